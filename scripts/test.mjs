@@ -1,0 +1,30 @@
+// Everything that must hold before a change lands, closing with the count of tests.
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { findChromium, installPackages } from './install.mjs';
+
+installPackages();
+const env = { ...process.env, CHROMIUM_PATH: findChromium() };
+const report = join(mkdtempSync(join(tmpdir(), 'sorvena-')), 'tests.json');
+
+const steps = [
+  ['oxfmt', '--check'],
+  ['oxlint'],
+  ['tsc'],
+  ['node', 'scripts/run.mjs', 'scripts/generate-rows.ts', '--check'],
+  ['vite', 'build', '--logLevel', 'warn'],
+  ['vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile=${report}`],
+];
+const failed = steps.filter(([command, ...args]) => {
+  console.info(`\n> ${[command, ...args].join(' ')}`);
+  const call = command === 'node' ? ['node', args] : ['npx', ['--no-install', command, ...args]];
+  return spawnSync(call[0], call[1], { stdio: 'inherit', env }).status !== 0;
+});
+
+const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
+if (failed.length > 0)
+  console.error(`\nFailed: ${failed.map((step) => step.slice(0, 2).join(' ')).join(', ')}`);
+console.info(`\n${numPassedTests} passed, ${numFailedTests} failed`);
+process.exitCode = failed.length > 0 ? 1 : 0;

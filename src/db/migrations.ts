@@ -1,0 +1,102 @@
+import type { SqliteConnection } from '@/platform/sqlite';
+
+/** Every script by its place in the run order, which is the number its file name begins with. */
+const scripts = Object.entries(
+  import.meta.glob<string>('./migrations/*.sql', { query: '?raw', import: 'default', eager: true }),
+)
+  .sort(([a], [b]) => (a < b ? -1 : 1))
+  .map(([, script]) => script);
+
+/** What says that a change is already in place. */
+const IN_PLACE = ['duplicate column name', 'already exists'];
+
+interface Step {
+  statements: string[];
+  /** The statements hold together: a stop between them must not leave half of them done. */
+  atomic: boolean;
+  /** Column ("table.column") whose existence says that the step was done in an earlier start. */
+  unless?: string;
+}
+
+/**
+ * Runs every script at every start; each is written so that repeating it is harmless. One
+ * transaction around them all saves a disk write per statement on a new database. A failure keeps
+ * what succeeded before it.
+ */
+export async function runMigrations(db: SqliteConnection): Promise<void> {
+  await db.beginTransaction();
+  try {
+    for (const step of joinPlainSteps(scripts.flatMap(readSteps))) await runStep(db, step);
+  } catch (error) {
+    // A full disk may have rolled back by itself; the first failure is the one to show.
+    await db.commitTransaction().catch(() => undefined);
+    throw new Error(`Migrasi database gagal: ${String(error)}`, { cause: error });
+  }
+  await db.commitTransaction();
+}
+
+/** The statements of a script, each without its final semicolon. Trigger bodies stay whole. */
+export function splitSqlStatements(script: string): string[] {
+  const text = script
+    .split('\n')
+    .filter((line) => !line.trim().startsWith('--'))
+    .join('\n');
+  const statements: string[] = [];
+  let start = 0;
+  let depth = 0;
+  // Quoted texts are passed over whole; outside them only block words and semicolons matter.
+  for (const token of text.matchAll(
+    /'(?:[^']|'')*'?|"(?:[^"]|"")*"?|(?<![a-z_])(?:begin|end)(?![a-z_])|;/gi,
+  )) {
+    const word = token[0].toLowerCase();
+    if (word === 'begin') depth += 1;
+    else if (word === 'end') depth = Math.max(0, depth - 1);
+    else if (word === ';' && depth === 0) {
+      statements.push(text.slice(start, token.index));
+      start = token.index + 1;
+    }
+  }
+  statements.push(text.slice(start));
+  return statements.map((statement) => statement.trim()).filter((statement) => statement !== '');
+}
+
+/**
+ * Cuts a script at its directives. `-- @atomic` opens a block whose statements hold together until
+ * `-- @end`; `-- @atomic unless table.column` skips the block where that column already exists.
+ */
+export function readSteps(script: string): Step[] {
+  return script.split(/^(?=-- @(?:atomic|end)\b)/m).flatMap((part) => {
+    const directive = /^-- @atomic(?: unless (\w+\.\w+))?/.exec(part);
+    const statements = splitSqlStatements(part);
+    return statements.length > 0 ? [{ statements, atomic: directive !== null, unless: directive?.[1] }] : [];
+  });
+}
+
+/** Neighbouring plain steps go to the engine in one call: calls cost more than statements here. */
+function joinPlainSteps(steps: Step[]): Step[] {
+  const joined: Step[] = [];
+  for (const step of steps) {
+    const last = joined.at(-1);
+    if (last && !last.atomic && !step.atomic) last.statements.push(...step.statements);
+    else joined.push(step);
+  }
+  return joined;
+}
+
+async function runStep(db: SqliteConnection, { statements, atomic, unless }: Step): Promise<void> {
+  if (!atomic) return db.runEach(statements, IN_PLACE);
+  if (unless) {
+    const [table, column] = unless.split('.') as [string, string];
+    const found = await db.query('SELECT 1 FROM pragma_table_info(?) WHERE name = ?', [table, column]);
+    if (found.length > 0) return;
+  }
+  await db.execute('SAVEPOINT langkah', false);
+  try {
+    await db.runEach(statements, IN_PLACE);
+  } catch (error) {
+    await db.execute('ROLLBACK TO langkah', false);
+    throw error;
+  } finally {
+    await db.execute('RELEASE langkah', false);
+  }
+}

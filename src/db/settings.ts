@@ -1,0 +1,32 @@
+import { getFirst, query, type BatchStatement } from './database';
+import { nowIso } from '@/lib/time';
+
+/** The stored text of one setting, null where it was never written. */
+export async function readSetting(key: string): Promise<string | null> {
+  return (
+    (await getFirst<{ value: string }>('SELECT value FROM app_settings WHERE key = ?', [key]))?.value ?? null
+  );
+}
+
+export async function readSettings<Key extends string>(
+  keys: readonly Key[],
+): Promise<Partial<Record<Key, string>>> {
+  const marks = keys.map(() => '?').join(', ');
+  const rows = await query<{ key: Key; value: string }>(
+    `SELECT key, value FROM app_settings WHERE key IN (${marks})`,
+    keys,
+  );
+  return Object.fromEntries(rows.map(({ key, value }) => [key, value])) as Partial<Record<Key, string>>;
+}
+
+export function settingStatement(key: string, value: string): BatchStatement {
+  return {
+    statement: `INSERT INTO app_settings (key, value, updated_at) VALUES (?, ?, ?)
+      ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`,
+    values: [key, value, nowIso()],
+  };
+}
+
+export function deleteSettingStatement(key: string): BatchStatement {
+  return { statement: 'DELETE FROM app_settings WHERE key = ?', values: [key] };
+}

@@ -1,0 +1,126 @@
+import type { Database, PreparedStatement, SqlValue as WasmValue } from '@sqlite.org/sqlite-wasm';
+import type { Row, SqlStatement, SqlValue } from './sqlite';
+
+const KEPT_STATEMENTS = 200;
+
+/** The synchronous heart of a connection, the same in the browser's worker and in Node. */
+export class SqliteEngine {
+  readonly #db: Database;
+  /** Prepared statements by text, least recently used first. Preparing costs more than most runs. */
+  readonly #prepared = new Map<string, PreparedStatement>();
+
+  constructor(db: Database) {
+    this.#db = db;
+  }
+
+  execute(script: string, transaction = true): void {
+    if (transaction) this.#inTransaction(() => this.#db.exec(script));
+    else this.#db.exec(script);
+  }
+
+  runSet(statements: readonly SqlStatement[], transaction: boolean): void {
+    const runAll = () => {
+      for (const { statement, values } of statements) this.#run(statement, values ?? []);
+    };
+    if (transaction) this.#inTransaction(runAll);
+    else runAll();
+  }
+
+  runEach(statements: readonly string[], tolerated: readonly string[]): void {
+    for (const statement of statements) {
+      try {
+        this.#db.exec(statement);
+      } catch (error) {
+        const text = String(error).toLowerCase();
+        if (!tolerated.some((word) => text.includes(word))) throw error;
+      }
+    }
+  }
+
+  query(statement: string, values: readonly SqlValue[] = []): Row[] {
+    const prepared = this.#prepare(statement);
+    try {
+      if (values.length > 0) prepared.bind(values as WasmValue[]);
+      const rows: Row[] = [];
+      const names = prepared.columnCount > 0 ? prepared.getColumnNames() : [];
+      while (prepared.step()) {
+        const row: Row = {};
+        for (let column = 0; column < names.length; column++) {
+          row[names[column]!] = prepared.get(column) as SqlValue;
+        }
+        rows.push(row);
+      }
+      return rows;
+    } finally {
+      release(prepared);
+    }
+  }
+
+  beginTransaction(): void {
+    this.#db.exec('BEGIN IMMEDIATE');
+  }
+
+  commitTransaction(): void {
+    this.#db.exec('COMMIT');
+  }
+
+  rollbackTransaction(): void {
+    this.#db.exec('ROLLBACK');
+  }
+
+  close(): void {
+    for (const prepared of this.#prepared.values()) prepared.finalize();
+    this.#prepared.clear();
+    this.#db.close();
+  }
+
+  #inTransaction(work: () => void): void {
+    this.beginTransaction();
+    try {
+      work();
+      this.commitTransaction();
+    } catch (error) {
+      try {
+        this.rollbackTransaction();
+      } catch {
+        // SQLite has already rolled back by itself (a full disk does that); the first error counts.
+      }
+      throw error;
+    }
+  }
+
+  #run(statement: string, values: readonly SqlValue[]): void {
+    const prepared = this.#prepare(statement);
+    try {
+      if (values.length > 0) prepared.bind(values as WasmValue[]);
+      while (prepared.step());
+    } finally {
+      release(prepared);
+    }
+  }
+
+  #prepare(statement: string): PreparedStatement {
+    let prepared = this.#prepared.get(statement);
+    if (prepared) {
+      this.#prepared.delete(statement);
+    } else {
+      prepared = this.#db.prepare(statement);
+      if (this.#prepared.size >= KEPT_STATEMENTS) {
+        const [oldestText, oldest] = this.#prepared.entries().next().value!;
+        this.#prepared.delete(oldestText);
+        oldest.finalize();
+      }
+    }
+    this.#prepared.set(statement, prepared);
+    return prepared;
+  }
+}
+
+/** Resetting a statement whose run failed repeats that failure, which the caller already has. */
+function release(prepared: PreparedStatement): void {
+  try {
+    prepared.reset(true);
+  } catch {
+    prepared.clearBindings();
+  }
+}

@@ -1,0 +1,49 @@
+/** A value as SQLite stores it. Booleans are 0 or 1, dates are text. */
+export type SqlValue = string | number | null | Uint8Array;
+
+export type Row = Record<string, SqlValue>;
+
+export interface SqlStatement {
+  statement: string;
+  values?: readonly SqlValue[];
+}
+
+/**
+ * One open database. Callers other than `db/database` never hold one: its queue is what keeps
+ * statements of different callers out of each other's transactions.
+ */
+export interface SqliteConnection {
+  /** Runs a script of several statements, by default in one transaction. */
+  execute(script: string, transaction?: boolean): Promise<void>;
+  /** Runs statements with their values: all or nothing, or inside the transaction already open. */
+  runSet(statements: readonly SqlStatement[], transaction: boolean): Promise<void>;
+  /**
+   * Runs each statement on its own, in order. One that fails with a text containing a `tolerated`
+   * word (lower case) is skipped; any other failure stops the list.
+   */
+  runEach(statements: readonly string[], tolerated: readonly string[]): Promise<void>;
+  query(statement: string, values?: readonly SqlValue[]): Promise<Row[]>;
+  beginTransaction(): Promise<void>;
+  commitTransaction(): Promise<void>;
+  rollbackTransaction(): Promise<void>;
+  /** Where the database file can be copied from, "" where the platform shows none. */
+  fileUrl(): Promise<string>;
+  close(): Promise<void>;
+}
+
+export interface SqliteHost {
+  /** Opens the named database, creating it when it doesn't exist. Only one holder at a time. */
+  open(name: string): Promise<SqliteConnection>;
+}
+
+let host: SqliteHost | undefined;
+
+/** The native shell and the tests bring their own engine; without one the browser's is loaded. */
+export function setSqliteHost(replacement: SqliteHost): void {
+  host = replacement;
+}
+
+export async function sqliteHost(): Promise<SqliteHost> {
+  host ??= (await import('./sqlite-browser')).browserSqliteHost;
+  return host;
+}

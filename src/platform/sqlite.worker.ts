@@ -1,0 +1,94 @@
+/// <reference lib="webworker" />
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { SqliteEngine } from './sqlite-engine';
+
+export interface EngineCall {
+  id: number;
+  operation:
+    | 'open'
+    | 'execute'
+    | 'runSet'
+    | 'runEach'
+    | 'query'
+    | 'beginTransaction'
+    | 'commitTransaction'
+    | 'rollbackTransaction'
+    | 'close';
+  args: unknown[];
+}
+
+export interface EngineAnswer {
+  id: number;
+  result?: unknown;
+  error?: { name: string; message: string };
+}
+
+const OPEN_ELSEWHERE =
+  'Sorvena sudah terbuka di tab atau jendela lain. Tutup yang lain, lalu muat ulang halaman ini.';
+const NO_FILE_SYSTEM =
+  'Browser ini tidak bisa menyimpan data Sorvena dengan aman. Pakai Chrome atau Edge versi terbaru, bukan jendela privat.';
+
+/** A page that reloads holds its files a moment longer than its successor needs to start. */
+const WAIT_FOR_PREDECESSOR_MS = 3000;
+
+const scope = globalThis as unknown as DedicatedWorkerGlobalScope;
+let engine: SqliteEngine | undefined;
+
+scope.onmessage = ({ data }: MessageEvent<EngineCall>) => {
+  void answer(data);
+};
+
+async function answer({ id, operation, args }: EngineCall): Promise<void> {
+  try {
+    let result: unknown;
+    if (operation === 'open') {
+      engine = await openEngine(args[0] as string);
+    } else {
+      if (!engine) throw new Error('database not opened');
+      result = (engine[operation] as (...values: unknown[]) => unknown)(...args);
+    }
+    scope.postMessage({ id, result } satisfies EngineAnswer);
+  } catch (error) {
+    const { name, message } = error instanceof Error ? error : new Error(String(error));
+    scope.postMessage({ id, error: { name, message } } satisfies EngineAnswer);
+  }
+}
+
+async function openEngine(name: string): Promise<SqliteEngine> {
+  if (!navigator.storage?.getDirectory || !('FileSystemFileHandle' in scope)) throw new Error(NO_FILE_SYSTEM);
+  await holdAlone(name);
+  const sqlite3 = await sqlite3InitModule();
+  const pool = await openPool(() =>
+    sqlite3.installOpfsSAHPoolVfs({ directory: `/${name}`, initialCapacity: 6 }),
+  );
+  const db = new pool.OpfsSAHPoolDb(`/${name}.db`);
+  // Exclusive locking keeps the WAL index in memory, which this file system needs.
+  db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;');
+  return new SqliteEngine(db);
+}
+
+/** Holds the database's name for this worker's whole life. */
+async function holdAlone(name: string): Promise<void> {
+  const waiting = AbortSignal.timeout(WAIT_FOR_PREDECESSOR_MS);
+  await new Promise<void>((resolve, reject) => {
+    navigator.locks
+      .request(`database:${name}`, { signal: waiting }, () => {
+        resolve();
+        return new Promise(() => {});
+      })
+      .catch(() => reject(new Error(OPEN_ELSEWHERE)));
+  });
+}
+
+async function openPool<Pool>(open: () => Promise<Pool>): Promise<Pool> {
+  const deadline = Date.now() + WAIT_FOR_PREDECESSOR_MS;
+  for (;;) {
+    try {
+      return await open();
+    } catch (error) {
+      if (error instanceof DOMException && error.name === 'SecurityError') throw new Error(NO_FILE_SYSTEM);
+      if (Date.now() > deadline) throw new Error(OPEN_ELSEWHERE, { cause: error });
+      await new Promise((resolve) => setTimeout(resolve, 100));
+    }
+  }
+}

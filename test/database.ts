@@ -1,0 +1,78 @@
+import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm';
+import { closeDatabase, initDatabase } from '@/db/database';
+import { SqliteEngine } from '@/platform/sqlite-engine';
+import { setSqliteHost, type SqliteConnection } from '@/platform/sqlite';
+
+const sqlite3 = await sqlite3InitModule();
+
+let engine: SqliteEngine;
+/** The finished, empty database: migrating takes much longer than restoring its image. */
+let migrated: Uint8Array | undefined;
+let sampled: Uint8Array | undefined;
+
+/** A fresh database behind `@/db/database`, with the sample business on request. */
+export async function openTestDatabase({ sample = false } = {}): Promise<void> {
+  migrated ??= await image(async () => {
+    await openFileDatabase();
+  });
+  if (sample) {
+    const start = migrated;
+    sampled ??= await image(async () => {
+      restore(start);
+      const { seedSampleData } = await import('@/db/sample-data');
+      await seedSampleData();
+    });
+  }
+  restore(sample ? sampled! : migrated);
+}
+
+/** Opens `@/db/database` anew on the given image, so that schema and migrations run on it. */
+export async function openFileDatabase(bytes?: Uint8Array): Promise<void> {
+  await closeDatabase();
+  setSqliteHost({
+    open: async () => {
+      restore(bytes);
+      return connection;
+    },
+  });
+  await initDatabase();
+}
+
+/** The current database as bytes, to be opened again by `openFileDatabase`. */
+export function databaseImage(): Uint8Array {
+  return sqlite3.capi.sqlite3_js_db_export(current);
+}
+
+let current: Database;
+
+async function image(fill: () => Promise<void>): Promise<Uint8Array> {
+  await fill();
+  return databaseImage();
+}
+
+function restore(bytes?: Uint8Array): void {
+  current = new sqlite3.oo1.DB(':memory:');
+  if (bytes) {
+    const { capi, wasm } = sqlite3;
+    const pointer = wasm.allocFromTypedArray(bytes);
+    const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE;
+    const size = bytes.byteLength;
+    current.checkRc(capi.sqlite3_deserialize(current.pointer!, 'main', pointer, size, size, flags));
+  }
+  current.exec('PRAGMA foreign_keys = ON');
+  engine?.close();
+  engine = new SqliteEngine(current);
+}
+
+/** The same connection for the whole test file; the engine behind it is exchanged. */
+const connection: SqliteConnection = {
+  execute: async (script, transaction) => engine.execute(script, transaction),
+  runSet: async (statements, transaction) => engine.runSet(statements, transaction),
+  runEach: async (statements, tolerated) => engine.runEach(statements, tolerated),
+  query: async (statement, values) => engine.query(statement, values),
+  beginTransaction: async () => engine.beginTransaction(),
+  commitTransaction: async () => engine.commitTransaction(),
+  rollbackTransaction: async () => engine.rollbackTransaction(),
+  fileUrl: async () => '',
+  close: async () => undefined,
+};

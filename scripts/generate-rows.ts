@@ -1,22 +1,36 @@
 import { readFile, writeFile } from 'node:fs/promises';
-import { query } from '@/db/database';
-import { openTestDatabase } from '#test/database';
+import type { SqliteConnection } from '@/platform/sqlite';
+import { growTestDatabase } from '#test/database';
 
-const FILE = 'src/db/rows.ts';
+const ROWS = 'src/db/rows.ts';
+const SCHEMA = 'src/db/finished-schema.sql';
 
-/** Writes the row types of a freshly migrated database; with --check it only compares them. */
+/**
+ * Writes what follows from the migrations: the row types, and the finished schema that a new
+ * database starts with. With --check it only compares them.
+ */
 export default async function generateRows(): Promise<void> {
-  await openTestDatabase();
-  const tables = await query<{ name: string }>(
+  const db = await growTestDatabase();
+  for (const [file, text] of [
+    [ROWS, await rowTypes(db)],
+    [SCHEMA, await finishedSchema(db)],
+  ] as const) {
+    if (!process.argv.includes('--check')) await writeFile(file, text);
+    else if (text !== (await readFile(file, 'utf8'))) {
+      console.error(`${file} is older than the migrations: run "npm run rows".`);
+      process.exitCode = 1;
+    }
+  }
+}
+
+async function rowTypes(db: SqliteConnection): Promise<string> {
+  const tables = await db.query(
     `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name`,
   );
-  let text = '// Written by `npm run rows` from the finished schema. Change the schema, not this file.\n\n';
+  let text = '// Written by `npm run rows` from the migrations. Change those, not this file.\n\n';
   text += 'export interface Tables {\n';
   for (const { name } of tables) {
-    const columns = await query<{ name: string; type: string; notnull: number; pk: number }>(
-      'SELECT name, type, "notnull", pk FROM pragma_table_info(?)',
-      [name],
-    );
+    const columns = await db.query('SELECT name, type, "notnull", pk FROM pragma_table_info(?)', [name!]);
     text += `  ${name}: {\n`;
     for (const column of columns) {
       const type = column.type === 'TEXT' ? 'string' : 'number';
@@ -24,10 +38,12 @@ export default async function generateRows(): Promise<void> {
     }
     text += '  };\n';
   }
-  text += '}\n';
-  if (!process.argv.includes('--check')) return writeFile(FILE, text);
-  if (text !== (await readFile(FILE, 'utf8'))) {
-    console.error(`${FILE} is older than the schema: run "npm run rows".`);
-    process.exitCode = 1;
-  }
+  return `${text}}\n`;
+}
+
+/** Tables in the order in which they were created, so that references find their parents. */
+async function finishedSchema(db: SqliteConnection): Promise<string> {
+  const parts = await db.query('SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL ORDER BY rowid');
+  const statements = parts.map(({ sql }) => `${sql};\n`).join('');
+  return `-- Written by \`npm run rows\` from the migrations. Change those, not this file.\n${statements}`;
 }

@@ -1,5 +1,7 @@
 import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm';
 import { closeDatabase, initDatabase } from '@/db/database';
+import { runMigrations } from '@/db/migrations';
+import schema from '@/db/schema.sql?raw';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import { setSqliteHost, type SqliteConnection } from '@/platform/sqlite';
 
@@ -36,6 +38,14 @@ export async function openFileDatabase(bytes?: Uint8Array): Promise<void> {
     },
   });
   await initDatabase();
+}
+
+/** An empty database grown the long way, as that of the oldest tablet was. */
+export async function growTestDatabase(): Promise<SqliteConnection> {
+  restore();
+  await connection.execute(schema);
+  await runMigrations(connection);
+  return connection;
 }
 
 /** The current database as bytes, to be opened again by `openFileDatabase`. */

@@ -7,6 +7,7 @@ import {
 } from '@/platform/sqlite';
 import { runMigrations } from './migrations';
 import { applyResiliently, batchUnitKey, type RejectedUnit, type ResilientOptions } from './resilient-batch';
+import finishedSchema from './finished-schema.sql?raw';
 import schema from './schema.sql?raw';
 
 export { GalatBatchBertahan, type RejectedUnit } from './resilient-batch';
@@ -135,6 +136,9 @@ async function open(): Promise<SqliteConnection> {
   const db = await (await sqliteHost()).open(NAME);
   try {
     await db.execute('PRAGMA foreign_keys = ON;', false);
+    // A new database gets the finished schema at once: growing it column by column takes a second.
+    const [found] = await db.query('SELECT COUNT(*) AS tables FROM sqlite_schema');
+    if (found?.tables === 0) await db.execute(finishedSchema);
     await db.execute(schema);
     await runMigrations(db);
     return db;

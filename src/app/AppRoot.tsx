@@ -1,0 +1,38 @@
+import { useEffect, useState } from 'react';
+import { HashRouter } from 'react-router';
+import { AppShell } from './AppShell';
+import { BackButtonHandler } from './BackButtonHandler';
+import { StartFailed, Starting } from './StartScreens';
+import { startApp } from './startup';
+import { UpdateDialog } from './UpdateDialog';
+
+type StartState = { step: 'initializing' } | { step: 'ready' } | { step: 'error'; message: string };
+
+let started: Promise<void> | undefined;
+
+export function AppRoot() {
+  const [state, setState] = useState<StartState>({ step: 'initializing' });
+
+  useEffect(() => {
+    let shown = true;
+    started ??= startApp();
+    started.then(
+      () => shown && setState({ step: 'ready' }),
+      (error: unknown) =>
+        shown && setState({ step: 'error', message: error instanceof Error ? error.message : String(error) }),
+    );
+    return () => {
+      shown = false;
+    };
+  }, []);
+
+  if (state.step === 'error') return <StartFailed message={state.message} />;
+  if (state.step === 'initializing') return <Starting />;
+  return (
+    <HashRouter>
+      <BackButtonHandler />
+      <AppShell />
+      <UpdateDialog />
+    </HashRouter>
+  );
+}

@@ -1,0 +1,53 @@
+import { Suspense } from 'react';
+import { Route, Routes } from 'react-router';
+import { BottomBar } from '@/components/BottomBar';
+import { CartLeaveGuard } from '@/components/CartLeaveGuard';
+import { LockScreen } from '@/components/LockScreen';
+import { PushNotificationBridge } from '@/components/PushNotificationBridge';
+import { ToastHost } from '@/components/ui/Toast';
+import { useActiveShift } from '@/components/use-active-shift';
+import { useAutoLock } from '@/components/use-auto-lock';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { guardedScreen, screenRoutes } from './routes';
+import { useDeferredOnlineSwitch, useReloadOnUnlock } from './shell-effects';
+
+/** Everything the signed-in tablet shows: the screen, the bar below it and what stands above both. */
+export function AppShell() {
+  const user = useAuthStore((state) => state.currentUser);
+  const isLocked = useAuthStore((state) => state.isLocked);
+  const mode = useAppStore((state) => state.mode);
+  const outletId = useAppStore((state) => state.outlet?.id);
+
+  useAutoLock();
+  useActiveShift();
+  useReloadOnUnlock();
+  useDeferredOnlineSwitch();
+  // TODO(device): run the daily backup when the user or the outlet changes, and tell about cleared data
+  // TODO(sync): keep the sync loop running while online, and refresh the cache after its good runs
+  // TODO(printing): show the last failure of the cash drawer
+  // TODO(guest): show the payments that guests have made from their phones
+
+  return (
+    <>
+      {mode === 'online' && user && outletId && (
+        <PushNotificationBridge userId={user.id} outletId={outletId} />
+      )}
+      <div className="flex h-dvh flex-col" inert={isLocked}>
+        <div className="min-h-0 flex-1">
+          <Suspense fallback={null}>
+            <Routes>
+              {screenRoutes.map((route) => (
+                <Route key={route.path} path={route.path} element={guardedScreen(route)} />
+              ))}
+            </Routes>
+          </Suspense>
+        </div>
+        {user && !isLocked && <BottomBar />}
+        <CartLeaveGuard />
+      </div>
+      <ToastHost />
+      {user && isLocked && <LockScreen />}
+    </>
+  );
+}

@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react';
+import { Navigate } from 'react-router';
+import type { PermissionFlag, Role } from '@/lib/hak-akses';
+import type { RoleMenu } from '@/lib/menu-model';
+import { useAuthStore } from '@/stores/auth.store';
+import { useFeatureFlags, type FeatureFlags } from '@/stores/feature-flags';
+import { useMenuModel } from '@/stores/menu-model';
+
+export interface ProtectedOptions {
+  roles?: readonly Role[];
+  permission?: PermissionFlag;
+  fallbackTo?: string;
+}
+
+/** Who may see a screen: signed in, with own credentials, in the right role, with the right. */
+export function ProtectedRoute({
+  roles,
+  permission,
+  fallbackTo = '/pos',
+  children,
+}: ProtectedOptions & { children: ReactNode }) {
+  const user = useAuthStore((state) => state.currentUser);
+  const permissions = useAuthStore((state) => state.permissions);
+  const mustReplaceCredentials = useAuthStore((state) => state.wajibGantiKredensial);
+
+  if (!user) return <Navigate to="/login" replace />;
+  if (mustReplaceCredentials) return <Navigate to="/ganti-kredensial" replace />;
+  const rightRole = !roles?.length || roles.includes(user.role as Role);
+  const rightGranted = !permission || user.role === 'owner' || permissions?.[permission] === 1;
+  return rightRole && rightGranted ? children : <Navigate to={fallbackTo} replace />;
+}
+
+/** Waits for the role menu rather than sending anybody away too early. */
+export function MenuGate({ boleh, children }: { boleh: (menu: RoleMenu) => boolean; children: ReactNode }) {
+  const { menu, siap } = useMenuModel();
+  if (!menu) return <Navigate to="/login" replace />;
+  if (!siap) return null;
+  if (boleh(menu)) return children;
+  return <Navigate to={menu.stasiunDapur ? '/kasir/kds' : '/pos'} replace />;
+}
+
+interface FeatureGateProps {
+  feature: Exclude<keyof FeatureFlags, 'businessType' | 'labels'>;
+  fallbackTo?: string;
+  children: ReactNode;
+}
+
+export function FeatureGate({ feature, fallbackTo = '/admin/dashboard', children }: FeatureGateProps) {
+  return useFeatureFlags()[feature] ? children : <Navigate to={fallbackTo} replace />;
+}

@@ -1,0 +1,16 @@
+import '@/styles/app.css';
+import { QueryClientProvider } from '@tanstack/react-query';
+import { createRoot } from 'react-dom/client';
+import { AppRoot } from './AppRoot';
+import { clearCacheOnUserChange, createQueryClient } from './query-client';
+
+const cache = createQueryClient();
+clearCacheOnUserChange(cache);
+
+const root = document.getElementById('root');
+if (!root) throw new Error('Root element tidak ditemukan');
+createRoot(root).render(
+  <QueryClientProvider client={cache}>
+    <AppRoot />
+  </QueryClientProvider>,
+);

@@ -1,0 +1,304 @@
+import { lazy, type ComponentType, type ReactNode } from 'react';
+import { Navigate } from 'react-router';
+import { NotBuiltYet } from '@/components/NotBuiltYet';
+import { ShiftGate } from '@/components/ShiftGate';
+import type { RoleMenu } from '@/lib/menu-model';
+import { useAuthStore } from '@/stores/auth.store';
+import { FeatureGate, MenuGate, ProtectedRoute, type ProtectedOptions } from './guards';
+
+type Guard = (screen: ReactNode) => ReactNode;
+
+export interface ScreenRoute {
+  path: string;
+  /** From the outermost inwards; each asks only when the ones before it let the user pass. */
+  guards: Guard[];
+  /** What the user sees; the name of a screen that isn't there yet. */
+  screen: ComponentType | string;
+}
+
+const signedIn =
+  (options: ProtectedOptions = {}): Guard =>
+  (screen) => <ProtectedRoute {...options}>{screen}</ProtectedRoute>;
+const menu =
+  (boleh: (menu: RoleMenu) => boolean): Guard =>
+  (screen) => <MenuGate boleh={boleh}>{screen}</MenuGate>;
+const feature =
+  (key: 'promo' | 'reservation' | 'kitchen' | 'priceLevel', fallbackTo?: string): Guard =>
+  (screen) => (
+    <FeatureGate feature={key} fallbackTo={fallbackTo}>
+      {screen}
+    </FeatureGate>
+  );
+const openShift: Guard = (screen) => <ShiftGate>{screen}</ShiftGate>;
+
+const superiors = ['owner', 'manager'] as const;
+const tillRoles = ['owner', 'manager', 'cashier'] as const;
+
+/** A screen in a file of its own, fetched when it is first opened. */
+function page<Name extends string>(
+  load: () => Promise<Record<Name, ComponentType>>,
+  name: Name,
+): ComponentType {
+  return lazy(async () => ({ default: (await load())[name] }));
+}
+
+const redirect = (to: string) => () => <Navigate to={to} replace />;
+
+export const screenRoutes: ScreenRoute[] = [
+  // TODO(device): the panel that connects the tablet to a business, at /activate?hubungkan=1
+  { path: '/activate', guards: [], screen: redirect('/login') },
+  { path: '/login', guards: [], screen: page(() => import('@/pages/masuk/LoginPage'), 'LoginPage') },
+  {
+    path: '/ganti-kredensial',
+    guards: [],
+    screen: page(() => import('@/pages/masuk/DefaultCredentialsPage'), 'DefaultCredentialsPage'),
+  },
+
+  {
+    path: '/pos',
+    guards: [signedIn(), openShift],
+    screen: page(() => import('@/pages/kasir/CashierPage'), 'CashierPage'),
+  },
+  {
+    path: '/pos/checkout',
+    guards: [signedIn({ permission: 'can_settle_payment' }), openShift],
+    screen: page(() => import('@/pages/kasir/CheckoutPage'), 'CheckoutPage'),
+  },
+  {
+    path: '/kasir/history',
+    guards: [signedIn(), menu((m) => m.riwayat)],
+    screen: page(() => import('@/pages/kasir/OrderHistoryPage'), 'OrderHistoryPage'),
+  },
+  { path: '/kasir/tables', guards: [signedIn(), openShift], screen: 'Denah Meja' },
+  { path: '/kasir/arena', guards: [signedIn(), menu((m) => m.pos)], screen: 'Layar Arena' },
+  { path: '/kasir/cuci', guards: [signedIn(), menu((m) => m.cuci)], screen: 'Car Wash' },
+  {
+    path: '/kasir/reservations',
+    guards: [signedIn(), menu((m) => m.reservasi), feature('reservation', '/pos')],
+    screen: 'Reservasi',
+  },
+  { path: '/kasir/kds', guards: [signedIn(), feature('kitchen', '/pos')], screen: 'Layar Dapur' },
+  { path: '/kasir/open-bill', guards: [signedIn(), menu((m) => m.pos)], screen: 'Open Bill' },
+  {
+    path: '/kasir/antrean',
+    guards: [signedIn(), menu((m) => m.pos && m.antrean)],
+    screen: 'Antrean',
+  },
+
+  { path: '/shift', guards: [signedIn(), menu((m) => m.shift)], screen: 'Shift dan Kas' },
+  {
+    path: '/shift/open',
+    guards: [signedIn(), menu((m) => m.shift)],
+    screen: page(() => import('@/pages/shift/OpenShiftPage'), 'OpenShiftPage'),
+  },
+  { path: '/shift/close', guards: [signedIn(), menu((m) => m.shift)], screen: 'Tutup Shift' },
+  { path: '/shift/cash', guards: [signedIn(), menu((m) => m.shift)], screen: 'Kas Masuk dan Keluar' },
+  {
+    path: '/shift/summary/:shiftId',
+    guards: [signedIn(), menu((m) => m.shift || m.laporan)],
+    screen: 'Ringkasan Shift',
+  },
+
+  {
+    path: '/beranda',
+    guards: [signedIn(), menu((m) => !m.stasiunDapur)],
+    screen: page(() => import('@/pages/HomePage'), 'HomePage'),
+  },
+  {
+    path: '/semua-menu',
+    guards: [signedIn()],
+    screen: page(() => import('@/pages/AllMenuPage'), 'AllMenuPage'),
+  },
+  {
+    path: '/kelola-usaha',
+    guards: [signedIn({ roles: superiors }), menu((m) => m.dashboard)],
+    screen: 'Kelola Usaha',
+  },
+
+  {
+    path: '/settings/tentang',
+    guards: [],
+    screen: page(() => import('@/pages/settings/AboutUpdatePage'), 'AboutUpdatePage'),
+  },
+  {
+    path: '/settings/account',
+    guards: [signedIn()],
+    screen: page(() => import('@/pages/settings/AccountPage'), 'AccountPage'),
+  },
+  { path: '/settings/connection', guards: [signedIn({ roles: superiors })], screen: 'Koneksi Sync' },
+  {
+    path: '/settings/printers',
+    guards: [signedIn({ permission: 'can_access_outlet_settings' })],
+    screen: 'Printer dan Struk',
+  },
+  {
+    path: '/settings/receipt-branding',
+    guards: [signedIn({ permission: 'can_access_outlet_settings' })],
+    screen: 'Tampilan Struk',
+  },
+
+  {
+    path: '/admin/outlet-settings',
+    guards: [signedIn({ roles: ['owner'], fallbackTo: '/admin/dashboard' })],
+    screen: page(() => import('@/pages/admin/OutletSettingsPage'), 'OutletSettingsPage'),
+  },
+  {
+    path: '/admin/business-features',
+    guards: [signedIn({ roles: ['owner'], fallbackTo: '/admin/dashboard' })],
+    screen: page(() => import('@/pages/admin/BusinessFeaturesPage'), 'BusinessFeaturesPage'),
+  },
+  {
+    path: '/admin/operational-mode',
+    guards: [signedIn({ roles: ['owner'], fallbackTo: '/admin/dashboard' })],
+    screen: page(() => import('@/pages/settings/DeviceSettingsPage'), 'DeviceSettingsPage'),
+  },
+  {
+    path: '/admin/arena-pengaturan',
+    guards: [signedIn({ roles: ['owner'], fallbackTo: '/kasir/arena' })],
+    screen: 'Pengaturan Arena',
+  },
+  {
+    path: '/admin/audit-log',
+    guards: [signedIn({ permission: 'can_view_audit_log' })],
+    screen: page(() => import('@/pages/admin/AuditLogPage'), 'AuditLogPage'),
+  },
+  {
+    path: '/admin/staff',
+    guards: [signedIn({ permission: 'can_manage_staff' })],
+    screen: page(() => import('@/pages/admin/StaffListPage'), 'StaffListPage'),
+  },
+  {
+    path: '/admin/staff/:id',
+    guards: [signedIn({ permission: 'can_manage_staff' })],
+    screen: page(() => import('@/pages/admin/StaffDetailPage'), 'StaffDetailPage'),
+  },
+  {
+    path: '/admin/attendance',
+    guards: [signedIn()],
+    screen: page(() => import('@/pages/admin/AttendancePage'), 'AttendancePage'),
+  },
+
+  {
+    path: '/admin/promo',
+    guards: [signedIn({ permission: 'can_manage_promo' }), feature('promo')],
+    screen: 'Promo',
+  },
+  {
+    path: '/admin/reservations',
+    guards: [
+      signedIn({ roles: superiors, permission: 'can_view_sales_report', fallbackTo: '/kasir/reservations' }),
+      feature('reservation'),
+    ],
+    screen: 'Reservasi',
+  },
+  { path: '/admin/menu', guards: [signedIn({ permission: 'can_add_edit_menu' })], screen: 'Kelola Menu' },
+  {
+    path: '/admin/price-levels',
+    guards: [signedIn({ permission: 'can_add_edit_menu' }), feature('priceLevel')],
+    screen: 'Harga Khusus',
+  },
+  {
+    path: '/admin/price-levels/:id',
+    guards: [signedIn({ permission: 'can_add_edit_menu' }), feature('priceLevel')],
+    screen: 'Harga Khusus',
+  },
+  {
+    path: '/admin/outlets',
+    guards: [signedIn({ permission: 'can_access_outlet_settings' })],
+    screen: 'Outlet dan Transfer Stok',
+  },
+  {
+    path: '/admin/master-data',
+    guards: [signedIn({ permission: 'can_access_outlet_settings' })],
+    screen: 'Master Data',
+  },
+  {
+    path: '/admin/tables',
+    guards: [signedIn({ permission: 'can_access_outlet_settings' })],
+    screen: 'Kelola Meja',
+  },
+  {
+    path: '/admin/inventory',
+    guards: [signedIn({ permission: 'can_input_stock_mutation' })],
+    screen: 'Stok',
+  },
+  {
+    path: '/admin/inventory/postings',
+    guards: [signedIn({ permission: 'can_input_stock_mutation' })],
+    screen: 'Posting Stok Tertunda',
+  },
+  {
+    path: '/admin/inventory/purchase/new',
+    guards: [signedIn({ permission: 'can_input_purchase' })],
+    screen: 'Pembelian Baru',
+  },
+  {
+    path: '/admin/production',
+    guards: [signedIn({ permission: 'can_input_stock_mutation' }), menu((m) => m.produksi)],
+    screen: 'Produksi',
+  },
+  {
+    path: '/admin/customers',
+    guards: [signedIn({ roles: tillRoles })],
+    screen: 'Pelanggan',
+  },
+  {
+    path: '/admin/receivables',
+    guards: [signedIn({ roles: tillRoles })],
+    screen: 'Piutang',
+  },
+  {
+    path: '/admin/delivery-partners',
+    guards: [signedIn({ roles: superiors, fallbackTo: '/admin/dashboard' })],
+    screen: 'Mitra Pengantaran',
+  },
+  {
+    path: '/admin/loyalty/settings',
+    guards: [signedIn({ roles: superiors, fallbackTo: '/admin/dashboard' })],
+    screen: 'Program Loyalty',
+  },
+  {
+    path: '/admin/loyalty/members',
+    guards: [signedIn({ roles: superiors, fallbackTo: '/admin/dashboard' })],
+    screen: 'Member & Poin',
+  },
+  {
+    path: '/admin/expenses',
+    guards: [
+      signedIn({ roles: superiors, permission: 'can_view_profit_report', fallbackTo: '/admin/dashboard' }),
+    ],
+    screen: 'Belanja',
+  },
+  {
+    path: '/admin/backup',
+    guards: [signedIn({ permission: 'can_access_outlet_settings' })],
+    screen: 'Backup & Restore',
+  },
+  { path: '/admin/dashboard', guards: [signedIn({ roles: superiors })], screen: 'Dashboard' },
+  {
+    path: '/admin/reports',
+    guards: [signedIn({ permission: 'can_view_sales_report' })],
+    screen: 'Laporan',
+  },
+  {
+    path: '/admin/reports-advanced',
+    guards: [signedIn({ roles: superiors, permission: 'can_view_sales_report' })],
+    screen: 'Laporan Lanjutan',
+  },
+  { path: '/admin/reports/shift', guards: [], screen: redirect('/admin/reports?tab=shift') },
+
+  ...(import.meta.env.DEV
+    ? [{ path: '/dev/kit', guards: [], screen: page(() => import('@/pages/dev/KitPage'), 'KitPage') }]
+    : []),
+  { path: '*', guards: [], screen: WayIn },
+];
+
+export function guardedScreen({ guards, screen: Screen }: ScreenRoute): ReactNode {
+  const shown = typeof Screen === 'string' ? <NotBuiltYet name={Screen} /> : <Screen />;
+  return guards.reduceRight((inner, guard) => guard(inner), shown);
+}
+
+function WayIn() {
+  const signedInUser = useAuthStore((state) => state.currentUser);
+  return <Navigate to={signedInUser ? '/beranda' : '/login'} replace />;
+}

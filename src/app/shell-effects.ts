@@ -1,0 +1,40 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useEffect, useRef } from 'react';
+import { runBatch } from '@/db/database';
+import { readSettings, settingStatement } from '@/db/settings';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { ONLINE_SWITCH_MARKER } from './startup';
+
+/** The tablet may have stood locked for hours: settings and lists are read anew. */
+export function useReloadOnUnlock(): void {
+  const isLocked = useAuthStore((state) => state.isLocked);
+  const wasLocked = useRef(isLocked);
+  const cache = useQueryClient();
+  useEffect(() => {
+    const unlocked = wasLocked.current && !isLocked;
+    wasLocked.current = isLocked;
+    if (!unlocked) return;
+    void useAppStore
+      .getState()
+      .hydrateFromDb()
+      .catch((error: unknown) => console.warn('[setelan] gagal dimuat ulang', error))
+      .then(() => cache.invalidateQueries());
+  }, [isLocked, cache]);
+}
+
+export function useDeferredOnlineSwitch(): void {
+  useEffect(() => {
+    applyDeferredOnlineSwitch().catch(() => undefined);
+  }, []);
+}
+
+/** The marker is cleared first: a switch that fails must not come again at every start. */
+async function applyDeferredOnlineSwitch(): Promise<void> {
+  const stored = await readSettings([ONLINE_SWITCH_MARKER, 'sync_server_ready', 'mode']);
+  if (stored[ONLINE_SWITCH_MARKER] !== 'tunda') return;
+  await runBatch([settingStatement(ONLINE_SWITCH_MARKER, '1')]);
+  if (stored.sync_server_ready === '1' && stored.mode !== 'online') {
+    await useAppStore.getState().setMode('online');
+  }
+}

@@ -1,0 +1,45 @@
+import { rapikanAlamatServerTersimpan } from '@/db/alamat-server';
+import { initDatabase, runBatch } from '@/db/database';
+import { rememberDeviceBusinessAtStart } from '@/db/device-business';
+import { ensureSampleData, rehashSamplePins } from '@/db/sample-data';
+import { deleteSettingStatement, readSettings, settingStatement } from '@/db/settings';
+import { repairQuarantinedOrderTotals } from '@/services/order/repair-totals';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+
+/** Says whether the switch to online mode of an older, already registered tablet is still to come. */
+export const ONLINE_SWITCH_MARKER = 'migrasi_mode_terdaftar_1934';
+
+/** Everything that must have happened before the first screen, in an order that each step relies on. */
+export async function startApp(): Promise<void> {
+  await initDatabase();
+  await rememberDeviceBusinessAtStart().catch(() => undefined);
+  await ensureSampleData();
+  await rehashSamplePins();
+  await rapikanAlamatServerTersimpan();
+  await repairQuarantinedOrderTotals().catch(() => undefined);
+  await noteDeferredOnlineSwitch();
+  await runBatch([deleteSettingStatement('auth_token')]);
+  await useAppStore.getState().hydrateFromDb();
+  await useAuthStore.getState().restoreSession();
+  void retryStockPostings();
+}
+
+/** Reads the old token, so it runs before that is deleted. */
+export async function noteDeferredOnlineSwitch(): Promise<void> {
+  const stored = await readSettings([ONLINE_SWITCH_MARKER, 'auth_token', 'sync_server_ready']);
+  if (stored[ONLINE_SWITCH_MARKER] !== undefined) return;
+  const pending = Boolean(stored.auth_token) && stored.sync_server_ready === '1';
+  await runBatch([settingStatement(ONLINE_SWITCH_MARKER, pending ? 'tunda' : '1')]);
+}
+
+async function retryStockPostings(): Promise<void> {
+  const user = useAuthStore.getState().currentUser;
+  if (!user) return;
+  try {
+    const { retryPendingPostings } = await import('@/services/stock/postings');
+    await retryPendingPostings(user.id);
+  } catch (error) {
+    console.warn('[stok] posting tertunda belum selesai', error);
+  }
+}

@@ -1,0 +1,1 @@
+ALTER TABLE shifts ADD COLUMN closing_denominations TEXT;

@@ -1,0 +1,1 @@
+ALTER TABLE outlet_stocks ADD COLUMN cost REAL;

@@ -1,0 +1,14 @@
+ALTER TABLE modifiers ADD COLUMN synced_at TEXT;
+ALTER TABLE modifiers ADD COLUMN is_dirty INTEGER NOT NULL DEFAULT 0;
+ALTER TABLE modifier_options ADD COLUMN synced_at TEXT;
+ALTER TABLE modifier_options ADD COLUMN is_dirty INTEGER NOT NULL DEFAULT 0;
+ALTER TABLE item_variants ADD COLUMN synced_at TEXT;
+ALTER TABLE item_variants ADD COLUMN is_dirty INTEGER NOT NULL DEFAULT 0;
+ALTER TABLE item_modifiers ADD COLUMN synced_at TEXT;
+ALTER TABLE item_modifiers ADD COLUMN is_dirty INTEGER NOT NULL DEFAULT 0;
+ALTER TABLE price_level_prices ADD COLUMN synced_at TEXT;
+ALTER TABLE price_level_prices ADD COLUMN is_dirty INTEGER NOT NULL DEFAULT 0;
+ALTER TABLE vouchers ADD COLUMN synced_at TEXT;
+ALTER TABLE vouchers ADD COLUMN is_dirty INTEGER NOT NULL DEFAULT 0;
+ALTER TABLE user_permissions ADD COLUMN synced_at TEXT;
+ALTER TABLE user_permissions ADD COLUMN is_dirty INTEGER NOT NULL DEFAULT 0;

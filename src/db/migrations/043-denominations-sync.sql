@@ -1,0 +1,1 @@
+ALTER TABLE cash_denominations ADD COLUMN synced_at TEXT;

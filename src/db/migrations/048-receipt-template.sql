@@ -1,0 +1,1 @@
+ALTER TABLE outlets ADD COLUMN receipt_template TEXT NOT NULL DEFAULT 'ringkas';

@@ -1,0 +1,1 @@
+ALTER TABLE outlets ADD COLUMN stok_offline_ketat INTEGER NOT NULL DEFAULT 0;

@@ -1,0 +1,1 @@
+ALTER TABLE backup_log ADD COLUMN direktori TEXT;

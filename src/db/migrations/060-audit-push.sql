@@ -1,0 +1,3 @@
+ALTER TABLE audit_log ADD COLUMN synced_at TEXT;
+ALTER TABLE audit_log ADD COLUMN is_dirty INTEGER NOT NULL DEFAULT 1;
+UPDATE audit_log SET is_dirty = 1 WHERE synced_at IS NULL AND is_dirty <> 1;

@@ -1,0 +1,1 @@
+ALTER TABLE expenses ADD COLUMN cancelled_at TEXT;

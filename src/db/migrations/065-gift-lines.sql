@@ -1,0 +1,1 @@
+ALTER TABLE order_items ADD COLUMN added_by_promo TEXT;

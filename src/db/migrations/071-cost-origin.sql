@@ -1,0 +1,1 @@
+ALTER TABLE menu_items ADD COLUMN hpp_mode TEXT NOT NULL DEFAULT 'manual';

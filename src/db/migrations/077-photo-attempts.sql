@@ -1,0 +1,1 @@
+ALTER TABLE menu_images ADD COLUMN percobaan_kirim INTEGER NOT NULL DEFAULT 0;

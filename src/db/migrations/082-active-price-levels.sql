@@ -1,0 +1,1 @@
+ALTER TABLE price_levels ADD COLUMN is_active INTEGER NOT NULL DEFAULT 1;

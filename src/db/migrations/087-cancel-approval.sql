@@ -1,0 +1,1 @@
+ALTER TABLE outlets ADD COLUMN batal_wajib_atasan INTEGER NOT NULL DEFAULT 0;

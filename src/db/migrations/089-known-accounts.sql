@@ -1,0 +1,2 @@
+ALTER TABLE users ADD COLUMN dikenal_pusat INTEGER NOT NULL DEFAULT 0;
+ALTER TABLE users ADD COLUMN sidik_sandi TEXT;

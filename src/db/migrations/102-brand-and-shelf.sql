@@ -1,0 +1,2 @@
+ALTER TABLE menu_items ADD COLUMN merek TEXT;
+ALTER TABLE menu_items ADD COLUMN rak TEXT;

@@ -1,0 +1,1 @@
+ALTER TABLE outlets ADD COLUMN kolom_dasar TEXT;

@@ -1,0 +1,1 @@
+ALTER TABLE outlets ADD COLUMN bon_wajib_pemilik INTEGER NOT NULL DEFAULT 0;

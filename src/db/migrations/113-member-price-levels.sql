@@ -1,0 +1,1 @@
+ALTER TABLE price_levels ADD COLUMN khusus_member INTEGER NOT NULL DEFAULT 0;

@@ -1,0 +1,2 @@
+ALTER TABLE outlets ADD COLUMN notif_pesanan_masuk INTEGER NOT NULL DEFAULT 1;
+ALTER TABLE outlets ADD COLUMN notif_transaksi_owner INTEGER NOT NULL DEFAULT 0;

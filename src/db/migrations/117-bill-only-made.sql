@@ -1,0 +1,1 @@
+ALTER TABLE outlets ADD COLUMN tagih_hanya_dibuat INTEGER NOT NULL DEFAULT 1;

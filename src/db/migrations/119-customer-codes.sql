@@ -1,0 +1,2 @@
+ALTER TABLE orders ADD COLUMN pelanggan_kode TEXT;
+ALTER TABLE orders ADD COLUMN pelanggan_nama TEXT;

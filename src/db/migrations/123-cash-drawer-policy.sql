@@ -1,0 +1,2 @@
+ALTER TABLE outlets ADD COLUMN laci_buka_otomatis INTEGER NOT NULL DEFAULT 1;
+ALTER TABLE outlets ADD COLUMN laci_manual_wajib_pin INTEGER NOT NULL DEFAULT 1;

@@ -1,0 +1,66 @@
+const MINUTE_MS = 60_000;
+const DAY_MS = 24 * 60 * MINUTE_MS;
+/** Western Indonesia Time: no daylight saving, whatever zone the device is set to. */
+const WIB_OFFSET_MS = 7 * 60 * MINUTE_MS;
+
+type Time = Date | string;
+
+/** The form of every stored time stamp: ISO 8601 in UTC with milliseconds. */
+export function nowIso(): string {
+  return new Date().toISOString();
+}
+
+/** A date whose UTC fields read as the wall clock in WIB. */
+export function toWibTime(time: Time): Date {
+  return new Date(new Date(time).getTime() + WIB_OFFSET_MS);
+}
+
+/** The business day of a moment, YYYY-MM-DD. */
+export function wibDate(time: Time = new Date()): string {
+  return toWibTime(time).toISOString().slice(0, 10);
+}
+
+export function todayWib(): string {
+  return wibDate();
+}
+
+export function wibDateCompact(time: Time = new Date()): string {
+  return wibDate(time).replaceAll('-', '');
+}
+
+export function wibTimeHm(time: Time = new Date()): string {
+  return toWibTime(time).toISOString().slice(11, 16);
+}
+
+/** 0 is Sunday. */
+export function wibWeekday(time: Time = new Date()): number {
+  return toWibTime(time).getUTCDay();
+}
+
+export function msUntilWibMidnight(time: Time = new Date()): number {
+  return wibDayStart(wibDate(time)).getTime() + DAY_MS - new Date(time).getTime();
+}
+
+/** The first moment of a business day. */
+export function wibDayStart(date: string): Date {
+  return new Date(`${date}T00:00:00+07:00`);
+}
+
+/** A business day as time stamps: from the first one up to, not including, the second. */
+export function wibDayBounds(from: string, to: string = from): [string, string] {
+  return [wibDayStart(from).toISOString(), new Date(wibDayStart(to).getTime() + DAY_MS).toISOString()];
+}
+
+/** For history lines and labels: the device's own zone. */
+export function formatDateTime(time: unknown, withClock = true): string {
+  const date = time instanceof Date ? time : new Date(time as string);
+  if (Number.isNaN(date.getTime())) return '-';
+  const two = (value: number) => String(value).padStart(2, '0');
+  const day = `${two(date.getDate())}/${two(date.getMonth() + 1)}/${String(date.getFullYear()).padStart(4, '0')}`;
+  return withClock ? `${day} ${two(date.getHours())}:${two(date.getMinutes())}` : day;
+}
+
+/** Time stamps that SQL fills in itself carry no zone, but are UTC. */
+export function parseStoredTime(text: string): Date {
+  return new Date(/[zZ]|[+-]\d\d:?\d\d$/.test(text) ? text : `${text.replace(' ', 'T')}Z`);
+}

@@ -1,0 +1,103 @@
+import { create } from 'zustand';
+import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/alamat-server';
+import { forgetCachedOutletId } from '@/db/current-outlet';
+import { getFirst, query, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { readSettings, settingStatement } from '@/db/settings';
+
+export type ConnectionMode = 'offline' | 'online';
+
+export const PESAN_OUTLET_BARU_DI_DASHBOARD =
+  'Tablet ini terhubung ke pusat untuk satu outlet. Outlet baru dibuat dari dashboard di menu Pengaturan, tab Outlet, lalu tablet lain didaftarkan ke outlet itu.';
+export const PESAN_TABLET_TERIKAT_OUTLET =
+  'Tablet ini terdaftar di pusat untuk satu outlet dan tidak bisa berpindah ke outlet lain. Untuk outlet lain, daftarkan tablet lain ke outlet itu.';
+
+interface AppState {
+  mode: ConnectionMode;
+  outlet: Tables['outlets'] | null;
+  /** Every row of the settings table; a key without a row is absent. */
+  settings: Record<string, string | null>;
+  hydrated: boolean;
+  hydrateFromDb: () => Promise<void>;
+  /** Rereads the settings alone, after a sync run has changed some. */
+  muatUlangSetelan: () => Promise<void>;
+  getSetting: (key: string, fallback?: string) => string;
+  setMode: (mode: ConnectionMode) => Promise<void>;
+  setSetting: (key: string, value: string) => Promise<void>;
+  switchOutlet: (outletId: string) => Promise<void>;
+}
+
+export const useAppStore = create<AppState>()((set, get) => ({
+  mode: 'offline',
+  outlet: null,
+  settings: {},
+  hydrated: false,
+
+  async hydrateFromDb() {
+    const settings = await readAllSettings();
+    const outlet = settings.outlet_id ? await readOutlet(settings.outlet_id) : null;
+    forgetCachedOutletId();
+    set({ mode: settings.mode === 'online' ? 'online' : 'offline', outlet, settings, hydrated: true });
+  },
+
+  async muatUlangSetelan() {
+    set({ settings: await readAllSettings() });
+  },
+
+  getSetting: (key, fallback = '') => get().settings[key] ?? fallback,
+
+  async setMode(mode) {
+    await runBatch([settingStatement('mode', mode)]);
+    set({ mode, settings: { ...get().settings, mode } });
+  },
+
+  async setSetting(key, value) {
+    if (key === 'server_url' && value !== '' && !alamatServerDiizinkan(value))
+      throw new Error(PESAN_ALAMAT_SERVER);
+    await runBatch([settingStatement(key, value)]);
+    set({ settings: { ...get().settings, [key]: value } });
+  },
+
+  async switchOutlet(outletId) {
+    const outlet = await readOutlet(outletId);
+    if (!outlet) throw new Error('Outlet tidak ditemukan.');
+    await assertMayLeaveOutlet(outletId);
+    await runBatch([settingStatement('outlet_id', outletId), settingStatement('outlet_name', outlet.name)]);
+    forgetCachedOutletId();
+    set({ outlet, settings: { ...get().settings, outlet_id: outletId, outlet_name: outlet.name } });
+  },
+}));
+
+export async function isLinkedToServer(): Promise<boolean> {
+  return (await readSettings(['sync_server_ready'])).sync_server_ready === '1';
+}
+
+/** The outlet that the central server has bound this tablet to, null when there is none. */
+export async function readBoundServerOutletId(): Promise<string | null> {
+  const { sync_server_ready: ready, outlet_pusat_id: bound } = await readSettings([
+    'sync_server_ready',
+    'outlet_pusat_id',
+  ]);
+  return ready === '1' ? bound || null : null;
+}
+
+async function assertMayLeaveOutlet(outletId: string): Promise<void> {
+  const bound = await readBoundServerOutletId();
+  if (bound && bound !== outletId) throw new Error(PESAN_TABLET_TERIKAT_OUTLET);
+  if (await getFirst(`SELECT 1 FROM shifts WHERE status = 'open' LIMIT 1`)) {
+    throw new Error('Tutup shift dulu sebelum berpindah outlet.');
+  }
+  const unpaid = await getFirst<{ n: number }>(`SELECT COUNT(*) AS n FROM orders WHERE status = 'open'`);
+  if (unpaid && unpaid.n > 0) {
+    throw new Error(`Masih ada ${unpaid.n} order belum dibayar. Selesaikan dulu sebelum pindah outlet.`);
+  }
+}
+
+function readOutlet(id: string): Promise<Tables['outlets'] | null> {
+  return getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [id]);
+}
+
+async function readAllSettings(): Promise<Record<string, string>> {
+  const rows = await query<{ key: string; value: string }>('SELECT key, value FROM app_settings');
+  return Object.fromEntries(rows.map(({ key, value }) => [key, value]));
+}

@@ -1,7 +1,7 @@
 import type { BatchStatement, SqlValue } from './database';
 import type { Tables } from './rows';
 
-type TableName = keyof Tables & string;
+type TableName = keyof Tables;
 type Writable<Table extends TableName> = Partial<Tables[Table]>;
 
 /** An INSERT of the given columns; the others take their defaults. */

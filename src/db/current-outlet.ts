@@ -1,0 +1,21 @@
+import { getFirst } from './database';
+import { readSetting } from './settings';
+
+let cached: string | null = null;
+
+/** The outlet to work on: the given one, else the tablet's own, else the oldest. */
+export async function resolveOutletId(outletId?: string | null): Promise<string> {
+  if (outletId) return outletId;
+  if (cached) return cached;
+  const chosen = await readSetting('outlet_id');
+  const oldest = 'SELECT id FROM outlets ORDER BY created_at, id LIMIT 1';
+  const found = chosen || (await getFirst<{ id: string }>(oldest))?.id;
+  if (!found) throw new Error('Belum ada outlet. Buat outlet dulu di Kelola Outlet.');
+  cached = found;
+  return found;
+}
+
+/** After another outlet was chosen, or the settings were read anew. */
+export function forgetCachedOutletId(): void {
+  cached = null;
+}

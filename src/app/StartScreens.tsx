@@ -1,5 +1,5 @@
 import { AppLogo } from '@/components/AppLogo';
-import { ErrorState } from '@/components/ui/ErrorState';
+import { ErrorState } from '@/components/ui/StateMessage';
 
 export function Starting() {
   return (

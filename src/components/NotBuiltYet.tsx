@@ -1,6 +1,6 @@
 import { useNavigate } from 'react-router';
 import { Button } from './ui/Button';
-import { EmptyState } from './ui/EmptyState';
+import { EmptyState } from './ui/StateMessage';
 
 /** What a route shows whose screen is still to come. */
 export function NotBuiltYet({ name }: { name: string }) {

@@ -1,0 +1,41 @@
+import { formatRupiah } from '@/lib/money';
+
+const SIZES = {
+  baris: 'text-label font-tegas',
+  isi: 'text-isi font-tegas',
+  judul: 'text-judul font-tebal',
+  uang: 'text-uang font-tebal tracking-tight',
+  besar: 'text-uang-besar font-tebal tracking-tight',
+} as const;
+
+const SYMBOL = {
+  baris: '',
+  isi: '',
+  judul: 'text-isi',
+  uang: 'text-judul tracking-normal',
+  besar: 'text-layar tracking-normal',
+};
+
+interface AmountProps {
+  value: number;
+  size?: keyof typeof SIZES;
+  /** No longer counts. */
+  struck?: boolean;
+  /** "+" before what is added to a price. */
+  plus?: boolean;
+  className?: string;
+}
+
+/** Money: a light "Rp" and strong digits, the minus before both. */
+export function Amount({ value, size = 'isi', struck, plus, className = '' }: AmountProps) {
+  const digits = formatRupiah(Math.abs(value)).replace(/^Rp\s*/u, '');
+  const negative = Math.round(value) < 0;
+  const tone = struck ? 'text-tinta-2 line-through' : '';
+  return (
+    <span className={`whitespace-nowrap ${SIZES[size]} ${tone} ${className}`}>
+      {negative && '− '}
+      {plus && !negative && '+ '}
+      <span className={`font-biasa opacity-75 ${SYMBOL[size]}`}>Rp</span> {digits}
+    </span>
+  );
+}

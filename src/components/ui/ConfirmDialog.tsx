@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react';
+import { Button } from './Button';
+import { ModalDialog } from './ModalDialog';
+
+export function ConfirmDialog({
+  title,
+  message,
+  confirmLabel = 'Ya, lanjut',
+  cancelLabel = 'Batal',
+  danger = false,
+  onConfirm,
+  onCancel,
+}: {
+  title: string;
+  message: ReactNode;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  danger?: boolean;
+  onConfirm: () => void;
+  onCancel: () => void;
+}) {
+  return (
+    <ModalDialog
+      title={title}
+      message={message}
+      actions={
+        <>
+          <Button onClick={onCancel}>{cancelLabel}</Button>
+          <Button kind={danger ? 'hapus' : 'aksi'} onClick={onConfirm}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,85 @@
+import type { ReactNode } from 'react';
+import { ListRow } from './ListRow';
+
+export interface Column<Row> {
+  id: string;
+  title: string;
+  cell: (row: Row) => ReactNode;
+  /** Numbers stand at the right. */
+  number?: boolean;
+  /** Only where the screen is wide. */
+  wideOnly?: boolean;
+}
+
+/** All columns on a tablet; on a phone each row becomes a list row with its main number at the right. */
+export function DataTable<Row>({
+  label,
+  columns,
+  rows,
+  rowKey,
+  sum,
+}: {
+  label: string;
+  columns: readonly Column<Row>[];
+  rows: readonly Row[];
+  rowKey: (row: Row) => string;
+  sum?: Partial<Record<string, ReactNode>>;
+}) {
+  const [first, ...others] = columns;
+  const main = others.findLast((column) => column.number);
+  const place = (column: Column<Row>) =>
+    `px-4 py-3 ${column.number ? 'text-right' : 'text-left'} ${column.wideOnly ? 'hidden lebar:table-cell' : ''}`;
+  return (
+    <>
+      <div className="tegak:hidden">
+        {rows.map((row) => (
+          <ListRow
+            key={rowKey(row)}
+            title={first!.cell(row)}
+            detail={others
+              .filter((column) => column !== main)
+              .map((column) => (
+                <span key={column.id} className="mr-3">
+                  {column.title}: {column.cell(row)}
+                </span>
+              ))}
+            amount={main?.cell(row)}
+          />
+        ))}
+      </div>
+      <table className="hidden w-full border-collapse tegak:table" aria-label={label}>
+        <thead className="sticky top-0 bg-kertas text-label text-tinta-2">
+          <tr className="border-b border-garis-kuat">
+            {columns.map((column) => (
+              <th key={column.id} scope="col" className={`${place(column)} font-tegas`}>
+                {column.title}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map((row) => (
+            <tr key={rowKey(row)} className="border-b border-garis">
+              {columns.map((column) => (
+                <td key={column.id} className={place(column)}>
+                  {column.cell(row)}
+                </td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+        {sum && (
+          <tfoot className="sticky bottom-0 bg-kertas font-tebal">
+            <tr>
+              {columns.map((column) => (
+                <td key={column.id} className={place(column)}>
+                  {sum[column.id]}
+                </td>
+              ))}
+            </tr>
+          </tfoot>
+        )}
+      </table>
+    </>
+  );
+}

@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react';
+
+/** Identity and tag, details below, the number at the right. */
+export function ListRow({
+  title,
+  tag,
+  detail,
+  amount,
+  before,
+  selected,
+  onClick,
+}: {
+  title: ReactNode;
+  tag?: ReactNode;
+  detail?: ReactNode;
+  amount?: ReactNode;
+  before?: ReactNode;
+  selected?: boolean;
+  onClick?: () => void;
+}) {
+  const Row = onClick ? 'button' : 'div';
+  return (
+    <Row
+      {...(onClick ? { type: 'button' as const, onClick, 'aria-current': selected || undefined } : {})}
+      className={`flex min-h-16 w-full items-center gap-3 px-4 py-2 text-left not-first:border-t not-first:border-garis ${selected ? 'bg-pilih-muda' : onClick ? 'active:bg-baki' : ''}`}
+    >
+      {before}
+      <span className="min-w-0 flex-1">
+        <span className="flex items-center gap-2">
+          <span className="truncate font-tegas">{title}</span>
+          {tag}
+        </span>
+        {detail && <span className="block truncate text-label text-tinta-2">{detail}</span>}
+      </span>
+      {amount}
+    </Row>
+  );
+}

@@ -1,0 +1,35 @@
+import { AlertDialog } from '@base-ui/react/alert-dialog';
+import type { ReactNode } from 'react';
+
+/** For asking: in the middle, and only its own buttons close it. */
+export function ModalDialog({
+  title,
+  message,
+  actions,
+  role = 'alertdialog',
+  children,
+}: {
+  title: ReactNode;
+  message?: ReactNode;
+  /** Cancel at the left, the action at the right. */
+  actions?: ReactNode;
+  role?: 'alertdialog' | 'dialog';
+  children?: ReactNode;
+}) {
+  return (
+    <AlertDialog.Root open>
+      <AlertDialog.Portal>
+        <AlertDialog.Backdrop className="fixed inset-0 z-40 bg-tirai" />
+        <AlertDialog.Popup
+          role={role}
+          className="fixed top-1/2 left-1/2 z-40 flex max-h-[calc(100dvh-32px)] w-110 max-w-[calc(100vw-32px)] -translate-1/2 flex-col gap-3 overflow-y-auto rounded-lembar bg-kertas p-6 shadow-melayang outline-none"
+        >
+          <AlertDialog.Title className="text-judul font-tebal">{title}</AlertDialog.Title>
+          {message && <AlertDialog.Description className="text-tinta-2">{message}</AlertDialog.Description>}
+          {children}
+          {actions && <div className="mt-3 grid auto-cols-fr grid-flow-col gap-3">{actions}</div>}
+        </AlertDialog.Popup>
+      </AlertDialog.Portal>
+    </AlertDialog.Root>
+  );
+}

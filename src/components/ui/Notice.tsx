@@ -1,0 +1,33 @@
+import { CircleCheck, CloudOff, Info, TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+const TONES = {
+  baik: { look: 'bg-baik-muda text-baik', Sign: CircleCheck },
+  info: { look: 'bg-info-muda text-info', Sign: Info },
+  putus: { look: 'bg-info-muda text-info', Sign: CloudOff },
+  awas: { look: 'bg-awas-muda text-awas', Sign: TriangleAlert },
+  bahaya: { look: 'bg-bahaya-muda text-bahaya', Sign: TriangleAlert },
+} as const;
+
+/** Something that lasts and concerns what stands below it. */
+export function Notice({
+  tone = 'info',
+  action,
+  children,
+}: {
+  tone?: keyof typeof TONES;
+  action?: ReactNode;
+  children: ReactNode;
+}) {
+  const { look, Sign } = TONES[tone];
+  return (
+    <div
+      role={tone === 'bahaya' ? 'alert' : 'status'}
+      className={`flex items-center gap-3 rounded-tombol px-4 py-3 text-label font-tegas ${look}`}
+    >
+      <Sign className="size-5.5 shrink-0" aria-hidden />
+      <div className="min-w-0 flex-1">{children}</div>
+      {action}
+    </div>
+  );
+}

@@ -1,0 +1,62 @@
+import { Delete } from 'lucide-react';
+
+const KEYS = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0', '⌫'];
+
+/** The caller holds the value. A full value is submitted by the key that filled it. */
+export function PinPad({
+  value,
+  onChange,
+  onSubmit,
+  maxLength = 6,
+  disabled = false,
+}: {
+  value: string;
+  onChange: (value: string) => void;
+  onSubmit?: (value: string) => void;
+  maxLength?: number;
+  disabled?: boolean;
+}) {
+  const press = (key: string) => {
+    if (key === '⌫') return onChange(value.slice(0, -1));
+    if (value.length >= maxLength) return;
+    const next = value + key;
+    onChange(next);
+    if (next.length === maxLength) onSubmit?.(next);
+  };
+  return (
+    <div className="flex flex-col items-center gap-5">
+      <div className="flex h-5 gap-4" role="status" aria-label={`${value.length} dari ${maxLength} angka`}>
+        {Array.from({ length: maxLength }, (_, place) => (
+          <i
+            key={place}
+            className={`size-5 rounded-bulat ${place < value.length ? 'bg-pilih' : 'inset-ring-2 inset-ring-garis-kuat'}`}
+          />
+        ))}
+      </div>
+      <div className="grid w-full max-w-90 grid-cols-3 gap-3">
+        {KEYS.map((key) =>
+          key === '' ? (
+            <span key="kosong" />
+          ) : (
+            <button
+              key={key}
+              type="button"
+              disabled={disabled}
+              aria-label={key === '⌫' ? 'Hapus satu angka' : key}
+              // The key answers the finger that touches it, not the one that leaves.
+              onPointerDown={(event) => {
+                if (event.button === 0 && !disabled) press(key);
+              }}
+              onKeyDown={(event) => {
+                if (event.key === 'Enter' || event.key === ' ') press(key);
+              }}
+              className={`grid min-h-18 place-items-center rounded-kartu text-layar font-tegas select-none ${key === '⌫' ? 'active:bg-baki' : 'bg-kertas inset-ring inset-ring-garis inset-shadow-tuts active:bg-baki active:inset-shadow-none'} disabled:text-tinta-2`}
+            >
+              {key === '⌫' ? <Delete className="size-7" aria-hidden /> : key}
+            </button>
+          ),
+        )}
+      </div>
+    </div>
+  );
+}

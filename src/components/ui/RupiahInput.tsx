@@ -1,0 +1,157 @@
+import { useLayoutEffect, useRef, useState, type InputHTMLAttributes } from 'react';
+import {
+  caretIndexAfterDigits,
+  caretSkipOverDot,
+  digitsOf,
+  formatRupiahInput,
+  interpretRupiahEdit,
+  parsePastedRupiah,
+  pastePositionRefusal,
+  readTypedRupiah,
+  RUPIAH_INPUT_MESSAGES,
+  type Before,
+  type RupiahEdit,
+  type RupiahRefusal,
+} from '@/lib/rupiah-input';
+import { FIELD_CONTROL, FieldFrame, type FieldProps } from './Field';
+import { showToast } from './Toast';
+
+const RUPIAH_MESSAGE_MS = 4000;
+
+type InputProps = Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange' | 'className' | 'size'>;
+
+interface RupiahInputProps extends FieldProps, InputProps {
+  value: number | string;
+  /** Called with the digits alone, empty when the field was emptied. */
+  onChange: (digits: string) => void;
+  /** The number is what the screen is about. */
+  large?: boolean;
+}
+
+/** The one field for money. It shows dots, keeps the caret at its digit, and refuses what is unclear. */
+export function RupiahInput({
+  value,
+  onChange,
+  large,
+  placeholder = '0',
+  label,
+  error,
+  hint,
+  lockedBy,
+  hideLabel,
+  className,
+  onPaste,
+  onKeyDown,
+  onBlur,
+  ...input
+}: RupiahInputProps) {
+  const field = useRef<HTMLInputElement>(null);
+  const before = useRef<Before>({ text: '', start: 0, end: 0 });
+  const caretAfter = useRef<number | null>(null);
+  const [composing, setComposing] = useState<{ text: string; from: string } | null>(null);
+  const [, rerender] = useState(0);
+  const shown = formatRupiahInput(value);
+
+  useLayoutEffect(() => {
+    const element = field.current;
+    if (caretAfter.current === null || !element || document.activeElement !== element) return;
+    const at = caretIndexAfterDigits(element.value, caretAfter.current);
+    element.setSelectionRange(at, at);
+    caretAfter.current = null;
+  });
+
+  const refuse = (refusal: RupiahRefusal) => {
+    const message = RUPIAH_INPUT_MESSAGES[refusal];
+    field.current?.setCustomValidity(message);
+    showToast(message, { failed: true, ms: RUPIAH_MESSAGE_MS });
+  };
+
+  const apply = (edit: RupiahEdit) => {
+    if ('refused' in edit) return refuse(edit.refused);
+    caretAfter.current = edit.caret;
+    // Also when nothing is reported: the letter or the fourteenth digit must leave the field again.
+    rerender((count) => count + 1);
+    if ('digits' in edit) onChange(edit.digits);
+  };
+
+  const finishComposing = (text: string) => {
+    if (!composing) return;
+    setComposing(null);
+    apply(readTypedRupiah(text, text.length, digitsOf(shown) === '0' ? '0' : shown));
+  };
+
+  return (
+    <FieldFrame
+      {...{ label, error, hint, lockedBy, hideLabel, className }}
+      tall={large}
+      before={<span className={`text-tinta-2 ${large ? 'text-layar' : ''}`}>Rp</span>}
+    >
+      {(control) => (
+        <input
+          {...control}
+          {...input}
+          ref={field}
+          type="text"
+          inputMode="numeric"
+          autoComplete="off"
+          disabled={input.disabled || Boolean(lockedBy)}
+          placeholder={placeholder}
+          className={`${FIELD_CONTROL} text-right ${large ? 'h-18 text-uang-besar font-tebal tracking-tight' : 'font-tegas'}`}
+          value={composing?.text ?? shown}
+          onBeforeInput={({ currentTarget: element }) => {
+            const { value: text, selectionStart, selectionEnd } = element;
+            before.current = { text, start: selectionStart ?? text.length, end: selectionEnd ?? text.length };
+          }}
+          onChange={(event) => {
+            const { value: text, selectionStart } = event.target;
+            event.target.setCustomValidity('');
+            const caret = selectionStart ?? text.length;
+            if (composing || (event.nativeEvent as InputEvent).isComposing) {
+              const from = composing?.from ?? shown;
+              setComposing({ text, from });
+              const read = readTypedRupiah(text, caret, from);
+              if ('digits' in read && read.digits !== digitsOf(shown)) onChange(read.digits);
+              return;
+            }
+            const known =
+              before.current.text === shown ? before.current : { text: shown, start: -1, end: -1 };
+            apply(interpretRupiahEdit(known, text, caret));
+          }}
+          onCompositionEnd={(event) => finishComposing(event.currentTarget.value)}
+          onPaste={(event) => {
+            onPaste?.(event);
+            const element = event.currentTarget;
+            if (event.defaultPrevented || element.readOnly) return;
+            event.preventDefault();
+            const { value: text, selectionStart, selectionEnd } = element;
+            const refused = pastePositionRefusal({
+              text,
+              start: selectionStart ?? 0,
+              end: selectionEnd ?? 0,
+            });
+            if (refused) return refuse(refused);
+            const pasted = parsePastedRupiah(event.clipboardData.getData('text/plain'));
+            if ('refused' in pasted) return refuse(pasted.refused);
+            element.setCustomValidity('');
+            apply({ digits: pasted.digits, caret: pasted.digits.length });
+          }}
+          onKeyDown={(event) => {
+            onKeyDown?.(event);
+            const element = event.currentTarget;
+            const { selectionStart: start, selectionEnd: end } = element;
+            element.setCustomValidity('');
+            const modified = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
+            if (event.defaultPrevented || modified || start === null || start !== end) return;
+            const at = caretSkipOverDot(event.key, element.value, start);
+            if (at !== start) element.setSelectionRange(at, at);
+          }}
+          onBlur={(event) => {
+            finishComposing(event.currentTarget.value);
+            event.currentTarget.setCustomValidity('');
+            onBlur?.(event);
+          }}
+        />
+      )}
+    </FieldFrame>
+  );
+}

@@ -1,0 +1,52 @@
+import { Minus, Plus } from 'lucide-react';
+
+export function Stepper({
+  value,
+  onChange,
+  min = 1,
+  max = Number.MAX_SAFE_INTEGER,
+  label,
+  text = String(value),
+  tall,
+  disabled,
+}: {
+  value: number;
+  onChange: (value: number) => void;
+  min?: number;
+  max?: number;
+  /** What is counted. */
+  label: string;
+  /** The number as shown, with its unit where it has one. */
+  text?: string;
+  tall?: boolean;
+  disabled?: boolean;
+}) {
+  const button = 'grid h-full w-12 place-items-center disabled:text-tinta-2/60';
+  return (
+    <div
+      role="group"
+      aria-label={label}
+      className={`inline-flex w-fit items-center rounded-tombol bg-kertas font-tebal inset-ring inset-ring-garis-kuat inset-shadow-tuts ${tall ? 'h-14' : 'h-12'}`}
+    >
+      <button
+        type="button"
+        className={button}
+        disabled={disabled || value <= min}
+        aria-label={`Kurangi ${label}`}
+        onClick={() => onChange(value - 1)}
+      >
+        <Minus className="size-5.5" />
+      </button>
+      <output className="min-w-8 text-center">{text}</output>
+      <button
+        type="button"
+        className={button}
+        disabled={disabled || value >= max}
+        aria-label={`Tambah ${label}`}
+        onClick={() => onChange(value + 1)}
+      >
+        <Plus className="size-5.5" />
+      </button>
+    </div>
+  );
+}

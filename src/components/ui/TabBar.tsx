@@ -1,0 +1,46 @@
+import { Tabs } from '@base-ui/react/tabs';
+import type { ReactNode } from 'react';
+
+export interface TabOption<Id extends string> {
+  id: Id;
+  label: ReactNode;
+}
+
+/** Views of the same thing, as words on a line ("garis") or as filled buttons that scroll ("isi"). */
+export function TabBar<Id extends string>({
+  tabs,
+  value,
+  onChange,
+  label,
+  look = 'garis',
+}: {
+  tabs: readonly TabOption<Id>[];
+  value: Id;
+  onChange: (id: Id) => void;
+  label: string;
+  look?: 'garis' | 'isi';
+}) {
+  const list =
+    look === 'garis'
+      ? 'grid auto-cols-fr grid-flow-col inset-shadow-[0_-1px_0_var(--color-garis-kuat)]'
+      : 'tanpa-gulir flex gap-1 overflow-x-auto';
+  const tab =
+    look === 'garis'
+      ? 'text-tinta-2 data-active:text-tinta data-active:inset-shadow-[0_-3px_0_var(--color-pilih)]'
+      : 'shrink-0 rounded-tombol px-4 data-active:bg-pilih data-active:text-pada-pilih';
+  return (
+    <Tabs.Root value={value} onValueChange={(id) => onChange(id as Id)}>
+      <Tabs.List aria-label={label} className={list}>
+        {tabs.map(({ id, label: name }) => (
+          <Tabs.Tab
+            key={id}
+            value={id}
+            className={`flex min-h-12 items-center justify-center gap-2 font-tegas whitespace-nowrap data-active:font-tebal ${tab}`}
+          >
+            {name}
+          </Tabs.Tab>
+        ))}
+      </Tabs.List>
+    </Tabs.Root>
+  );
+}

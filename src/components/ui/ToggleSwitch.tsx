@@ -1,0 +1,36 @@
+import { Switch } from '@base-ui/react/switch';
+import { useId, type ReactNode } from 'react';
+
+/** Applies at once. The whole row can be tapped. */
+export function ToggleSwitch({
+  label,
+  description,
+  checked,
+  onChange,
+  disabled,
+}: {
+  label: ReactNode;
+  description?: ReactNode;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+  disabled?: boolean;
+}) {
+  const id = useId();
+  return (
+    <label htmlFor={id} className="flex min-h-16 items-center gap-4 py-2">
+      <span className="min-w-0 flex-1">
+        <span className="block font-tegas">{label}</span>
+        {description && <span className="mt-0.5 block text-label text-tinta-2">{description}</span>}
+      </span>
+      <Switch.Root
+        id={id}
+        checked={checked}
+        onCheckedChange={onChange}
+        disabled={disabled}
+        className="flex h-9 w-16 shrink-0 items-center rounded-bulat bg-kertas px-1.5 inset-ring-2 inset-ring-garis-kuat data-checked:justify-end data-checked:bg-pilih data-checked:inset-ring-pilih data-disabled:opacity-60"
+      >
+        <Switch.Thumb className="size-5 rounded-bulat bg-garis-kuat data-checked:bg-pada-pilih" />
+      </Switch.Root>
+    </label>
+  );
+}

@@ -1,0 +1,324 @@
+import { Lock, Plus, Printer, Trash2 } from 'lucide-react';
+import { useState, type ReactNode } from 'react';
+import { AppLogo } from '@/components/AppLogo';
+import { ActionMenu } from '@/components/ui/ActionMenu';
+import { Amount } from '@/components/ui/Amount';
+import { Avatar } from '@/components/ui/Avatar';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { CountBadge } from '@/components/ui/CountBadge';
+import { DataTable } from '@/components/ui/DataTable';
+import { dishPicture } from '@/components/ui/dish-picture';
+import { Drawing } from '@/components/ui/Drawing';
+import { IconButton } from '@/components/ui/IconButton';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { PinPad } from '@/components/ui/PinPad';
+import { RupiahInput } from '@/components/ui/RupiahInput';
+import { Screen } from '@/components/ui/Screen';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { SelectField } from '@/components/ui/SelectField';
+import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { StateTag } from '@/components/ui/StateTag';
+import { Stepper } from '@/components/ui/Stepper';
+import { TabBar } from '@/components/ui/TabBar';
+import { PasswordField, SearchField, TextArea, TextField } from '@/components/ui/TextField';
+import { showToast, ToastHost } from '@/components/ui/Toast';
+import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { useThemeStore } from '@/stores/theme.store';
+
+const SALES = [
+  { menu: 'Kopi Susu Gula Aren', sold: 48, sales: 1_152_000 },
+  { menu: 'Nasi Goreng Kampung', sold: 21, sales: 735_000 },
+  { menu: 'Es Teh Manis', sold: 63, sales: 504_000 },
+];
+
+/** Every part of the kit in every state, for whoever builds a screen from it. */
+export function KitPage() {
+  const { mode, pilih } = useThemeStore();
+  return (
+    <Screen
+      title="Bahan layar"
+      wide
+      aside={
+        <SegmentedChoice
+          label="Tema"
+          nilai={mode}
+          onUbah={pilih}
+          pilihan={[
+            { id: 'terang', label: 'Terang' },
+            { id: 'gelap', label: 'Gelap' },
+          ]}
+        />
+      }
+    >
+      <div className="grid gap-4 lebar:grid-cols-2">
+        <Buttons />
+        <Signs />
+        <Fields />
+        <Choices />
+        <Lists />
+        <States />
+        <Floating />
+        <Panel title="PIN">
+          <Pin />
+        </Panel>
+      </div>
+      <ToastHost />
+    </Screen>
+  );
+}
+
+function Buttons() {
+  return (
+    <Panel title="Tombol">
+      <Row>
+        <Button kind="aksi">Bayar Sekarang</Button>
+        <Button>Bayar Nanti</Button>
+        <Button kind="polos">Lupa PIN?</Button>
+        <Button kind="hapus">Ya, kosongkan</Button>
+        <Button kind="aksi" disabled>
+          Belum bisa
+        </Button>
+        <Button kind="aksi" busy="Menyimpan...">
+          Simpan
+        </Button>
+        <Button size="sedang" icon={<Plus className="size-5" />}>
+          Tambah
+        </Button>
+        <IconButton label="Kunci" icon={<Lock />} />
+        <IconButton label="Hapus" icon={<Trash2 />} pressed />
+      </Row>
+      <Button kind="aksi" size="utama" className="mt-3 w-full">
+        LUNAS
+      </Button>
+    </Panel>
+  );
+}
+
+function Signs() {
+  return (
+    <Panel title="Keadaan dan uang">
+      <Row>
+        <StateTag state="baik">Lunas</StateTag>
+        <StateTag state="info">Siap diantar</StateTag>
+        <StateTag state="awas">12m</StateTag>
+        <StateTag state="bahaya">Telat 20m</StateTag>
+        <StateTag state="kembali">Refund</StateTag>
+        <StateTag state="batal">Void</StateTag>
+        <StateTag state="kosong">Kosong</StateTag>
+        <StateTag state="pilih" large>
+          Reservasi
+        </StateTag>
+        <CountBadge count={6} />
+        <CountBadge count={120} tone="awas" />
+      </Row>
+      <Row>
+        <Amount value={18000} struck />
+        <Amount value={-1800} />
+        <Amount value={5000} plus />
+        <Amount value={148000} size="uang" />
+        <Amount value={52000} size="besar" className="text-baik" />
+      </Row>
+      <Row>
+        <AppLogo />
+        <Avatar name="Ratna" />
+        {['Kopi Susu', 'Nasi Goreng', 'Es Teh', 'Klepon'].map((name) => (
+          <Drawing key={name} name={dishPicture(name).drawing} className="w-16" />
+        ))}
+      </Row>
+    </Panel>
+  );
+}
+
+function Fields() {
+  const [text, setText] = useState('');
+  const [amount, setAmount] = useState('20000');
+  return (
+    <Panel title="Kolom isian">
+      <div className="grid gap-3 tegak:grid-cols-2">
+        <TextField label="Nama pembeli" placeholder="Nama (wajib)" value={text} onChange={setText} />
+        <TextField
+          label="PIN baru, 6 angka"
+          value="123"
+          onChange={() => {}}
+          error="Ulangan PIN tidak sama."
+        />
+        <TextField label="Pajak" value="PB1 10%" onChange={() => {}} lockedBy="Diatur di dashboard." />
+        <PasswordField label="Sandi" value={text} onChange={setText} />
+        <RupiahInput label="Diterima tunai" value={amount} onChange={setAmount} />
+        <SelectField
+          label="Kategori"
+          value="a"
+          onChange={() => {}}
+          options={[{ value: 'a', label: 'Minuman' }]}
+        />
+        <SearchField placeholder="Cari menu..." value={text} onChange={setText} />
+        <TextArea label="Catatan" value={text} onChange={setText} rows={2} />
+      </div>
+    </Panel>
+  );
+}
+
+function Choices() {
+  const [way, setWay] = useState<'nota' | 'barang'>('nota');
+  const [tab, setTab] = useState('semua');
+  const [on, setOn] = useState(true);
+  const [count, setCount] = useState(2);
+  const tabs = ['semua', 'kopi', 'makanan'].map((id) => ({ id, label: id }));
+  return (
+    <Panel title="Pilihan">
+      <div className="flex flex-col gap-3">
+        <SegmentedChoice
+          label="Cara bagi"
+          nilai={way}
+          onUbah={setWay}
+          pilihan={[
+            { id: 'nota', label: 'Per Nota' },
+            { id: 'barang', label: 'Per Barang' },
+          ]}
+        />
+        <ChoiceRow kind="radio" checked={on} onSelect={() => setOn(true)} detail={<Amount value={24000} />}>
+          Standar
+        </ChoiceRow>
+        <ChoiceRow
+          kind="checkbox"
+          checked={!on}
+          onSelect={() => setOn(!on)}
+          detail={<Amount value={4000} plus />}
+        >
+          Jeli kopi
+        </ChoiceRow>
+        <ToggleSwitch
+          label="Wajib buka shift"
+          description="Kasir tidak bisa jualan tanpa shift."
+          checked={on}
+          onChange={setOn}
+        />
+        <Stepper label="porsi" value={count} onChange={setCount} />
+        <TabBar label="Kategori" look="isi" tabs={tabs} value={tab} onChange={setTab} />
+        <TabBar label="Kategori" tabs={tabs} value={tab} onChange={setTab} />
+      </div>
+    </Panel>
+  );
+}
+
+function Lists() {
+  return (
+    <Panel title="Daftar dan tabel" flush>
+      <ListRow
+        title="T1-20261204-0007"
+        detail="Meja 7 · 09.41"
+        amount={<Amount value={148000} />}
+        onClick={() => {}}
+        selected
+      />
+      <ListRow
+        title="T1-20261204-0006"
+        tag={<StateTag state="kembali">Refund</StateTag>}
+        detail="Takeaway"
+        amount={<Amount value={52000} />}
+      />
+      <DataTable
+        label="Menu terlaris"
+        rows={SALES}
+        rowKey={(row) => row.menu}
+        columns={[
+          { id: 'menu', title: 'Menu', cell: (row) => row.menu },
+          { id: 'sold', title: 'Terjual', number: true, cell: (row) => row.sold },
+          { id: 'sales', title: 'Penjualan', number: true, cell: (row) => <Amount value={row.sales} /> },
+        ]}
+        sum={{ menu: 'Jumlah', sold: 132, sales: <Amount value={2_391_000} /> }}
+      />
+    </Panel>
+  );
+}
+
+function States() {
+  return (
+    <Panel title="Kabar">
+      <div className="flex flex-col gap-3">
+        <Notice tone="awas">Printer kasir belum diatur. Atur dulu di Pengaturan Printer.</Notice>
+        <Notice tone="putus">Mode offline: layar dapur hanya menampilkan pesanan di perangkat ini.</Notice>
+        <Notice tone="bahaya">Gagal menyimpan. Coba lagi.</Notice>
+        <LoadingRows rows={2} />
+        <EmptyState message="Belum ada transaksi hari ini." />
+        <ErrorState message="Riwayat gagal dimuat." action={<Button>Coba lagi</Button>} />
+      </div>
+    </Panel>
+  );
+}
+
+function Floating() {
+  const [open, setOpen] = useState<'sheet' | 'dialog' | null>(null);
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const close = () => setOpen(null);
+  return (
+    <Panel title="Lembar, dialog, menu">
+      <Row>
+        <Button onClick={() => setOpen('sheet')}>Lembar</Button>
+        <Button onClick={() => setOpen('dialog')}>Dialog</Button>
+        <button type="button" className="min-h-14 px-3" onClick={(event) => setAnchor(event.currentTarget)}>
+          Lainnya
+        </button>
+        <Button onClick={() => showToast('Pisang Goreng ditambahkan')}>Toast</Button>
+      </Row>
+      {open === 'sheet' && (
+        <BottomSheet
+          judul="Kopi Susu"
+          anakJudul="Pilih variasi & tambahan"
+          kiri={{ label: 'Tutup', onTekan: close }}
+          onTutup={close}
+          kaki={
+            <Button kind="aksi" className="w-full">
+              Tambah ke Cart
+            </Button>
+          }
+        >
+          Isi lembar
+        </BottomSheet>
+      )}
+      {open === 'dialog' && (
+        <ConfirmDialog
+          title="Kosongkan keranjang?"
+          message="7 item akan dihapus."
+          danger
+          confirmLabel="Ya, kosongkan"
+          onConfirm={close}
+          onCancel={close}
+        />
+      )}
+      {anchor && (
+        <ActionMenu
+          jangkar={anchor}
+          onTutup={() => setAnchor(null)}
+          kelompok={[
+            [
+              {
+                id: 'cetak',
+                label: 'Cetak ulang',
+                keterangan: 'Struk terakhir',
+                Ikon: Printer,
+                onPilih: () => {},
+              },
+            ],
+            [{ id: 'hapus', label: 'Hapus', merah: true, Ikon: Trash2, onPilih: () => {} }],
+          ]}
+        />
+      )}
+    </Panel>
+  );
+}
+
+function Pin() {
+  const [pin, setPin] = useState('12');
+  return <PinPad value={pin} onChange={setPin} />;
+}
+
+function Row({ children }: { children: ReactNode }) {
+  return <div className="flex flex-wrap items-center gap-3 not-first:mt-4">{children}</div>;
+}

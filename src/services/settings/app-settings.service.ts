@@ -1,6 +1,6 @@
 import { getFirst, runBatch } from '@/db/database';
 import { readSettings, settingStatement } from '@/db/settings';
-import { readServerConnection } from '@/services/accounts/masuk-server.service';
+import { readServerConnection } from '@/db/server-connection';
 
 /** Settings that the web dashboard owns while the tablet is linked to the central server. */
 export const TABLET_SETTING_KEYS = [

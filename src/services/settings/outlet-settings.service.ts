@@ -3,7 +3,7 @@ import { getFirst, runBatch, type BatchStatement, type SqlValue } from '@/db/dat
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
-import { readServerConnection } from '@/services/accounts/masuk-server.service';
+import { readServerConnection } from '@/db/server-connection';
 import { isActiveOwner } from './app-settings.service';
 
 /** Outlet columns that the dashboard owns while the tablet is linked; a local change waits to be sent. */

@@ -1,0 +1,34 @@
+type Stop = () => void;
+
+export function isOnline(): boolean {
+  return navigator.onLine;
+}
+
+export function onOnline(listener: () => void): Stop {
+  return listen(window, 'online', listener);
+}
+
+/** The app is in front again. */
+export function onResume(listener: () => void): Stop {
+  return listen(document, 'visibilitychange', () => {
+    if (document.visibilityState === 'visible') listener();
+  });
+}
+
+export interface BackButton {
+  /** A desktop browser has a back button of its own, which the app leaves alone. */
+  tersedia: boolean;
+  onPress: (listener: (press: { canGoBack: boolean }) => void) => Stop;
+  leaveApp: () => void;
+}
+
+export const backButton: BackButton = {
+  tersedia: false,
+  onPress: () => () => undefined,
+  leaveApp: () => undefined,
+};
+
+function listen(target: EventTarget, event: string, listener: () => void): Stop {
+  target.addEventListener(event, listener);
+  return () => target.removeEventListener(event, listener);
+}

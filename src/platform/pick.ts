@@ -1,0 +1,20 @@
+/** What the person chose, null when the choice was closed. */
+export function pickFile(accept: string): Promise<File | null> {
+  return pick({ accept });
+}
+
+/** A picture from the gallery, or from the camera where the device has one. */
+export function pickPicture(source: 'gallery' | 'camera' = 'gallery'): Promise<File | null> {
+  return pick({ accept: 'image/*', ...(source === 'camera' && { capture: 'environment' }) });
+}
+
+function pick(attributes: { accept: string; capture?: string }): Promise<File | null> {
+  return new Promise((resolve) => {
+    const input = document.createElement('input');
+    for (const [name, value] of Object.entries({ type: 'file', ...attributes }))
+      input.setAttribute(name, value);
+    input.addEventListener('change', () => resolve(input.files?.[0] ?? null));
+    input.addEventListener('cancel', () => resolve(null));
+    input.click();
+  });
+}

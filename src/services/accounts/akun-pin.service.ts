@@ -1,0 +1,269 @@
+import { logAction } from '@/db/audit';
+import { getFirst, query, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import {
+  getTokenPerangkat,
+  readServerConnection,
+  sambunganPusat,
+  syncTersambung,
+} from '@/db/server-connection';
+import { readSetting } from '@/db/settings';
+import { updateRow } from '@/db/statements';
+import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/ambil-berbatas';
+import { headerVersiAplikasi } from '@/lib/app-version';
+import { isOwnerOrManager } from '@/lib/hak-akses';
+import { isWeakPin } from '@/lib/pin-lemah';
+import { hashSecret, verifySecret } from '@/lib/secret';
+import { nowIso } from '@/lib/time';
+
+export const PESAN_PIN_BUTUH_KONEKSI =
+  'Mengganti PIN akun ini butuh koneksi ke pusat. Sambungkan tablet ke internet lalu coba lagi. Selama itu masuk dan persetujuan tetap memakai PIN lama.';
+export const PESAN_PELAKU_BUKAN_PUSAT =
+  'Akun Anda tidak dikenal pusat, jadi tidak bisa mengatur PIN akun pusat. Masuk dengan akun yang terdaftar di dashboard.';
+export const PESAN_PIN_SINKRON_MATI =
+  'Sinkron tablet ini sedang dimatikan. Nyalakan lagi di menu Koneksi Sync lalu coba lagi. Selama itu masuk dan persetujuan tetap memakai PIN lama.';
+export const PESAN_PIN_ATASAN_KEMBAR =
+  'PIN ini sudah dipakai owner atau manajer lain. Pilih PIN lain supaya persetujuan di tablet tidak tertukar.';
+export const PESAN_PIN_LEMAH =
+  'PIN terlalu mudah ditebak. Hindari angka yang sama semua, angka berurutan dan PIN bawaan.';
+
+const PIN_REQUEST_TIMEOUT_MS = 15_000;
+
+export interface PinChangeRequest {
+  sasaranId: string;
+  pinBaru: string;
+  /** Who acts, proved by that account's PIN or its dashboard password. */
+  bukti: { pelakuId: string; pin?: string; sandi?: string };
+  /** Ask the server even while the tablet works offline by choice. */
+  walauOffline?: boolean;
+}
+
+type PinState = Pick<
+  Tables['users'],
+  'id' | 'role' | 'is_active' | 'pin_hash' | 'pin_versi' | 'dikenal_pusat'
+>;
+
+/** The one way to set a PIN: on this tablet, or at the server for the accounts that it knows. */
+export async function aturPinAkun({
+  sasaranId,
+  pinBaru,
+  bukti,
+  walauOffline = false,
+}: PinChangeRequest): Promise<void> {
+  periksaBentukPin(pinBaru);
+  const target = await readUserPinState(sasaranId);
+  if (!target) throw new Error('Akun tidak ditemukan.');
+  const firstAtServer = Boolean(bukti.sandi) && !target.pin_versi;
+  if (!firstAtServer && (await verifySecret(pinBaru, target.pin_hash))) {
+    throw new Error('PIN baru harus berbeda dari PIN lama.');
+  }
+  if (isOwnerOrManager(target.role) && (await pinDipakaiAtasanLain(pinBaru, sasaranId))) {
+    throw new Error(PESAN_PIN_ATASAN_KEMBAR);
+  }
+  const place = (await akunDikelolaPusat(sasaranId))
+    ? await setPinAtServer(target, pinBaru, bukti, walauOffline)
+    : await setPinOnTablet(sasaranId, pinBaru);
+  await logAction({
+    category: 'setting',
+    action: 'pin_diganti',
+    userId: bukti.pelakuId,
+    targetId: sasaranId,
+    targetType: 'user',
+    detail: place,
+  });
+}
+
+/** Whether the server is the source of this account's PIN. */
+export async function akunDikelolaPusat(userId: string): Promise<boolean> {
+  const user = await readUserPinState(userId);
+  if (user?.dikenal_pusat !== 1) return false;
+  return (await readServerConnection()).tersambung && (await getTokenPerangkat()) !== '';
+}
+
+export const pinLewatPusat = akunDikelolaPusat;
+
+/** The dashboard password, while the server holds no PIN that could prove anything. */
+export async function buktiYangDiminta(userId: string): Promise<'sandi' | 'pin'> {
+  const user = await readUserPinState(userId);
+  const firstPin = user && isOwnerOrManager(user.role) && !user.pin_versi;
+  return firstPin && (await akunDikelolaPusat(userId)) ? 'sandi' : 'pin';
+}
+
+export function periksaBentukPin(pin: string): void {
+  if (!/^\d{6}$/.test(pin)) throw new Error('PIN harus tepat 6 angka.');
+  if (isWeakPin(pin)) throw new Error(PESAN_PIN_LEMAH);
+}
+
+/** Two superiors with one PIN couldn't be told apart when they approve. */
+export async function pinDipakaiAtasanLain(pin: string, userId: string): Promise<boolean> {
+  const others = await query<{ pin_hash: string }>(
+    `SELECT pin_hash FROM users WHERE role IN ('owner', 'manager') AND id <> ? AND pin_hash IS NOT NULL`,
+    [userId],
+  );
+  const matches = await Promise.all(others.map(({ pin_hash }) => verifySecret(pin, pin_hash)));
+  return matches.includes(true);
+}
+
+/** Whether a superior whom the server knows must still make a PIN for this tablet. */
+export async function atasanPerluPin(userId: string): Promise<boolean> {
+  const user = await readUserPinState(userId);
+  if (!user || !isServerSuperior(user) || user.pin_hash) return false;
+  // A manager's PIN can only be made at the server.
+  return user.role === 'owner' || (globalThis.navigator?.onLine !== false && (await syncTersambung()));
+}
+
+/** The first PIN of such a superior. Without the password an owner gets one for this tablet alone. */
+export async function setelPinPemilikPusat(userId: string, pin: string, sandi?: string): Promise<void> {
+  periksaBentukPin(pin);
+  const user = await readUserPinState(userId);
+  if (!user || !isServerSuperior(user)) throw new Error('Akun tidak ditemukan.');
+  if (sandi) {
+    await aturPinAkun({ sasaranId: userId, pinBaru: pin, bukti: { pelakuId: userId, sandi } });
+  } else {
+    if (user.role === 'manager') throw new Error(PESAN_PIN_BUTUH_KONEKSI);
+    if (await pinDipakaiAtasanLain(pin, userId)) throw new Error(PESAN_PIN_ATASAN_KEMBAR);
+    const changes = { pin_hash: await hashSecret(pin), credentials_updated_at: nowIso() };
+    await runBatch([updateRow('users', userId, changes)]);
+  }
+  await logAction({
+    category: 'setting',
+    action: 'pin_pemilik_disetel',
+    userId,
+    targetId: userId,
+    targetType: 'user',
+  });
+}
+
+function readUserPinState(userId: string): Promise<PinState | null> {
+  return getFirst('SELECT id, role, is_active, pin_hash, pin_versi, dikenal_pusat FROM users WHERE id = ?', [
+    userId,
+  ]);
+}
+
+function isServerSuperior(user: PinState): boolean {
+  return user.is_active === 1 && isOwnerOrManager(user.role) && user.dikenal_pusat === 1;
+}
+
+async function setPinOnTablet(userId: string, pin: string): Promise<Record<string, unknown>> {
+  const now = nowIso();
+  const changes = {
+    pin_hash: await hashSecret(pin),
+    credentials_updated_at: now,
+    updated_at: now,
+    is_dirty: 1,
+  };
+  await runBatch([updateRow('users', userId, changes)]);
+  return { tempat: 'tablet' };
+}
+
+async function setPinAtServer(
+  target: PinState,
+  pin: string,
+  bukti: PinChangeRequest['bukti'],
+  forced: boolean,
+): Promise<Record<string, unknown>> {
+  if ((await readUserPinState(bukti.pelakuId))?.dikenal_pusat !== 1)
+    throw new Error(PESAN_PELAKU_BUKAN_PUSAT);
+  const server = await sambunganPusat(forced).catch(() => null);
+  if (!server) {
+    const offline = (await readSetting('mode')) === 'offline';
+    throw new Error(offline ? PESAN_PIN_SINKRON_MATI : PESAN_PIN_BUTUH_KONEKSI);
+  }
+  const answer = await sendPin(server, target, pin, bukti);
+  const body = (await bacaJsonBerbatas(
+    answer,
+    PIN_REQUEST_TIMEOUT_MS,
+    'ganti PIN',
+    undefined,
+    PIN_REQUEST_TIMEOUT_MS,
+  ).catch(() => ({}))) as PinAnswer;
+  const stored = { pin_hash: body.data?.pin_hash, pin_versi: body.data?.pin_versi };
+  if (!answer.ok) {
+    if (body.message === 'konflik' && isPinOfServer(stored, 0)) {
+      await runBatch([updateRow('users', target.id, stored)]);
+      // TODO(sync): start a forced run, which brings what else has changed
+    }
+    throw new Error(refusalText(answer.status, body, bukti, target.id));
+  }
+  if (!isPinOfServer(stored, 1)) {
+    throw new Error(
+      'Jawaban pusat tidak terbaca. PIN mungkin sudah tersimpan di pusat. Tunggu sinkron lalu coba masuk dengan PIN baru.',
+    );
+  }
+  await runBatch([updateRow('users', target.id, { ...stored, credentials_updated_at: nowIso() })]);
+  return { tempat: 'pusat', pin_versi: stored.pin_versi };
+}
+
+interface PinAnswer {
+  message?: string;
+  error?: string;
+  data?: { pin_hash?: unknown; pin_versi?: unknown };
+}
+
+async function sendPin(
+  { base, tokenPerangkat }: { base: string; tokenPerangkat: string },
+  target: PinState,
+  pin: string,
+  { pelakuId, pin: actorPin, sandi }: PinChangeRequest['bukti'],
+): Promise<Response> {
+  const request = {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      Authorization: `Bearer ${tokenPerangkat}`,
+      ...headerVersiAplikasi(),
+    },
+    body: JSON.stringify({
+      user_id: target.id,
+      pelaku_id: pelakuId,
+      pin_baru: pin,
+      pin_versi: target.pin_versi || 0,
+      ...(sandi ? { bukti_sandi: sandi } : { bukti_pin: actorPin ?? '' }),
+    }),
+  };
+  try {
+    return await ambilBerbatas(`${base}/api/v1/mobile/akun/pin`, request, PIN_REQUEST_TIMEOUT_MS);
+  } catch (error) {
+    throw new Error(PESAN_PIN_BUTUH_KONEKSI, { cause: error });
+  }
+}
+
+function isPinOfServer(
+  pin: { pin_hash?: unknown; pin_versi?: unknown },
+  lowest: number,
+): pin is { pin_hash: string; pin_versi: number } {
+  const version = pin.pin_versi;
+  return (
+    typeof pin.pin_hash === 'string' &&
+    pin.pin_hash !== '' &&
+    Number.isFinite(version) &&
+    Number(version) >= lowest
+  );
+}
+
+function refusalText(
+  status: number,
+  { message, error }: PinAnswer,
+  bukti: PinChangeRequest['bukti'],
+  targetId: string,
+): string {
+  if (status === 404) return 'Pusat belum mendukung penggantian PIN dari tablet. Atur PIN dari dashboard.';
+  if (status === 401 && message !== 'bukti_salah') {
+    return 'Tablet ini ditolak pusat. Sambungkan ulang lewat menu Koneksi Sync.';
+  }
+  switch (message) {
+    case 'bukti_salah':
+      if (bukti.sandi) return 'Sandi dashboard salah.';
+      return bukti.pelakuId === targetId ? 'PIN lama salah.' : 'PIN Anda salah.';
+    case 'rem_pin':
+      return 'Terlalu banyak percobaan salah. Coba lagi 15 menit lagi.';
+    case 'tak_boleh':
+      return 'Anda tidak boleh mengatur PIN akun ini atau akunnya sudah nonaktif.';
+    case 'konflik':
+      return 'PIN akun ini baru saja diganti di tempat lain. Tablet sedang mengambil PIN terbaru. Tunggu sebentar lalu coba lagi.';
+    case 'pin_ditolak':
+      return error ? error.replace(/\.?$/, '.') : 'PIN ditolak pusat.';
+    default:
+      return 'PIN belum bisa disimpan. Coba lagi beberapa saat lagi.';
+  }
+}

@@ -1,0 +1,118 @@
+import { logAction } from '@/db/audit';
+import { getFirst, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { updateRow } from '@/db/statements';
+import { isPinLoginRole } from '@/lib/hak-akses';
+import { isWeakPin } from '@/lib/pin-lemah';
+import { hashSecret, verifySecret } from '@/lib/secret';
+import { nowIso } from '@/lib/time';
+import { AKUN_BAWAAN, findBuiltInAccount } from './akun-bawaan';
+import { akunDikelolaPusat, aturPinAkun, PESAN_PIN_LEMAH, pinLewatPusat } from './akun-pin.service';
+
+export const MIN_PASSWORD_LENGTH = 6;
+
+type User = Tables['users'];
+
+/** Gives an account that still uses built-in credentials its own. */
+export async function replaceBuiltInCredentials(
+  targetId: string,
+  values: { sandi?: string; pin?: string },
+  actorId: string,
+  proof: { pin?: string; sandi?: string } = {},
+): Promise<void> {
+  const target = await readUser(targetId);
+  if (!target) throw new Error('Akun tidak ditemukan.');
+  let pin = values.pin;
+  if (pin && target.dikenal_pusat === 1) {
+    if ((await pinLewatPusat(targetId)) && !proof.pin && !proof.sandi) {
+      throw new Error('Ketik PIN atau sandi dashboard Anda untuk mengesahkan PIN baru.');
+    }
+    await aturPinAkun({ sasaranId: targetId, pinBaru: pin, bukti: { pelakuId: actorId, ...proof } });
+    if (!values.sandi) return logReplacement(targetId, actorId, { sandi: false, pin: true });
+    pin = undefined;
+  }
+
+  const changes: Partial<User> = {};
+  if (values.sandi) changes.password_hash = await newPasswordHash(values.sandi);
+  if (pin) {
+    if (!/^\d{6}$/.test(pin)) throw new Error('PIN harus 6 angka.');
+    if (isWeakPin(pin)) throw new Error(PESAN_PIN_LEMAH);
+    changes.pin_hash = await hashSecret(pin);
+    if (!values.sandi && (await keepsUnusedBuiltInPassword(target))) {
+      changes.password_hash = await hashSecret(randomPassword());
+    }
+  }
+  if (Object.keys(changes).length === 0) return;
+  const now = nowIso();
+  const dirty = !(await akunDikelolaPusat(targetId)) && target.synced_at !== null;
+  await runBatch([
+    updateRow('users', targetId, {
+      ...changes,
+      credentials_updated_at: now,
+      updated_at: now,
+      ...(dirty && { is_dirty: 1 }),
+    }),
+  ]);
+  await logReplacement(targetId, actorId, { sandi: Boolean(values.sandi), pin: Boolean(pin) });
+}
+
+export async function deactivateBuiltInAccount(targetId: string, actorId: string): Promise<void> {
+  if (targetId === actorId) throw new Error('Akun yang sedang dipakai tidak bisa dinonaktifkan.');
+  const target = await readUser(targetId);
+  if (!target || !(await findBuiltInAccount(target))) {
+    throw new Error('Hanya akun bawaan yang bisa dinonaktifkan di sini.');
+  }
+  const dirty = target.synced_at === null ? {} : { is_dirty: 1 };
+  await runBatch([updateRow('users', targetId, { is_active: 0, updated_at: nowIso(), ...dirty })]);
+  await logAction({
+    category: 'setting',
+    action: 'staff_deactivate',
+    userId: actorId,
+    targetId,
+    targetType: 'user',
+    detail: { alasan: 'akun_bawaan' },
+  });
+}
+
+function readUser(id: string): Promise<User | null> {
+  return getFirst<User>('SELECT * FROM users WHERE id = ?', [id]);
+}
+
+async function newPasswordHash(typed: string): Promise<string> {
+  const password = typed.trim();
+  if (password.length < MIN_PASSWORD_LENGTH) {
+    throw new Error(`Sandi baru minimal ${MIN_PASSWORD_LENGTH} karakter.`);
+  }
+  if (AKUN_BAWAAN.some((account) => account.password === password)) {
+    throw new Error('Sandi baru tidak boleh sama dengan sandi bawaan.');
+  }
+  return hashSecret(password);
+}
+
+/** A cashier signs in with the PIN alone; the built-in password must not stay a second door. */
+async function keepsUnusedBuiltInPassword(user: User): Promise<boolean> {
+  const account = await findBuiltInAccount(user);
+  return Boolean(
+    account && isPinLoginRole(user.role) && (await verifySecret(account.password, user.password_hash)),
+  );
+}
+
+function randomPassword(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(18));
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+function logReplacement(
+  targetId: string,
+  actorId: string,
+  detail: { sandi: boolean; pin: boolean },
+): Promise<void> {
+  return logAction({
+    category: 'setting',
+    action: 'ganti_kredensial_bawaan',
+    userId: actorId,
+    targetId,
+    targetType: 'user',
+    detail,
+  });
+}

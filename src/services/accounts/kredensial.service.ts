@@ -1,0 +1,171 @@
+import { logAction } from '@/db/audit';
+import { getFirst, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { updateRow } from '@/db/statements';
+import { isPinLoginRole } from '@/lib/hak-akses';
+import { hashSecret, verifySecret } from '@/lib/secret';
+import { nowIso } from '@/lib/time';
+import { akunDikelolaPusat, aturPinAkun, pinLewatPusat } from './akun-pin.service';
+import {
+  attemptLockMessage,
+  clearAttempts,
+  failedAttemptMessage,
+  remainingLockMs,
+} from './rem-percobaan.service';
+
+export const CHANGE_PASSWORD_MIN_LENGTH = 6;
+
+export const PESAN_PIN_DIATUR_PUSAT =
+  'Akun ini tersambung ke pusat. Minta owner atau manajer mengatur ulang PIN Anda di dashboard atau di menu Karyawan tablet. Owner dan manajer juga bisa mengatur PIN sendiri di dashboard. Owner yang tidak punya sandi membuat PIN baru dengan menghubungkan tablet lagi lewat Google atau kode.';
+
+type CredentialRow = Pick<
+  Tables['users'],
+  'id' | 'role' | 'password_hash' | 'pin_hash' | 'security_question' | 'security_answer_hash'
+>;
+
+export async function changePassword({
+  userId,
+  currentPassword,
+  newPassword,
+}: {
+  userId: string;
+  currentPassword: string;
+  newPassword: string;
+}): Promise<void> {
+  const user = await loadUserCredentialRow(userId);
+  if (!user.password_hash) throw new Error('Akun ini tidak memakai password.');
+  if (!(await verifySecret(currentPassword, user.password_hash))) {
+    await logOwn('password_change_failed', userId);
+    throw new Error('Password lama salah.');
+  }
+  // Blanks alone would be stored as an empty password.
+  if (newPassword.length < CHANGE_PASSWORD_MIN_LENGTH || !newPassword.trim()) {
+    throw new Error(`Password baru minimal ${CHANGE_PASSWORD_MIN_LENGTH} karakter.`);
+  }
+  if (newPassword === currentPassword) throw new Error('Password baru harus berbeda dari yang lama.');
+  await writeOwnCredentials(userId, { password_hash: await hashSecret(newPassword) });
+  await logOwn('password_change', userId);
+}
+
+export async function changePin({
+  userId,
+  currentPin = '',
+  sandi,
+  newPin,
+  walauOffline,
+}: {
+  userId: string;
+  currentPin?: string;
+  /** The dashboard password, in place of the old PIN. */
+  sandi?: string;
+  newPin: string;
+  walauOffline?: boolean;
+}): Promise<void> {
+  const purpose = `ganti-pin:${userId}`;
+  await refuseWhileLocked(purpose);
+  if (sandi) {
+    if (!(await pinLewatPusat(userId))) {
+      throw new Error('Sandi dashboard hanya dipakai untuk akun yang tersambung ke pusat.');
+    }
+  } else {
+    const user = await loadUserCredentialRow(userId);
+    if (!user.pin_hash) throw new Error('Akun ini belum punya PIN.');
+    if (!(await verifySecret(currentPin, user.pin_hash))) {
+      await logOwn('pin_change_failed', userId);
+      throw new Error(await failedAttemptMessage(purpose, 'PIN lama salah.'));
+    }
+  }
+  const proof = sandi ? { sandi } : { pin: currentPin };
+  await aturPinAkun({
+    sasaranId: userId,
+    pinBaru: newPin,
+    bukti: { pelakuId: userId, ...proof },
+    walauOffline,
+  });
+  await clearAttempts(purpose);
+  await logOwn('pin_change', userId);
+}
+
+export async function setSecurityQuestion({
+  userId,
+  currentSecret,
+  question,
+  answer,
+}: {
+  userId: string;
+  currentSecret: string;
+  question: string;
+  answer: string;
+}): Promise<void> {
+  const user = await loadUserCredentialRow(userId);
+  const secret = user.password_hash ?? user.pin_hash;
+  if (!secret) throw new Error('Akun ini belum punya password maupun PIN.');
+  // A cashier may have a password that nobody was told; the PIN is what the person knows.
+  const right =
+    (await verifySecret(currentSecret, secret)) ||
+    (isPinLoginRole(user.role) && (await verifySecret(currentSecret, user.pin_hash)));
+  if (!right) throw new Error('Password/PIN salah.');
+  if (!question.trim()) throw new Error('Pertanyaan wajib diisi.');
+  const normalised = normalizeSecurityAnswer(answer);
+  if (normalised.length < 3) throw new Error('Jawaban terlalu pendek (minimal 3 karakter).');
+  await writeOwnCredentials(userId, {
+    security_question: question.trim(),
+    security_answer_hash: await hashSecret(normalised),
+  });
+  await logOwn('security_question_set', userId);
+}
+
+/** For a PIN of this tablet alone: the answer proves who asks. */
+export async function resetPinBySecurityAnswer({
+  userId,
+  answer,
+  newPin,
+}: {
+  userId: string;
+  answer: string;
+  newPin: string;
+}): Promise<void> {
+  if (await pinLewatPusat(userId)) throw new Error(PESAN_PIN_DIATUR_PUSAT);
+  const user = await loadUserCredentialRow(userId);
+  if (!user.security_answer_hash) throw new Error('Akun ini belum menyetel pertanyaan keamanan.');
+  const purpose = `pulih:${userId}`;
+  await refuseWhileLocked(purpose);
+  if (!(await verifySecret(normalizeSecurityAnswer(answer), user.security_answer_hash))) {
+    await logOwn('pin_reset_failed', userId);
+    throw new Error(await failedAttemptMessage(purpose, 'Jawaban tidak cocok.'));
+  }
+  await clearAttempts(purpose);
+  await aturPinAkun({ sasaranId: userId, pinBaru: newPin, bukti: { pelakuId: userId } });
+  await logOwn('pin_reset_by_security', userId);
+}
+
+export async function getSecurityQuestion(userId: string): Promise<string | null> {
+  return (await loadUserCredentialRow(userId)).security_question;
+}
+
+export function normalizeSecurityAnswer(answer: string): string {
+  return answer.trim().toLowerCase().replace(/\s+/g, ' ');
+}
+
+async function loadUserCredentialRow(userId: string): Promise<CredentialRow> {
+  const user = await getFirst<CredentialRow>(
+    'SELECT id, role, password_hash, pin_hash, security_question, security_answer_hash FROM users WHERE id = ?',
+    [userId],
+  );
+  if (!user) throw new Error('Pengguna tidak ditemukan.');
+  return user;
+}
+
+async function refuseWhileLocked(purpose: string): Promise<void> {
+  const locked = await remainingLockMs(purpose);
+  if (locked > 0) throw new Error(attemptLockMessage(locked));
+}
+
+async function writeOwnCredentials(userId: string, changes: Partial<Tables['users']>): Promise<void> {
+  const dirty = (await akunDikelolaPusat(userId)) ? {} : { is_dirty: 1 };
+  await runBatch([updateRow('users', userId, { ...changes, credentials_updated_at: nowIso(), ...dirty })]);
+}
+
+function logOwn(action: string, userId: string): Promise<void> {
+  return logAction({ category: 'auth', action, userId, targetId: userId });
+}

@@ -1,0 +1,106 @@
+import { runBatch } from '@/db/database';
+import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { jamMonoton } from '@/lib/ambil-berbatas';
+
+/** Wrong tries in a row that lock a purpose, and for how long. */
+export const ATTEMPT_LIMIT = 5;
+export const ATTEMPT_LOCK_MS = 300_000;
+
+/** Locks that run down while the app runs: on a clock that nobody can set. */
+const countdowns = new Map<string, { mulai: number; sisaAwal: number }>();
+
+export function attemptLockKey(purpose: string): string {
+  return `rem_percobaan:${purpose}`;
+}
+
+export function attemptLockMessage(ms: number): string {
+  const minutes = Math.max(1, Math.ceil(ms / 60_000));
+  return `Terlalu banyak percobaan yang salah. Coba lagi dalam ${minutes} menit.`;
+}
+
+/**
+ * The one way to check a secret: a locked purpose is refused before anything is compared, a wrong
+ * secret counts, a right one clears the count. Returns what to show, or null when it was right.
+ */
+export async function checkSecretWithLimit(
+  purpose: string,
+  compare: () => Promise<boolean>,
+  wrong: string | (() => string | Promise<string>),
+): Promise<string | null> {
+  const locked = await remainingLockMs(purpose);
+  if (locked > 0) return attemptLockMessage(locked);
+  if (await compare()) {
+    await clearAttempts(purpose);
+    return null;
+  }
+  const text = typeof wrong === 'string' ? wrong : await wrong();
+  return failedAttemptMessage(purpose, text);
+}
+
+/** Counts a wrong try and says what to show: the lock that it started, else the given text. */
+export async function failedAttemptMessage(purpose: string, text: string): Promise<string> {
+  const started = await registerFailedAttempt(purpose);
+  return started > 0 ? attemptLockMessage(started) : text;
+}
+
+export async function readAttemptLock(purpose: string): Promise<{ gagal: number; sisaMs: number }> {
+  const record = parseRecord(await readSetting(attemptLockKey(purpose)));
+  const count = typeof record.gagal === 'number' ? record.gagal : 0;
+  if (record.sisaMs === undefined && typeof record.sampai === 'number') {
+    // The older form held the end of the lock on the wall clock.
+    const sisaMs = capped(record.sampai - Date.now());
+    return { gagal: sisaMs > 0 ? 0 : count, sisaMs };
+  }
+  return { gagal: count, sisaMs: capped(Number(record.sisaMs) || 0) };
+}
+
+export async function remainingLockMs(purpose: string): Promise<number> {
+  const { sisaMs } = await readAttemptLock(purpose);
+  if (sisaMs === 0) {
+    countdowns.delete(purpose);
+    return 0;
+  }
+  const now = jamMonoton();
+  const countdown = countdowns.get(purpose);
+  if (!countdown) {
+    countdowns.set(purpose, { mulai: now, sisaAwal: sisaMs });
+    return sisaMs;
+  }
+  const left = Math.max(0, countdown.sisaAwal - (now - countdown.mulai));
+  await writeRecord(purpose, 0, left);
+  if (left === 0) countdowns.delete(purpose);
+  else countdowns.set(purpose, { mulai: now, sisaAwal: left });
+  return left;
+}
+
+/** The length of the lock that this try started, 0 when none did. */
+export async function registerFailedAttempt(purpose: string): Promise<number> {
+  const count = (await readAttemptLock(purpose)).gagal + 1;
+  if (count < ATTEMPT_LIMIT) {
+    await writeRecord(purpose, count, 0);
+    return 0;
+  }
+  await writeRecord(purpose, 0, ATTEMPT_LOCK_MS);
+  countdowns.set(purpose, { mulai: jamMonoton(), sisaAwal: ATTEMPT_LOCK_MS });
+  return ATTEMPT_LOCK_MS;
+}
+
+export async function clearAttempts(purpose: string): Promise<void> {
+  await runBatch([deleteSettingStatement(attemptLockKey(purpose))]);
+}
+
+async function writeRecord(purpose: string, gagal: number, sisaMs: number): Promise<void> {
+  await runBatch([settingStatement(attemptLockKey(purpose), JSON.stringify({ gagal, sisaMs }))]);
+}
+
+function parseRecord(text: string | null): { gagal?: unknown; sisaMs?: unknown; sampai?: unknown } {
+  try {
+    return (JSON.parse(text ?? '') as object | null) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+function capped(ms: number): number {
+  return Math.min(ATTEMPT_LOCK_MS, Math.max(0, ms));
+}

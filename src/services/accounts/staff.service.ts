@@ -1,0 +1,320 @@
+import { buildSettings } from '@/config/build-settings';
+import { logAction } from '@/db/audit';
+import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
+import { muatPelakuStaf } from '@/db/pelaku-staf';
+import type { Tables } from '@/db/rows';
+import { readServerConnection } from '@/db/server-connection';
+import { insertRow, updateRow, upsertRow } from '@/db/statements';
+import {
+  grantedPermissionKeys,
+  isOwnerOrManager,
+  normalizePermissionRow,
+  PERMISSION_FLAGS,
+  permissionsForRole,
+  ROLE_DEFAULTS,
+  type FlagValues,
+  type Role,
+} from '@/lib/hak-akses';
+import {
+  checkStaffAction,
+  type StaffAction,
+  type StaffActionRequest,
+  type StaffActor,
+} from '@/lib/kebijakan-staf';
+import { hashSecret } from '@/lib/secret';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import {
+  akunDikelolaPusat,
+  aturPinAkun,
+  periksaBentukPin,
+  PESAN_PIN_ATASAN_KEMBAR,
+  pinDipakaiAtasanLain,
+  pinLewatPusat,
+} from './akun-pin.service';
+
+/** What the dashboard alone may change on an account that the server manages. */
+export const AKSI_DIKELOLA_PUSAT: readonly StaffAction[] = [
+  'ubah-info',
+  'ubah-peran',
+  'ubah-hak',
+  'ubah-status',
+];
+export const PESAN_STAF_DARI_DASHBOARD = `Akun ini dikelola dari dashboard ${buildSettings.dashboardUrl} di menu Karyawan. Ubah di sana supaya berlaku di semua tablet.`;
+export const PESAN_MANAJER_DARI_DASHBOARD = `Manajer dibuat dari dashboard ${buildSettings.dashboardUrl} di menu Karyawan karena wajib diberi PIN baru.`;
+
+export const NEW_PASSWORD_MIN_LENGTH = 8;
+
+const MEMBER_COLUMNS = `users.id, users.name, users.email, users.password_hash, users.pin_hash, users.role,
+  users.is_active, users.created_at, users.updated_at, users.synced_at, users.is_dirty, users.dikenal_pusat`;
+const FLAG_COLUMNS = PERMISSION_FLAGS.map((flag) => `p.${flag}`).join(', ');
+
+export interface StaffMember extends Pick<
+  Tables['users'],
+  | 'id'
+  | 'name'
+  | 'email'
+  | 'password_hash'
+  | 'pin_hash'
+  | 'role'
+  | 'is_active'
+  | 'created_at'
+  | 'updated_at'
+  | 'synced_at'
+  | 'is_dirty'
+  | 'dikenal_pusat'
+> {
+  permissions: FlagValues & { user_id: string };
+}
+
+export interface NewStaff {
+  name: string;
+  email: string;
+  password: string;
+  pin: string;
+  role: Role;
+  permissions?: Partial<FlagValues>;
+}
+
+export async function listStaff(includeInactive = false): Promise<StaffMember[]> {
+  const rows = await query(
+    `SELECT ${MEMBER_COLUMNS}, ${FLAG_COLUMNS} FROM users LEFT JOIN user_permissions AS p ON p.user_id = users.id
+     WHERE users.is_active = 1 OR ? ORDER BY users.role, users.name`,
+    [includeInactive ? 1 : 0],
+  );
+  return rows.map(toMember);
+}
+
+export async function getStaff(id: string): Promise<(StaffMember & { last_login_at: string | null }) | null> {
+  const row = await getFirst(
+    `SELECT ${MEMBER_COLUMNS}, ${FLAG_COLUMNS},
+       (SELECT MAX(created_at) FROM audit_log WHERE category = 'auth' AND action IN ('login_email', 'login_pin')
+         AND user_id = users.id) AS last_login_at
+     FROM users LEFT JOIN user_permissions AS p ON p.user_id = users.id WHERE users.id = ?`,
+    [id],
+  );
+  return row && { ...toMember(row), last_login_at: row.last_login_at as string | null };
+}
+
+export async function createStaff(staff: NewStaff, actorId: string): Promise<string> {
+  const actor = await authorizeStaffAction(actorId, 'buat', {
+    peranBaru: staff.role,
+    hakDiberi: grantedPermissionKeys(staff.permissions),
+  });
+  await assertEmailFree(staff.email, null);
+  assertPassword(staff.password);
+  periksaBentukPin(staff.pin);
+  const id = newId();
+  if (isOwnerOrManager(staff.role) && (await pinDipakaiAtasanLain(staff.pin, id))) {
+    throw new Error(PESAN_PIN_ATASAN_KEMBAR);
+  }
+  const [passwordHash, pinHash] = await Promise.all([hashSecret(staff.password), hashSecret(staff.pin)]);
+  const now = nowIso();
+  const flags = maskGrantsToActor(permissionsForRole(staff.role, staff.permissions), actor);
+  await runBatch([
+    insertRow('users', {
+      id,
+      name: staff.name,
+      email: staff.email.trim() || null,
+      password_hash: passwordHash,
+      pin_hash: pinHash,
+      role: staff.role,
+      is_active: 1,
+      created_at: now,
+      updated_at: now,
+      is_dirty: 1,
+    }),
+    flagsStatement(id, flags),
+  ]);
+  await logStaff('staff_create', actorId, id, { name: staff.name, role: staff.role });
+  return id;
+}
+
+export async function updateStaff(
+  id: string,
+  changes: { name?: string; email?: string; role?: Role },
+  actorId: string,
+): Promise<void> {
+  const target = await muatSasaranStaf(id);
+  await authorizeStaffAction(actorId, 'ubah-info', { sasaran: target });
+  const newRole = changes.role !== undefined && changes.role !== target.role ? changes.role : undefined;
+  if (newRole) {
+    const held = grantedPermissionKeys((await muatPelakuStaf(id))?.permissions);
+    await authorizeStaffAction(actorId, 'ubah-peran', {
+      sasaran: target,
+      peranBaru: newRole,
+      hakSasaran: held,
+    });
+  }
+  if (changes.email) await assertEmailFree(changes.email, id);
+  const given = Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined));
+  if (Object.keys(given).length === 0) return;
+
+  const email = changes.email === undefined ? {} : { email: changes.email.trim() || null };
+  const statements = [updateRow('users', id, { ...given, ...email, updated_at: nowIso(), is_dirty: 1 })];
+  if (newRole) {
+    const actor = await muatPelakuStaf(actorId);
+    if (!actor) throw new Error('Akun Anda tidak ditemukan.');
+    statements.push(flagsStatement(id, maskGrantsToActor(permissionsForRole(newRole), actor)));
+  }
+  await runBatch(statements);
+  await logStaff('staff_update', actorId, id, given);
+}
+
+export async function updatePermissions(
+  id: string,
+  changes: Partial<FlagValues>,
+  actorId: string,
+): Promise<void> {
+  const target = await muatSasaranStaf(id);
+  await authorizeStaffAction(actorId, 'ubah-hak', {
+    sasaran: target,
+    hakDiberi: grantedPermissionKeys(changes),
+  });
+  const before = await getFirst('SELECT * FROM user_permissions WHERE user_id = ?', [id]);
+  const given = Object.fromEntries(
+    PERMISSION_FLAGS.filter((flag) => changes[flag] !== undefined).map((flag) => [flag, changes[flag]]),
+  ) as Partial<FlagValues>;
+  if (Object.keys(given).length === 0) return;
+  await runBatch([
+    // A new row names every flag: nine of the column defaults would grant what nobody gave.
+    before
+      ? { ...updateFlags(given), values: [...Object.values(given), id] }
+      : flagsStatement(id, normalizePermissionRow(given)),
+  ]);
+  await logStaff('permission_update', actorId, id, { before: before ?? {}, after: given });
+}
+
+export async function resetPin(
+  id: string,
+  pin: string,
+  actorId: string,
+  proof: { pin?: string; sandi?: string } = {},
+): Promise<void> {
+  const target = await muatSasaranStaf(id);
+  await authorizeStaffAction(actorId, 'reset-pin', { sasaran: target });
+  if ((await pinLewatPusat(id)) && !proof.pin && !proof.sandi) {
+    throw new Error('Ketik PIN atau sandi dashboard Anda untuk mengatur PIN staf ini.');
+  }
+  await aturPinAkun({ sasaranId: id, pinBaru: pin, bukti: { pelakuId: actorId, ...proof } });
+  await logStaff('reset_pin', actorId, id);
+}
+
+export async function resetPassword(id: string, password: string, actorId: string): Promise<void> {
+  const target = await muatSasaranStaf(id);
+  await authorizeStaffAction(actorId, 'reset-sandi', { sasaran: target });
+  assertPassword(password);
+  const dirty = (await akunDikelolaPusat(id)) ? {} : { is_dirty: 1 };
+  const passwordHash = await hashSecret(password);
+  await runBatch([updateRow('users', id, { password_hash: passwordHash, updated_at: nowIso(), ...dirty })]);
+  await logStaff('reset_password', actorId, id);
+}
+
+export async function toggleStaff(id: string, actorId: string): Promise<void> {
+  const target = await muatSasaranStaf(id);
+  await authorizeStaffAction(actorId, 'ubah-status', { sasaran: target });
+  const user = await getFirst<{ is_active: number }>('SELECT is_active FROM users WHERE id = ?', [id]);
+  if (!user) throw new Error('Staf tidak ditemukan.');
+  const active = user.is_active ? 0 : 1;
+  await runBatch([updateRow('users', id, { is_active: active, updated_at: nowIso(), is_dirty: 1 })]);
+  await logStaff(active ? 'staff_activate' : 'staff_deactivate', actorId, id);
+}
+
+/** The rights of a cashier beyond those that cashiers start with. */
+export function hakKasirDiLuarStandar(flags: Partial<FlagValues> | null | undefined): (keyof FlagValues)[] {
+  return PERMISSION_FLAGS.filter((flag) => flags?.[flag] === 1 && ROLE_DEFAULTS.cashier[flag] !== 1);
+}
+
+export async function rapikanHakKasir(id: string, actorId: string): Promise<(keyof FlagValues)[]> {
+  const staff = await getStaff(id);
+  if (staff?.role !== 'cashier') throw new Error('Hanya hak kasir yang bisa dirapikan di sini.');
+  const extra = hakKasirDiLuarStandar(staff.permissions);
+  if (extra.length === 0) return [];
+  await updatePermissions(id, Object.fromEntries(extra.map((flag) => [flag, 0])), actorId);
+  return extra;
+}
+
+/** Nobody but an owner can hand on more than he holds himself. */
+export function maskGrantsToActor(flags: FlagValues, actor: StaffActor): FlagValues {
+  if (actor.role === 'owner' && actor.is_active === 1) return flags;
+  const own = grantedPermissionKeys(actor.permissions);
+  return Object.fromEntries(
+    PERMISSION_FLAGS.map((flag) => [
+      flag,
+      flags[flag] === 1 && flag !== 'can_manage_staff' && own.includes(flag) ? 1 : 0,
+    ]),
+  ) as FlagValues;
+}
+
+export async function authorizeStaffAction(
+  actorId: string,
+  aksi: StaffAction,
+  request: Omit<StaffActionRequest, 'pelaku' | 'aksi'> = {},
+): Promise<StaffActor> {
+  const actor = await muatPelakuStaf(actorId);
+  const refusal = checkStaffAction({ ...request, pelaku: actor, aksi });
+  if (refusal) {
+    void logStaff('staff_denied', actorId, request.sasaran?.id, { aksi, alasan: refusal });
+    throw new Error(refusal);
+  }
+  if (
+    request.sasaran &&
+    AKSI_DIKELOLA_PUSAT.includes(aksi) &&
+    (await akunDikelolaPusat(request.sasaran.id))
+  ) {
+    throw new Error(PESAN_STAF_DARI_DASHBOARD);
+  }
+  const newManager = (aksi === 'buat' || aksi === 'ubah-peran') && request.peranBaru === 'manager';
+  if (newManager && (await readServerConnection()).tersambung) throw new Error(PESAN_MANAJER_DARI_DASHBOARD);
+  return actor!;
+}
+
+export async function muatSasaranStaf(id: string): Promise<{ id: string; role: string }> {
+  const target = await getFirst<{ id: string; role: string }>('SELECT id, role FROM users WHERE id = ?', [
+    id,
+  ]);
+  if (!target) throw new Error('Staf tidak ditemukan.');
+  return target;
+}
+
+/** Compared as sign-in does: of two spellings of one address only one could ever sign in. */
+async function assertEmailFree(email: string, ownId: string | null): Promise<void> {
+  const key = email.trim().toLowerCase();
+  if (!key) return;
+  const other = await getFirst('SELECT 1 FROM users WHERE LOWER(TRIM(email)) = ? AND id IS NOT ?', [
+    key,
+    ownId,
+  ]);
+  if (other) throw new Error('Email sudah digunakan oleh akun lain.');
+}
+
+/** Blanks alone would be stored as an empty password. The form asks for the full length. */
+function assertPassword(password: string): void {
+  if (!password.trim()) throw new Error(`Password minimal ${NEW_PASSWORD_MIN_LENGTH} karakter.`);
+}
+
+function toMember(row: Record<string, unknown>): StaffMember {
+  const { permissions: _, ...member } = Object.fromEntries(
+    Object.entries(row).filter(([key]) => !key.startsWith('can_') && key !== 'last_login_at'),
+  ) as unknown as StaffMember;
+  return { ...member, dikenal_pusat: row.dikenal_pusat ? 1 : 0, permissions: normalizePermissionRow(row) };
+}
+
+function flagsStatement(userId: string, flags: FlagValues): BatchStatement {
+  const row = Object.fromEntries(PERMISSION_FLAGS.map((flag) => [flag, flags[flag] ? 1 : 0]));
+  return upsertRow('user_permissions', { user_id: userId, ...row, is_dirty: 1 }, 'user_id');
+}
+
+function updateFlags(flags: Partial<FlagValues>): BatchStatement {
+  const columns = Object.keys(flags).map((flag) => `${flag} = ?`);
+  return { statement: `UPDATE user_permissions SET ${columns.join(', ')}, is_dirty = 1 WHERE user_id = ?` };
+}
+
+function logStaff(
+  action: string,
+  actorId: string,
+  targetId: string | undefined,
+  detail?: Record<string, unknown>,
+): Promise<void> {
+  return logAction({ category: 'setting', action, userId: actorId, targetId, targetType: 'user', detail });
+}

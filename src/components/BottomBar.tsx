@@ -1,0 +1,124 @@
+import {
+  Armchair,
+  Calculator,
+  Car,
+  ChefHat,
+  Clock,
+  Gamepad2,
+  House,
+  LayoutGrid,
+  ListOrdered,
+  Package,
+  ReceiptText,
+  type LucideIcon,
+} from 'lucide-react';
+import { useLayoutEffect, useRef } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { activeNavItemId, bottomBarItems, shouldShowBottomBar, type BarItemId } from '@/lib/bottom-bar';
+import { useArenaScreenTitle, useArenaScreenVisible } from '@/stores/arena-settings';
+import { useBottomBarStore } from '@/stores/bottom-bar.store';
+import { useFeatureFlags } from '@/stores/feature-flags';
+import { useMenuModel } from '@/stores/menu-model';
+import { useKeyboardOpen } from './use-keyboard-open';
+import { useViewport } from './use-viewport';
+
+const ICONS: Record<BarItemId, LucideIcon> = {
+  beranda: House,
+  kasir: Calculator,
+  arena: Gamepad2,
+  meja: Armchair,
+  open_bill: ReceiptText,
+  cuci: Car,
+  antrean: ListOrdered,
+  dapur: ChefHat,
+  produksi: Package,
+  absensi: Clock,
+  semua: LayoutGrid,
+};
+
+/** Always there, so that every place is one tap away. A line marks where one is. */
+export function BottomBar() {
+  const { menu } = useMenuModel();
+  const { pathname } = useLocation();
+  const navigate = useNavigate();
+  const { isPhone, isShortViewport } = useViewport();
+  const items = bottomBarItems({ menu, arena: useArenaScreenVisible() });
+  const applies = shouldShowBottomBar(pathname, items);
+  const keyboard = useKeyboardOpen(items.length > 0 && (isPhone || isShortViewport));
+  const labels = useBarLabels();
+  const bar = usePublishedHeight(applies, applies && !keyboard);
+  const active = activeNavItemId(pathname, items);
+  // TODO(bills): the counts of open bills and of what the kitchen still has to make
+
+  if (!applies || keyboard) return null;
+  const shape = isShortViewport
+    ? 'h-11 flex-row gap-2 text-kecil'
+    : 'h-14 flex-col gap-0.5 text-mini lebar:flex-row lebar:gap-2 lebar:text-label';
+  return (
+    <nav
+      ref={bar}
+      aria-label="Menu utama"
+      className="relative z-30 grid shrink-0 auto-cols-fr grid-flow-col border-t border-garis bg-kertas pb-[env(safe-area-inset-bottom)]"
+    >
+      {items.map(({ id, jalur }) => {
+        const Icon = ICONS[id];
+        const current = id === active;
+        return (
+          <button
+            key={id}
+            type="button"
+            aria-current={current ? 'page' : undefined}
+            onClick={() => void navigate(jalur)}
+            className={`relative flex min-w-12 items-center justify-center whitespace-nowrap ${shape} ${current ? 'font-tebal text-tinta before:absolute before:top-0 before:h-[3px] before:w-12 before:rounded-b-tanda before:bg-pilih' : 'font-tegas text-tinta-2'}`}
+          >
+            <Icon className="size-5.5 shrink-0" aria-hidden />
+            {labels[id]}
+          </button>
+        );
+      })}
+    </nav>
+  );
+}
+
+function useBarLabels(): Record<BarItemId, string> {
+  const { labels } = useFeatureFlags();
+  return {
+    beranda: 'Beranda',
+    kasir: 'Kasir',
+    arena: useArenaScreenTitle(),
+    meja: `Denah ${labels.table}`,
+    open_bill: 'Open Bill',
+    cuci: 'Car Wash',
+    antrean: 'Antrean',
+    dapur: labels.kitchen,
+    produksi: 'Produksi',
+    absensi: 'Absensi',
+    semua: 'Semua Menu',
+  };
+}
+
+/** Sheets, toasts and dialogs stay above the bar by reading its height from the page. */
+function usePublishedHeight(applies: boolean, drawn: boolean) {
+  const bar = useRef<HTMLElement>(null);
+  const setBerlaku = useBottomBarStore((state) => state.setBerlaku);
+  useLayoutEffect(() => {
+    setBerlaku(applies);
+    return () => setBerlaku(false);
+  }, [applies, setBerlaku]);
+  useLayoutEffect(() => {
+    const root = document.documentElement;
+    const element = bar.current;
+    if (!drawn || !element) return;
+    const publish = () => root.style.setProperty('--bilah-owner', `${element.offsetHeight}px`);
+    publish();
+    root.dataset.bilahOwner = '1';
+    const observer = new ResizeObserver(publish);
+    observer.observe(element);
+    return () => {
+      observer.disconnect();
+      root.style.setProperty('--bilah-owner', '0px');
+      delete root.dataset.bilahOwner;
+    };
+  }, [drawn]);
+  return bar;
+}

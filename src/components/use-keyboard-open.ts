@@ -1,0 +1,29 @@
+import { useEffect, useState } from 'react';
+
+const NOT_TYPED = ['checkbox', 'radio', 'button', 'submit', 'reset', 'range', 'color', 'file'];
+
+/** Whether a text field has the focus, and with it the keyboard on the screen. */
+export function useKeyboardOpen(watch: boolean): boolean {
+  const [open, setOpen] = useState(false);
+  useEffect(() => {
+    if (!watch) return;
+    const onIn = (event: FocusEvent) => {
+      if (isTextEntryElement(event.target)) setOpen(true);
+    };
+    // The focus may only be on its way to the next field.
+    const onOut = () => setTimeout(() => setOpen(isTextEntryElement(document.activeElement)));
+    document.addEventListener('focusin', onIn);
+    document.addEventListener('focusout', onOut);
+    return () => {
+      document.removeEventListener('focusin', onIn);
+      document.removeEventListener('focusout', onOut);
+      setOpen(false);
+    };
+  }, [watch]);
+  return watch && open;
+}
+
+export function isTextEntryElement(element: EventTarget | null): boolean {
+  if (element instanceof HTMLInputElement) return !NOT_TYPED.includes(element.type);
+  return element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable);
+}

@@ -1,0 +1,138 @@
+import { useQuery } from '@tanstack/react-query';
+import { Lock } from 'lucide-react';
+import { useNavigate } from 'react-router';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { Drawing } from '@/components/ui/Drawing';
+import { StateTag } from '@/components/ui/StateTag';
+import { useBusinessDate } from '@/components/use-business-date';
+import { useLowStockCount } from '@/components/use-low-stock-count';
+import { ROLE_LABELS, type Role } from '@/lib/hak-akses';
+import { buildHomeTiles, type HomeTile } from '@/lib/home-tiles';
+import { loadHomeCounters, type HomeCounters } from '@/reports/home-counters';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
+import { useAppStore } from '@/stores/app.store';
+import { useArenaScreenTitle, useArenaScreenVisible } from '@/stores/arena-settings';
+import { useAuthStore } from '@/stores/auth.store';
+import { useFeatureFlags } from '@/stores/feature-flags';
+import { useMenuModel } from '@/stores/menu-model';
+import { tileText, type TileText } from './home-tile-texts';
+
+const POLL_MS = 30_000;
+
+export function HomePage() {
+  const { tiles, textOf, counters } = useHomeTiles();
+  return (
+    <div className="flex h-full flex-col overflow-y-auto">
+      <HomeHeader />
+      <div className="grid min-h-0 flex-1 auto-rows-[minmax(168px,1fr)] grid-cols-2 gap-3 px-4 pb-4 md:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
+        {tiles.map((tile, place) => (
+          <Tile key={tile.id} tile={tile} text={textOf(tile)} counters={counters} first={place === 0} />
+        ))}
+      </div>
+    </div>
+  );
+}
+
+function HomeHeader() {
+  const outlet = useAppStore((state) => state.outlet?.name) ?? 'Sorvena';
+  const user = useAuthStore((state) => state.currentUser);
+  const today = new Date().toLocaleDateString('id-ID', {
+    weekday: 'long',
+    day: 'numeric',
+    month: 'long',
+    timeZone: 'Asia/Jakarta',
+  });
+  return (
+    <header className="flex shrink-0 items-center gap-4 px-4 pt-4 pb-3 lebar:px-6 lebar:pt-6 lebar:pb-5">
+      <div className="min-w-0 flex-1">
+        <h1 className="truncate text-layar font-tebal tracking-tight">{outlet}</h1>
+        <p className="truncate text-tinta-2">
+          {user?.name} · {ROLE_LABELS[user?.role as Role] ?? 'Staf'}
+        </p>
+      </div>
+      <p className="hidden text-tinta-2 tegak:block">{today}</p>
+      {/* TODO(sync): the sync button with its last time, on a linked tablet */}
+      <Button
+        size="sedang"
+        icon={<Lock className="size-5.5" aria-hidden />}
+        onClick={() => useAuthStore.getState().lock()}
+      >
+        Kunci
+      </Button>
+    </header>
+  );
+}
+
+function Tile({
+  tile,
+  text,
+  counters,
+  first,
+}: {
+  tile: HomeTile;
+  text: TileText;
+  counters?: HomeCounters;
+  first: boolean;
+}) {
+  const navigate = useNavigate();
+  const look = first ? 'bg-sorot text-pada-sorot' : 'bg-kertas';
+  return (
+    <button
+      type="button"
+      onClick={() => void navigate(tile.jalur)}
+      className={`relative flex min-w-0 flex-col justify-end overflow-hidden rounded-lembar p-4 text-left shadow-kartu active:translate-y-0.5 active:shadow-none lebar:p-5 ${look} ${tile.lebar ? 'col-span-2' : ''}`}
+    >
+      <span className="absolute inset-x-3 top-3 bottom-24 lebar:top-5 lebar:left-4">
+        <Drawing
+          name={text.drawing}
+          className={`h-full max-h-40 ${tile.lebar ? 'w-auto' : 'w-auto max-w-[62%]'}`}
+        />
+      </span>
+      {text.badge && (
+        <span className="absolute top-3 right-3 lebar:top-4 lebar:right-4">
+          <StateTag state={text.badge.state} large>
+            {text.badge.text}
+          </StateTag>
+        </span>
+      )}
+      <span className="text-judul font-tebal tracking-tight lebar:text-layar">{text.title}</span>
+      <span className={`mt-1 min-h-10 text-label text-balance ${first ? '' : 'text-tinta-2'}`}>
+        {tile.id === 'hari_ini' && counters ? (
+          <>
+            <Amount value={counters.omzetHariIni} size="judul" className="text-tinta" /> ·{' '}
+            {counters.notaHariIni} nota
+          </>
+        ) : (
+          text.description
+        )}
+      </span>
+    </button>
+  );
+}
+
+function useHomeTiles() {
+  const { menu } = useMenuModel();
+  const role = useAuthStore((state) => state.currentUser?.role) ?? '';
+  const arena = useArenaScreenVisible();
+  const arenaTitle = useArenaScreenTitle();
+  const shiftOpen = useActiveShiftStore((state) => state.activeShift !== null);
+  const { labels } = useFeatureFlags();
+  const lowStock = useLowStockCount();
+  const tiles = menu ? buildHomeTiles({ menu, role, arena, shiftTerbuka: shiftOpen }) : [];
+
+  const outletId = useAppStore((state) => state.outlet?.id);
+  const date = useBusinessDate();
+  const withSales = tiles.some(({ id }) => id === 'hari_ini');
+  const { data: counters } = useQuery({
+    queryKey: ['beranda-lencana', outletId, date, withSales],
+    queryFn: () => loadHomeCounters(outletId!, date, withSales),
+    enabled: Boolean(outletId) && tiles.length > 0,
+    refetchInterval: POLL_MS,
+    staleTime: 0,
+  });
+  // TODO(arena): the running games and the car wash queue, as the server's map and board give them
+
+  const facts = { labels, arenaTitle, counters, menuHasShift: menu?.shift ?? false, shiftOpen, lowStock };
+  return { tiles, counters, textOf: (tile: HomeTile) => tileText(tile.id, facts) };
+}

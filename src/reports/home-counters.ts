@@ -1,0 +1,30 @@
+import { getFirst } from '@/db/database';
+import { loadTodayStats } from './today';
+
+export interface HomeCounters {
+  omzetHariIni: number;
+  notaHariIni: number;
+  notaTerbuka: number;
+  mejaTerisi: number;
+}
+
+/** The live numbers on the home screen's tiles. */
+export async function loadHomeCounters(
+  outletId: string,
+  date: string,
+  withSales: boolean,
+): Promise<HomeCounters> {
+  // TODO(bills): the number of running bills, as the open-bill list shows them
+  const open = await getFirst<{ orders: number; tables: number }>(
+    `SELECT COUNT(*) AS orders, COUNT(DISTINCT CASE WHEN order_type = 'dine_in' THEN table_id END) AS tables
+     FROM orders WHERE outlet_id = ? AND status IN ('open', 'ready')`,
+    [outletId],
+  );
+  const sales = withSales ? await loadTodayStats(outletId, date) : null;
+  return {
+    omzetHariIni: sales?.todayRevenue ?? 0,
+    notaHariIni: sales?.todayTransactionCount ?? 0,
+    notaTerbuka: open?.orders ?? 0,
+    mejaTerisi: open?.tables ?? 0,
+  };
+}

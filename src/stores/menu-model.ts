@@ -1,0 +1,46 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import type { PermissionFlag } from '@/lib/hak-akses';
+import { buildMenuModel, type PermissionTest, type RoleMenu } from '@/lib/menu-model';
+import { useAuthStore } from './auth.store';
+import { useFeatureFlags } from './feature-flags';
+import { entryModeVersion, readEntryMode, subscribeEntryMode, type EntryMode } from './pintu-masuk';
+
+/** The role menu of whoever is signed in. Not `siap` until the door they came through is known. */
+export function useMenuModel(refreshKey?: unknown): { menu: RoleMenu | null; siap: boolean } {
+  const user = useAuthStore((state) => state.currentUser);
+  const holds = usePermissionTest();
+  const features = useFeatureFlags();
+  const version = useSyncExternalStore(subscribeEntryMode, entryModeVersion);
+  const [entry, setEntry] = useState<{ userId: string; mode: EntryMode | null } | null>(null);
+  const userId = user?.id;
+  const role = user?.role;
+
+  useEffect(() => {
+    if (!userId || !role) return;
+    let newest = true;
+    void readEntryMode(userId, role).then((mode) => {
+      if (newest) setEntry({ userId, mode });
+    });
+    return () => {
+      newest = false;
+    };
+  }, [userId, role, version, refreshKey]);
+
+  const known = entry !== null && entry.userId === userId;
+  const mode = known ? entry.mode : null;
+  const menu = useMemo(
+    () => (role ? buildMenuModel(role, holds, mode, features) : null),
+    [role, holds, mode, features],
+  );
+  return { menu, siap: known };
+}
+
+/** The owner holds every right; the others what their row says. */
+export function usePermissionTest(): PermissionTest {
+  const role = useAuthStore((state) => state.currentUser?.role);
+  const permissions = useAuthStore((state) => state.permissions);
+  return useMemo(
+    () => (flag: PermissionFlag) => role === 'owner' || permissions?.[flag] === 1,
+    [role, permissions],
+  );
+}

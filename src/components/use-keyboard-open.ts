@@ -25,5 +25,7 @@ export function useKeyboardOpen(watch: boolean): boolean {
 
 export function isTextEntryElement(element: EventTarget | null): boolean {
   if (element instanceof HTMLInputElement) return !NOT_TYPED.includes(element.type);
-  return element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable);
+  return (
+    element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable)
+  );
 }

@@ -1,7 +1,16 @@
 import type { RoleMenu } from './menu-model';
 
 export type BarItemId =
-  | 'beranda' | 'kasir' | 'arena' | 'meja' | 'open_bill' | 'cuci' | 'antrean' | 'dapur' | 'produksi' | 'absensi'
+  | 'beranda'
+  | 'kasir'
+  | 'arena'
+  | 'meja'
+  | 'open_bill'
+  | 'cuci'
+  | 'antrean'
+  | 'dapur'
+  | 'produksi'
+  | 'absensi'
   | 'semua';
 
 export interface BarItem {

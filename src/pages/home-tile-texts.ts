@@ -30,7 +30,9 @@ export function tileText(id: HomeTileId, facts: TileFacts): TileText {
       return {
         title: facts.arenaTitle,
         description:
-          facts.arenaTitle === 'Layar Meja' ? 'Meja main, timer dan antrean' : 'Unit dipakai, timer dan antrean',
+          facts.arenaTitle === 'Layar Meja'
+            ? 'Meja main, timer dan antrean'
+            : 'Unit dipakai, timer dan antrean',
         drawing: 'arena',
       };
     case 'cuci':
@@ -90,6 +92,10 @@ export function tileText(id: HomeTileId, facts: TileFacts): TileText {
         drawing: 'laci',
       };
     case 'kelola_usaha':
-      return { title: 'Kelola usaha', description: 'Pengaturan dan laporan lengkap di web', drawing: 'usaha' };
+      return {
+        title: 'Kelola usaha',
+        description: 'Pengaturan dan laporan lengkap di web',
+        drawing: 'usaha',
+      };
   }
 }

@@ -1,3 +1,4 @@
+import { toCsv } from '@/lib/csv';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { getFirst, query, run, type BatchStatement, type SqlValue } from './database';
@@ -81,8 +82,7 @@ export async function exportAuditLogCsv(filter: AuditFilter): Promise<string> {
      FROM audit_log WHERE ${where} ORDER BY created_at DESC`,
     values,
   );
-  const lines = [columns, ...rows.map((row) => columns.map((column) => String(row[column] ?? '')))];
-  return lines.map((cells) => `${cells.map(csvCell).join(',')}\n`).join('');
+  return toCsv(rows, columns);
 }
 
 export function listAuditLogOfTarget(targetId: string, limit = 50): Promise<Tables['audit_log'][]> {
@@ -132,8 +132,4 @@ function auditFilterClause({ fromIso, toIso, category, userId }: AuditFilter): [
   if (category) parts.push(['category = ?', category]);
   if (userId) parts.push(['user_id = ?', userId]);
   return [parts.map(([part]) => part).join(' AND '), parts.map(([, value]) => value)];
-}
-
-function csvCell(text: string): string {
-  return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

@@ -1,0 +1,52 @@
+import { AUDIT_CATEGORIES, exportAuditLogCsv, listAuditLog, type AuditFilter } from '@/db/audit';
+import { getFirst, query } from '@/db/database';
+import { muatPelakuStaf } from '@/db/pelaku-staf';
+import type { Tables } from '@/db/rows';
+import { canExportData, holdsPermission, isOwnerOrManager, PESAN_TANPA_HAK_EKSPOR } from '@/lib/hak-akses';
+
+export const AUDIT_PAGE_SIZE = 50;
+export const AUDIT_CATEGORY_CHOICES: readonly string[] = AUDIT_CATEGORIES;
+
+export interface AuditRequest extends AuditFilter {
+  /** Who reads: some see only their own entries. */
+  viewerId: string;
+  outletId: string;
+}
+
+export async function readAuditPage({
+  page,
+  ...request
+}: AuditRequest & { page: number }): Promise<{ rows: Tables['audit_log'][]; total: number }> {
+  const filter = await allowedFilter(request);
+  return listAuditLog({ ...filter, limit: AUDIT_PAGE_SIZE, offset: page * AUDIT_PAGE_SIZE });
+}
+
+/** Every matching entry as CSV text, not only the page that is shown. */
+export async function exportAuditLog(request: AuditRequest): Promise<string> {
+  const viewer = await muatPelakuStaf(request.viewerId);
+  if (!canExportData(viewer, viewer?.permissions)) throw new Error(PESAN_TANPA_HAK_EKSPOR);
+  return exportAuditLogCsv(await allowedFilter(request));
+}
+
+export function listAuditUsers(): Promise<Pick<Tables['users'], 'id' | 'name'>[]> {
+  return query('SELECT id, name FROM users WHERE is_active = 1 ORDER BY name');
+}
+
+/** Whether the outlet shows cashiers and waiters only what they did themselves. */
+export async function isHistoryPerShift(outletId: string): Promise<boolean> {
+  const outlet = await getFirst<{ riwayat_per_shift: unknown }>(
+    'SELECT riwayat_per_shift FROM outlets WHERE id = ?',
+    [outletId],
+  );
+  return Number(outlet?.riwayat_per_shift) === 1;
+}
+
+/** Decided here as well as on the screen, which may not know the outlet's rule yet. */
+async function allowedFilter({ viewerId, outletId, ...filter }: AuditRequest): Promise<AuditFilter> {
+  const viewer = await muatPelakuStaf(viewerId);
+  if (!viewer || !holdsPermission(viewer, viewer.permissions, 'can_view_audit_log')) {
+    throw new Error('Anda tidak berhak melihat log aktivitas. Minta owner membukanya di menu Karyawan.');
+  }
+  const confined = !isOwnerOrManager(viewer.role) && (await isHistoryPerShift(outletId));
+  return confined ? { ...filter, userId: viewerId } : filter;
+}

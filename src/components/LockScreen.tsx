@@ -46,7 +46,11 @@ export function useUnlock(onUnlocked?: () => void) {
   const unlock = async (typed: string) => {
     setBusy(true);
     setError('');
-    const result = await useAuthStore.getState().unlockWithPin(typed);
+    // A failing database must not leave the pad dead: nobody could get past this screen.
+    const result = await useAuthStore
+      .getState()
+      .unlockWithPin(typed)
+      .catch(() => ({ ok: false, error: '' }) as const);
     setBusy(false);
     if (result.ok) return onUnlocked?.();
     setError(result.error || 'Gagal membuka kunci');

@@ -116,7 +116,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
         return failed('Akun kasir harus login menggunakan PIN');
       }
       // The tidy after a dashboard password may just have changed this very row.
-      return signIn((await readActiveUser(user!.id)) ?? user!, 'login_email');
+      const current = await readActiveUser(user!.id);
+      return current ? signIn(current, 'login_email') : failed('Akun tidak ditemukan');
     },
 
     async loginPin(userId, pin) {
@@ -125,8 +126,9 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       if (!user) return failed('Kasir tidak ditemukan');
       const refusal = await checkPin(user, pin, 'pin', 'login_pin_failed');
       if (refusal) return failed(refusal);
+      const result = await signIn(user, 'login_pin');
       // TODO(device): ask for the report token in silence, with this PIN
-      return signIn(user, 'login_pin');
+      return result;
     },
 
     logout() {
@@ -245,7 +247,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     async periksaKredensialBawaan() {
       const held = get().currentUser;
       const user = held && (await getFirst<User>('SELECT * FROM users WHERE id = ?', [held.id]));
-      set({ wajibGantiKredensial: user ? await mustChangeCredentials(user) : false });
+      const mustChange = user ? await mustChangeCredentials(user) : false;
+      if (get().currentUser?.id === held?.id) set({ wajibGantiKredensial: mustChange });
     },
 
     async alihkanSesi(fromId, toId) {
@@ -256,6 +259,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
         loadPermissions(toId),
         mustChangeCredentials(user),
       ]);
+      // Whoever has signed out meanwhile must not come back as somebody else.
+      if (get().currentUser?.id !== fromId) return;
       // TODO(device): drop the held report token and close the dashboard's browser
       set({ currentUser: user, permissions, wajibGantiKredensial: mustChange });
       void persistSession(toId);

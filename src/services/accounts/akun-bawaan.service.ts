@@ -13,6 +13,7 @@ import {
   checkBuiltInCredentials,
   EMAIL_BAWAAN,
   usesBuiltInCredentials,
+  type BuiltInCredentialStatus,
 } from './akun-bawaan';
 import { requestServerLogin, type ServerUser } from './masuk-server.service';
 
@@ -109,8 +110,10 @@ export async function ambilAlihPemilikBawaan(): Promise<TakeoverOutcome> {
   }
   const target = chooseOwner(owners, candidate);
   if (!target) return 'menunggu-akun-pusat';
+  const status = await checkBuiltInCredentials(builtIn);
+  // Read last: a shift opened during the comparison must hold the account back too.
   if (await hasOpenShift(builtIn.id)) return 'laci-terbuka';
-  return takeOver(builtIn, target, candidate);
+  return takeOver(builtIn, status, target, candidate);
 }
 
 /** In whose name the server gets what this tablet made under its built-in accounts. */
@@ -238,10 +241,10 @@ function chooseOwner(owners: User[], candidate: OwnerCandidate | null): User | u
 
 async function takeOver(
   builtIn: User,
+  status: BuiltInCredentialStatus,
   target: User,
   candidate: OwnerCandidate | null,
 ): Promise<TakeoverOutcome> {
-  const status = await checkBuiltInCredentials(builtIn);
   const dashboardPassword = candidate?.sandi_hash || target.password_hash || null;
   const tabletPassword = status.sandi ? null : builtIn.password_hash || null;
   const movedPin = target.pin_hash || status.pin ? null : builtIn.pin_hash || null;

@@ -1,6 +1,6 @@
 import { buildSettings, type BuiltInAccount } from '@/config/build-settings';
 import { getFirst, query } from '@/db/database';
-import { readHeldEmails } from '@/db/email-akun';
+import { normaliseEmail, readHeldEmails } from '@/db/email-akun';
 import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/db/server-connection';
 import { isOwnerOrManager, isPinLoginRole } from '@/lib/hak-akses';
@@ -30,7 +30,7 @@ export async function findBuiltInAccount(
   const email = user.email?.trim().toLowerCase();
   if (email) return AKUN_BAWAAN.find((account) => account.email === email);
   // Its e-mail may have gone to an account of the server.
-  const held = (await readHeldEmails())[user.id];
+  const held = normaliseEmail((await readHeldEmails())[user.id]);
   return AKUN_BAWAAN.find((account) => account.email === held);
 }
 

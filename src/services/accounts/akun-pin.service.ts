@@ -170,13 +170,7 @@ async function setPinAtServer(
     throw new Error(offline ? PESAN_PIN_SINKRON_MATI : PESAN_PIN_BUTUH_KONEKSI);
   }
   const answer = await sendPin(server, target, pin, bukti);
-  const body = (await bacaJsonBerbatas(
-    answer,
-    PIN_REQUEST_TIMEOUT_MS,
-    'ganti PIN',
-    undefined,
-    PIN_REQUEST_TIMEOUT_MS,
-  ).catch(() => ({}))) as PinAnswer;
+  const body = await readPinAnswer(answer);
   const stored = { pin_hash: body.data?.pin_hash, pin_versi: body.data?.pin_versi };
   if (!answer.ok) {
     if (body.message === 'konflik' && isPinOfServer(stored, 0)) {
@@ -196,7 +190,7 @@ async function setPinAtServer(
 
 interface PinAnswer {
   message?: string;
-  error?: string;
+  error?: unknown;
   data?: { pin_hash?: unknown; pin_versi?: unknown };
 }
 
@@ -226,6 +220,13 @@ async function sendPin(
   } catch (error) {
     throw new Error(PESAN_PIN_BUTUH_KONEKSI, { cause: error });
   }
+}
+
+/** An answer that can't be read counts as an empty one. */
+async function readPinAnswer(answer: Response): Promise<PinAnswer> {
+  const limit = PIN_REQUEST_TIMEOUT_MS;
+  const body = await bacaJsonBerbatas(answer, limit, 'ganti PIN', undefined, limit).catch(() => null);
+  return (body as PinAnswer | null) ?? {};
 }
 
 function isPinOfServer(
@@ -262,7 +263,7 @@ function refusalText(
     case 'konflik':
       return 'PIN akun ini baru saja diganti di tempat lain. Tablet sedang mengambil PIN terbaru. Tunggu sebentar lalu coba lagi.';
     case 'pin_ditolak':
-      return error ? error.replace(/\.?$/, '.') : 'PIN ditolak pusat.';
+      return typeof error === 'string' && error ? error.replace(/\.?$/, '.') : 'PIN ditolak pusat.';
     default:
       return 'PIN belum bisa disimpan. Coba lagi beberapa saat lagi.';
   }

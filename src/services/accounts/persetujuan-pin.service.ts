@@ -87,7 +87,7 @@ async function superiorsWithPin(pin: string, onlyId?: string): Promise<User[]> {
 }
 
 async function withoutBuiltInPins(users: User[], pin: string): Promise<User[]> {
-  const isBuiltIn = AKUN_BAWAAN.some((account) => account.pin === pin);
+  const isBuiltIn = AKUN_BAWAAN.some((account) => account.pin === pin.trim());
   const own: User[] = [];
   for (const user of users) {
     const withoutEmail = !user.email?.trim();

@@ -147,18 +147,18 @@ export async function updateStaff(
     });
   }
   if (changes.email) await assertEmailFree(changes.email, id);
-  const given = Object.fromEntries(Object.entries(changes).filter(([, value]) => value !== undefined));
-  if (Object.keys(given).length === 0) return;
+  const { name, role } = changes;
+  const email = changes.email === undefined ? undefined : changes.email.trim() || null;
+  if (name === undefined && email === undefined && role === undefined) return;
 
-  const email = changes.email === undefined ? {} : { email: changes.email.trim() || null };
-  const statements = [updateRow('users', id, { ...given, ...email, updated_at: nowIso(), is_dirty: 1 })];
+  const statements = [updateRow('users', id, { name, email, role, updated_at: nowIso(), is_dirty: 1 })];
   if (newRole) {
     const actor = await muatPelakuStaf(actorId);
     if (!actor) throw new Error('Akun Anda tidak ditemukan.');
     statements.push(flagsStatement(id, maskGrantsToActor(permissionsForRole(newRole), actor)));
   }
   await runBatch(statements);
-  await logStaff('staff_update', actorId, id, given);
+  await logStaff('staff_update', actorId, id, { name, email, role });
 }
 
 export async function updatePermissions(
@@ -167,21 +167,20 @@ export async function updatePermissions(
   actorId: string,
 ): Promise<void> {
   const target = await muatSasaranStaf(id);
+  const given = Object.fromEntries(
+    PERMISSION_FLAGS.filter((flag) => changes[flag] !== undefined).map((flag) => [
+      flag,
+      changes[flag] ? 1 : 0,
+    ]),
+  ) as Partial<FlagValues>;
   await authorizeStaffAction(actorId, 'ubah-hak', {
     sasaran: target,
-    hakDiberi: grantedPermissionKeys(changes),
+    hakDiberi: grantedPermissionKeys(given),
   });
-  const before = await getFirst('SELECT * FROM user_permissions WHERE user_id = ?', [id]);
-  const given = Object.fromEntries(
-    PERMISSION_FLAGS.filter((flag) => changes[flag] !== undefined).map((flag) => [flag, changes[flag]]),
-  ) as Partial<FlagValues>;
   if (Object.keys(given).length === 0) return;
-  await runBatch([
-    // A new row names every flag: nine of the column defaults would grant what nobody gave.
-    before
-      ? { ...updateFlags(given), values: [...Object.values(given), id] }
-      : flagsStatement(id, normalizePermissionRow(given)),
-  ]);
+  const before = await getFirst('SELECT * FROM user_permissions WHERE user_id = ?', [id]);
+  // A new row names every flag: nine of the column defaults would grant what nobody gave.
+  await runBatch([before ? changeFlags(id, given) : flagsStatement(id, normalizePermissionRow(given))]);
   await logStaff('permission_update', actorId, id, { before: before ?? {}, after: given });
 }
 
@@ -305,9 +304,12 @@ function flagsStatement(userId: string, flags: FlagValues): BatchStatement {
   return upsertRow('user_permissions', { user_id: userId, ...row, is_dirty: 1 }, 'user_id');
 }
 
-function updateFlags(flags: Partial<FlagValues>): BatchStatement {
+function changeFlags(userId: string, flags: Partial<FlagValues>): BatchStatement {
   const columns = Object.keys(flags).map((flag) => `${flag} = ?`);
-  return { statement: `UPDATE user_permissions SET ${columns.join(', ')}, is_dirty = 1 WHERE user_id = ?` };
+  return {
+    statement: `UPDATE user_permissions SET ${columns.join(', ')}, is_dirty = 1 WHERE user_id = ?`,
+    values: [...Object.values(flags), userId],
+  };
 }
 
 function logStaff(

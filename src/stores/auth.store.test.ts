@@ -1,0 +1,170 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { query, run } from '@/db/database';
+import { addAccount } from '#test/accounts';
+import { openTestDatabase } from '#test/database';
+import { PESAN_TANPA_PIN, useAuthStore } from './auth.store';
+
+const stored = new Map<string, string>();
+vi.stubGlobal('localStorage', {
+  getItem: (key: string) => stored.get(key) ?? null,
+  setItem: (key: string, value: string) => stored.set(key, value),
+  removeItem: (key: string) => stored.delete(key),
+});
+const auth = () => useAuthStore.getState();
+const session = () => JSON.parse(stored.get('auth_session') ?? 'null') as Record<string, unknown> | null;
+/** The store of an app that has just been started. */
+const restart = () => useAuthStore.setState(useAuthStore.getInitialState(), true);
+
+beforeEach(async () => {
+  stored.clear();
+  restart();
+  await openTestDatabase();
+  await addAccount({
+    id: 'owner',
+    role: 'owner',
+    email: 'Ibu@Warung.id',
+    password: 'sandi-ibu',
+    pin: '739152',
+  });
+  await addAccount({
+    id: 'kasir',
+    role: 'cashier',
+    email: 'k@warung.id',
+    password: 'sandi-ani',
+    pin: '582913',
+  });
+});
+
+describe('signing in', () => {
+  test('by e-mail, however it is typed', async () => {
+    expect(await auth().loginEmail('  IBU@warung.ID ', 'sandi-ibu')).toEqual({ ok: true });
+    expect(auth()).toMatchObject({
+      currentUser: { id: 'owner' },
+      isLocked: false,
+      wajibGantiKredensial: false,
+    });
+    expect(session()?.userId).toBe('owner');
+  });
+
+  test('a cashier is sent to the PIN, and the right password clears his count', async () => {
+    for (let time = 0; time < 4; time += 1) await auth().loginEmail('k@warung.id', 'salah');
+    const answer = await auth().loginEmail('k@warung.id', 'sandi-ani');
+    expect(answer).toEqual({ ok: false, error: 'Akun kasir harus login menggunakan PIN' });
+    expect(await auth().loginEmail('k@warung.id', 'salah')).toEqual({ ok: false, error: 'Kata sandi salah' });
+    expect(auth().currentUser).toBeNull();
+  });
+
+  test('wrong tries lock an e-mail that nobody has, too', async () => {
+    const answers = [];
+    for (let time = 0; time < 6; time += 1) answers.push(await auth().loginEmail('x@warung.id', 'salah'));
+    expect(answers.map((answer) => !answer.ok && answer.error.slice(0, 20))).toEqual([
+      ...Array<string>(4).fill('Akun tidak ditemukan'),
+      ...Array<string>(2).fill('Terlalu banyak perco'),
+    ]);
+  });
+
+  test('leaves no secret anywhere', async () => {
+    const console = ['log', 'info', 'warn', 'error'] as const;
+    const spies = console.map((method) => vi.spyOn(globalThis.console, method));
+    await auth().loginEmail('ibu@warung.id', 'hampir-benar');
+    await auth().loginPin('kasir', '582914');
+    await auth().loginPin('kasir', '582913');
+    await vi.waitFor(async () => expect(await query('SELECT id FROM audit_log')).toHaveLength(3));
+    const traces = [
+      await query('SELECT * FROM audit_log'),
+      await query('SELECT * FROM app_settings'),
+      [...stored],
+      spies.map((spy) => spy.mock.calls),
+    ];
+    expect(JSON.stringify(traces)).not.toMatch(/hampir-benar|582914|582913/);
+  });
+});
+
+describe('the lock', () => {
+  beforeEach(async () => {
+    await auth().loginPin('kasir', '582913');
+  });
+
+  test('opens to the PIN alone, and gives no longer session', async () => {
+    const before = session();
+    auth().lock();
+    expect(await auth().unlockWithPin('111222')).toEqual({ ok: false, error: 'PIN salah' });
+    expect(auth().isLocked).toBe(true);
+    await run(`UPDATE users SET name = 'Ani' WHERE id = 'kasir'`);
+    expect(await auth().unlockWithPin('582913')).toEqual({ ok: true });
+    expect(auth()).toMatchObject({ isLocked: false, currentUser: { name: 'Ani' } });
+    expect(session()).toEqual(before);
+  });
+
+  test('stays shut for somebody who has signed out during the comparison', async () => {
+    auth().lock();
+    const unlocking = auth().unlockWithPin('582913');
+    auth().logout();
+    expect((await unlocking).ok).toBe(false);
+    expect(auth().currentUser).toBeNull();
+  });
+
+  test('lets nobody in who has no PIN to open it', async () => {
+    await run(`UPDATE users SET pin_hash = ' ' WHERE id = 'kasir'`);
+    expect(await auth().unlockWithPin('582913')).toEqual({ ok: false, error: PESAN_TANPA_PIN });
+    auth().lock();
+    await vi.waitFor(() => expect(auth().currentUser).toBeNull());
+  });
+});
+
+describe('after a restart', () => {
+  beforeEach(async () => {
+    await auth().loginPin('kasir', '582913');
+    restart();
+  });
+
+  test('the user is back, behind the lock', async () => {
+    await auth().restoreSession();
+    expect(auth()).toMatchObject({ currentUser: { id: 'kasir' }, isLocked: true });
+  });
+
+  test.each([
+    [
+      'its time is over',
+      () => stored.set('auth_session', `{"userId":"kasir","sessionExpiresAt":${Date.now() - 1}}`),
+    ],
+    ['it would never end', () => stored.set('auth_session', '{"userId":"kasir"}')],
+    ['it is damaged', () => stored.set('auth_session', '{"userId"')],
+    ['the account was closed', () => run(`UPDATE users SET is_active = 0 WHERE id = 'kasir'`)],
+    ['the account has no PIN', () => run(`UPDATE users SET pin_hash = NULL WHERE id = 'kasir'`)],
+  ])('a session is dropped when %s', async (_, happens) => {
+    await happens();
+    await auth().restoreSession();
+    expect(auth().currentUser).toBeNull();
+    expect(stored.has('auth_session')).toBe(false);
+  });
+
+  test('a failing database does not cost the session', async () => {
+    vi.spyOn(console, 'warn').mockImplementationOnce(() => undefined);
+    await run('ALTER TABLE users RENAME TO hilang');
+    await auth().restoreSession();
+    expect(auth().currentUser).toBeNull();
+    expect(stored.has('auth_session')).toBe(true);
+  });
+});
+
+test('after a sync the rights are the new ones, and a closed account is out', async () => {
+  await auth().loginPin('kasir', '582913');
+  const before = auth();
+  await auth().segarkanSesi();
+  expect(auth()).toBe(before);
+  await run(`INSERT INTO user_permissions (user_id, can_refund) VALUES ('kasir', 1)`);
+  await auth().segarkanSesi();
+  expect(auth().permissions).toMatchObject({ can_refund: 1 });
+  await run(`UPDATE users SET is_active = 0 WHERE id = 'kasir'`);
+  await auth().segarkanSesi();
+  expect(auth().currentUser).toBeNull();
+  expect(stored.size).toBe(0);
+});
+
+test('only the superiors that the server knows sign in by PIN, before the others', async () => {
+  await addAccount({ id: 'manajer', role: 'manager', pin: '284605', dikenal_pusat: 1 });
+  await addAccount({ id: 'tanpa-pin', role: 'manager', dikenal_pusat: 1 });
+  await addAccount({ id: 'pelayan', role: 'waiter' });
+  expect((await auth().listActiveCashiers()).map(({ id }) => id)).toEqual(['manajer', 'kasir', 'pelayan']);
+});

@@ -129,7 +129,8 @@ function auditFilterClause({ fromIso, toIso, category, userId }: AuditFilter): [
     ['created_at >= ?', fromIso],
     ['created_at <= ?', toIso],
   ];
-  if (category) parts.push(['category = ?', category]);
-  if (userId) parts.push(['user_id = ?', userId]);
+  // The plus keeps SQLite on the index of the dates: people look at days, and those are few.
+  if (category) parts.push(['+category = ?', category]);
+  if (userId) parts.push(['+user_id = ?', userId]);
   return [parts.map(([part]) => part).join(' AND '), parts.map(([, value]) => value)];
 }

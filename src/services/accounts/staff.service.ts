@@ -88,8 +88,8 @@ export async function listStaff(includeInactive = false): Promise<StaffMember[]>
 export async function getStaff(id: string): Promise<(StaffMember & { last_login_at: string | null }) | null> {
   const row = await getFirst(
     `SELECT ${MEMBER_COLUMNS}, ${FLAG_COLUMNS},
-       (SELECT MAX(created_at) FROM audit_log WHERE category = 'auth' AND action IN ('login_email', 'login_pin')
-         AND user_id = users.id) AS last_login_at
+       (SELECT MAX(created_at) FROM audit_log WHERE action IN ('login_email', 'login_pin')
+         AND +category = 'auth' AND +user_id = users.id) AS last_login_at
      FROM users LEFT JOIN user_permissions AS p ON p.user_id = users.id WHERE users.id = ?`,
     [id],
   );

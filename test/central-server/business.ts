@@ -1,0 +1,48 @@
+import { OUTLET_ID, TENANT_ID } from '../accounts';
+
+export interface ServerAccount {
+  id: string;
+  name: string;
+  email: string;
+  role: string;
+  password: string;
+  /** Empty while the server holds none; the version counts its changes. */
+  pin: string;
+  pinVersion: number;
+}
+
+export interface Business {
+  id: string;
+  name: string;
+  outlets: { id: string; name: string }[] | null;
+  accounts: ServerAccount[];
+  deviceTokens: string[];
+  /** One-time codes of the dashboard that connect a tablet. */
+  tabletCodes: string[];
+  /** Google accounts by their token; the e-mail of an account that has no business yet is new here. */
+  googleTokens: Record<string, string>;
+  revokedTokens: string[];
+}
+
+export function newBusiness(): Business {
+  return {
+    id: TENANT_ID,
+    name: 'Warung Ibu',
+    outlets: [{ id: OUTLET_ID, name: 'Pusat' }],
+    accounts: [
+      {
+        id: 'ibu',
+        name: 'Ibu Sari',
+        email: 'ibu@warung.id',
+        role: 'owner',
+        password: ' sandi dasbor ',
+        pin: '',
+        pinVersion: 0,
+      },
+    ],
+    deviceTokens: ['token-perangkat'],
+    tabletCodes: ['KODE-1'],
+    googleTokens: { 'google-ibu': 'ibu@warung.id', 'google-baru': 'baru@warung.id' },
+    revokedTokens: [],
+  };
+}

@@ -1,0 +1,100 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { accountRoutes } from './accounts';
+import { newBusiness, type Business } from './business';
+
+export interface Call {
+  method: string;
+  /** Without its query. */
+  path: string;
+  query: URLSearchParams;
+  headers: IncomingMessage['headers'];
+  body: Record<string, unknown>;
+}
+export interface Reply {
+  status?: number;
+  body?: unknown;
+}
+/** Keys read "POST /api/v1/auth/login". Each domain of the protocol brings its own. */
+export type Routes = Record<string, (call: Call, business: Business) => Reply>;
+
+/** What can go wrong with a call: no answer at all, one that breaks off, or any other reply. */
+export type Trouble = 'silent' | 'cut off' | Reply;
+
+export interface CentralServer {
+  url: string;
+  /** Everything that the server knows. Tests change it as they need. */
+  business: Business;
+  calls: Call[];
+  /** The next call of this path goes wrong. Resolves when it has arrived. */
+  disturb: (path: string, trouble: Trouble) => Promise<void>;
+  close: () => Promise<void>;
+}
+
+const ROUTES: Routes = { ...accountRoutes };
+
+/** Stands in for the central server, with one business on it. */
+export async function startCentralServer(port = 0): Promise<CentralServer> {
+  const business = newBusiness();
+  const calls: Call[] = [];
+  const troubles = new Map<string, { trouble: Trouble; arrived: () => void }>();
+  const http = createServer((request, response) => {
+    void readCall(request).then((call) => {
+      if (call.method === 'OPTIONS') return send(response, { status: 204 });
+      calls.push(call);
+      const disturbed = troubles.get(call.path);
+      troubles.delete(call.path);
+      const reply = disturbed?.trouble ?? answer(call, business);
+      if (reply === 'cut off') breakOff(response);
+      else if (reply !== 'silent') send(response, reply);
+      disturbed?.arrived();
+    });
+  });
+  await new Promise<void>((resolve) => http.listen(port, '127.0.0.1', resolve));
+  return {
+    url: `http://127.0.0.1:${(http.address() as AddressInfo).port}`,
+    business,
+    calls,
+    disturb: (path, trouble) => new Promise((arrived) => troubles.set(path, { trouble, arrived })),
+    close: () =>
+      new Promise((resolve) => {
+        http.close(() => resolve());
+        http.closeAllConnections();
+      }),
+  };
+}
+
+function answer(call: Call, business: Business): Reply {
+  const route = ROUTES[`${call.method} ${call.path}`];
+  return route?.(call, business) ?? { status: 404, body: { error: 'tidak ditemukan' } };
+}
+
+async function readCall(request: IncomingMessage): Promise<Call> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of request) chunks.push(chunk as Buffer);
+  const url = new URL(request.url ?? '/', 'http://localhost');
+  const text = Buffer.concat(chunks).toString();
+  return {
+    method: request.method ?? 'GET',
+    path: url.pathname,
+    query: url.searchParams,
+    headers: request.headers,
+    body: text ? (JSON.parse(text) as Record<string, unknown>) : {},
+  };
+}
+
+function send(response: ServerResponse, { status = 200, body }: Reply): void {
+  response.writeHead(status, {
+    'Content-Type': 'application/json',
+    // The app is served from another address than this one.
+    'Access-Control-Allow-Origin': '*',
+    'Access-Control-Allow-Headers': '*, Authorization',
+    'Access-Control-Allow-Methods': '*',
+  });
+  response.end(typeof body === 'string' ? body : body === undefined ? undefined : JSON.stringify(body));
+}
+
+function breakOff(response: ServerResponse): void {
+  response.writeHead(200, { 'Content-Type': 'application/json', 'Content-Length': '1000' });
+  response.write('{"data":{"access_to', () => response.destroy());
+}

@@ -1,6 +1,11 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { query, run } from '@/db/database';
-import { addAccount } from '#test/accounts';
+import { buildSettings } from '@/config/build-settings';
+import { recordDeviceBusiness } from '@/db/device-business';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { addAccount, connectTablet } from '#test/accounts';
+import { reachCentralServer } from '#test/central-server/reach';
+import type { CentralServer } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import { PESAN_TANPA_PIN, useAuthStore } from './auth.store';
 
@@ -167,4 +172,44 @@ test('only the superiors that the server knows sign in by PIN, before the others
   await addAccount({ id: 'tanpa-pin', role: 'manager', dikenal_pusat: 1 });
   await addAccount({ id: 'pelayan', role: 'waiter' });
   expect((await auth().listActiveCashiers()).map(({ id }) => id)).toEqual(['manajer', 'kasir', 'pelayan']);
+});
+
+describe('the password of the dashboard', () => {
+  const [builtInOwner] = buildSettings.builtInAccounts;
+  const signIn = () => auth().loginEmail('ibu@warung.id', ' sandi dasbor ');
+  let server: CentralServer;
+
+  beforeEach(async () => {
+    server = await reachCentralServer();
+    await openTestDatabase();
+    const ibu = { id: 'ibu', role: 'owner', email: 'ibu@warung.id', dikenal_pusat: 1 };
+    await addAccount({ ...ibu, password: 'sandi-lama' });
+    await connectTablet(ALAMAT_SERVER_BAWAAN);
+  });
+  afterEach(() => server.close());
+
+  test('works at once, and from then on without the server', async () => {
+    await addAccount({ id: 'bawaan', ...builtInOwner!, pin: '739152' });
+    expect(await signIn()).toEqual({ ok: true });
+    // The built-in owner has just made way, and left this account the PIN in use.
+    expect(auth().currentUser).toMatchObject({ id: 'ibu', pin_hash: expect.stringMatching(/^\$2/) });
+    auth().logout();
+    await server.close();
+    expect(await signIn()).toEqual({ ok: true });
+  });
+
+  test.each([
+    ['while the server can’t be reached', () => server.close(), 'saat tablet tersambung internet.'],
+    [
+      'while the server is busy',
+      async () => void server.disturb('/api/v1/auth/login', { status: 429 }),
+      'beberapa menit lagi.',
+    ],
+    ['for another business', () => recordDeviceBusiness(crypto.randomUUID(), 'Lain'), 'Kata sandi salah'],
+    ['for another account', async () => void (server.business.accounts[0]!.id = 'ayah'), 'Kata sandi salah'],
+  ])('opens nothing %s', async (_, happens, ending) => {
+    await happens();
+    expect(await signIn()).toEqual({ ok: false, error: expect.stringMatching(new RegExp(`${ending}$`)) });
+    expect(auth().currentUser).toBeNull();
+  });
 });

@@ -1,11 +1,14 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { verifySecret } from '@/lib/secret';
 import { nowIso } from '@/lib/time';
 import { addAccount, connectTablet } from '#test/accounts';
+import { reachCentralServer } from '#test/central-server/reach';
+import type { CentralServer } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import {
   ambilAlihPemilikBawaan,
@@ -16,6 +19,7 @@ import {
   samarkanEmail,
   simpanCalonPemilikLewatKode,
   type TakeoverOutcome,
+  verifyBusinessOwner,
 } from './akun-bawaan.service';
 import { rapikanAkunBawaan } from './rapikan-akun-bawaan';
 
@@ -122,6 +126,33 @@ test('a tablet connected by code needs a PIN that is nobody else’s', async () 
   expect(await ambilAlihPemilikBawaan()).toBe('diambil-alih');
   expect(await user('ibu')).toMatchObject({ password_hash: null, pin_hash: 'dari pusat' });
   expect((await nonaktifkanAkunBawaanLewatKode()).toSorted()).toEqual(['kasir-bawaan', 'manajer-bawaan']);
+});
+
+describe('who owns the business', () => {
+  let server: CentralServer;
+  beforeEach(async () => {
+    server = await reachCentralServer();
+  });
+  afterEach(() => server.close());
+
+  test('is proved by the dashboard, whose password then opens the tablet', async () => {
+    expect(await verifyBusinessOwner('ibu@warung.id', ' sandi dasbor ')).toEqual({ ok: true });
+    await serverOwner('ibu', { password: 'lama' });
+    await serverOwner('ayah', { password: 'sandi-ayah' });
+    expect(await ambilAlihPemilikBawaan()).toBe('diambil-alih');
+    expect(await verifySecret('sandi dasbor', (await user('ibu'))!.password_hash)).toBe(true);
+  });
+
+  test.each([
+    ['staff', () => (server.business.accounts[0]!.role = 'manager'), 'bukan akun owner usaha'],
+    ['the owner of another business', () => (server.business.outlets = []), 'bukan owner usaha yang memakai'],
+    ['a wrong password', () => (server.business.accounts[0]!.password = 'x'), 'Email atau sandi salah.'],
+  ])('is not %s', async (_, happens, alasan) => {
+    happens();
+    const answer = await verifyBusinessOwner('ibu@warung.id', ' sandi dasbor ');
+    expect(answer).toEqual({ ok: false, alasan: expect.stringContaining(alasan) });
+    expect(await getFirst('SELECT 1 FROM app_settings WHERE key = ?', [KUNCI_CALON_PEMILIK])).toBeNull();
+  });
 });
 
 test('a candidate whom the server does not know is forgotten', async () => {

@@ -1,20 +1,15 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { query, run } from '@/db/database';
 import { buildSettings } from '@/config/build-settings';
+import { query, run } from '@/db/database';
 import { recordDeviceBusiness } from '@/db/device-business';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
 import { addAccount, connectTablet } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
+import { stored } from '#test/local-storage';
 import { PESAN_TANPA_PIN, useAuthStore } from './auth.store';
 
-const stored = new Map<string, string>();
-vi.stubGlobal('localStorage', {
-  getItem: (key: string) => stored.get(key) ?? null,
-  setItem: (key: string, value: string) => stored.set(key, value),
-  removeItem: (key: string) => stored.delete(key),
-});
 const auth = () => useAuthStore.getState();
 const session = () => JSON.parse(stored.get('auth_session') ?? 'null') as Record<string, unknown> | null;
 /** The store of an app that has just been started. */

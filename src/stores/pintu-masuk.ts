@@ -44,7 +44,9 @@ export function entryModeVersion(): number {
   return version;
 }
 
-export function routeForEntryMode(mode: EntryMode | 'email' | 'pin'): string {
+/** Where somebody goes who has signed in through this door. */
+export function routeAfterSignIn(mode: EntryMode | 'email' | 'pin'): string {
+  // TODO(arena): read the arena settings anew from the server, except for the kitchen
   return mode === 'dapur' ? '/kasir/kds' : '/beranda';
 }
 

@@ -1,17 +1,36 @@
 import { logAction } from '@/db/audit';
 import { getFirst, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { syncTersambung } from '@/db/server-connection';
 import { updateRow } from '@/db/statements';
 import { isPinLoginRole } from '@/lib/hak-akses';
 import { isWeakPin } from '@/lib/pin-lemah';
 import { hashSecret, verifySecret } from '@/lib/secret';
 import { nowIso } from '@/lib/time';
-import { AKUN_BAWAAN, findBuiltInAccount } from './akun-bawaan';
-import { akunDikelolaPusat, aturPinAkun, PESAN_PIN_LEMAH, pinLewatPusat } from './akun-pin.service';
+import { AKUN_BAWAAN, findBuiltInAccount, readCredentialStatus, type CredentialStatus } from './akun-bawaan';
+import {
+  akunDikelolaPusat,
+  atasanPerluPin,
+  aturPinAkun,
+  PESAN_PIN_LEMAH,
+  pinLewatPusat,
+} from './akun-pin.service';
 
 export const MIN_PASSWORD_LENGTH = 6;
 
 type User = Tables['users'];
+
+/** What the signed-in user must settle before working on. */
+export async function readCredentialTasks(
+  userId: string,
+): Promise<{ status: CredentialStatus | null; perluPin: boolean; sinkronAktif: boolean }> {
+  const [status, perluPin, sinkronAktif] = await Promise.all([
+    readCredentialStatus(userId),
+    atasanPerluPin(userId),
+    syncTersambung().catch(() => false),
+  ]);
+  return { status, perluPin, sinkronAktif };
+}
 
 /** Gives an account that still uses built-in credentials its own. */
 export async function replaceBuiltInCredentials(

@@ -1,3 +1,4 @@
+import { buildSettings } from '@/config/build-settings';
 import { logAction } from '@/db/audit';
 import { getFirst, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
@@ -22,6 +23,16 @@ type CredentialRow = Pick<
   Tables['users'],
   'id' | 'role' | 'password_hash' | 'pin_hash' | 'security_question' | 'security_answer_hash'
 >;
+
+export const PESAN_NAMA_DARI_DASHBOARD = `Nama akun ini dikelola dari dashboard ${buildSettings.dashboardUrl} di menu Karyawan. Ubah di sana supaya berlaku di semua tablet.`;
+
+export async function saveDisplayName(userId: string, name: string): Promise<void> {
+  const trimmed = name.trim();
+  if (!trimmed) throw new Error('Nama wajib diisi.');
+  if (await akunDikelolaPusat(userId)) throw new Error(PESAN_NAMA_DARI_DASHBOARD);
+  await runBatch([updateRow('users', userId, { name: trimmed, is_dirty: 1 })]);
+  await logOwn('profile_update', userId);
+}
 
 export async function changePassword({
   userId,

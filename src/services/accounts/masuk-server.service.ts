@@ -1,5 +1,3 @@
-import { deleteSettingStatement } from '@/db/settings';
-import { runBatch } from '@/db/database';
 import { tenantIdFromToken } from '@/db/device-business';
 import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/alamat-server';
 import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/ambil-berbatas';
@@ -200,10 +198,6 @@ export function readLoginToken(): string | null {
 
 export function forgetLoginToken(): void {
   loginToken = null;
-}
-
-export async function deleteLegacyAuthToken(): Promise<void> {
-  await runBatch([deleteSettingStatement('auth_token')]);
 }
 
 function addressRefusal(base: string): ServerLoginResult | null {

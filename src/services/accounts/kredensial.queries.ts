@@ -1,0 +1,25 @@
+import { queryOptions } from '@tanstack/react-query';
+import { buktiYangDiminta, pinLewatPusat } from './akun-pin.service';
+import { getSecurityQuestion } from './kredensial.service';
+
+/** With what a user proves a change of the own PIN. Changes once the server holds a PIN. */
+export const ownPinProofQuery = (userId: string) =>
+  queryOptions({
+    queryKey: ['bukti-ganti-pin', userId],
+    queryFn: () => buktiYangDiminta(userId),
+    staleTime: 0,
+  });
+
+export const securityQuestionQuery = (userId: string) =>
+  queryOptions({ queryKey: ['security-question', userId], queryFn: () => getSecurityQuestion(userId) });
+
+/** Whether a new PIN of the target needs the actor's proof, and which. */
+export const actorProofQuery = (actorId: string, targetId: string) =>
+  queryOptions({
+    queryKey: ['bukti-pelaku', actorId, targetId],
+    queryFn: async () => {
+      const [perlu, jenis] = await Promise.all([pinLewatPusat(targetId), buktiYangDiminta(actorId)]);
+      return { perlu, jenis };
+    },
+    staleTime: 0,
+  });

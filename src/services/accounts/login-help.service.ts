@@ -1,0 +1,43 @@
+import { getFirst } from '@/db/database';
+import { normaliseEmail } from '@/db/email-akun';
+import { readServerConnection } from '@/db/server-connection';
+import { AKUN_BAWAAN, listAccountsOnBuiltInCredentials } from './akun-bawaan';
+
+export interface FirstUseHint {
+  email: string;
+  password: string;
+  /** The owner must then also prove the account of the dashboard. */
+  tersambung: boolean;
+}
+
+/** Such an owner can open the tablet by PIN like everybody else. */
+export async function hasServerOwnerWithPin(): Promise<boolean> {
+  const owner = await getFirst(
+    `SELECT 1 FROM users WHERE role = 'owner' AND is_active = 1 AND dikenal_pusat = 1
+       AND COALESCE(pin_hash, '') <> '' LIMIT 1`,
+  );
+  return owner !== null;
+}
+
+/** How to get in the very first time; null as soon as anybody has worked here. */
+export async function readFirstUseHint(): Promise<FirstUseHint | null> {
+  if (!(await isFirstUse())) return null;
+  const seed = AKUN_BAWAAN.find(({ role }) => role === 'owner')!;
+  const open = (await listAccountsOnBuiltInCredentials()).some(
+    ({ user, status }) => status.sandi && normaliseEmail(user.email) === seed.email,
+  );
+  if (!open) return null;
+  return {
+    email: seed.email,
+    password: seed.password,
+    tersambung: (await readServerConnection()).tersambung,
+  };
+}
+
+async function isFirstUse(): Promise<boolean> {
+  const used = await getFirst<{ used: number }>(
+    `SELECT EXISTS (SELECT 1 FROM audit_log WHERE action IN ('login_email', 'login_pin') AND +category = 'auth')
+       OR EXISTS (SELECT 1 FROM shifts) OR EXISTS (SELECT 1 FROM orders) AS used`,
+  );
+  return used?.used === 0;
+}

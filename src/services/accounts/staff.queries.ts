@@ -1,0 +1,19 @@
+import { queryOptions } from '@tanstack/react-query';
+import { readServerConnection } from '@/db/server-connection';
+import { getStaff, listStaff } from './staff.service';
+
+/** Begins the key of everything about staff: invalidate it after any change. */
+export const STAFF_KEY = ['staff'] as const;
+
+export const staffListQuery = (outletId: string, withInactive: boolean) =>
+  queryOptions({ queryKey: [...STAFF_KEY, outletId, withInactive], queryFn: () => listStaff(withInactive) });
+
+export const staffDetailQuery = (id: string) =>
+  queryOptions({ queryKey: ['staff-detail', id], queryFn: () => getStaff(id) });
+
+/** Whether the tablet belongs to a business on the central server, where some accounts are managed. */
+export const serverConnectedQuery = queryOptions({
+  queryKey: ['server-connected'],
+  queryFn: async () => (await readServerConnection()).tersambung,
+  staleTime: 0,
+});

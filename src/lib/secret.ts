@@ -7,7 +7,8 @@ const WORKERS = Math.min(4, Math.max(1, (globalThis.navigator?.hardwareConcurren
 
 /** The stored form of a password, PIN or security answer. Blanks around it don't count. */
 export function hashSecret(text: string): Promise<string> {
-  return inWorker<string>({ operation: 'hash', text: text.trim(), cost: COST }) ?? hash(text.trim(), COST);
+  const secret = text.trim();
+  return besideScreen({ operation: 'hash', text: secret, cost: COST }, () => hash(secret, COST));
 }
 
 /** Whether the text is the stored one. An empty text never is, whatever was stored. */
@@ -16,8 +17,8 @@ export async function verifySecret(text: string, stored: string | null | undefin
   const expected = stored?.trim();
   if (!secret || !expected) return false;
   try {
-    return await (inWorker<boolean>({ operation: 'compare', text: secret, hash: expected }) ??
-      compare(secret, expected));
+    const call = { operation: 'compare', text: secret, hash: expected } as const;
+    return await besideScreen(call, () => compare(secret, expected));
   } catch {
     return false;
   }
@@ -25,25 +26,29 @@ export async function verifySecret(text: string, stored: string | null | undefin
 
 interface HashingWorker {
   worker: Worker;
-  waiting: Map<number, { resolve: (value: never) => void; reject: (error: Error) => void }>;
+  waiting: Map<
+    number,
+    { resolve: (value: never) => void; reject: (error: Error) => void; doHere: () => void }
+  >;
 }
 
-const pool: HashingWorker[] = [];
+const pool: (HashingWorker | undefined)[] = [];
 let calls = 0;
 
 /** Hashing takes long enough to swallow taps, so it runs beside the screen. Node has no such worker. */
-function inWorker<Result>(call: SecretCall): Promise<Result> | undefined {
-  if (typeof Worker === 'undefined') return undefined;
+function besideScreen<Result>(call: SecretCall, here: () => Promise<Result>): Promise<Result> {
+  if (typeof Worker === 'undefined') return here();
   calls += 1;
   const id = calls;
-  const hashing = (pool[id % WORKERS] ??= startWorker());
+  const slot = id % WORKERS;
+  const hashing = (pool[slot] ??= startWorker(slot));
   return new Promise((resolve, reject) => {
-    hashing.waiting.set(id, { resolve, reject });
+    hashing.waiting.set(id, { resolve, reject, doHere: () => resolve(here()) });
     hashing.worker.postMessage({ ...call, id });
   });
 }
 
-function startWorker(): HashingWorker {
+function startWorker(slot: number): HashingWorker {
   const worker = new Worker(new URL('./secret.worker.ts', import.meta.url), { type: 'module' });
   const waiting: HashingWorker['waiting'] = new Map();
   worker.onmessage = ({ data }: MessageEvent<SecretAnswer>) => {
@@ -51,6 +56,14 @@ function startWorker(): HashingWorker {
     waiting.delete(data.id);
     if ('result' in data) caller?.resolve(data.result as never);
     else caller?.reject(new Error('Pemeriksaan sandi gagal.'));
+  };
+  // A worker that can't start must not keep people out: slower is better than never.
+  worker.onerror = () => {
+    delete pool[slot];
+    for (const [id, caller] of waiting) {
+      waiting.delete(id);
+      caller.doHere();
+    }
   };
   return { worker, waiting };
 }

@@ -59,7 +59,7 @@ function startWorker(slot: number): HashingWorker {
   };
   // A worker that can't start must not keep people out: slower is better than never.
   worker.onerror = () => {
-    delete pool[slot];
+    pool[slot] = undefined;
     for (const [id, caller] of waiting) {
       waiting.delete(id);
       caller.doHere();

@@ -1,0 +1,48 @@
+import { query, type BatchStatement } from './database';
+
+export type OrderStatus = 'open' | 'ready' | 'paid' | 'cancelled' | 'voided';
+export type OrderItemStatus = 'pending' | 'ready' | 'served';
+
+/** "ready" comes from the server and is treated like "open". */
+export const UNPAID_STATUS_SQL = `status IN ('open', 'ready')`;
+
+const IS_SERVICE = `EXISTS (SELECT 1 FROM menu_items AS jasa WHERE jasa.id = oi.menu_item_id AND jasa.jenis_item = 'jasa')`;
+
+/** How many portions of the line `oi` the kitchen has made. A service needs no making. */
+export const MADE_PORTIONS_SQL = `CASE
+  WHEN oi.cancelled = 1 THEN 0
+  WHEN COALESCE(oi.status, 'pending') IN ('ready', 'served') OR ${IS_SERVICE} THEN oi.quantity
+  ELSE MAX(0, MIN(oi.quantity, COALESCE(oi.jumlah_dibuat, 0))) END`;
+
+export const DELIVERED_PORTIONS_SQL = `CASE
+  WHEN oi.cancelled = 1 THEN 0
+  WHEN oi.status = 'served' THEN oi.quantity
+  ELSE MAX(0, MIN(oi.quantity, COALESCE(oi.jumlah_diantar, 0))) END`;
+
+export const REFUNDED_QTY_SQL = `COALESCE((SELECT SUM(retur.quantity) FROM refund_items AS retur WHERE retur.order_item_id = oi.id), 0)`;
+
+/** Whether the line `oi` still waits for the kitchen. */
+export const NOT_YET_MADE_SQL = `(COALESCE(oi.cancelled, 0) = 0
+  AND COALESCE(oi.status, 'pending') NOT IN ('ready', 'served')
+  AND COALESCE(oi.jumlah_dibuat, 0) < oi.quantity - ${REFUNDED_QTY_SQL}
+  AND NOT ${IS_SERVICE})`;
+
+export async function madePortionsByLine(orderId: string): Promise<Map<string, number>> {
+  const rows = await query<{ id: string; porsi: number }>(
+    `SELECT oi.id, ${MADE_PORTIONS_SQL} AS porsi FROM order_items AS oi
+     WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0`,
+    [orderId],
+  );
+  return new Map(rows.map(({ id, porsi }) => [id, porsi]));
+}
+
+/** The table's oldest unpaid order, without the one that is leaving, becomes its current one. */
+export function refreshTableStatusStatement(tableId: string, leavingOrderId: string | null): BatchStatement {
+  const current = `SELECT id FROM orders WHERE table_id = ? AND ${UNPAID_STATUS_SQL} AND id IS NOT ?
+    ORDER BY created_at, id LIMIT 1`;
+  return {
+    statement: `UPDATE dining_tables SET current_order_id = (${current}),
+      status = CASE WHEN EXISTS (${current}) THEN 'occupied' ELSE 'available' END WHERE id = ?`,
+    values: [tableId, leavingOrderId, tableId, leavingOrderId, tableId],
+  };
+}

@@ -1,0 +1,174 @@
+import { isSplitPartKind, SPLIT_METHOD, type PaymentPart } from '@/lib/split-payment';
+import { query, runBatch, type BatchStatement, type SqlValue } from './database';
+
+export const PAYMENT_KIND_ORDER = ['cash', 'qris', 'edc', 'transfer', 'credit', 'saldo'] as const;
+
+const PAYMENT_KIND_LABELS: Record<string, string> = {
+  cash: 'Cash',
+  qris: 'QRIS',
+  edc: 'EDC',
+  transfer: 'Transfer',
+  credit: 'Bon / Piutang',
+  saldo: 'Saldo member',
+};
+
+export interface PaymentBreakdown {
+  jenis: string;
+  label: string;
+  total: number;
+  nota: number;
+  rincian: { nama: string; total: number; nota: number }[];
+}
+
+export interface PaymentGroupRow {
+  jenis: string | null;
+  nama: string | null;
+  total: number;
+  nota: number;
+}
+
+/**
+ * Turns the orders that meet the condition into payment rows: a split order's money lies in its
+ * parts, every other order's in itself. The caller appends its own SELECT on `bn_bayar`.
+ */
+export function paymentRowsCte(condition: string): string {
+  return `WITH bn_nota AS (SELECT * FROM orders WHERE ${condition}),
+    bn_bayar AS (
+      SELECT id AS order_id, payment_method AS metode, payment_method_id, COALESCE(total, 0) AS nilai,
+        MIN(MAX(COALESCE(deposit_amount, 0), 0), MAX(COALESCE(total, 0), 0)) AS dp
+      FROM bn_nota WHERE payment_method IS NOT '${SPLIT_METHOD}'
+      UNION ALL
+      SELECT p.order_id, p.metode, p.payment_method_id, p.jumlah, 0
+      FROM order_payments AS p JOIN bn_nota ON bn_nota.id = p.order_id AND bn_nota.payment_method = '${SPLIT_METHOD}'
+    )`;
+}
+
+/** Money per payment kind and, within it, per named provider. */
+export async function paymentBreakdown(condition: string, values: readonly SqlValue[]): Promise<PaymentBreakdown[]> {
+  const rows = await query<PaymentGroupRow>(
+    `${paymentRowsCte(condition)}
+     SELECT COALESCE(NULLIF(b.metode, ''), 'lainnya') AS jenis, COALESCE(m.name, '') AS nama,
+       SUM(b.nilai) AS total, COUNT(DISTINCT b.order_id) AS nota
+     FROM bn_bayar AS b LEFT JOIN payment_methods AS m ON m.id = b.payment_method_id GROUP BY 1, 2`,
+    values,
+  );
+  return groupPaymentBreakdown(rows);
+}
+
+export function groupPaymentBreakdown(rows: readonly PaymentGroupRow[]): PaymentBreakdown[] {
+  const kinds = new Map<string, Map<string, { total: number; nota: number }>>();
+  for (const { jenis, nama, total, nota } of rows) {
+    const kind = jenis || 'lainnya';
+    const names = kinds.get(kind) ?? new Map<string, { total: number; nota: number }>();
+    const name = nama?.trim() ?? '';
+    const known = names.get(name) ?? { total: 0, nota: 0 };
+    names.set(name, { total: known.total + total, nota: known.nota + nota });
+    kinds.set(kind, names);
+  }
+  const place = (kind: string) => {
+    const at = (PAYMENT_KIND_ORDER as readonly string[]).indexOf(kind);
+    return at < 0 ? PAYMENT_KIND_ORDER.length : at;
+  };
+  return [...kinds]
+    .map(([jenis, names]) => {
+      const entries = [...names].map(([nama, sums]) => ({ nama, ...sums }));
+      const label = paymentKindLabel(jenis);
+      return {
+        jenis,
+        label,
+        total: entries.reduce((sum, entry) => sum + entry.total, 0),
+        nota: entries.reduce((sum, entry) => sum + entry.nota, 0),
+        rincian: entries.some(({ nama }) => nama) ? sortProviders(entries, label) : [],
+      };
+    })
+    .toSorted((a, b) => place(a.jenis) - place(b.jenis) || (a.jenis < b.jenis ? -1 : 1));
+}
+
+export function paymentKindLabel(kind: string): string {
+  return PAYMENT_KIND_LABELS[kind] ?? 'Lainnya';
+}
+
+export function breakdownDetails(breakdown: readonly PaymentBreakdown[], kind: string): PaymentBreakdown['rincian'] {
+  return breakdown.find(({ jenis }) => jenis === kind)?.rincian ?? [];
+}
+
+/** What every report means by sales, and by sales without tax. */
+export const REVENUE_SUM_SQL = 'COALESCE(SUM(total), 0)';
+export const revenueSumSql = (alias = 'o') => `COALESCE(SUM(${alias}.total), 0)`;
+export const revenueExTaxSql = (alias = 'o') =>
+  `(${alias}.total - COALESCE(${alias}.tax_amount, 0) - COALESCE(${alias}.delivery_fee, 0))`;
+export const revenueExTaxSumSql = (alias = 'o') => `COALESCE(SUM(${revenueExTaxSql(alias)}), 0)`;
+export const refundExTaxSql = (alias = 'r') =>
+  `(${alias}.amount - COALESCE(${alias}.tax_amount, 0) - COALESCE(${alias}.delivery_fee, 0))`;
+
+export function readOrderPayments(orderId: string): Promise<PaymentPart[]> {
+  return query(
+    `SELECT id, urutan, metode, payment_method_id, jumlah, COALESCE(diterima, 0) AS diterima,
+       COALESCE(kembalian, 0) AS kembalian, bagian_ke, bagian_dari, bukti
+     FROM order_payments WHERE order_id = ? ORDER BY urutan`,
+    [orderId],
+  );
+}
+
+/** Gives pulled split orders their parts, each order whole or not at all. Returns how many parts. */
+export async function isiBagianTarikan(): Promise<number> {
+  let count = 0;
+  try {
+    const orders = await query<{ id: string; pembayaran: string }>(
+      `SELECT id, pembayaran FROM orders WHERE payment_method = ? AND COALESCE(pembayaran, '') <> ''
+         AND NOT EXISTS (SELECT 1 FROM order_payments WHERE order_payments.order_id = orders.id)`,
+      [SPLIT_METHOD],
+    );
+    for (const { id, pembayaran } of orders) {
+      const statements = pulledPartStatements(id, pembayaran);
+      await runBatch(statements);
+      count += statements.length;
+    }
+  } catch (error) {
+    console.warn('[sync] rincian bayar campuran tarikan belum tersimpan:', error);
+  }
+  return count;
+}
+
+function sortProviders(entries: PaymentBreakdown['rincian'], label: string): PaymentBreakdown['rincian'] {
+  return entries
+    .toSorted(
+      (a, b) =>
+        Number(!a.nama) - Number(!b.nama) || b.total - a.total || a.nama.localeCompare(b.nama, 'id-ID'),
+    )
+    .map((entry) => ({ ...entry, nama: entry.nama || `${label} tanpa nama` }));
+}
+
+function pulledPartStatements(orderId: string, text: string): BatchStatement[] {
+  let parts: unknown;
+  try {
+    parts = JSON.parse(text);
+  } catch {
+    return [];
+  }
+  if (!Array.isArray(parts)) return [];
+  const numberOrNull = (value: unknown) => (value === null || value === undefined ? null : Number(value));
+  return (parts as Record<string, unknown>[]).flatMap((part) => {
+    if (!isSplitPartKind(part?.metode) || typeof part.id !== 'string') return [];
+    return [
+      {
+        statement: `INSERT OR IGNORE INTO order_payments (
+            id, order_id, urutan, metode, payment_method_id, jumlah, diterima, kembalian, bagian_ke, bagian_dari,
+            created_at
+          ) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, datetime('now'))`,
+        values: [
+          part.id,
+          orderId,
+          Number(part.urutan),
+          part.metode,
+          (part.payment_method_id as string | undefined) ?? null,
+          Number(part.jumlah ?? 0),
+          Number(part.diterima ?? 0),
+          Number(part.kembalian ?? 0),
+          numberOrNull(part.bagian_ke),
+          numberOrNull(part.bagian_dari),
+        ],
+      },
+    ];
+  });
+}

@@ -1,6 +1,7 @@
 import { hashSync } from 'bcryptjs';
 import type { Business, ServerAccount } from './business';
 import type { Call, Reply, Routes } from './server';
+import { asTablet } from './tablets';
 
 export const accountRoutes: Routes = {
   'POST /api/v1/auth/login': ({ body }, business) => {
@@ -34,9 +35,7 @@ export const accountRoutes: Routes = {
   'GET /api/v1/tenant/outlets': (call, business) => signedIn(call, { data: business.outlets }),
   'GET /api/v1/tenant': (call, business) => signedIn(call, { data: { name: business.name } }),
 
-  'POST /api/v1/mobile/akun/pin': ({ headers, body }, business) => {
-    const token = headers.authorization?.replace('Bearer ', '') ?? '';
-    if (!business.deviceTokens.includes(token)) return { status: 401, body: { message: 'token_perangkat' } };
+  'POST /api/v1/mobile/akun/pin': asTablet(({ body }, business) => {
     const [target, actor] = [body.user_id, body.pelaku_id].map((id) =>
       business.accounts.find((account) => account.id === id),
     );
@@ -51,7 +50,7 @@ export const accountRoutes: Routes = {
     target.pin = String(body.pin_baru);
     target.pinVersion += 1;
     return { body: { data: storedPin(target) } };
-  },
+  }),
 };
 
 /** The token names the business that it belongs to, as the tablet reads it. */

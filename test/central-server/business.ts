@@ -1,3 +1,4 @@
+import { APP_VERSION } from '@/lib/app-version';
 import { OUTLET_ID, TENANT_ID } from '../accounts';
 
 export interface ServerAccount {
@@ -22,6 +23,16 @@ export interface Business {
   /** Google accounts by their token; the e-mail of an account that has no business yet is new here. */
   googleTokens: Record<string, string>;
   revokedTokens: string[];
+  latestVersion: {
+    version_code: number;
+    version_name: string;
+    download_url: string;
+    wajib: boolean;
+    catatan?: string;
+  };
+  /** Where the tablets can be rung, with the user of each. */
+  pushAddresses: Record<string, string>;
+  sendsPushMessages: boolean;
 }
 
 export function newBusiness(): Business {
@@ -44,5 +55,13 @@ export function newBusiness(): Business {
     tabletCodes: ['KODE-1'],
     googleTokens: { 'google-ibu': 'ibu@warung.id', 'google-baru': 'baru@warung.id' },
     revokedTokens: [],
+    latestVersion: {
+      version_code: APP_VERSION.kode,
+      version_name: APP_VERSION.nama,
+      download_url: 'https://unduhan.sorvena.example/sorvena.apk',
+      wajib: false,
+    },
+    pushAddresses: {},
+    sendsPushMessages: true,
   };
 }

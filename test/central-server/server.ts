@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { accountRoutes } from './accounts';
 import { newBusiness, type Business } from './business';
+import { tabletRoutes } from './tablets';
 
 export interface Call {
   method: string;
@@ -15,8 +16,9 @@ export interface Reply {
   status?: number;
   body?: unknown;
 }
+export type Route = (call: Call, business: Business) => Reply;
 /** Keys read "POST /api/v1/auth/login". Each domain of the protocol brings its own. */
-export type Routes = Record<string, (call: Call, business: Business) => Reply>;
+export type Routes = Record<string, Route>;
 
 /** What can go wrong with a call: no answer at all, one that breaks off, or any other reply. */
 export type Trouble = 'silent' | 'cut off' | Reply;
@@ -31,7 +33,7 @@ export interface CentralServer {
   close: () => Promise<void>;
 }
 
-const ROUTES: Routes = { ...accountRoutes };
+const ROUTES: Routes = { ...accountRoutes, ...tabletRoutes };
 
 /** Stands in for the central server, with one business on it. */
 export async function startCentralServer(port = 0): Promise<CentralServer> {
@@ -39,7 +41,7 @@ export async function startCentralServer(port = 0): Promise<CentralServer> {
   const calls: Call[] = [];
   const troubles = new Map<string, { trouble: Trouble; arrived: () => void }>();
   const http = createServer((request, response) => {
-    void readCall(request).then((call) => {
+    const answered = readCall(request).then((call) => {
       if (call.method === 'OPTIONS') return send(response, { status: 204 });
       calls.push(call);
       const disturbed = troubles.get(call.path);
@@ -49,6 +51,7 @@ export async function startCentralServer(port = 0): Promise<CentralServer> {
       else if (reply !== 'silent') send(response, reply);
       disturbed?.arrived();
     });
+    answered.catch((error) => send(response, { status: 500, body: { error: String(error) } }));
   });
   await new Promise<void>((resolve) => http.listen(port, '127.0.0.1', resolve));
   return {

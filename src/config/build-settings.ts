@@ -10,7 +10,7 @@ export interface BuiltInAccount {
 
 /** What a build of the app is made for. The values stand in `.env`. */
 export const buildSettings = {
-  serverOrigin: setting('SERVER_ORIGIN'),
+  serverOrigin: new URL(setting('SERVER_ORIGIN')).origin,
   dashboardUrl: setting('DASHBOARD_URL'),
   productUrl: setting('PRODUCT_URL'),
   chatOrigin: setting('CHAT_ORIGIN'),

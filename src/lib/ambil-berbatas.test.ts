@@ -1,0 +1,89 @@
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { startCentralServer, type CentralServer } from '#test/central-server/server';
+import {
+  ambilBerbatas,
+  bacaIsiBerbatas,
+  bacaJsonBerbatas,
+  BATAS_TUNGGU_DI_JALAN_MS,
+  GalatBatasWaktu,
+  jamMonoton,
+  masihDiJalan,
+} from './ambil-berbatas';
+
+const VERSION = '/api/v1/mobile/versi-terbaru';
+
+let server: CentralServer;
+beforeAll(async () => {
+  server = await startCentralServer();
+});
+afterAll(() => server.close());
+
+describe('a request', () => {
+  test('gives the response, also a refusal, and its body', async () => {
+    const found = await ambilBerbatas(server.url + VERSION, {}, 1000);
+    expect(await bacaJsonBerbatas(found, 1000, 'versi')).toEqual(server.business.latestVersion);
+    expect((await ambilBerbatas(`${server.url}/tidak-ada`, {}, 1000)).status).toBe(404);
+  });
+
+  test('to a silent server ends at its limit, and frees its lane', async () => {
+    void server.disturb(VERSION, 'silent');
+    const asked = ambilBerbatas(`${server.url}${VERSION}?rahasia=1`, {}, 60, { jalur: 'versi' });
+    expect(masihDiJalan('versi')).toBe(true);
+    await expect(asked).rejects.toThrow(
+      `Server tidak menjawab dalam 0 detik (GET ${VERSION}). Periksa koneksi internet lalu coba lagi.`,
+    );
+    await vi.waitFor(() => expect(masihDiJalan('versi')).toBe(false));
+  });
+
+  test('ends when its caller gives up, before or after the response', async () => {
+    await expect(ambilBerbatas(server.url + VERSION, { signal: AbortSignal.abort() }, 1000)).rejects.toThrow(
+      /abort/i,
+    );
+    const caller = new AbortController();
+    const response = await ambilBerbatas(server.url + VERSION, { signal: caller.signal }, 1000);
+    caller.abort();
+    await expect(bacaJsonBerbatas(response, 1000, 'versi')).rejects.toThrow(/abort/i);
+  });
+
+  test('of a lane is not forgotten when an older one ends, but is after five minutes', async () => {
+    void server.disturb(VERSION, 'silent');
+    const older = ambilBerbatas(server.url + VERSION, {}, 30, { jalur: 'dua' }).catch(() => undefined);
+    await vi.waitFor(() => expect(server.calls.at(-1)?.path).toBe(VERSION));
+    void server.disturb('/lambat', 'silent');
+    const newer = ambilBerbatas(`${server.url}/lambat`, {}, 200, { jalur: 'dua' }).catch(() => undefined);
+    await older;
+    expect(masihDiJalan('dua')).toBe(true);
+    expect(masihDiJalan('dua', jamMonoton() + BATAS_TUNGGU_DI_JALAN_MS + 1)).toBe(false);
+    await newer;
+  });
+});
+
+test.each([
+  ['stalls', 1000, { chunk: 40, total: 500 }, 40],
+  ['drips on for too long', 20, { chunk: 100, total: 130 }, 130],
+  ['is cut in a last window shorter than a chunk may take', 1000, { chunk: 200, total: 50 }, 50],
+])('a body that %s is cut off', async (_case, everyMs, limits, named) => {
+  const onTimeout = vi.fn<() => void>();
+  const read = bacaIsiBerbatas(drip(everyMs), limits.chunk, 'isi tarikan', onTimeout, 100, limits.total);
+  await expect(read).rejects.toMatchObject({ name: GalatBatasWaktu.name, ms: named, apa: 'isi tarikan' });
+  expect(onTimeout).toHaveBeenCalledOnce();
+});
+
+test('a body that breaks off is a failure, never half an answer', async () => {
+  void server.disturb(VERSION, 'cut off');
+  const response = await ambilBerbatas(server.url + VERSION, {}, 1000);
+  await expect(bacaJsonBerbatas(response, 1000, 'versi')).rejects.toThrow();
+});
+
+/** A response whose body sends a byte at every interval and never ends. */
+function drip(everyMs: number): Response {
+  let timer: ReturnType<typeof setInterval>;
+  return new Response(
+    new ReadableStream<Uint8Array>({
+      start: (stream) => {
+        timer = setInterval(() => stream.enqueue(new Uint8Array(1)), everyMs);
+      },
+      cancel: () => clearInterval(timer),
+    }),
+  );
+}

@@ -45,8 +45,10 @@ export const bluetoothLe: BluetoothTransport = {
     return [{ id: device.id, name: device.name }];
   },
   async connect(id, service, characteristic) {
+    if (!web) throw missing();
     const device = found.get(id);
-    if (!device) throw missing();
+    // The browser forgets what the person allowed when the page is loaded anew.
+    if (!device) throw new Error('Pilih lagi perangkat Bluetooth-nya.');
     const server = await device.gatt.connect();
     const channel = await (await server.getPrimaryService(service)).getCharacteristic(characteristic);
     return {

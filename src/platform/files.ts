@@ -1,6 +1,9 @@
+import { offerDownload } from './download';
+
 /**
- * The three places where the app keeps files. The browser keeps the app's own in its private file
- * system, and hands those meant for people out as downloads.
+ * The app's own folder, the device's Documents and its Download folder. A browser keeps the first two
+ * in its private file system and hands out a copy of what people put into Documents; what goes to
+ * Download only leaves, and can't be read back.
  */
 export type FilePlace = 'app' | 'documents' | 'download';
 
@@ -20,18 +23,22 @@ export interface FileStore {
 
 export const files: FileStore = {
   async write(place, path, data) {
-    const [folder, name] = await locate(place, path, true);
-    const handle = await folder.getFileHandle(name, { create: true });
-    const stream = await handle.createWritable();
-    // The new content takes the old one's place only when it is complete.
-    await stream.write(data);
-    await stream.close();
+    const { folders, name } = parsePath(path);
+    if (place !== 'download') {
+      const folder = await openFolder(place, folders, true);
+      const file = await folder.getFileHandle(name, { create: true });
+      const stream = await file.createWritable();
+      // The new content takes the old one's place only when it is complete.
+      await stream.write(data);
+      await stream.close();
+    }
     if (place !== 'app') offerDownload(name, data instanceof Blob ? data : new Blob([data]));
     return path;
   },
   async read(place, path) {
     try {
-      const [folder, name] = await locate(place, path, false);
+      const { folders, name } = parsePath(path);
+      const folder = await openFolder(place, folders, false);
       return await (await folder.getFileHandle(name)).getFile();
     } catch (error) {
       if (isMissing(error)) return null;
@@ -40,7 +47,8 @@ export const files: FileStore = {
   },
   async remove(place, path) {
     try {
-      const [folder, name] = await locate(place, path, false);
+      const { folders, name } = parsePath(path);
+      const folder = await openFolder(place, folders, false);
       await folder.removeEntry(name);
     } catch (error) {
       if (!isMissing(error)) throw error;
@@ -49,10 +57,10 @@ export const files: FileStore = {
   async list(place, folder) {
     const found: StoredFile[] = [];
     try {
-      const [directory] = await locate(place, `${folder}/x`, false);
+      const directory = await openFolder(place, parts(folder), false);
       for await (const entry of directory.values()) {
-        if (entry.kind === 'file')
-          found.push({ name: entry.name, size: (await (entry as FileSystemFileHandle).getFile()).size });
+        if (!isFile(entry)) continue;
+        found.push({ name: entry.name, size: (await entry.getFile()).size });
       }
     } catch (error) {
       if (!isMissing(error)) throw error;
@@ -61,27 +69,34 @@ export const files: FileStore = {
   },
 };
 
-async function locate(
+function parsePath(path: string): { folders: string[]; name: string } {
+  const folders = parts(path);
+  const name = folders.pop();
+  if (!name) throw new Error(`Nama berkas tidak sah: ${path}`);
+  return { folders, name };
+}
+
+function parts(path: string): string[] {
+  const names = path.split('/').filter((name) => name !== '');
+  if (names.some((name) => name === '.' || name === '..')) throw new Error(`Nama berkas tidak sah: ${path}`);
+  return names;
+}
+
+async function openFolder(
   place: FilePlace,
-  path: string,
+  folders: string[],
   create: boolean,
-): Promise<[FileSystemDirectoryHandle, string]> {
-  const parts = path.split('/').filter((part) => part !== '');
-  const name = parts.pop();
-  if (!name || [...parts, name].some((part) => part === '.' || part === '..')) {
-    throw new Error(`Nama berkas tidak sah: ${path}`);
-  }
+): Promise<FileSystemDirectoryHandle> {
   let folder = await navigator.storage.getDirectory();
-  for (const part of ['berkas', place, ...parts]) folder = await folder.getDirectoryHandle(part, { create });
-  return [folder, name];
+  for (const name of ['berkas', place, ...folders])
+    folder = await folder.getDirectoryHandle(name, { create });
+  return folder;
+}
+
+function isFile(entry: FileSystemHandle): entry is FileSystemFileHandle {
+  return entry.kind === 'file';
 }
 
 function isMissing(error: unknown): boolean {
   return error instanceof DOMException && error.name === 'NotFoundError';
-}
-
-function offerDownload(name: string, data: Blob): void {
-  const url = URL.createObjectURL(data);
-  Object.assign(document.createElement('a'), { href: url, download: name }).click();
-  setTimeout(() => URL.revokeObjectURL(url), 60_000);
 }

@@ -1,6 +1,4 @@
-/** Opens an address outside the app, or saves it under a name. */
-export function openLink(url: string, download?: string): void {
-  const link = Object.assign(document.createElement('a'), { href: url, target: '_blank', rel: 'noopener' });
-  if (download !== undefined) link.download = download;
-  link.click();
+/** Opens an address outside the app, which stays where it is. */
+export function openLink(url: string): void {
+  Object.assign(document.createElement('a'), { href: url, target: '_blank', rel: 'noopener' }).click();
 }

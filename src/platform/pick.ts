@@ -13,8 +13,15 @@ function pick(attributes: { accept: string; capture?: string }): Promise<File | 
     const input = document.createElement('input');
     for (const [name, value] of Object.entries({ type: 'file', ...attributes }))
       input.setAttribute(name, value);
-    input.addEventListener('change', () => resolve(input.files?.[0] ?? null));
-    input.addEventListener('cancel', () => resolve(null));
+    const finish = () => {
+      input.remove();
+      resolve(input.files?.[0] ?? null);
+    };
+    input.addEventListener('change', finish);
+    input.addEventListener('cancel', finish);
+    // Outside the page it could be cleared away while the person is still choosing.
+    input.hidden = true;
+    document.body.append(input);
     input.click();
   });
 }

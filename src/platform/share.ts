@@ -1,4 +1,4 @@
-import { openLink } from './links';
+import { offerDownload } from './download';
 
 export interface ShareRequest {
   title?: string;
@@ -7,8 +7,8 @@ export interface ShareRequest {
 }
 
 /**
- * Opens the device's share sheet. False when the person closed it. A browser without one gets the
- * files as downloads, and the text in the clipboard.
+ * Opens the device's share sheet. False when the person closed it. Where the browser has none, the
+ * files become downloads and the text goes to the clipboard.
  */
 export async function share({ title, text, files = [] }: ShareRequest): Promise<boolean> {
   const request = { title, text, ...(files.length > 0 && { files }) };
@@ -17,11 +17,13 @@ export async function share({ title, text, files = [] }: ShareRequest): Promise<
       await navigator.share(request);
       return true;
     } catch (error) {
-      if (error instanceof DOMException && error.name === 'AbortError') return false;
-      throw error;
+      const reason = error instanceof DOMException ? error.name : '';
+      if (reason === 'AbortError') return false;
+      // Refused when the tap lies too far back, for example after drawing a long receipt.
+      if (reason !== 'NotAllowedError') throw error;
     }
   }
-  for (const file of files) openLink(URL.createObjectURL(file), file.name);
+  for (const file of files) offerDownload(file.name, file);
   if (text) await navigator.clipboard.writeText(text);
   return true;
 }

@@ -1,0 +1,109 @@
+import { readFile } from 'node:fs/promises';
+import { createServer, type ViteDevServer } from 'vite';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { FileStore } from '@/platform/files';
+import type { pickFile } from '@/platform/pick';
+import type { share } from '@/platform/share';
+import { openApp, type OpenedApp } from './app';
+
+declare const device: { files: FileStore; pickFile: typeof pickFile; share: typeof share };
+
+let server: ViteDevServer;
+let app: OpenedApp;
+
+beforeAll(async () => {
+  server = await createServer({
+    cacheDir: '.cache/platform-test',
+    optimizeDeps: { noDiscovery: true },
+    server: { host: '127.0.0.1', port: 0, watch: null },
+    logLevel: 'error',
+  });
+  await server.listen();
+  // Any page of this address will do, as long as the app doesn't start on it.
+  app = await openApp(`${server.resolvedUrls!.local[0]}package.json`);
+  await loadServices();
+});
+
+afterAll(async () => {
+  await app?.close();
+  await server?.close();
+});
+
+test('files of the app outlive a restart and are replaced whole', async () => {
+  await app.page.evaluate(async () => {
+    await device.files.write('app', 'bukti/a.txt', 'isi lama yang panjang');
+    await device.files.write('app', 'bukti/a.txt', 'isi');
+    await device.files.write('app', 'bukti/b.txt', new Blob(['bb']));
+  });
+  await app.restart();
+  await loadServices();
+  const found = await app.page.evaluate(async () => {
+    const { files } = device;
+    const text = await (await files.read('app', 'bukti/a.txt'))?.text();
+    await files.remove('app', 'bukti/a.txt');
+    await files.remove('app', 'bukti/a.txt');
+    const gone = await files.read('app', 'bukti/a.txt');
+    const outside = await files.read('app', 'bukti/../../x').catch((error: Error) => error.message);
+    return {
+      text,
+      gone,
+      outside,
+      left: await files.list('app', 'bukti'),
+      none: await files.list('app', 'x'),
+    };
+  });
+  expect(found).toEqual({
+    text: 'isi',
+    gone: null,
+    outside: 'Nama berkas tidak sah: bukti/../../x',
+    left: [{ name: 'b.txt', size: 2 }],
+    none: [],
+  });
+});
+
+test.each([
+  { place: 'documents', kept: 1 },
+  { place: 'download', kept: 0 },
+] as const)('what goes to $place reaches the person', async ({ place, kept }) => {
+  const [download] = await Promise.all([
+    app.page.waitForEvent('download'),
+    app.page.evaluate((to) => device.files.write(to, 'Sorvena/laporan.csv', 'a,b\n'), place),
+  ]);
+  expect(download.suggestedFilename()).toBe('laporan.csv');
+  expect(await readFile(await download.path(), 'utf8')).toBe('a,b\n');
+  const list = await app.page.evaluate((from) => device.files.list(from, 'Sorvena'), place);
+  expect(list).toHaveLength(kept);
+});
+
+test('a chosen file arrives', async () => {
+  const opened = app.page.waitForEvent('filechooser');
+  const picked = app.page.evaluate(async () => (await device.pickFile('.csv'))?.text());
+  const chooser = await opened;
+  await chooser.setFiles({ name: 'menu.csv', mimeType: 'text/csv', buffer: Buffer.from('Kopi Susu') });
+  expect(await picked).toBe('Kopi Susu');
+});
+
+test('without a share sheet, files are downloaded and the text is ready to paste', async () => {
+  await app.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const [download, pasted] = await Promise.all([
+    app.page.waitForEvent('download'),
+    app.page.evaluate(async () => {
+      Object.defineProperty(navigator, 'canShare', { value: undefined });
+      await device.share({ text: 'Struk T1', files: [new File(['png'], 'struk.png')] });
+      return navigator.clipboard.readText();
+    }),
+  ]);
+  expect([download.suggestedFilename(), pasted]).toEqual(['struk.png', 'Struk T1']);
+});
+
+async function loadServices(): Promise<void> {
+  await app.page.addScriptTag({
+    type: 'module',
+    content: `
+      import { files } from '/src/platform/files.ts';
+      import { pickFile } from '/src/platform/pick.ts';
+      import { share } from '/src/platform/share.ts';
+      globalThis.device = { files, pickFile, share };`,
+  });
+  await app.page.waitForFunction(() => 'device' in globalThis);
+}

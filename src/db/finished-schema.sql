@@ -1395,3 +1395,4 @@ CREATE TABLE order_payments (
   created_at TEXT
 );
 CREATE UNIQUE INDEX idx_order_payments_urutan ON order_payments (order_id, urutan);
+CREATE INDEX idx_orders_local_order_number ON orders (local_order_number);

@@ -44,7 +44,10 @@ export function paymentRowsCte(condition: string): string {
 }
 
 /** Money per payment kind and, within it, per named provider. */
-export async function paymentBreakdown(condition: string, values: readonly SqlValue[]): Promise<PaymentBreakdown[]> {
+export async function paymentBreakdown(
+  condition: string,
+  values: readonly SqlValue[],
+): Promise<PaymentBreakdown[]> {
   const rows = await query<PaymentGroupRow>(
     `${paymentRowsCte(condition)}
      SELECT COALESCE(NULLIF(b.metode, ''), 'lainnya') AS jenis, COALESCE(m.name, '') AS nama,
@@ -88,7 +91,10 @@ export function paymentKindLabel(kind: string): string {
   return PAYMENT_KIND_LABELS[kind] ?? 'Lainnya';
 }
 
-export function breakdownDetails(breakdown: readonly PaymentBreakdown[], kind: string): PaymentBreakdown['rincian'] {
+export function breakdownDetails(
+  breakdown: readonly PaymentBreakdown[],
+  kind: string,
+): PaymentBreakdown['rincian'] {
   return breakdown.find(({ jenis }) => jenis === kind)?.rincian ?? [];
 }
 

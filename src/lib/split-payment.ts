@@ -74,7 +74,9 @@ export function splitRemaining(bill: number, parts: readonly Pick<PaymentPart, '
   return Math.round(bill) - parts.reduce((sum, { jumlah }) => sum + jumlah, 0);
 }
 
-export function splitSummaryText(parts: readonly Pick<PaymentPart, 'urutan' | 'metode' | 'jumlah'>[]): string {
+export function splitSummaryText(
+  parts: readonly Pick<PaymentPart, 'urutan' | 'metode' | 'jumlah'>[],
+): string {
   return parts
     .toSorted((a, b) => a.urutan - b.urutan)
     .map(({ metode, jumlah }) => {

@@ -1,0 +1,164 @@
+import { auditStatement, logAction } from '@/db/audit';
+import { getFirst } from '@/db/database';
+import { refreshTableStatusStatement } from '@/db/order-status';
+import { updateRow } from '@/db/statements';
+import { nowIso } from '@/lib/time';
+import { getOpenShiftOfUser } from '@/services/cash/shift.service';
+import { assertWithinDrawerCash } from '@/services/cash/shift-summary.service';
+import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
+import {
+  PESAN_PERSETUJUAN_TIDAK_SAH,
+  canApprove,
+  notaWarisan,
+  pembatalanWajibPersetujuan,
+  refuseBuiltInPinSelfApproval,
+  requirePermission,
+} from './approval-rules';
+import { runBatchWhile } from './expected-status';
+import {
+  PESAN_VOID_SHIFT_LAIN,
+  PESAN_VOID_SHIFT_TUTUP,
+  bagianTunaiNota,
+  belumLunas,
+  bonSudahDicicil,
+  cicilanBon,
+  getOrderOrFail,
+  shiftNotaTerbuka,
+  uangKembaliVoid,
+  type OrderRow,
+} from './money-rules';
+import { reversePoints } from './points-reversal';
+import { assertPriceLockAllowsEdit } from './tariff';
+
+export interface OrderActionRequest {
+  orderId: string;
+  userId: string;
+  reason: string;
+  approvedBy: string | null;
+}
+
+/** Calls off an order that was never paid; no money moves. */
+export async function cancelOrder(
+  request: OrderActionRequest & {
+    /** The pre-order is being cancelled and has settled the price lock itself. */
+    dariPesanan?: boolean;
+  },
+): Promise<void> {
+  const { orderId, userId, reason, approvedBy } = request;
+  if (!request.dariPesanan) await assertPriceLockAllowsEdit(orderId);
+  const order = await getOrderOrFail(orderId);
+  const refusal = ({ status }: OrderRow) =>
+    `Cancel hanya berlaku untuk order yang belum lunas (status sekarang: ${status}).`;
+  if (!belumLunas(order.status)) throw new Error(refusal(order));
+  // TODO(bills): refuse an order that another device holds
+  await requirePermission(userId, 'can_cancel_order');
+  const inherited = await notaWarisan(orderId);
+  const isApprover = await canApprove(userId, 'can_cancel_order');
+  if (!isApprover && (inherited || (await pembatalanWajibPersetujuan(order.outlet_id)))) {
+    if (!approvedBy) throw new Error('Pembatalan order memerlukan persetujuan manager.');
+    if (!(await canApprove(approvedBy, 'can_cancel_order'))) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
+  }
+  const now = nowIso();
+  await runBatchWhile(
+    orderId,
+    'unpaid',
+    [
+      updateRow('orders', orderId, {
+        status: 'cancelled',
+        void_reason: reason,
+        voided_by: userId,
+        voided_at: now,
+        ...(inherited ? { batal_disetujui_oleh: approvedBy ?? userId, batal_disetujui_pada: now } : {}),
+        updated_at: now,
+        is_dirty: 1,
+      }),
+      ...(order.order_type === 'dine_in' && order.table_id
+        ? [refreshTableStatusStatement(order.table_id, orderId)]
+        : []),
+    ],
+    refusal,
+  );
+  void logAction({
+    category: 'order',
+    action: 'cancel',
+    userId,
+    targetType: 'order',
+    targetId: orderId,
+    approvedBy,
+    shiftId: order.shift_id,
+    detail: { orderNumber: order.local_order_number, reason, approvedBy },
+  });
+}
+
+/** Undoes a paid order while the shift that took its money is still running. */
+export async function voidOrder(request: OrderActionRequest): Promise<void> {
+  const { orderId, userId, reason, approvedBy } = request;
+  const order = await getOrderOrFail(orderId);
+  const refusal = ({ status }: OrderRow) => `Void hanya untuk order paid (status sekarang: ${status}).`;
+  if (order.status !== 'paid') throw new Error(refusal(order));
+  const outletId = order.outlet_id ?? '';
+  if (!(await shiftNotaTerbuka(order.shift_id))) throw new Error(PESAN_VOID_SHIFT_TUTUP);
+  const ownShift = await getOpenShiftOfUser(userId, outletId);
+  if (ownShift && ownShift.id !== order.shift_id) throw new Error(PESAN_VOID_SHIFT_LAIN);
+  if (await getFirst('SELECT 1 FROM refunds WHERE order_id = ?', [orderId])) {
+    throw new Error('Order ini sudah di-refund, tidak bisa di-void lagi.');
+  }
+  if (!approvedBy || !(await canApprove(approvedBy, 'can_void_order'))) {
+    throw new Error('Void perlu persetujuan owner atau manajer yang berhak melakukan void.');
+  }
+  await refuseBuiltInPinSelfApproval(userId, approvedBy);
+  const cash = await cashToHandBack(order);
+  if (cash > 0 && order.shift_id) await assertWithinDrawerCash(order.shift_id, cash, 'Void tunai');
+  if (order.payment_method === 'credit' && bonSudahDicicil(await cicilanBon(orderId))) {
+    throw new Error(
+      'Bon ini sudah memiliki pembayaran. Reversal pembayaran piutang diperlukan sebelum void order.',
+    );
+  }
+  const points = await reversePoints(order, 'void', 'Void');
+  const now = nowIso();
+  await runBatchWhile(
+    orderId,
+    'paid',
+    [
+      updateRow('orders', orderId, {
+        status: 'voided',
+        void_reason: reason,
+        voided_by: userId,
+        voided_at: now,
+        updated_at: now,
+        push_gagal: 0,
+        is_dirty: 1,
+      }),
+      unpaidReceivableRemoval(orderId),
+      ...points.statements,
+      auditStatement({
+        category: 'order',
+        action: 'void',
+        userId,
+        targetType: 'order',
+        targetId: orderId,
+        approvedBy,
+        shiftId: order.shift_id,
+        amountBefore: (order.total ?? 0) + Math.max(0, order.tip_amount ?? 0),
+        amountAfter: 0,
+        detail: { orderNumber: order.local_order_number, reason },
+      }),
+      pendingPostingStatement(orderId, outletId, 'reversal'),
+      ...points.tier,
+    ],
+    refusal,
+  );
+  await runPosting({ orderId, outletId, kind: 'reversal', userId });
+}
+
+export function unpaidReceivableRemoval(orderId: string) {
+  return {
+    statement: 'DELETE FROM receivables WHERE order_id = ? AND COALESCE(paid_amount, 0) = 0',
+    values: [orderId],
+  };
+}
+
+async function cashToHandBack(order: OrderRow): Promise<number> {
+  if (order.payment_method === 'cash') return uangKembaliVoid(order);
+  return order.payment_method === 'split' ? bagianTunaiNota(order.id) : 0;
+}

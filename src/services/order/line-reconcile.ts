@@ -1,0 +1,189 @@
+import { query, type BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { updateRow } from '@/db/statements';
+import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/cart-line';
+import { groupBy } from '@/lib/group-by';
+import { priceTimesQty, subtractQty, toMilli } from '@/lib/quantity';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import type { BundleComponent } from '@/services/menu/bundles';
+import { prepareCostSnapshots, type CostSnapshots } from './cost-snapshots';
+import {
+  cancellationStatements,
+  planLineCancellations,
+  type CancelledLine,
+  type ItemCancellation,
+  type StoredLine,
+} from './item-cancellation';
+import { modifierStatement, newLineStatements, type LineStatements } from './new-lines';
+import { discountStatements } from './order-statements';
+import { pernyataanPotonganDilepas } from './released-discounts';
+import { assertCartNotStale } from './stale-cart';
+
+export interface ReconcileRequest {
+  orderId: string;
+  items: readonly CartLine[];
+  userId: string;
+  pembatalan: ItemCancellation | null;
+  /** The order is being paid. */
+  final: boolean;
+  potonganDimuat: readonly string[];
+}
+
+export interface OrderLineStatements {
+  statements: BatchStatement[];
+  /** Contents of bundles, to run last. */
+  komponen: BatchStatement[];
+  dibatalkan: CancelledLine[];
+  alasan: string | null;
+}
+
+/** What makes the stored lines and discounts of a bill equal to the cart. */
+export async function buildOrderLineStatements(request: ReconcileRequest): Promise<OrderLineStatements> {
+  const { orderId, items, userId, pembatalan, final } = request;
+  const now = nowIso();
+  await assertCartNotStale(orderId, items);
+  const plan = await planLineCancellations(orderId, items);
+  const cancelled = await cancellationStatements(orderId, userId, plan, pembatalan, now);
+  const costs = await prepareCostSnapshots(items);
+  const stored = new Map(plan.tersimpan.map((row) => [row.id, row]));
+  const children = await readChildren(orderId);
+  const context = { orderId, costs, final, now };
+  const lines = items.map((line): LineStatements => {
+    const row = stored.get(line.line_id);
+    if (!row) return newLineStatements(context, line, { id: line.line_id });
+    const total = discountAmountOf(line.discount);
+    const isRaised = !line.satuan && toMilli(line.quantity) > toMilli(row.quantity);
+    if (!isRaised) return keptLineStatements(context, line, row, line.quantity, total, children);
+    // The kitchen gets a raise as a line of its own, with its own time.
+    const kept = Math.floor((total * row.quantity) / line.quantity);
+    const first = keptLineStatements(context, line, row, row.quantity, kept, children);
+    const raise = newLineStatements(context, line, {
+      id: newId(),
+      quantity: subtractQty(line.quantity, row.quantity),
+      discount: total - kept,
+    });
+    return {
+      statements: [...first.statements, ...raise.statements],
+      components: [...first.components, ...raise.components],
+    };
+  });
+  return {
+    statements: [
+      ...pernyataanPotonganDilepas(orderId, request.potonganDimuat),
+      { statement: 'DELETE FROM order_discounts WHERE order_id = ?', values: [orderId] },
+      ...cancelled.statements,
+      ...lines.flatMap(({ statements }) => statements),
+    ],
+    komponen: lines.flatMap(({ components }) => components),
+    dibatalkan: plan.dibatalkan,
+    alasan: cancelled.alasan,
+  };
+}
+
+interface Children {
+  modifiers: Map<string | null, Tables['order_item_modifiers'][]>;
+  components: Map<string, Tables['order_item_components'][]>;
+}
+
+async function readChildren(orderId: string): Promise<Children> {
+  const of = (table: string) =>
+    `SELECT anak.* FROM ${table} AS anak JOIN order_items AS oi ON oi.id = anak.order_item_id
+     WHERE oi.order_id = ? ORDER BY anak.rowid`;
+  const [modifiers, components] = await Promise.all([
+    query<Tables['order_item_modifiers']>(of('order_item_modifiers'), [orderId]),
+    query<Tables['order_item_components']>(of('order_item_components'), [orderId]),
+  ]);
+  return {
+    modifiers: groupBy(modifiers, (row) => row.order_item_id),
+    components: groupBy(components, (row) => row.order_item_id),
+  };
+}
+
+function keptLineStatements(
+  { orderId, costs, final }: { orderId: string; costs: CostSnapshots; final: boolean },
+  line: CartLine,
+  row: StoredLine,
+  quantity: number,
+  discount: number,
+  children: Children,
+): LineStatements {
+  return {
+    statements: [
+      updateRow('order_items', row.id, {
+        menu_item_id: line.menu_item_id,
+        variant_id: line.variant_id || null,
+        name: line.name,
+        unit_price: line.unit_price,
+        quantity,
+        subtotal: priceTimesQty(line.unit_price, quantity),
+        discount_amount: discount,
+        notes: line.notes || null,
+        is_taxable: line.is_taxable ?? 1,
+        is_service_charged: line.is_service_charged ?? 1,
+        hpp_snapshot: final ? costs.hppBaris(line) : row.hpp_snapshot,
+        teknisi_id: line.teknisi_id,
+        is_dirty: 1,
+        ...progressAfter(row, quantity),
+      }),
+      ...diffLineModifiers(row.id, children.modifiers.get(row.id) ?? [], line.modifiers),
+      ...discountStatements(orderId, line.discount, 'discount_item', row.id, discount),
+    ],
+    components: diffLineComponents(
+      children.components.get(row.id) ?? [],
+      costs.isiPaket(line.menu_item_id),
+      costs.componentStatements(row.id, line.menu_item_id),
+    ),
+  };
+}
+
+/** More of it goes back to the kitchen; lowered to what is already made, the line counts as whole. */
+function progressAfter(row: StoredLine, quantity: number): Pick<Partial<StoredLine>, 'status' | 'ready_at'> {
+  if (toMilli(quantity) > toMilli(row.quantity)) return { status: 'pending', ready_at: null };
+  const isWhole = row.status === 'ready' || row.status === 'served';
+  if (isWhole || quantity <= 0 || row.jumlah_dibuat < quantity) return {};
+  return { status: row.jumlah_diantar >= quantity ? 'served' : 'ready' };
+}
+
+export function diffLineModifiers(
+  lineId: string,
+  stored: readonly Tables['order_item_modifiers'][],
+  wanted: readonly ChosenModifier[],
+): BatchStatement[] {
+  const left = [...stored];
+  const keyOf = (modifier: { modifier_id: string | null; option_id: string | null }) =>
+    `${modifier.modifier_id ?? ''}|${modifier.option_id ?? ''}`;
+  const changes = wanted.flatMap((modifier): BatchStatement[] => {
+    const at = left.findIndex((row) => keyOf(row) === keyOf(modifier));
+    const [row] = at < 0 ? [] : left.splice(at, 1);
+    if (!row) return [modifierStatement(lineId, modifier)];
+    const { option_name, price } = modifier;
+    const isSame = row.option_name === option_name && row.price === price;
+    return isSame ? [] : [updateRow('order_item_modifiers', row.id, { option_name, price })];
+  });
+  return [...changes, ...left.map(({ id }) => deleteRow('order_item_modifiers', id))];
+}
+
+export function diffLineComponents(
+  stored: readonly Tables['order_item_components'][],
+  wanted: readonly BundleComponent[],
+  /** One statement for each wanted component. */
+  inserts: readonly BatchStatement[],
+): BatchStatement[] {
+  const left = [...stored];
+  const changes = wanted.flatMap((component, index): BatchStatement[] => {
+    const at = left.findIndex((row) => (row.child_item_id ?? '') === (component.child_item_id ?? ''));
+    const [row] = at < 0 ? [] : left.splice(at, 1);
+    if (!row) return inserts.slice(index, index + 1);
+    const { quantity, child_hpp: hpp_snapshot } = component;
+    const isSame = row.quantity === quantity && row.hpp_snapshot === hpp_snapshot;
+    return isSame
+      ? []
+      : [updateRow('order_item_components', row.id, { quantity, hpp_snapshot, is_dirty: 1 })];
+  });
+  return [...changes, ...left.map(({ id }) => deleteRow('order_item_components', id))];
+}
+
+function deleteRow(table: 'order_item_modifiers' | 'order_item_components', id: string): BatchStatement {
+  return { statement: `DELETE FROM ${table} WHERE id = ?`, values: [id] };
+}

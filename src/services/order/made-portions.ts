@@ -1,0 +1,165 @@
+import { getFirst, query } from '@/db/database';
+import {
+  MADE_PORTIONS_SQL,
+  NOT_YET_MADE_SQL,
+  UNPAID_STATUS_SQL,
+  madePortionsByLine,
+} from '@/db/order-status';
+import { calculateOrderTotals, roundRupiah, type OrderTotals, type PricedLine } from '@/lib/order-totals';
+import type { OrderRow } from './money-rules';
+import { bacaIsiNota } from './open-orders';
+import { bacaTarifBekuNota, pickTariff, readLockedTariff, readOutlet } from './tariff';
+
+export interface OrderBillSummary {
+  total: number;
+  jumlahMenu: number;
+  jumlahSemua: number;
+  /** Lines that still wait for the kitchen. */
+  belum: number;
+}
+
+export interface BillItemRow {
+  id: string;
+  nama: string;
+  rincian: string;
+  jumlah: number;
+  nilai: number;
+  pada: string | null;
+  menunggu: boolean;
+}
+
+export type UnpaidOrderRow = OrderRow & {
+  table_number: string | null;
+  /** An earlier shift left it. */
+  warisan: number;
+};
+
+const NO_TOTALS: OrderTotals = {
+  subtotal: 0,
+  discountAmount: 0,
+  loyaltyDiscountAmount: 0,
+  serviceChargeAmount: 0,
+  taxAmount: 0,
+  roundingAmount: 0,
+  total: 0,
+  taxIncluded: false,
+};
+
+export async function billsMadeItemsOnly(outletId: string | null): Promise<boolean> {
+  return (await readOutlet(outletId))?.tagih_hanya_dibuat !== 0;
+}
+
+export async function orderBillSummary(orderId: string, madeOnly: boolean): Promise<OrderBillSummary> {
+  const order = await getFirst<{
+    total: number;
+    outlet_id: string;
+    semua: number;
+    belum: number;
+    dibuat: number;
+  }>(
+    `SELECT COALESCE(o.total, 0) AS total, o.outlet_id, COUNT(oi.id) AS semua,
+       COALESCE(SUM(${NOT_YET_MADE_SQL}), 0) AS belum, COALESCE(SUM((${MADE_PORTIONS_SQL}) > 0), 0) AS dibuat
+     FROM orders AS o LEFT JOIN order_items AS oi ON oi.order_id = o.id AND COALESCE(oi.cancelled, 0) = 0
+     WHERE o.id = ? GROUP BY o.id`,
+    [orderId],
+  );
+  if (!order) return { total: 0, jumlahMenu: 0, jumlahSemua: 0, belum: 0 };
+  const { total, semua, belum, dibuat } = order;
+  if (!madeOnly || belum === 0) return { total, jumlahMenu: semua, jumlahSemua: semua, belum };
+  const made = dibuat > 0 ? await madeOnlyTotals(orderId, order.outlet_id) : null;
+  return { total: made?.totals.total ?? 0, jumlahMenu: dibuat, jumlahSemua: semua, belum };
+}
+
+/** The bill as if only the portions existed that the kitchen has made. */
+export async function madeOnlyTotals(
+  orderId: string,
+  outletId: string,
+): Promise<{ totals: OrderTotals; porsi: Map<string, number> } | null> {
+  const outlet = await readOutlet(outletId);
+  if (!outlet) return null;
+  const porsi = await madePortionsByLine(orderId);
+  const { items, orderDiscount } = await bacaIsiNota(orderId);
+  const made = items.flatMap((line): PricedLine[] => {
+    const quantity = porsi.get(line.line_id) ?? 0;
+    if (quantity <= 0) return [];
+    if (quantity >= line.quantity) return [line];
+    const amount = Math.floor(((line.discount?.amount ?? 0) * quantity) / line.quantity);
+    return [{ ...line, quantity, discount: { amount } }];
+  });
+  const tariff = pickTariff(outlet, (await readLockedTariff(orderId)) ?? (await bacaTarifBekuNota(orderId)));
+  return { totals: calculateOrderTotals(made, tariff, orderDiscount ? [orderDiscount] : []), porsi };
+}
+
+/** What the bill must be limited to, or nothing when the ordinary bill holds. */
+export async function madeOnlyBill(
+  orderId: string,
+): Promise<{ totals: OrderTotals; porsi: Map<string, number> } | null> {
+  const order = await getFirst<{ outlet_id: string }>('SELECT outlet_id FROM orders WHERE id = ?', [orderId]);
+  if (!order || !(await billsMadeItemsOnly(order.outlet_id))) return null;
+  const { belum, jumlahMenu } = await orderBillSummary(orderId, true);
+  if (belum === 0) return null;
+  const made = jumlahMenu > 0 ? await madeOnlyTotals(orderId, order.outlet_id) : null;
+  if (!made) return { totals: NO_TOTALS, porsi: new Map() };
+  return { totals: made.totals, porsi: new Map([...made.porsi].filter(([, quantity]) => quantity > 0)) };
+}
+
+export async function billItemRows(orderIds: readonly string[], madeOnly: boolean): Promise<BillItemRow[]> {
+  if (orderIds.length === 0) return [];
+  const rows = await query<{
+    id: string;
+    name: string;
+    variant_name: string | null;
+    pilihan: string | null;
+    notes: string | null;
+    quantity: number;
+    neto: number;
+    created_at: string | null;
+    porsi: number;
+    menunggu: number;
+  }>(
+    `SELECT oi.id, oi.name, oi.variant_name, oi.notes, oi.quantity, oi.created_at,
+       oi.subtotal - COALESCE(oi.discount_amount, 0) AS neto, ${MADE_PORTIONS_SQL} AS porsi,
+       ${NOT_YET_MADE_SQL} AS menunggu,
+       (SELECT GROUP_CONCAT(option_name, ', ') FROM order_item_modifiers WHERE order_item_id = oi.id) AS pilihan
+     FROM order_items AS oi JOIN orders AS o ON o.id = oi.order_id
+     WHERE oi.order_id IN (${orderIds.map(() => '?').join(', ')}) AND COALESCE(oi.cancelled, 0) = 0
+     ORDER BY oi.created_at, o.created_at, oi.rowid`,
+    orderIds,
+  );
+  return rows.flatMap((row) => {
+    const jumlah = madeOnly ? Math.min(row.porsi, row.quantity) : row.quantity;
+    if (jumlah <= 0) return [];
+    const details = [row.variant_name, row.pilihan, row.notes].map((text) => text?.trim()).filter(Boolean);
+    return [
+      {
+        id: row.id,
+        nama: row.name,
+        rincian: details.join(' · '),
+        jumlah,
+        nilai: roundRupiah((row.neto * jumlah) / row.quantity),
+        pada: row.created_at,
+        menunggu: !madeOnly && row.menunggu === 1,
+      },
+    ];
+  });
+}
+
+export async function listOpenOrders(outletId: string): Promise<UnpaidOrderRow[]> {
+  const orders = await query<UnpaidOrderRow>(
+    `SELECT o.*, meja.table_number, COALESCE(asal.status = 'closed', 0) AS warisan
+     FROM orders AS o
+     LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
+     LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)
+     WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} ORDER BY o.created_at`,
+    [outletId],
+  );
+  if (orders.length === 0 || !(await billsMadeItemsOnly(outletId))) return orders;
+  return Promise.all(
+    orders.map(async (order) => ({ ...order, total: (await orderBillSummary(order.id, true)).total })),
+  );
+}
+
+export async function openOrdersOfShift(outletId: string, shiftId: string): Promise<UnpaidOrderRow[]> {
+  const orders = await listOpenOrders(outletId);
+  return orders.filter((order) => order.shift_id === shiftId || order.warisan === 1);
+}

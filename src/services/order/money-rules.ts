@@ -1,0 +1,190 @@
+import { getFirst, query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { readSetting } from '@/db/settings';
+import { toMilli } from '@/lib/quantity';
+
+export type OrderRow = Tables['orders'];
+
+export const STATUS_BELUM_LUNAS: readonly (string | null)[] = ['open', 'ready'];
+
+export const PESAN_VOID_SHIFT_TUTUP =
+  'Void hanya untuk transaksi dari shift yang masih berjalan. Pakai Refund.';
+export const PESAN_VOID_SHIFT_LAIN =
+  'Transaksi ini dari shift lain, sedangkan Anda sedang memegang shift sendiri. Pakai Refund supaya uangnya tercatat keluar dari laci Anda.';
+export const PESAN_RETUR_SALDO =
+  'Nota ini dibayar dengan saldo member. Retur lewat Kasir web supaya saldonya kembali ke member.';
+export const PESAN_RETUR_SEBAGIAN_DP_SALDO =
+  'Nota ini sebagian dibayar saldo member, jadi hanya bisa diretur penuh. Retur penuh mengembalikan bagian saldonya ke saldo member.';
+export const PESAN_SUDAH_RETUR_SEBAGIAN =
+  'Nota ini sudah diretur sebagian. Sisanya diretur per barang lewat Retur sebagian.';
+
+type Money = Pick<OrderRow, 'total'> &
+  Partial<Pick<OrderRow, 'deposit_amount' | 'tip_amount' | 'dp_saldo' | 'payment_method'>>;
+
+export function belumLunas(status: string | null): boolean {
+  return STATUS_BELUM_LUNAS.includes(status);
+}
+
+export async function getOrderOrFail(orderId: string): Promise<OrderRow> {
+  const order = await getFirst<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
+  if (!order) throw new Error('Order tidak ditemukan.');
+  return order;
+}
+
+export async function findOpenOrderForTable(
+  tableId: string,
+): Promise<{ orderId: string; localOrderNumber: string } | null> {
+  return getFirst(
+    `SELECT id AS orderId, local_order_number AS localOrderNumber FROM orders
+     WHERE table_id = ? AND status IN ('open', 'ready') ORDER BY created_at DESC LIMIT 1`,
+    [tableId],
+  );
+}
+
+/** What of the order was paid from the member's balance, and returns there. */
+export function bagianSaldoNota(order: Money): number {
+  return Math.min(positive(order.dp_saldo), positive(order.total));
+}
+
+/** A void keeps the reservation's deposit: that was received by itself. */
+export function uangKembaliVoid(order: Money): number {
+  const total = order.total ?? 0;
+  return total - Math.min(positive(order.deposit_amount), total) + positive(order.tip_amount);
+}
+
+export function nilaiRefundPenuh(order: Money): number {
+  return (order.total ?? 0) + positive(order.tip_amount) - bagianSaldoNota(order);
+}
+
+/** The money that the guest gets in hand. */
+export function uangDiserahkan(action: string, order: Money): number {
+  if (order.payment_method === 'credit') return 0;
+  return action === 'void' ? uangKembaliVoid(order) : nilaiRefundPenuh(order);
+}
+
+export function bonSudahDicicil(paidAmount: number | null | undefined): boolean {
+  return (paidAmount ?? 0) > 0.001;
+}
+
+export async function cicilanBon(orderId: string): Promise<number> {
+  const row = await getFirst<{ paid: number | null }>(
+    'SELECT paid_amount AS paid FROM receivables WHERE order_id = ?',
+    [orderId],
+  );
+  return row?.paid ?? 0;
+}
+
+export async function shiftWajib(): Promise<boolean> {
+  return ((await readSetting('shift_required')) ?? '1') === '1';
+}
+
+/** Money that leaves the drawer must be recorded against an open shift. */
+export function refundButuhShift(order: Pick<OrderRow, 'payment_method'>, shiftRequired: boolean): boolean {
+  return shiftRequired || order.payment_method === 'cash' || order.payment_method === 'split';
+}
+
+export function metodeUangRetur(paymentMethod: string | null): string {
+  return !paymentMethod || paymentMethod === 'split' ? 'cash' : paymentMethod;
+}
+
+export async function bagianTunaiNota(orderId: string): Promise<number> {
+  const row = await getFirst<{ jumlah: number | null }>(
+    `SELECT SUM(bagian.jumlah) AS jumlah FROM order_payments AS bagian
+     JOIN orders ON orders.id = bagian.order_id AND orders.payment_method = 'split'
+     WHERE bagian.order_id = ? AND bagian.metode = 'cash'`,
+    [orderId],
+  );
+  return row?.jumlah ?? 0;
+}
+
+export async function shiftNotaTerbuka(shiftId: string | null): Promise<boolean> {
+  const open = await getFirst("SELECT 1 FROM shifts WHERE id = ? AND status = 'open'", [shiftId]);
+  return open !== null;
+}
+
+export async function kasirShift(shiftId: string | null): Promise<string | null> {
+  const row = await getFirst<{ name: string }>(
+    'SELECT users.name FROM shifts JOIN users ON users.id = shifts.user_id WHERE shifts.id = ?',
+    [shiftId],
+  );
+  return row?.name ?? null;
+}
+
+/** The shift under which money is received or returned; none only where shifts aren't required. */
+export async function resolvePaymentShift(
+  shiftId: string | null,
+  outletId: string | null,
+  purpose: 'pembayaran' | 'refund' = 'pembayaran',
+): Promise<string | null> {
+  const verb = purpose === 'refund' ? 'melakukan refund' : 'menerima pembayaran';
+  if (!shiftId) {
+    if (await shiftWajib()) {
+      throw new Error(`Shift aktif tidak ditemukan. Buka shift dulu sebelum ${verb}.`);
+    }
+    return null;
+  }
+  const shift = await getFirst<Tables['shifts']>('SELECT * FROM shifts WHERE id = ?', [shiftId]);
+  if (!shift) throw new Error('Shift pembayaran tidak ditemukan.');
+  if (shift.status !== 'open') throw new Error(`Shift sudah ditutup. Buka shift baru sebelum ${verb}.`);
+  if (shift.outlet_id !== outletId) {
+    throw new Error('Shift aktif milik outlet lain. Pindah outlet dulu atau buka shift di outlet ini.');
+  }
+  return shift.id;
+}
+
+export async function barangSudahDiretur(orderId: string): Promise<Map<string, number>> {
+  const rows = await query<{ id: string; quantity: number }>(
+    `SELECT retur.order_item_id AS id, SUM(retur.quantity) AS quantity FROM refund_items AS retur
+     JOIN order_items AS oi ON oi.id = retur.order_item_id WHERE oi.order_id = ? GROUP BY retur.order_item_id`,
+    [orderId],
+  );
+  return new Map(rows.map(({ id, quantity }) => [id, quantity]));
+}
+
+export function refundRefusalReason(
+  order: OrderRow,
+  refundedInFull: boolean,
+  receivable: { paid_amount: number | null } | null,
+): string | null {
+  if (order.status !== 'paid') return 'Hanya nota lunas yang bisa diretur.';
+  if (refundedInFull) return 'Nota ini sudah diretur seluruhnya.';
+  if (bagianSaldoNota(order) > 0) return PESAN_RETUR_SEBAGIAN_DP_SALDO;
+  if (bonSudahDicicil(receivable?.paid_amount)) {
+    return 'Bon ini sudah memiliki pembayaran. Reversal pembayaran piutang diperlukan sebelum barangnya diretur.';
+  }
+  return null;
+}
+
+export async function readOrderDeposit(orderId: string): Promise<number> {
+  return positive((await moneyColumns(orderId))?.deposit_amount);
+}
+
+export async function readOrderBalanceDeposit(orderId: string): Promise<number> {
+  return positive((await moneyColumns(orderId))?.dp_saldo);
+}
+
+export interface ReturnLine {
+  order_item_id: string;
+  quantity: number;
+}
+
+export function returnLinesFromQuantities(
+  quantities: ReadonlyMap<string, number>,
+  unitOf: (orderItemId: string) => string | null,
+): ReturnLine[] {
+  const lines: ReturnLine[] = [];
+  for (const [order_item_id, typed] of quantities) {
+    if (!Number.isFinite(typed)) continue;
+    const quantity = unitOf(order_item_id) ? toMilli(typed) / 1000 : Math.floor(typed);
+    if (quantity > 0) lines.push({ order_item_id, quantity });
+  }
+  return lines;
+}
+
+function moneyColumns(orderId: string): Promise<Pick<OrderRow, 'deposit_amount' | 'dp_saldo'> | null> {
+  return getFirst('SELECT deposit_amount, dp_saldo FROM orders WHERE id = ?', [orderId]);
+}
+
+function positive(value: number | null | undefined): number {
+  return value != null && Number.isFinite(value) ? Math.max(0, value) : 0;
+}

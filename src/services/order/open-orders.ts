@@ -1,0 +1,336 @@
+import { logAction } from '@/db/audit';
+import { query, runBatch, type BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertRow, updateRow } from '@/db/statements';
+import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/cart-line';
+import { groupBy } from '@/lib/group-by';
+import type { OrderTotals } from '@/lib/order-totals';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import { findActiveCustomer } from '@/services/customers/customer.service';
+import { ALASAN_HADIAH_PROMO } from './approval-rules';
+import { prepareCostSnapshots } from './cost-snapshots';
+import { belumLunas, getOrderOrFail } from './money-rules';
+import { newLinesStatements } from './new-lines';
+import { nextOrderNumber } from './order-number';
+import { discountStatements, totalsColumns } from './order-statements';
+import {
+  assertDeliveryPartnerRules,
+  periksaLevelHargaNota,
+  periksaPecahanKeranjang,
+  type PriceMember,
+} from './sale-rules';
+import { priceLevelAuditStatement } from './save-paid';
+import {
+  bacaTarifBekuNota,
+  readLockedTariff,
+  resolveReservationDeposit,
+  type LockedTariff,
+  type SavedTariff,
+} from './tariff';
+
+export interface OpenOrderRequest {
+  outletId: string;
+  userId: string;
+  deviceCode: string;
+  shiftId: string | null;
+  orderType: string;
+  tableId: string | null;
+  priceLevelId: string | null;
+  priceLevelApprovedBy: string | null;
+  memberHarga: PriceMember | null;
+  customerName: string;
+  customerPhone: string;
+  customerAddress: string;
+  customerId: string | null;
+  notes: string;
+  items: readonly CartLine[];
+  totals: OrderTotals;
+  orderDiscount: AppliedDiscount | null;
+  reservationId: string | null;
+  waiterId: string | null;
+  deliveryPartnerId: string | null;
+  /** The tariff of a pre-order with a deposit, which locks the bill's prices. */
+  kunciPesanan?: Omit<LockedTariff, 'orderId'>;
+}
+
+/** A saved bill in the form of the cart. */
+export interface ResumedOrder {
+  orderId: string;
+  orderType: string;
+  tableId: string | null;
+  reservationId: string | null;
+  priceLevelId: string | null;
+  deliveryPartnerId: string | null;
+  customerName: string;
+  customerPhone: string;
+  customerAddress: string;
+  customerId: string | null;
+  notes: string;
+  kunciHarga: LockedTariff | null;
+  tarifTersimpan: SavedTariff | null;
+  items: CartLine[];
+  orderDiscount: AppliedDiscount | null;
+  /** Ids of the discount rows that the cart shows. */
+  potonganDimuat: string[];
+  hadiahDitarik: CartLine[];
+}
+
+/** Stores the cart before it is paid, so that the kitchen can start. */
+export async function saveOrderOpen(
+  request: OpenOrderRequest,
+): Promise<{ orderId: string; localOrderNumber: string }> {
+  const { outletId, userId, orderType, items, kunciPesanan, orderDiscount, tableId } = request;
+  if (items.length === 0) throw new Error('Cart kosong.');
+  await periksaPecahanKeranjang(items);
+  const partnerId = orderType === 'delivery' ? request.deliveryPartnerId : null;
+  await assertDeliveryPartnerRules({ ...request, partnerId, atPayment: false });
+  const level = kunciPesanan
+    ? null
+    : await periksaLevelHargaNota({
+        ...request,
+        approvedBy: request.priceLevelApprovedBy,
+        member: request.memberHarga,
+        partnerId,
+      });
+  const { reservationId, dp } = await resolveReservationDeposit(request);
+  if (kunciPesanan && !reservationId) throw new Error('Pesanan untuk nota ini tidak ditemukan.');
+  const customer = await findActiveCustomer(request.customerId, outletId);
+  const costs = await prepareCostSnapshots(items);
+  const localOrderNumber = await nextOrderNumber(request.deviceCode);
+  const orderId = newId();
+  const now = nowIso();
+  const lines = newLinesStatements({ orderId, items, costs, final: false, now });
+  const audited = { orderId, userId, shiftId: request.shiftId, localOrderNumber };
+
+  await runBatch([
+    ...(level ? [priceLevelAuditStatement(level, audited)] : []),
+    insertRow('orders', {
+      id: orderId,
+      local_order_number: localOrderNumber,
+      shift_id: request.shiftId,
+      outlet_id: outletId,
+      user_id: userId,
+      order_type: orderType,
+      table_id: tableId,
+      reservation_id: reservationId,
+      customer_name: request.customerName || null,
+      customer_phone: request.customerPhone || null,
+      customer_address: request.customerAddress || null,
+      price_level_id: request.priceLevelId,
+      ...totalsColumns(request.totals),
+      discount_pct: 0,
+      deposit_amount: dp,
+      waiter_id: request.waiterId,
+      status: 'open',
+      notes: request.notes || null,
+      created_at: now,
+      updated_at: now,
+      is_dirty: 1,
+    }),
+    ...(kunciPesanan ? priceLockStatements(orderId, reservationId, kunciPesanan, now) : []),
+    ...(partnerId ? [updateRow('orders', orderId, { delivery_partner_id: partnerId })] : []),
+    ...(customer ? [updateRow('orders', orderId, { customer_id: customer.id })] : []),
+    ...lines.statements,
+    ...discountStatements(orderId, orderDiscount, 'discount_order'),
+    ...(tableId
+      ? [updateRow('dining_tables', tableId, { status: 'occupied', current_order_id: orderId })]
+      : []),
+    ...lines.components,
+  ]);
+  void logAction({
+    category: 'order',
+    action: 'create_open',
+    userId,
+    targetType: 'order',
+    targetId: orderId,
+    detail: { orderNumber: localOrderNumber, tableId, itemCount: items.length },
+  });
+  return { orderId, localOrderNumber };
+}
+
+export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> {
+  const order = await getOrderOrFail(orderId);
+  if (!belumLunas(order.status)) throw new Error(`Order ini sudah selesai (status: ${order.status}).`);
+  // TODO(printing): let kitchen printing adopt the order, so that later tickets print only what changes
+  return {
+    orderId,
+    orderType: order.order_type,
+    tableId: order.table_id,
+    reservationId: order.reservation_id,
+    priceLevelId: order.price_level_id,
+    deliveryPartnerId: order.delivery_partner_id,
+    customerName: order.customer_name ?? '',
+    customerPhone: order.customer_phone ?? '',
+    customerAddress: order.customer_address ?? '',
+    customerId: order.customer_id,
+    notes: order.notes ?? '',
+    ...(await bacaIsiNota(orderId)),
+    kunciHarga: await readLockedTariff(orderId),
+    tarifTersimpan: await bacaTarifBekuNota(orderId),
+    hadiahDitarik: await listWithdrawnPromoGifts(orderId),
+  };
+}
+
+/** The bill's lines and order discount as the cart holds them. */
+export async function bacaIsiNota(
+  orderId: string,
+): Promise<Pick<ResumedOrder, 'items' | 'orderDiscount' | 'potonganDimuat'>> {
+  const [rows, modifiers, discounts] = await Promise.all([
+    query<Tables['order_items']>(
+      'SELECT * FROM order_items WHERE order_id = ? AND COALESCE(cancelled, 0) = 0 ORDER BY rowid',
+      [orderId],
+    ),
+    query<Tables['order_item_modifiers']>(
+      `SELECT pilihan.* FROM order_item_modifiers AS pilihan
+       JOIN order_items AS oi ON oi.id = pilihan.order_item_id WHERE oi.order_id = ? ORDER BY pilihan.rowid`,
+      [orderId],
+    ),
+    query<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ? ORDER BY rowid', [
+      orderId,
+    ]),
+  ]);
+  const lineDiscounts = new Map(
+    discounts.filter((row) => row.order_item_id).map((row) => [row.order_item_id, row]),
+  );
+  const chosen = groupBy(modifiers, (row) => row.order_item_id);
+  const potonganDimuat: string[] = [];
+  const items = rows.map((row) => {
+    const discount = lineDiscounts.get(row.id);
+    if (discount) potonganDimuat.push(discount.id);
+    return cartLineOf(row, (chosen.get(row.id) ?? []).map(cartModifier), discount);
+  });
+  const ordered = discounts
+    .filter((row) => !row.order_item_id && row.type !== 'discount_item')
+    .toSorted((a, b) => typeRank(a.type) - typeRank(b.type))[0];
+  if (ordered) potonganDimuat.push(ordered.id);
+  return { items, orderDiscount: ordered ? appliedDiscount(ordered) : null, potonganDimuat };
+}
+
+/** Gifts that were taken off the bill after the kitchen had made them; the promotion may grant them again. */
+export async function listWithdrawnPromoGifts(orderId: string): Promise<CartLine[]> {
+  const rows = await query<Tables['order_items']>(
+    `SELECT * FROM order_items WHERE order_id = ? AND cancelled = 1 AND added_by_promo IS NOT NULL
+       AND COALESCE(status, 'pending') <> 'pending'
+       AND cancel_reason IN (${ALASAN_HADIAH_PROMO.map(() => '?').join(', ')}) ORDER BY rowid`,
+    [orderId, ...ALASAN_HADIAH_PROMO],
+  );
+  return rows.map((row) => ({ ...cartLineOf(row, []), discount: null, diproses: true }));
+}
+
+export interface ParkedOrder {
+  id: string;
+  local_order_number: string;
+  order_type: string;
+  customer_name: string | null;
+  customer_phone: string | null;
+  total: number;
+  created_at: string;
+  item_count: number;
+}
+
+/** Unpaid bills that aren't the current bill of a table. */
+export function listParkedOrders(outletId: string): Promise<ParkedOrder[]> {
+  return query<ParkedOrder>(
+    `SELECT id, local_order_number, order_type, customer_name, customer_phone, total, created_at,
+       (SELECT COUNT(*) FROM order_items
+        WHERE order_id = orders.id AND COALESCE(cancelled, 0) = 0) AS item_count
+     FROM orders
+     WHERE outlet_id = ? AND status IN ('open', 'ready') AND NOT (
+       order_type = 'dine_in' AND table_id IS NOT NULL AND id = COALESCE(
+         (SELECT kini.id FROM dining_tables JOIN orders AS kini ON kini.id = dining_tables.current_order_id
+          WHERE dining_tables.id = orders.table_id AND kini.status IN ('open', 'ready')),
+         (SELECT awal.id FROM orders AS awal WHERE awal.table_id = orders.table_id
+            AND awal.status IN ('open', 'ready') ORDER BY awal.created_at, awal.id LIMIT 1)))
+     ORDER BY created_at DESC`,
+    [outletId],
+  );
+}
+
+function priceLockStatements(
+  orderId: string,
+  reservationId: string | null,
+  tariff: Omit<LockedTariff, 'orderId'>,
+  now: string,
+): BatchStatement[] {
+  return [
+    updateRow('orders', orderId, {
+      harga_terkunci: 1,
+      tax_type_snapshot: tariff.tax_type,
+      tax_rate_snapshot: tariff.tax_rate,
+      service_charge_rate_snapshot: tariff.service_charge_rate,
+      price_mode_snapshot: tariff.price_mode,
+      rounding_mode_snapshot: tariff.rounding_mode,
+      rounding_to_snapshot: tariff.rounding_to,
+    }),
+    {
+      statement: `UPDATE dining_reservations SET status = 'seated', order_id = ?, updated_at = ?
+        WHERE id = ? AND jenis = 'pesanan' AND status IN ('confirmed', 'seated')`,
+      values: [orderId, now, reservationId],
+    },
+  ];
+}
+
+function cartLineOf(
+  row: Tables['order_items'],
+  modifiers: ChosenModifier[],
+  discount?: Tables['order_discounts'],
+): CartLine {
+  const amount = row.discount_amount ?? 0;
+  return {
+    line_id: row.id,
+    menu_item_id: row.menu_item_id ?? '',
+    variant_id: row.variant_id,
+    name: row.name,
+    base_unit_price: modifiers.reduce((price, modifier) => price - modifier.price, row.unit_price),
+    unit_price: row.unit_price,
+    quantity: row.quantity,
+    satuan: row.satuan,
+    modifiers,
+    notes: row.notes,
+    discount: discount ? appliedDiscount(discount) : amount > 0 ? manualDiscount(amount) : null,
+    is_taxable: row.is_taxable ?? 1,
+    is_service_charged: row.is_service_charged ?? 1,
+    added_by_promo: row.added_by_promo,
+    ...((row.status ?? 'pending') === 'pending' ? {} : { diproses: true as const }),
+    jumlah_tersimpan: row.quantity,
+    teknisi_id: row.teknisi_id,
+  };
+}
+
+function cartModifier(row: Tables['order_item_modifiers']): ChosenModifier {
+  return {
+    modifier_id: row.modifier_id ?? '',
+    option_id: row.option_id ?? '',
+    option_name: row.option_name,
+    price: row.price ?? 0,
+  };
+}
+
+function appliedDiscount(row: Tables['order_discounts']): AppliedDiscount {
+  const source = row.voucher_id ? 'voucher' : row.promotion_id ? 'promo' : 'manual';
+  const value_type = row.value_type === 'percent' ? 'percent' : 'nominal';
+  const { value, amount, promotion_id, voucher_id, approved_by } = row;
+  const names = { manual: 'Diskon', promo: 'Promo', voucher: 'Voucher' };
+  const label = value_type === 'percent' ? `${names[source]} -${value}%` : names[source];
+  return { source, value_type, value, amount, label, promotion_id, voucher_id, approved_by };
+}
+
+/** A line discount that came without a row of its own. */
+function manualDiscount(amount: number): AppliedDiscount {
+  return {
+    source: 'manual',
+    value_type: 'nominal',
+    value: amount,
+    amount,
+    label: 'Diskon',
+    promotion_id: null,
+    voucher_id: null,
+    approved_by: null,
+  };
+}
+
+function typeRank(type: string): number {
+  if (type === 'manual') return 0;
+  return type === 'voucher' ? 1 : 2;
+}

@@ -1,0 +1,48 @@
+import type { BatchStatement } from '@/db/database';
+import { insertRow } from '@/db/statements';
+import { assertWithinDrawerCash } from '@/services/cash/shift-summary.service';
+import { canApprove, refuseBuiltInPinSelfApproval } from './approval-rules';
+import { resolvePaymentShift } from './money-rules';
+
+export async function requireRefundApprover(userId: string, approvedBy: string | null): Promise<string> {
+  if (!approvedBy || !(await canApprove(approvedBy, 'can_refund'))) {
+    throw new Error('Refund perlu persetujuan owner atau manajer yang berhak melakukan refund.');
+  }
+  await refuseBuiltInPinSelfApproval(userId, approvedBy);
+  return approvedBy;
+}
+
+/** The running shift under which the money goes back, with enough in its drawer for the cash part. */
+export async function resolveRefundShift(
+  activeShiftId: string | null,
+  outletId: string,
+  cashAmount: number,
+): Promise<string | null> {
+  const shiftId = await resolvePaymentShift(activeShiftId, outletId, 'refund');
+  if (cashAmount <= 0) return shiftId;
+  if (!shiftId) {
+    throw new Error('Refund tunai butuh shift terbuka: uang yang keluar laci harus tercatat.');
+  }
+  await assertWithinDrawerCash(shiftId, cashAmount, 'Refund tunai');
+  return shiftId;
+}
+
+export function cashOutStatement(cashOut: {
+  id: string;
+  shiftId: string;
+  amount: number;
+  description: string;
+  userId: string;
+  now: string;
+}): BatchStatement {
+  return insertRow('cash_mutations', {
+    id: cashOut.id,
+    shift_id: cashOut.shiftId,
+    type: 'cash_out',
+    amount: cashOut.amount,
+    description: cashOut.description,
+    created_at: cashOut.now,
+    created_by: cashOut.userId,
+    is_dirty: 1,
+  });
+}

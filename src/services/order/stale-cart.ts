@@ -1,0 +1,45 @@
+import { query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import type { CartLine } from '@/lib/cart-line';
+import { toMilli } from '@/lib/quantity';
+import { isRestorableGiftLine } from './approval-rules';
+
+export interface StaleLine {
+  id: string;
+  name: string;
+  /** None for a line whose quantity changed. */
+  alasanBatal: string | null;
+}
+
+/** The bill changed on another device after this cart had loaded it. */
+export class KeranjangNotaBasi extends Error {
+  override readonly name = 'KeranjangNotaBasi';
+
+  constructor(readonly barang: readonly StaleLine[]) {
+    const daftar = barang
+      .map(({ name, alasanBatal }) =>
+        alasanBatal === null ? `${name} (diubah)` : `${name} (dibatalkan: ${alasanBatal || 'tanpa alasan'})`,
+      )
+      .join(', ');
+    super(
+      `Isi nota ini sudah berubah di perangkat lain sejak dibuka di keranjang: ${daftar}. Ketuk Batal Resume lalu buka lagi notanya dari daftar meja atau pesanan tersimpan supaya keranjang memuat isi terbarunya.`,
+    );
+  }
+}
+
+export async function assertCartNotStale(orderId: string, cart: readonly CartLine[]): Promise<void> {
+  const rows = await query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ?', [orderId]);
+  const stored = new Map(rows.map((row) => [row.id, row]));
+  const stale = cart.flatMap((line): StaleLine[] => {
+    const row = stored.get(line.line_id);
+    const entry = { id: line.line_id, name: line.name };
+    if (row?.cancelled === 1) {
+      if (line.dipulihkan && isRestorableGiftLine(row, line)) return [];
+      return [{ ...entry, alasanBatal: row.cancel_reason ?? '' }];
+    }
+    const loaded = line.jumlah_tersimpan;
+    const changed = loaded !== undefined && (!row || toMilli(row.quantity) !== toMilli(loaded));
+    return changed ? [{ ...entry, alasanBatal: null }] : [];
+  });
+  if (stale.length > 0) throw new KeranjangNotaBasi(stale);
+}

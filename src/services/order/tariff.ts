@@ -1,0 +1,233 @@
+import { getFirst, query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import type { CartLine } from '@/lib/cart-line';
+import { ROUNDING_MODES, type RoundingMode, type Tariff } from '@/lib/order-totals';
+import { todayWib } from '@/lib/time';
+import type { OrderRow } from './money-rules';
+
+export const PESAN_HARGA_TERKUNCI =
+  'Nota ini berasal dari pesanan ber-DP dan harganya sudah dikunci. Lunasi apa adanya, buat nota baru untuk tambahan atau batalkan lewat menu Riwayat Transaksi.';
+export const PESAN_KUNCI_HARGA_BASI =
+  'Pesanan nota ini sudah dibatalkan atau sudah diproses menjadi nota lain. Batalkan nota ini. Bila barangnya tetap diambil buat nota baru.';
+export const PESAN_TARIF_KUNCI_BELUM_LENGKAP =
+  'Nota pesanan ini belum lengkap di tablet ini. Tekan Sinkron lalu buka lagi notanya.';
+
+export interface LockedTariff extends Tariff {
+  orderId: string;
+  tax_type: string;
+}
+/** The tariff that an unlocked bill brought with it. */
+export type SavedTariff = Tariff & { tax_type: string | null };
+
+type Snapshot = Pick<
+  OrderRow,
+  | 'tax_type_snapshot'
+  | 'tax_rate_snapshot'
+  | 'service_charge_rate_snapshot'
+  | 'price_mode_snapshot'
+  | 'rounding_mode_snapshot'
+  | 'rounding_to_snapshot'
+>;
+
+export function pickTariff(outlet: Tariff, override?: Tariff | null): Tariff {
+  const { tax_type, tax_rate, service_charge_rate, price_mode, rounding_mode, rounding_to } =
+    override ?? outlet;
+  return { tax_type, tax_rate, service_charge_rate, price_mode, rounding_mode, rounding_to };
+}
+
+export function resolveTariff(outlet: Tariff, locked: Tariff | null, order: Snapshot | null): Tariff {
+  if (locked || !order || !hasValidCharges(order)) return pickTariff(outlet, locked);
+  const rounding = hasValidRounding(order)
+    ? { rounding_mode: order.rounding_mode_snapshot, rounding_to: order.rounding_to_snapshot }
+    : { rounding_mode: outlet.rounding_mode, rounding_to: outlet.rounding_to };
+  return {
+    tax_type: order.tax_type_snapshot ?? outlet.tax_type,
+    tax_rate: order.tax_rate_snapshot,
+    service_charge_rate: order.service_charge_rate_snapshot,
+    price_mode: order.price_mode_snapshot,
+    ...rounding,
+  };
+}
+
+export function savedTariff(outlet: Tariff, order: Snapshot | null): SavedTariff | null {
+  if (!order || order.tax_rate_snapshot === null) return null;
+  const tax_type = order.tax_type_snapshot ?? outlet.tax_type ?? null;
+  return { ...resolveTariff(outlet, null, order), tax_type };
+}
+
+export async function readLockedTariff(orderId: string | null): Promise<LockedTariff | null> {
+  const order = await readOrder(orderId);
+  if (!order || order.harga_terkunci !== 1) return null;
+  if (!hasValidCharges(order) || !hasValidRounding(order)) throw new Error(PESAN_TARIF_KUNCI_BELUM_LENGKAP);
+  return {
+    orderId: order.id,
+    tax_type: order.tax_type_snapshot || 'pb1',
+    tax_rate: order.tax_rate_snapshot,
+    service_charge_rate: order.service_charge_rate_snapshot,
+    price_mode: order.price_mode_snapshot,
+    rounding_mode: order.rounding_mode_snapshot,
+    rounding_to: order.rounding_to_snapshot,
+  };
+}
+
+export async function bacaTarifBekuNota(orderId: string | null): Promise<SavedTariff | null> {
+  const order = await readOrder(orderId);
+  if (!order || order.harga_terkunci === 1 || order.tax_rate_snapshot === null) return null;
+  const outlet = await readOutlet(order.outlet_id);
+  return outlet && savedTariff(outlet, order);
+}
+
+export function readOutlet(outletId: string | null): Promise<Tables['outlets'] | null> {
+  return getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [outletId]);
+}
+
+export async function isPriceLocked(orderId: string | null): Promise<boolean> {
+  return (await readOrder(orderId))?.harga_terkunci === 1;
+}
+
+/** Whether the pre-order that locked the price was called off or became another bill. */
+export async function isPriceLockStale(orderId: string | null): Promise<boolean> {
+  const order = await readOrder(orderId);
+  if (!order || order.harga_terkunci !== 1) return false;
+  if (!order.reservation_id) return true;
+  const reservation = await readReservation(order.reservation_id);
+  if (!reservation) return false;
+  return isCalledOff(reservation) || (reservation.order_id !== null && reservation.order_id !== order.id);
+}
+
+export async function assertNotPriceLocked(orderId: string | null): Promise<void> {
+  if (await isPriceLocked(orderId)) throw new Error(PESAN_HARGA_TERKUNCI);
+}
+
+export async function assertPriceLockAllowsEdit(orderId: string): Promise<void> {
+  if ((await isPriceLocked(orderId)) && !(await isPriceLockStale(orderId))) {
+    throw new Error(PESAN_HARGA_TERKUNCI);
+  }
+}
+
+/** A locked order is paid as it was ordered, and taxed as it was then, whatever the menu says today. */
+export async function assertLockedCartUnchanged(orderId: string, cart: readonly CartLine[]): Promise<void> {
+  if (await isPriceLockStale(orderId)) throw new Error(PESAN_KUNCI_HARGA_BASI);
+  const stored = await query<Tables['order_items']>(
+    'SELECT * FROM order_items WHERE order_id = ? AND COALESCE(cancelled, 0) = 0',
+    [orderId],
+  );
+  const modifiers = await query<Tables['order_item_modifiers']>(
+    `SELECT pilihan.* FROM order_item_modifiers AS pilihan
+     JOIN order_items AS oi ON oi.id = pilihan.order_item_id WHERE oi.order_id = ?`,
+    [orderId],
+  );
+  const unmatched = new Map(stored.map((row) => [row.id, row]));
+  if (stored.length === 0 || stored.length !== cart.length) throw new Error(PESAN_HARGA_TERKUNCI);
+  for (const line of cart) {
+    const row = unmatched.get(line.line_id);
+    unmatched.delete(line.line_id);
+    const storedModifiers = modifiers.filter((modifier) => modifier.order_item_id === line.line_id);
+    const same =
+      row &&
+      row.menu_item_id === line.menu_item_id &&
+      (row.variant_id || null) === (line.variant_id || null) &&
+      Math.abs(row.unit_price - line.unit_price) <= 0.01 &&
+      row.quantity === line.quantity &&
+      modifierKey(storedModifiers) === modifierKey(line.modifiers) &&
+      !(line.discount && line.discount.amount > 0) &&
+      !line.added_by_promo;
+    if (!same) throw new Error(PESAN_HARGA_TERKUNCI);
+    line.is_taxable = row.is_taxable === 0 ? 0 : 1;
+    line.is_service_charged = row.is_service_charged === 0 ? 0 : 1;
+  }
+}
+
+export interface DepositRequest {
+  reservationId: string | null;
+  orderType: string;
+  tableId: string | null;
+  outletId: string;
+  /** The order being paid, which may already carry the deposit. */
+  exceptOrderId?: string | null;
+}
+
+export interface ReservationDeposit {
+  reservationId: string | null;
+  dp: number;
+}
+
+/** The reservation of a new order and the deposit that it takes over; a deposit counts once. */
+export async function resolveReservationDeposit(request: DepositRequest): Promise<ReservationDeposit> {
+  const found = request.reservationId ? null : await seatedReservation(request);
+  const reservationId = request.reservationId ?? found;
+  if (!reservationId) return { reservationId: null, dp: 0 };
+  const reservation = await readReservation(reservationId);
+  if (!reservation || reservation.outlet_id !== request.outletId) {
+    return { reservationId: request.reservationId, dp: 0 };
+  }
+  const deposit = reservation.deposit_amount ?? 0;
+  const free =
+    Number.isFinite(deposit) &&
+    deposit > 0 &&
+    !isCalledOff(reservation) &&
+    !(await isDepositTaken(reservation, request.exceptOrderId ?? null));
+  return { reservationId, dp: free ? deposit : 0 };
+}
+
+async function seatedReservation({ orderType, tableId, outletId }: DepositRequest): Promise<string | null> {
+  if (orderType !== 'dine_in' || !tableId) return null;
+  const seated = await query<{ id: string }>(
+    `SELECT id FROM dining_reservations WHERE table_id = ? AND outlet_id = ? AND reservation_date = ?
+       AND status = 'seated' AND deposit_amount > 0 LIMIT 2`,
+    [tableId, outletId, todayWib()],
+  );
+  return seated.length === 1 ? (seated[0]?.id ?? null) : null;
+}
+
+async function isDepositTaken(
+  reservation: Tables['dining_reservations'],
+  exceptOrderId: string | null,
+): Promise<boolean> {
+  const taken = await getFirst(
+    `SELECT 1 FROM orders WHERE id IS NOT ? AND status IS NOT 'cancelled'
+       AND (id = ? OR (reservation_id = ? AND deposit_amount > 0))`,
+    [exceptOrderId, reservation.order_id, reservation.id],
+  );
+  return taken !== null;
+}
+
+async function readOrder(orderId: string | null): Promise<OrderRow | null> {
+  if (!orderId) return null;
+  return getFirst<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
+}
+
+function readReservation(id: string): Promise<Tables['dining_reservations'] | null> {
+  return getFirst<Tables['dining_reservations']>('SELECT * FROM dining_reservations WHERE id = ?', [id]);
+}
+
+function isCalledOff({ status }: { status: string | null }): boolean {
+  return status === 'cancelled' || status === 'no_show';
+}
+
+function hasValidCharges(order: Snapshot): boolean {
+  return (
+    isPercentage(order.tax_rate_snapshot) &&
+    isPercentage(order.service_charge_rate_snapshot) &&
+    (order.price_mode_snapshot === 'include' || order.price_mode_snapshot === 'exclude')
+  );
+}
+
+function hasValidRounding({ rounding_mode_snapshot: mode, rounding_to_snapshot: step }: Snapshot): boolean {
+  return ROUNDING_MODES.includes(mode as RoundingMode) && isFiniteNumber(step) && step >= 0;
+}
+
+function isPercentage(value: unknown): boolean {
+  return isFiniteNumber(value) && value >= 0 && value <= 100;
+}
+
+function isFiniteNumber(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value);
+}
+
+function modifierKey(modifiers: readonly { option_id: string | null; price: number | null }[]): string {
+  return modifiers
+    .map(({ option_id, price }) => `${option_id ?? ''}:${Math.round(price ?? 0)}`)
+    .toSorted()
+    .join('|');
+}

@@ -1,0 +1,347 @@
+import { create } from 'zustand';
+import {
+  isSavedLine,
+  unitPriceWithModifiers,
+  type AppliedDiscount,
+  type CartLine,
+  type ChosenModifier,
+} from '@/lib/cart-line';
+import { newId } from '@/lib/uuid';
+import type { ResumedOrder } from '@/services/order/open-orders';
+import type { PriceMember } from '@/services/order/sale-rules';
+import type { LockedTariff, SavedTariff } from '@/services/order/tariff';
+import { reconcileGifts, type GiftGrant, type GiftItems } from './cart-gifts';
+
+/** The member whose membership unlocks a price level. */
+export type CartPriceMember = PriceMember & { hp: string };
+
+/** Extra items for a bill that is already saved. */
+export interface AddMode {
+  nama: string;
+  /** Where the cashier returns to. */
+  kembali: string;
+  arena?: { sesiId: string; meja: string };
+}
+
+export interface CartMember {
+  id: string;
+  name: string;
+  phone: string;
+  activeDiscountPct: number;
+  activeDiscountCap: number;
+}
+
+export interface NewCartLine {
+  menu_item_id: string;
+  variant_id: string | null;
+  name: string;
+  base_unit_price: number;
+  modifiers: ChosenModifier[];
+  quantity?: number;
+  notes?: string | null;
+  is_taxable?: number | null;
+  is_service_charged?: number | null;
+  satuan?: string | null;
+}
+
+interface CartFields {
+  items: readonly CartLine[];
+  /** The line to highlight; `ke` rises with every add. */
+  sorotBaris: { lineId: string; ke: number } | null;
+  orderType: string;
+  deliveryPartnerId: string | null;
+  tableId: string | null;
+  priceLevelId: string | null;
+  priceLevelApprovedBy: string | null;
+  priceLevelApprovedFor: string | null;
+  memberHarga: CartPriceMember | null;
+  customerName: string;
+  customerPhone: string;
+  customerAddress: string;
+  customerId: string | null;
+  notes: string;
+  /** The saved bill that this cart edits. */
+  currentOrderId: string | null;
+  reservationId: string | null;
+  isResumed: boolean;
+  modeTambah: AddMode | null;
+  /** While set, nothing that changes the price may change. */
+  kunciHarga: LockedTariff | null;
+  tarifTersimpan: SavedTariff | null;
+  splitCount: number;
+  orderDiscount: AppliedDiscount | null;
+  potonganDimuat: readonly string[];
+  /** Promotions whose gift the cashier removed. */
+  declinedFreePromos: ReadonlySet<string>;
+  hadiahDitarik: readonly CartLine[];
+  loyaltyInfo: CartMember | null;
+  loyaltyDiscountAmount: number;
+}
+
+type CustomerFields = Pick<CartFields, 'customerName' | 'customerPhone' | 'customerAddress' | 'customerId'>;
+
+interface CartActions {
+  addItem: (line: NewCartLine) => void;
+  removeItem: (lineId: string) => void;
+  updateQty: (lineId: string, quantity: number) => void;
+  updateItemNote: (lineId: string, note: string) => void;
+  clearCart: () => void;
+  setMemberHarga: (member: CartPriceMember | null) => void;
+  setOrderType: (orderType: string) => void;
+  setTable: (tableId: string | null) => void;
+  setPriceLevel: (levelId: string | null, approvedBy?: string | null, approvedFor?: string | null) => void;
+  setDeliveryPartner: (partnerId: string | null) => void;
+  setCustomer: (customer: Partial<CustomerFields>) => void;
+  setNotes: (notes: string) => void;
+  setCurrentOrderId: (orderId: string | null) => void;
+  setReservationId: (reservationId: string | null) => void;
+  setSplitCount: (people: number) => void;
+  hydrateFromOrder: (order: ResumedOrder) => void;
+  setItemTeknisi: (lineId: string, technicianId: string | null) => void;
+  setItemDiscount: (lineId: string, discount: AppliedDiscount) => void;
+  clearItemDiscount: (lineId: string) => void;
+  applyAutoLineDiscounts: (discounts: ReadonlyMap<string, AppliedDiscount>) => void;
+  setOrderDiscount: (discount: AppliedDiscount | null) => void;
+  clearOrderDiscount: () => void;
+  setModeTambah: (mode: AddMode | null) => void;
+  setLoyaltyInfo: (member: CartMember, discountAmount: number) => void;
+  clearLoyalty: () => void;
+  syncPromoFreeItems: (grants: readonly GiftGrant[], giftItems: GiftItems) => void;
+}
+
+export type Cart = CartFields & CartActions;
+
+const LOCKED_ACTIONS = [
+  'addItem',
+  'removeItem',
+  'updateQty',
+  'setMemberHarga',
+  'setOrderType',
+  'setTable',
+  'setPriceLevel',
+  'setDeliveryPartner',
+  'setReservationId',
+  'setSplitCount',
+  'setItemDiscount',
+  'clearItemDiscount',
+  'applyAutoLineDiscounts',
+  'setOrderDiscount',
+  'clearOrderDiscount',
+  'setLoyaltyInfo',
+  'clearLoyalty',
+  'syncPromoFreeItems',
+] as const satisfies readonly (keyof CartActions)[];
+
+const freshCart = (): CartFields => ({
+  items: [],
+  sorotBaris: null,
+  orderType: 'dine_in',
+  deliveryPartnerId: null,
+  tableId: null,
+  priceLevelId: null,
+  priceLevelApprovedBy: null,
+  priceLevelApprovedFor: null,
+  memberHarga: null,
+  customerName: '',
+  customerPhone: '',
+  customerAddress: '',
+  customerId: null,
+  notes: '',
+  currentOrderId: null,
+  reservationId: null,
+  isResumed: false,
+  modeTambah: null,
+  kunciHarga: null,
+  tarifTersimpan: null,
+  splitCount: 1,
+  orderDiscount: null,
+  potonganDimuat: [],
+  declinedFreePromos: new Set(),
+  hadiahDitarik: [],
+  loyaltyInfo: null,
+  loyaltyDiscountAmount: 0,
+});
+
+/** The one cart of the tablet. */
+export const useCartStore = create<Cart>()((set, get) => {
+  const changeLine = (lineId: string, change: (line: CartLine) => CartLine) =>
+    set(({ items }) => ({ items: items.map((line) => (line.line_id === lineId ? change(line) : line)) }));
+
+  const actions: CartActions = {
+    addItem: (added) => set((cart) => withLineAdded(cart, added)),
+    removeItem: (lineId) =>
+      set((cart) => {
+        const promotion = cart.items.find((line) => line.line_id === lineId)?.added_by_promo;
+        return {
+          ...withItems(
+            cart,
+            cart.items.filter((line) => line.line_id !== lineId),
+          ),
+          ...(promotion ? { declinedFreePromos: new Set(cart.declinedFreePromos).add(promotion) } : {}),
+        };
+      }),
+    updateQty: (lineId, quantity) =>
+      set((cart) => {
+        const items = cart.items.map((line) =>
+          line.line_id === lineId ? { ...line, quantity: Math.max(0, quantity) } : line,
+        );
+        return withItems(
+          cart,
+          items.filter((line) => line.quantity > 0),
+        );
+      }),
+    updateItemNote: (lineId, note) => changeLine(lineId, (line) => ({ ...line, notes: note || null })),
+    clearCart: () => set(({ orderType, priceLevelId }) => ({ ...freshCart(), orderType, priceLevelId })),
+    setMemberHarga: (memberHarga) => set({ memberHarga }),
+    setOrderType: (orderType) =>
+      set(({ tableId, customerAddress, deliveryPartnerId }) => ({
+        orderType,
+        tableId: orderType === 'dine_in' ? tableId : null,
+        customerAddress: orderType === 'delivery' ? customerAddress : '',
+        deliveryPartnerId: orderType === 'delivery' ? deliveryPartnerId : null,
+      })),
+    setTable: (tableId) => set({ tableId }),
+    setPriceLevel: (priceLevelId, approvedBy = null, approvedFor = null) =>
+      set({
+        priceLevelId,
+        priceLevelApprovedBy: approvedBy,
+        priceLevelApprovedFor: approvedBy ? approvedFor : null,
+      }),
+    setDeliveryPartner: (deliveryPartnerId) => set({ deliveryPartnerId }),
+    setCustomer: (customer) =>
+      set(({ customerId }) => {
+        // Typing a name unlinks the customer.
+        const unlinked = customer.customerName === undefined ? customerId : null;
+        return {
+          ...customer,
+          customerId: customer.customerId === undefined ? unlinked : customer.customerId,
+        };
+      }),
+    setNotes: (notes) => set({ notes }),
+    setCurrentOrderId: (currentOrderId) => set({ currentOrderId }),
+    setReservationId: (reservationId) => set({ reservationId }),
+    setSplitCount: (people) => set({ splitCount: Math.max(1, Math.floor(people)) }),
+    hydrateFromOrder: ({ orderId, ...order }) =>
+      set({
+        ...order,
+        currentOrderId: orderId,
+        isResumed: true,
+        sorotBaris: null,
+        priceLevelApprovedBy: null,
+        priceLevelApprovedFor: null,
+        memberHarga: null,
+        modeTambah: null,
+        loyaltyInfo: null,
+        splitCount: 1,
+        loyaltyDiscountAmount: 0,
+      }),
+    setItemTeknisi: (lineId, technicianId) =>
+      changeLine(lineId, (line) => ({ ...line, teknisi_id: technicianId || null })),
+    setItemDiscount: (lineId, discount) => changeLine(lineId, (line) => ({ ...line, discount })),
+    clearItemDiscount: (lineId) =>
+      changeLine(lineId, (line) => (line.discount?.source === 'manual' ? { ...line, discount: null } : line)),
+    applyAutoLineDiscounts: (discounts) => {
+      const { items } = get();
+      const changed = items.map((line) => withAutoDiscount(line, discounts.get(line.line_id) ?? null));
+      if (changed.some((line, index) => line !== items[index])) set({ items: changed });
+    },
+    setOrderDiscount: (orderDiscount) => set({ orderDiscount }),
+    clearOrderDiscount: () => set({ orderDiscount: null }),
+    setModeTambah: (modeTambah) => set({ modeTambah }),
+    setLoyaltyInfo: (loyaltyInfo, loyaltyDiscountAmount) => set({ loyaltyInfo, loyaltyDiscountAmount }),
+    clearLoyalty: () => set({ loyaltyInfo: null, loyaltyDiscountAmount: 0 }),
+    syncPromoFreeItems: (grants, giftItems) => {
+      const changes = reconcileGifts(get(), grants, giftItems);
+      if (changes) set(changes);
+    },
+  };
+  return { ...freshCart(), ...withPriceLock(actions, () => get().kunciHarga !== null) };
+});
+
+/** An approval holds only for the user to whom it was given. */
+export function priceLevelApprover(
+  { priceLevelApprovedBy, priceLevelApprovedFor }: CartFields,
+  userId: string | null | undefined,
+): string | null {
+  return priceLevelApprovedBy && userId && priceLevelApprovedFor === userId ? priceLevelApprovedBy : null;
+}
+
+export function isPosPath(path: string): boolean {
+  return path === '/pos' || path.startsWith('/pos/');
+}
+
+function withPriceLock(actions: CartActions, isLocked: () => boolean): CartActions {
+  const locked = Object.fromEntries(
+    LOCKED_ACTIONS.map((name) => {
+      const action = actions[name] as (...given: unknown[]) => void;
+      return [name, (...given: unknown[]) => (isLocked() ? undefined : action(...given))];
+    }),
+  );
+  return { ...actions, ...(locked as Partial<CartActions>) };
+}
+
+function withLineAdded(cart: Cart, added: NewCartLine): Partial<CartFields> {
+  const quantity = added.satuan ? Math.max(0, added.quantity ?? 0) : Math.max(1, added.quantity ?? 1);
+  if (quantity === 0) return {};
+  const line: CartLine = {
+    line_id: newId(),
+    menu_item_id: added.menu_item_id,
+    variant_id: added.variant_id,
+    name: added.name,
+    base_unit_price: added.base_unit_price,
+    unit_price: unitPriceWithModifiers(added.base_unit_price, added.modifiers),
+    quantity,
+    satuan: added.satuan ?? null,
+    modifiers: added.modifiers,
+    notes: added.notes || null,
+    discount: null,
+    is_taxable: added.is_taxable ?? 1,
+    is_service_charged: added.is_service_charged ?? 1,
+    added_by_promo: null,
+    teknisi_id: null,
+  };
+  const equal = cart.items.find((other) => mayMerge(line, other));
+  const items = equal
+    ? cart.items.map((other) => (other === equal ? { ...other, quantity: other.quantity + quantity } : other))
+    : [...cart.items, line];
+  const lineId = (equal ?? line).line_id;
+  return { items, sorotBaris: { lineId, ke: (cart.sorotBaris?.ke ?? 0) + 1 } };
+}
+
+function mayMerge(line: CartLine, other: CartLine): boolean {
+  return (
+    !line.notes &&
+    !other.notes &&
+    !other.added_by_promo &&
+    !isSavedLine(other) &&
+    !line.satuan &&
+    !other.satuan &&
+    !other.teknisi_id &&
+    line.menu_item_id === other.menu_item_id &&
+    line.variant_id === other.variant_id &&
+    optionKey(line) === optionKey(other)
+  );
+}
+
+function optionKey({ modifiers }: CartLine): string {
+  return modifiers
+    .map(({ option_id }) => option_id)
+    .toSorted()
+    .join('|');
+}
+
+/** An emptied cart takes no approval along to the next guest. */
+function withItems(cart: Cart, items: readonly CartLine[]): Partial<CartFields> {
+  if (items.length > 0 || cart.items.length === 0) return { items };
+  return { items, priceLevelApprovedBy: null, priceLevelApprovedFor: null, memberHarga: null };
+}
+
+/** A discount given by hand or by voucher wins over a promotion's. */
+function withAutoDiscount(line: CartLine, discount: AppliedDiscount | null): CartLine {
+  if (line.discount && line.discount.source !== 'promo') return line;
+  const isSame =
+    line.discount?.promotion_id === discount?.promotion_id &&
+    line.discount?.amount === discount?.amount &&
+    line.discount?.label === discount?.label;
+  return isSame ? line : { ...line, discount };
+}

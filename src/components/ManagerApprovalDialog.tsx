@@ -1,0 +1,111 @@
+import { useRef, useState, type ReactNode } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import { PinPad } from '@/components/ui/PinPad';
+import type { PermissionFlag } from '@/lib/hak-akses';
+import { approveWithPin } from '@/services/accounts/persetujuan-pin.service';
+
+export interface ApprovalResult {
+  approved: true;
+  approverUserId: string;
+}
+
+const MIN_DIGITS = 4;
+
+/** Hands the tablet to an owner or manager, whose PIN allows what the user may not do alone. */
+export function ManagerApprovalDialog({
+  title = 'Persetujuan Manager',
+  message = 'Aksi ini memerlukan PIN manager atau owner.',
+  requirePermission,
+  hanyaPemilik = false,
+  rincian,
+  onCancel,
+  onResult,
+}: {
+  title?: string;
+  message?: string;
+  requirePermission?: PermissionFlag | readonly PermissionFlag[];
+  hanyaPemilik?: boolean;
+  /** What is being approved. */
+  rincian?: ReactNode;
+  onCancel: () => void;
+  onResult: (result: ApprovalResult) => void;
+}) {
+  const [pin, setPin] = useState('');
+  const [error, setError] = useState('');
+  const [isBusy, setBusy] = useState(false);
+  const [choice, setChoice] = useState<{ pin: string; people: { id: string; name: string }[] } | null>(null);
+  const isChecking = useRef(false);
+
+  const submit = async (typed = pin, pilihId?: string) => {
+    if (isChecking.current) return;
+    if (typed.length < MIN_DIGITS) return setError('PIN minimal 4 digit.');
+    isChecking.current = true;
+    setBusy(true);
+    setError('');
+    try {
+      const answer = await approveWithPin(typed, { hak: requirePermission, hanyaPemilik, pilihId });
+      if (answer.ok) return onResult({ approved: true, approverUserId: answer.approverUserId });
+      setPin('');
+      const people = answer.pilihan ?? [];
+      setChoice(people.length > 1 ? { pin: typed, people } : null);
+      setError(people.length > 1 ? '' : answer.galat);
+    } catch (failure) {
+      setError(failure instanceof Error ? failure.message : String(failure));
+    } finally {
+      isChecking.current = false;
+      setBusy(false);
+    }
+  };
+
+  return (
+    <ModalDialog
+      title={title}
+      message={message}
+      role="dialog"
+      actions={
+        <>
+          <Button onClick={onCancel} disabled={isBusy}>
+            Tutup
+          </Button>
+          <Button
+            kind="aksi"
+            busy={isBusy && 'Memeriksa...'}
+            disabled={pin.length < MIN_DIGITS || choice !== null}
+            onClick={() => void submit()}
+          >
+            Setujui
+          </Button>
+        </>
+      }
+    >
+      {rincian && <div className="rounded-tombol bg-baki px-4 py-3">{rincian}</div>}
+      {choice ? (
+        <div className="flex flex-col gap-2">
+          <p>PIN ini dipakai lebih dari satu atasan. Pilih nama Anda.</p>
+          {choice.people.map(({ id, name }) => (
+            <Button key={id} disabled={isBusy} onClick={() => void submit(choice.pin, id)}>
+              {name}
+            </Button>
+          ))}
+          <p className="text-label text-tinta-2">Sebaiknya ganti PIN supaya tidak sama dengan atasan lain.</p>
+        </div>
+      ) : (
+        <PinPad
+          value={pin}
+          disabled={isBusy}
+          onChange={(next) => {
+            setError('');
+            setPin(next);
+          }}
+          onSubmit={(full) => void submit(full)}
+        />
+      )}
+      {error && (
+        <p role="alert" className="text-center text-label font-tegas text-bahaya">
+          {error}
+        </p>
+      )}
+    </ModalDialog>
+  );
+}

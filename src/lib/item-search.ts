@@ -1,0 +1,26 @@
+export interface SearchableItem {
+  name: string;
+  sku?: string | null;
+  merek?: string | null;
+  rak?: string | null;
+}
+
+export function matchesMenuSearch(item: SearchableItem, typed: string): boolean {
+  const text = typed.trim().toLowerCase();
+  return [item.name, item.sku?.trim(), item.merek].some((part) => part?.toLowerCase().includes(text));
+}
+
+/** Brand and shelf, for shops that sell goods. */
+export function itemBrandShelfText({ merek, rak }: SearchableItem): string {
+  return [merek?.trim(), rak?.trim() && `Rak ${rak.trim()}`].filter(Boolean).join(' · ');
+}
+
+/** The one item with this product code; a code that two items share finds none. */
+export function findMenuItemByCode<Item extends SearchableItem>(
+  items: readonly Item[],
+  typed: string,
+): Item | null {
+  const code = typed.trim().toLowerCase();
+  const matches = code ? items.filter((item) => item.sku?.trim().toLowerCase() === code) : [];
+  return matches.length === 1 ? (matches[0] ?? null) : null;
+}

@@ -16,18 +16,18 @@ export function BackButtonHandler() {
   const promptedAt = useRef(-Infinity);
   const home = menu?.stasiunDapur ? '/kasir/kds' : '/beranda';
 
-  const press = useEffectEvent(({ canGoBack }: { canGoBack: boolean }) => {
-    const atRoot = ['/beranda', '/login', '/activate', home].includes(pathname);
-    if (atRoot || isLocked) return offerToLeave();
-    void (canGoBack ? navigate(-1) : navigate(home, { replace: true }));
-  });
-
   const offerToLeave = () => {
     const now = performance.now();
     if (now - promptedAt.current < EXIT_CONFIRM_WINDOW_MS) return backButton.leaveApp();
     promptedAt.current = now;
     showToast('Tekan sekali lagi untuk keluar', { ms: EXIT_CONFIRM_WINDOW_MS });
   };
+
+  const press = useEffectEvent(({ canGoBack }: { canGoBack: boolean }) => {
+    const atRoot = ['/beranda', '/login', '/activate', home].includes(pathname);
+    if (atRoot || isLocked) return offerToLeave();
+    void (canGoBack ? navigate(-1) : navigate(home, { replace: true }));
+  });
 
   useEffect(() => (backButton.tersedia ? backButton.onPress(press) : undefined), []);
   return null;

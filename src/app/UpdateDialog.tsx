@@ -19,10 +19,11 @@ export function UpdateDialog() {
 
   useEffect(() => {
     let shown = true;
-    const timer = setTimeout(async () => {
+    const tell = async () => {
       const check = await checkLatestVersion();
       if (shown && check.newer && isWorthTelling(check.latest)) setLatest(check.latest);
-    }, CHECK_AFTER_MS);
+    };
+    const timer = setTimeout(() => void tell(), CHECK_AFTER_MS);
     return () => {
       shown = false;
       clearTimeout(timer);

@@ -1,0 +1,172 @@
+import { useQuery } from '@tanstack/react-query';
+import { Lock, LogOut } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { ThemeModePicker } from '@/components/ThemeModePicker';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { Screen } from '@/components/ui/Screen';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { StateTag } from '@/components/ui/StateTag';
+import { SearchField } from '@/components/ui/TextField';
+import { useLowStockCount } from '@/components/use-low-stock-count';
+import { APP_VERSION } from '@/lib/app-version';
+import { ROLE_LABELS, type Role } from '@/lib/hak-akses';
+import {
+  buildMenuCatalogue,
+  filterMenuCatalogue,
+  type MenuEntry,
+  type MenuGroup,
+} from '@/lib/menu-catalogue';
+import { serverConnectionQuery } from '@/services/settings/settings.queries';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
+import { useAppStore } from '@/stores/app.store';
+import { useArenaEnabled, useArenaScreenTitle, useArenaScreenVisible } from '@/stores/arena-settings';
+import { useAuthStore } from '@/stores/auth.store';
+import { useFeatureFlags } from '@/stores/feature-flags';
+import { useMenuModel, usePermissionTest } from '@/stores/menu-model';
+import { menuEntryIcon } from './menu-entry-icons';
+
+/** Every screen that the person may open, and the way out. */
+export function AllMenuPage() {
+  const [search, setSearch] = useState('');
+  const user = useAuthStore((state) => state.currentUser);
+  const outlet = useAppStore((state) => state.outlet?.name);
+  const catalogue = useCatalogue();
+  if (!user || !catalogue) return null;
+
+  const groups = filterMenuCatalogue(catalogue, search);
+  return (
+    <Screen
+      wide
+      title="Semua menu"
+      subtitle={[user.name, ROLE_LABELS[user.role as Role] ?? 'Staf', outlet].filter(Boolean).join(' · ')}
+      aside={
+        <Button
+          size="sedang"
+          icon={<Lock className="size-5.5" aria-hidden />}
+          onClick={() => useAuthStore.getState().lock()}
+        >
+          Kunci
+        </Button>
+      }
+    >
+      <SearchField
+        label="Cari menu"
+        placeholder="Cari menu, misalnya shift atau printer"
+        value={search}
+        onChange={setSearch}
+      />
+      {groups.length === 0 && (
+        <EmptyState
+          message={`Tidak ada menu yang cocok dengan “${search}”. Coba kata lain, misalnya “stok” atau “laporan”.`}
+        />
+      )}
+      {groups.map((group) => (
+        <Group key={group.id} group={group} />
+      ))}
+      <Foot />
+    </Screen>
+  );
+}
+
+function Group({ group }: { group: MenuGroup }) {
+  const lowStock = useLowStockCount();
+  // TODO(sync): the sync button with its last time beside "Perangkat ini", while nothing is searched
+  return (
+    <section aria-label={group.judul}>
+      <h2 className="pt-1 pb-2 font-tebal">{group.judul}</h2>
+      <div className="grid grid-cols-2 gap-2 tegak:grid-cols-3 tegak:gap-3 lebar:grid-cols-5">
+        {group.butir.map((entry) => (
+          <Entry
+            key={entry.id}
+            entry={entry}
+            tag={
+              entry.id === 'stok' &&
+              lowStock.label && (
+                <StateTag state={lowStock.hasEmpty ? 'bahaya' : 'awas'} sign={false}>
+                  {lowStock.label}
+                </StateTag>
+              )
+            }
+          />
+        ))}
+      </div>
+    </section>
+  );
+}
+
+function Entry({ entry, tag }: { entry: MenuEntry; tag: React.ReactNode }) {
+  const navigate = useNavigate();
+  const Icon = menuEntryIcon(entry.id);
+  return (
+    <button
+      type="button"
+      onClick={() => void navigate(entry.jalur)}
+      className="relative flex min-h-20 min-w-0 flex-col gap-2 rounded-kartu bg-kertas p-3 text-left shadow-kartu active:translate-y-0.5 active:shadow-none tegak:flex-row tegak:gap-3"
+    >
+      <Icon className="mt-0.5 size-6 shrink-0" aria-hidden />
+      <span className="min-w-0">
+        <span className="block leading-tight font-tebal">{entry.label}</span>
+        <span className="mt-1 block text-kecil text-tinta-2">{entry.ket}</span>
+      </span>
+      {tag && <span className="absolute top-2 right-2">{tag}</span>}
+    </button>
+  );
+}
+
+function Foot() {
+  const [asking, setAsking] = useState(false);
+  const shiftOpen = useActiveShiftStore((state) => state.activeShift !== null);
+  const logout = () => useAuthStore.getState().logout();
+  return (
+    <footer className="mt-2 flex flex-col gap-4 border-t border-garis pt-5 tegak:flex-row tegak:items-start tegak:justify-between">
+      <ThemeModePicker />
+      <div className="flex items-center justify-between gap-4 tegak:pt-6">
+        <p className="text-kecil text-tinta-2 tegak:text-right">
+          AES-256 · bcrypt · Audit Log
+          <br />
+          Versi {APP_VERSION.nama}
+        </p>
+        <Button
+          icon={<LogOut className="size-5.5" aria-hidden />}
+          onClick={() => (shiftOpen ? setAsking(true) : logout())}
+        >
+          Keluar
+        </Button>
+      </div>
+      {asking && (
+        <ConfirmDialog
+          danger
+          title="Shift masih terbuka"
+          message="Kalau keluar sekarang, shift tetap terbuka dan bisa dilanjutkan saat masuk berikutnya. Lanjut keluar?"
+          confirmLabel="Ya, keluar"
+          onConfirm={logout}
+          onCancel={() => setAsking(false)}
+        />
+      )}
+    </footer>
+  );
+}
+
+function useCatalogue(): MenuGroup[] | null {
+  const { menu } = useMenuModel();
+  const role = useAuthStore((state) => state.currentUser?.role) ?? '';
+  const holds = usePermissionTest();
+  const { data: connection } = useQuery(serverConnectionQuery);
+  const { labels, table } = useFeatureFlags();
+  const arenaTitle = useArenaScreenTitle();
+  const arena = useArenaEnabled();
+  const layarMeja = useArenaScreenVisible();
+  if (!menu) return null;
+  return buildMenuCatalogue({
+    menu,
+    role,
+    holds,
+    tersambung: connection?.tersambung ?? false,
+    arena,
+    layarMeja,
+    fiturMeja: table,
+    labels: { ...labels, arena: arenaTitle },
+  });
+}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { Lock, LogOut } from 'lucide-react';
+import { LayoutGrid, Lock, LogOut } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { ThemeModePicker } from '@/components/ThemeModePicker';
@@ -18,14 +18,14 @@ import {
   type MenuEntry,
   type MenuGroup,
 } from '@/lib/menu-catalogue';
-import { serverConnectionQuery } from '@/services/settings/settings.queries';
+import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useArenaEnabled, useArenaScreenTitle, useArenaScreenVisible } from '@/stores/arena-settings';
 import { useAuthStore } from '@/stores/auth.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
 import { useMenuModel, usePermissionTest } from '@/stores/menu-model';
-import { menuEntryIcon } from './menu-entry-icons';
+import { MENU_ENTRY_ICONS } from './menu-entry-icons';
 
 /** Every screen that the person may open, and the way out. */
 export function AllMenuPage() {
@@ -98,7 +98,7 @@ function Group({ group }: { group: MenuGroup }) {
 
 function Entry({ entry, tag }: { entry: MenuEntry; tag: React.ReactNode }) {
   const navigate = useNavigate();
-  const Icon = menuEntryIcon(entry.id);
+  const Icon = MENU_ENTRY_ICONS[entry.id] ?? LayoutGrid;
   return (
     <button
       type="button"
@@ -153,7 +153,7 @@ function useCatalogue(): MenuGroup[] | null {
   const { menu } = useMenuModel();
   const role = useAuthStore((state) => state.currentUser?.role) ?? '';
   const holds = usePermissionTest();
-  const { data: connection } = useQuery(serverConnectionQuery);
+  const { data: connected = false } = useQuery(serverConnectedQuery);
   const { labels, table } = useFeatureFlags();
   const arenaTitle = useArenaScreenTitle();
   const arena = useArenaEnabled();
@@ -163,7 +163,7 @@ function useCatalogue(): MenuGroup[] | null {
     menu,
     role,
     holds,
-    tersambung: connection?.tersambung ?? false,
+    tersambung: connected,
     arena,
     layarMeja,
     fiturMeja: table,

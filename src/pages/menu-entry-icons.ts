@@ -19,7 +19,6 @@ import {
   HandCoins,
   History,
   Info,
-  LayoutGrid,
   ListOrdered,
   Medal,
   Package,
@@ -42,7 +41,7 @@ import {
 } from 'lucide-react';
 
 /** By the entry's id. The signs of the bottom bar come back here. */
-const ICONS: Record<string, LucideIcon> = {
+export const MENU_ENTRY_ICONS: Record<string, LucideIcon> = {
   kasir: Calculator,
   dapur: ChefHat,
   antrean: ListOrdered,
@@ -87,5 +86,3 @@ const ICONS: Record<string, LucideIcon> = {
   akun: CircleUserRound,
   tentang: Info,
 };
-
-export const menuEntryIcon = (id: string): LucideIcon => ICONS[id] ?? LayoutGrid;

@@ -3,6 +3,7 @@ import { headerVersiAplikasi } from '@/lib/app-version';
 import { alamatServerSah } from '@/db/alamat-server';
 import { getTokenPerangkat } from '@/db/server-connection';
 import { pushMessages, type PushChannel, type PushMessage } from '@/platform/push';
+import { playChime } from '@/platform/sound';
 
 export type PushStatus =
   | 'tidak_didukung'
@@ -96,6 +97,9 @@ export function onPushStatusChange(listener: (status: PushStatus) => void): () =
   statusListeners.add(listener);
   return () => statusListeners.delete(listener);
 }
+
+/** Lets people hear what they will hear. */
+export const playOrderChime = playChime;
 
 /** The screen that a tapped notification is about. */
 export function routeForNotice(jenis: string | undefined): string {

@@ -1,0 +1,95 @@
+import { useQuery } from '@tanstack/react-query';
+import { AppLogo } from '@/components/AppLogo';
+import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { APP_VERSION } from '@/lib/app-version';
+import { openExternalLink } from '@/lib/external-link';
+import {
+  checkLatestVersion,
+  REASON_OFFLINE,
+  REASON_UP_TO_DATE,
+  type LatestVersion,
+} from '@/services/settings/update.service';
+import { useAuthStore } from '@/stores/auth.store';
+
+export function AboutUpdatePage() {
+  const signedIn = useAuthStore((state) => state.currentUser !== null);
+  const {
+    data: check,
+    dataUpdatedAt,
+    isFetching,
+    refetch,
+  } = useQuery({ queryKey: ['versi-terbaru'], queryFn: checkLatestVersion, staleTime: 0, gcTime: 0 });
+  return (
+    <Screen
+      title="Tentang & Pembaruan"
+      subtitle="Versi aplikasi dan pemeriksaan pembaruan"
+      back={signedIn ? '/semua-menu' : '/login'}
+    >
+      <Panel className="flex flex-wrap items-center justify-between gap-4">
+        <AppLogo />
+        <p className="text-right">
+          <span className="block font-tebal">Versi {APP_VERSION.nama}</span>
+          <span className="text-label text-tinta-2">build {APP_VERSION.kode}</span>
+        </p>
+      </Panel>
+      {check?.newer ? (
+        <NewVersion latest={check.latest} />
+      ) : (
+        <Panel className="flex flex-col items-start gap-4">
+          {!isFetching && check && <Outcome reason={check.reason} />}
+          <div className="flex w-full flex-wrap items-center justify-between gap-4">
+            <p className="text-tinta-2">
+              {isFetching
+                ? 'Memeriksa versi terbaru ke server…'
+                : `Terakhir diperiksa ${timeOf(dataUpdatedAt)}`}
+            </p>
+            <Button busy={isFetching && 'Memeriksa…'} onClick={() => void refetch()}>
+              Cek Pembaruan
+            </Button>
+          </div>
+        </Panel>
+      )}
+    </Screen>
+  );
+}
+
+function NewVersion({ latest }: { latest: LatestVersion }) {
+  return (
+    <Panel title="Versi baru tersedia" className="flex flex-col gap-3">
+      <p className="font-tebal">Versi {latest.version_name}</p>
+      {latest.catatan && (
+        <div className="rounded-tombol bg-baki px-4 py-3">
+          <p className="text-label font-tebal">Yang baru:</p>
+          <p className="whitespace-pre-line">{latest.catatan}</p>
+        </div>
+      )}
+      <p className="text-tinta-2">
+        Berkasnya diunduh lewat peramban. Setelah selesai, ketuk berkasnya untuk memasang — data di perangkat
+        ini tidak terhapus.
+      </p>
+      <Button kind="aksi" className="self-end" onClick={() => openExternalLink(latest.download_url)}>
+        Update Sekarang
+      </Button>
+    </Panel>
+  );
+}
+
+function Outcome({ reason }: { reason: string }) {
+  if (reason === REASON_UP_TO_DATE) {
+    return <p className="font-tebal text-baik">✓ Aplikasi Anda sudah versi terbaru.</p>;
+  }
+  return (
+    <Notice tone={reason === REASON_OFFLINE ? 'putus' : 'awas'}>
+      {reason === REASON_OFFLINE
+        ? 'Tidak ada koneksi internet. Sambungkan dulu lalu coba lagi.'
+        : 'Gagal memeriksa ke server. Coba lagi sebentar.'}
+    </Notice>
+  );
+}
+
+function timeOf(ms: number): string {
+  return new Date(ms).toLocaleTimeString('id-ID', { hour: '2-digit', minute: '2-digit' });
+}

@@ -1,0 +1,205 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { PushNotificationSection } from '@/components/PushNotificationSection';
+import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { RupiahInput } from '@/components/ui/RupiahInput';
+import { Screen } from '@/components/ui/Screen';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { TextField } from '@/components/ui/TextField';
+import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { ORDER_MODES, parseOrderModes, resolveDefaultOrderMode, type OrderMode } from '@/lib/business-types';
+import { serverConnectedQuery } from '@/services/accounts/staff.queries';
+import {
+  saveDeviceSettings,
+  type DeviceRules,
+  type SharedRules,
+} from '@/services/settings/device-settings.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { SaveBar } from './SaveBar';
+import { useSettingsSave } from './use-settings-save';
+
+/** How this device works and, where no dashboard sets it, how all devices of the business do. */
+export function DeviceSettingsPage() {
+  const { data: linked, isPending } = useQuery(serverConnectedQuery);
+  const [{ device, shared }, setRules] = useState(storedRules);
+  const change = (changes: Partial<DeviceRules>) =>
+    setRules((rules) => ({ ...rules, device: { ...rules.device, ...changes } }));
+  const saving = useSettingsSave(async () => {
+    const user = useAuthStore.getState().currentUser;
+    const { outlet, hydrateFromDb } = useAppStore.getState();
+    if (!user || !outlet) throw new Error('Outlet tidak ditemukan.');
+    await saveDeviceSettings(device, linked === false ? shared : null, outlet.id, user);
+    await hydrateFromDb();
+  });
+  if (isPending) return null;
+
+  return (
+    <Screen
+      title={linked ? 'Pengaturan Perangkat' : 'Mode Operasional'}
+      back="/semua-menu"
+      footer={<SaveBar {...saving} />}
+    >
+      {linked && (
+        <Notice>
+          Setelan di sini hanya berlaku untuk HP atau tablet yang sedang Anda pakai: mode pesanan bawaan, nama
+          perangkat dan kunci layar otomatis. Setelan untuk semua perangkat, seperti mode pesanan yang
+          tersedia, wajib shift, batas diskon dan batas belanja, diatur di Kelola usaha, menu Pengaturan.
+        </Notice>
+      )}
+      <Panel title="Mode Order" className="flex flex-col gap-4">
+        {!linked && (
+          <ActiveModes
+            modes={shared.modes}
+            onChange={(modes) =>
+              setRules({
+                shared: { ...shared, modes },
+                device: { ...device, defaultMode: resolveDefaultOrderMode(device.defaultMode, modes) },
+              })
+            }
+          />
+        )}
+        <div>
+          <p className="mb-1 text-label text-tinta-2">Mode Order Default</p>
+          <SegmentedChoice
+            label="Mode Order Default"
+            nilai={device.defaultMode}
+            onUbah={(defaultMode) => change({ defaultMode })}
+            pilihan={ORDER_MODES.filter(({ mode }) => shared.modes.includes(mode)).map(({ mode, label }) => ({
+              id: mode,
+              label,
+            }))}
+          />
+        </div>
+      </Panel>
+      <Panel title="Perangkat" className="grid gap-4 tegak:grid-cols-2">
+        <TextField
+          label="Nama Perangkat"
+          placeholder="mis. Kasir 1, Kasir Bar"
+          value={device.deviceName}
+          onChange={(deviceName) => change({ deviceName })}
+        />
+        <TextField
+          label="Kode Perangkat (read-only)"
+          lockedBy="Diberikan oleh sistem."
+          value={useAppStore.getState().getSetting('device_code') || '—'}
+          onChange={() => undefined}
+        />
+      </Panel>
+      {linked && <PushNotificationSection />}
+      <Panel title="Keamanan" className="flex flex-col gap-2">
+        {!linked && (
+          <ToggleSwitch
+            label="Wajib Shift"
+            description="POS membutuhkan shift aktif untuk transaksi"
+            checked={shared.shiftRequired}
+            onChange={(shiftRequired) => setRules({ device, shared: { ...shared, shiftRequired } })}
+          />
+        )}
+        <TextField
+          label="Auto-Lock (menit, 0 = off)"
+          type="number"
+          inputMode="numeric"
+          min={0}
+          placeholder="10"
+          hint="Tablet terkunci sendiri bila tidak disentuh sekian menit. Isi 0 supaya tidak pernah terkunci sendiri. Aktivitas di dashboard dan Layar Meja tidak membuat tablet terkunci."
+          value={device.autoLockMinutes}
+          onChange={(autoLockMinutes) => change({ autoLockMinutes })}
+        />
+      </Panel>
+      {!linked && <ApprovalLimits shared={shared} onChange={(next) => setRules({ device, shared: next })} />}
+    </Screen>
+  );
+}
+
+function ActiveModes({ modes, onChange }: { modes: OrderMode[]; onChange: (modes: OrderMode[]) => void }) {
+  const toggle = (mode: OrderMode) => {
+    if (!modes.includes(mode)) return onChange([...modes, mode]);
+    if (modes.length > 1) onChange(modes.filter((other) => other !== mode));
+  };
+  return (
+    <div>
+      <p className="mb-2 text-label text-tinta-2">
+        Aktifkan mode yang tersedia di POS. Minimal 1 mode harus aktif.
+      </p>
+      <div className="grid grid-cols-2 gap-2 lebar:grid-cols-4">
+        {ORDER_MODES.map(({ mode, label }) => (
+          <ChoiceRow key={mode} kind="checkbox" checked={modes.includes(mode)} onSelect={() => toggle(mode)}>
+            {label}
+          </ChoiceRow>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+function ApprovalLimits({
+  shared,
+  onChange,
+}: {
+  shared: SharedRules;
+  onChange: (shared: SharedRules) => void;
+}) {
+  return (
+    <>
+      <Panel title="Threshold Approval Diskon">
+        <p className="mb-3 text-label text-tinta-2">
+          Diskon manual yang lebih besar dari batas ini memerlukan PIN owner atau manajer. Isi 0 bila tidak
+          dibatasi.
+        </p>
+        <div className="grid gap-4 tegak:grid-cols-2">
+          <TextField
+            label="Batas Diskon (%)"
+            type="number"
+            inputMode="decimal"
+            min={0}
+            max={100}
+            placeholder="mis. 20"
+            value={shared.discountPercent}
+            onChange={(discountPercent) => onChange({ ...shared, discountPercent })}
+          />
+          <RupiahInput
+            label="Batas Diskon (Rp)"
+            placeholder="mis. 100.000"
+            value={shared.discountAmount}
+            onChange={(discountAmount) => onChange({ ...shared, discountAmount })}
+          />
+        </div>
+      </Panel>
+      <Panel title="Batas Belanja Kasir">
+        <p className="mb-3 text-label text-tinta-2">
+          Kasir boleh mencatat belanja untuk usaha dari laci. Bila total belanja seorang kasir dalam satu hari
+          melewati batas ini, belanja berikutnya memerlukan PIN owner atau manajer. Isi 0 bila tidak dibatasi.
+        </p>
+        <RupiahInput
+          className="tegak:max-w-1/2"
+          label="Batas Belanja (Rp)"
+          placeholder="mis. 1.000.000"
+          value={shared.purchaseLimit}
+          onChange={(purchaseLimit) => onChange({ ...shared, purchaseLimit })}
+        />
+      </Panel>
+    </>
+  );
+}
+
+function storedRules(): { device: DeviceRules; shared: SharedRules } {
+  const { getSetting } = useAppStore.getState();
+  const modes = parseOrderModes(getSetting('mode_order_active'));
+  return {
+    device: {
+      defaultMode: resolveDefaultOrderMode(getSetting('mode_order_default', 'dine_in'), modes),
+      deviceName: getSetting('device_name'),
+      autoLockMinutes: getSetting('auto_lock_minutes', '10'),
+    },
+    shared: {
+      modes,
+      shiftRequired: getSetting('shift_required', '1') === '1',
+      discountPercent: getSetting('discount_approval_threshold_pct'),
+      discountAmount: getSetting('discount_approval_threshold_amount'),
+      purchaseLimit: getSetting('belanja_kasir_batas', '1000000'),
+    },
+  };
+}

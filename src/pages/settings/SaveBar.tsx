@@ -1,0 +1,25 @@
+import { Button } from '@/components/ui/Button';
+
+/** Always in sight, so that nobody has to look for what went wrong further up. */
+export function SaveBar({
+  save,
+  busy,
+  error,
+  disabled,
+}: {
+  save: () => void;
+  busy: boolean;
+  error: string | null;
+  disabled?: boolean;
+}) {
+  return (
+    <div className="flex flex-1 flex-col gap-3 tegak:flex-row tegak:items-center tegak:justify-end">
+      <p role="alert" className="text-label font-tegas text-bahaya empty:hidden">
+        {error}
+      </p>
+      <Button kind="aksi" busy={busy && 'Menyimpan...'} disabled={disabled} onClick={save}>
+        Simpan Pengaturan
+      </Button>
+    </div>
+  );
+}

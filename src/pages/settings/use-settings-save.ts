@@ -1,0 +1,13 @@
+import { useMutation } from '@tanstack/react-query';
+import { showToast } from '@/components/ui/Toast';
+
+const SHOWN_MS = 2500;
+
+/** Runs the one save of a settings screen. What was refused stays beside the button until the next try. */
+export function useSettingsSave(save: () => Promise<void>) {
+  const { mutate, error, isPending } = useMutation({
+    mutationFn: save,
+    onSuccess: () => showToast('Pengaturan tersimpan ✓', { ms: SHOWN_MS }),
+  });
+  return { save: () => mutate(), busy: isPending, error: error && (error.message || 'Gagal menyimpan.') };
+}

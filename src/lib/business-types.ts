@@ -15,57 +15,48 @@ export const FEATURE_TOGGLES = [
     key: 'feature_kitchen_enabled',
     label: 'Dapur / KDS',
     description: 'Kitchen Display System untuk menampilkan pesanan di area dapur/bar.',
-    picture: '🍳',
   },
   {
     key: 'feature_recipe_enabled',
     label: 'Resep & Auto-Deduct Stok',
     description:
       'Otomatis kurangi stok bahan baku berdasarkan resep saat ada penjualan (cocok F&B dengan gramasi).',
-    picture: '📋',
   },
   {
     key: 'feature_table_enabled',
     label: 'Manajemen Meja',
     description: 'Denah meja, occupancy, dan transfer meja untuk dine-in.',
-    picture: '🪑',
   },
   {
     key: 'feature_modifier_enabled',
     label: 'Modifier',
     description: 'Pilihan tambahan per item (level pedas, topping, dll).',
-    picture: '🌶️',
   },
   {
     key: 'feature_variant_enabled',
     label: 'Varian Harga',
     description: 'Ukuran/jenis dengan harga berbeda (Reguler/Jumbo, Hot/Iced).',
-    picture: '🥤',
   },
   {
     key: 'feature_material_inventory_enabled',
     label: 'Inventori Bahan Baku',
     description:
       'Kelola stok bahan baku terpisah dari produk jadi. Matikan jika hanya butuh stok per produk.',
-    picture: '📦',
   },
   {
     key: 'feature_price_level_enabled',
     label: 'Harga Khusus',
     description: 'Harga berbeda per level (Member, Grosir, VIP).',
-    picture: '🏷️',
   },
   {
     key: 'feature_reservation_enabled',
     label: 'Reservasi',
     description: 'Pencatatan reservasi pelanggan dengan jadwal.',
-    picture: '📅',
   },
   {
     key: 'feature_promo_enabled',
     label: 'Promo & Voucher',
     description: 'Diskon promosi otomatis dan voucher kode.',
-    picture: '🎟️',
   },
 ] as const;
 export type FeatureKey = (typeof FEATURE_TOGGLES)[number]['key'];
@@ -87,7 +78,6 @@ export interface BusinessPreset {
   type: BusinessType;
   name: string;
   description: string;
-  picture: 'resto' | 'takeaway' | 'retail' | 'service' | 'custom';
   orderModes: OrderMode[];
   orderModeDefault: OrderMode;
   flags: Record<FeatureKey, '0' | '1'>;
@@ -110,7 +100,6 @@ export const BUSINESS_TYPES: readonly BusinessPreset[] = [
     type: 'fnb_resto',
     name: 'F&B Restoran',
     description: 'Dine-in dengan meja, dapur, modifier, resep, dan reservasi.',
-    picture: 'resto',
     orderModes: ['dine_in', 'takeaway'],
     orderModeDefault: 'dine_in',
     flags: { ...FEATURE_DEFAULTS, feature_recipe_enabled: '1' },
@@ -119,7 +108,6 @@ export const BUSINESS_TYPES: readonly BusinessPreset[] = [
     type: 'fnb_takeaway',
     name: 'F&B Takeaway / Coffee Shop',
     description: 'Tanpa meja, dengan modifier (size, level manis) dan persiapan minuman.',
-    picture: 'takeaway',
     orderModes: ['takeaway', 'delivery', 'canvasser'],
     orderModeDefault: 'takeaway',
     flags: {
@@ -133,7 +121,6 @@ export const BUSINESS_TYPES: readonly BusinessPreset[] = [
     type: 'retail',
     name: 'Retail / Toko',
     description: 'Barang jadi dengan stok per unit. Tanpa dapur, resep, atau meja.',
-    picture: 'retail',
     orderModes: ['takeaway'],
     orderModeDefault: 'takeaway',
     flags: { ...OFF, feature_variant_enabled: '1' },
@@ -142,7 +129,6 @@ export const BUSINESS_TYPES: readonly BusinessPreset[] = [
     type: 'service',
     name: 'Jasa / Service',
     description: 'Layanan tanpa stok fisik. Booking & invoice sederhana.',
-    picture: 'service',
     orderModes: ['takeaway', 'canvasser'],
     orderModeDefault: 'takeaway',
     flags: { ...OFF, feature_reservation_enabled: '1' },
@@ -151,7 +137,6 @@ export const BUSINESS_TYPES: readonly BusinessPreset[] = [
     type: 'custom',
     name: 'Kustom',
     description: 'Atur sendiri setiap toggle fitur sesuai kebutuhan usaha Anda.',
-    picture: 'custom',
     orderModes: ['dine_in', 'takeaway', 'canvasser', 'delivery'],
     orderModeDefault: 'dine_in',
     flags: FEATURE_DEFAULTS,

@@ -30,6 +30,12 @@ export type EditableSettingKey =
 export const PESAN_ATURAN_DARI_PUSAT =
   'Tablet ini tersambung ke pusat. Aturan ini diubah dari dashboard di menu Pengaturan.';
 
+/** Who changes something. */
+export interface Actor {
+  id: string;
+  name: string;
+}
+
 export type SettingChanges = Partial<Record<EditableSettingKey, { sebelum: string | null; sesudah: string }>>;
 
 const dashboardOwned: ReadonlySet<string> = new Set(TABLET_SETTING_KEYS);

@@ -1,8 +1,7 @@
 import { logAction } from '@/db/audit';
 import type { Tables } from '@/db/rows';
 import type { BusinessType, FeatureKey, OrderMode } from '@/lib/business-types';
-import { saveAppSettings } from './app-settings.service';
-import type { Actor } from './device-settings.service';
+import { saveAppSettings, type Actor } from './app-settings.service';
 import { updateOutletSettings, type OutletChanges } from './outlet-settings.service';
 
 export interface BusinessFeatures {

@@ -1,11 +1,6 @@
 import { logAction } from '@/db/audit';
 import type { OrderMode } from '@/lib/business-types';
-import { saveAppSettings } from './app-settings.service';
-
-export interface Actor {
-  id: string;
-  name: string;
-}
+import { saveAppSettings, type Actor } from './app-settings.service';
 
 /** What each device sets for itself. */
 export interface DeviceRules {

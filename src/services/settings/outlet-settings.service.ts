@@ -4,7 +4,7 @@ import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { readServerConnection } from '@/db/server-connection';
-import { isActiveOwner } from './app-settings.service';
+import { isActiveOwner, type Actor } from './app-settings.service';
 
 /** Outlet columns that the dashboard owns while the tablet is linked; a local change waits to be sent. */
 export const MANAGED_OUTLET_COLUMNS = [
@@ -80,7 +80,7 @@ export async function updateOutletSettings(
   if (foreign) throw new Error(`Kolom ${foreign[0]} bukan pengaturan outlet.`);
   if (entries.length === 0) return [];
 
-  const stored = await getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [outletId]);
+  const stored = await readOutletConfig(outletId);
   if (!stored) throw new Error('Outlet tidak ditemukan.');
   const managed = entries
     .filter(([column, value]) => isManaged(column) && !settingValuesEqual(value, stored[column]))
@@ -95,6 +95,29 @@ export async function updateOutletSettings(
     ...pendingStatements(stored, managed),
   ]);
   return managed;
+}
+
+/** Saves the outlet's form; the audit log remembers who did. */
+export async function saveOutletInfo(
+  outletId: string,
+  changes: OutletChanges,
+  loaded: Tables['outlets'],
+  user: Actor,
+): Promise<void> {
+  await updateOutletSettings(outletId, changes, loaded);
+  // TODO(sync): ask for a run, so that the other tablets learn of it
+  await logAction({
+    category: 'setting',
+    action: 'outlet_info_update',
+    userId: user.id,
+    userName: user.name,
+    targetType: 'outlet',
+    targetId: outletId,
+  });
+}
+
+export function readOutletConfig(outletId: string): Promise<Tables['outlets'] | null> {
+  return getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [outletId]);
 }
 
 export type DrawerSwitch = 'laci_buka_otomatis' | 'laci_manual_wajib_pin';

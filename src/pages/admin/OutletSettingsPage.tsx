@@ -1,0 +1,302 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { ChevronRight } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { TextArea, TextField } from '@/components/ui/TextField';
+import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { roundingExampleText } from '@/lib/order-totals';
+import { serverConnectedQuery } from '@/services/accounts/staff.queries';
+import { OUTLET_CONFIG_KEY } from '@/services/settings/outlet-settings.queries';
+import { PESAN_OUTLET_DARI_DASHBOARD, saveOutletInfo } from '@/services/settings/outlet-settings.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { SaveBar } from '../settings/SaveBar';
+import { useSettingsSave } from '../settings/use-settings-save';
+import {
+  fieldProblems,
+  outletChanges,
+  outletFormProblem,
+  storedOutletForm,
+  TAX_RATES,
+  type Outlet,
+  type OutletForm,
+} from './outlet-form';
+import { OutletPayments } from './OutletPayments';
+import { OutletPolicies } from './OutletPolicies';
+
+const TAX_TYPES = [
+  { id: 'pb1', label: 'PB1' },
+  { id: 'ppn', label: 'PPN' },
+  { id: 'custom', label: 'CUSTOM' },
+] as const;
+const PRICE_MODES = [
+  { id: 'exclude', label: 'Exclude (harga + pajak)' },
+  { id: 'include', label: 'Include (harga sudah termasuk)' },
+] as const;
+const ROUNDING_STEPS = [
+  { id: '0', label: 'Tidak' },
+  { id: '100', label: '100' },
+  { id: '500', label: '500' },
+  { id: '1000', label: '1000' },
+] as const;
+const ROUNDING_MODES = [
+  { id: 'up', label: 'Ke atas' },
+  { id: 'down', label: 'Ke bawah' },
+  { id: 'nearest', label: 'Terdekat' },
+] as const;
+
+interface SectionProps {
+  form: OutletForm;
+  editable: boolean;
+  change: (changes: Partial<OutletForm>) => void;
+}
+
+/** What an outlet is called, charges and accepts. */
+export function OutletSettingsPage() {
+  const outlet = useAppStore((state) => state.outlet);
+  const { data: linked, isPending } = useQuery(serverConnectedQuery);
+  if (!outlet || isPending) return null;
+  return <OutletSettings outlet={outlet} linked={linked} />;
+}
+
+function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | undefined }) {
+  const { form, change, saving, asking, ask, cancel } = useOutletForm(outlet);
+  const editable = linked === false;
+  const section = { form, editable, change };
+  return (
+    <Screen
+      title="Pengaturan Outlet"
+      back="/semua-menu"
+      footer={<SaveBar {...saving} save={ask} disabled={!editable} />}
+    >
+      {linked && <Notice>{PESAN_OUTLET_DARI_DASHBOARD}</Notice>}
+      <Info {...section} />
+      <Tax {...section} />
+      <Rounding {...section} />
+      <OutletPayments {...section} outlet={outlet} />
+      <OutletPolicies editable={editable} linked={linked === true} />
+      <Receipt {...section} />
+      <LinkPanel title="Printer" link="Atur Printer" to="/settings/printers">
+        <p className="text-label text-tinta-2">
+          Konfigurasi printer kasir, dapur, dan bar di halaman Pengaturan Printer.
+        </p>
+      </LinkPanel>
+      {asking && (
+        <ConfirmDialog
+          title="Simpan pengaturan outlet?"
+          message="Perubahan pajak dan service charge akan langsung berlaku di POS."
+          confirmLabel="Ya, simpan"
+          onConfirm={() => {
+            cancel();
+            saving.save();
+          }}
+          onCancel={cancel}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function Info({ form, editable, change }: SectionProps) {
+  return (
+    <Panel title="Info Outlet" className="grid gap-x-4 gap-y-3 tegak:grid-cols-2">
+      <TextField
+        label="Nama Outlet *"
+        disabled={!editable}
+        error={fieldProblems(form).name}
+        value={form.name}
+        onChange={(name) => change({ name })}
+      />
+      <TextField
+        label="No. HP / WhatsApp"
+        type="tel"
+        disabled={!editable}
+        value={form.phone}
+        onChange={(phone) => change({ phone })}
+      />
+      <TextArea
+        className="tegak:col-span-2"
+        label="Alamat"
+        rows={2}
+        disabled={!editable}
+        value={form.address}
+        onChange={(address) => change({ address })}
+      />
+    </Panel>
+  );
+}
+
+function Tax({ form, editable, change }: SectionProps) {
+  const problems = fieldProblems(form);
+  const fixedRate = TAX_RATES[form.taxType];
+  return (
+    <Panel title="Pajak & Service" className="grid gap-4 tegak:grid-cols-2">
+      <div className="tegak:col-span-2">
+        <p className="mb-1 text-label text-tinta-2">Tipe Pajak</p>
+        <SegmentedChoice
+          label="Tipe Pajak"
+          pilihan={TAX_TYPES}
+          nilai={form.taxType}
+          disabled={!editable}
+          onUbah={(taxType) => change({ taxType, taxRate: TAX_RATES[taxType] ?? form.taxRate })}
+        />
+      </div>
+      <TextField
+        label="Rate Pajak (%)"
+        inputMode="decimal"
+        disabled={!editable}
+        lockedBy={
+          fixedRate &&
+          `${form.taxType.toUpperCase()} selalu ${fixedRate}%. Pilih CUSTOM untuk mengisi sendiri.`
+        }
+        error={problems.taxRate}
+        value={form.taxRate}
+        onChange={(taxRate) => change({ taxRate })}
+      />
+      <TextField
+        label="Service Charge (%)"
+        inputMode="decimal"
+        disabled={!editable}
+        error={problems.serviceRate}
+        value={form.serviceRate}
+        onChange={(serviceRate) => change({ serviceRate })}
+      />
+      <div className="tegak:col-span-2">
+        <p className="mb-1 text-label text-tinta-2">Mode Harga</p>
+        <SegmentedChoice
+          label="Mode Harga"
+          pilihan={PRICE_MODES}
+          nilai={form.priceMode}
+          disabled={!editable}
+          onUbah={(priceMode) => change({ priceMode })}
+        />
+      </div>
+    </Panel>
+  );
+}
+
+function Rounding({ form, editable, change }: SectionProps) {
+  return (
+    <Panel title="Pembulatan" className="flex flex-col gap-4">
+      <div>
+        <p className="mb-1 text-label text-tinta-2">Bulatkan ke</p>
+        <SegmentedChoice
+          label="Bulatkan ke"
+          pilihan={ROUNDING_STEPS}
+          nilai={String(form.roundingStep) as '0'}
+          disabled={!editable}
+          onUbah={(step) => change({ roundingStep: Number(step) })}
+        />
+      </div>
+      {form.roundingStep > 0 && (
+        <div>
+          <p className="mb-1 text-label text-tinta-2">Mode Pembulatan</p>
+          <SegmentedChoice
+            label="Mode Pembulatan"
+            pilihan={ROUNDING_MODES}
+            nilai={form.roundingMode as 'up'}
+            disabled={!editable}
+            onUbah={(roundingMode) => change({ roundingMode })}
+          />
+        </div>
+      )}
+      <p className="font-tegas">{roundingExampleText(form.roundingMode, form.roundingStep)}</p>
+      <p className="text-label text-tinta-2">
+        Pembulatan dipakai supaya total bisa dibayar pas dengan uang tunai. Pembulatan berlaku untuk semua
+        cara bayar dan tercetak di struk sebagai baris Pembulatan. Kasir dan tamu melihat angka yang sama.
+        Pilihan yang paling aman bagi tamu adalah Ke bawah: tamu tidak pernah membayar lebih dari harga
+        sebenarnya. Selisihnya tersimpan di tiap nota.
+      </p>
+    </Panel>
+  );
+}
+
+function Receipt({ form, editable, change }: SectionProps) {
+  return (
+    <LinkPanel title="Struk" link="Atur Tampilan Struk" to="/settings/receipt-branding">
+      <ToggleSwitch
+        label="Tampilkan Service Charge"
+        checked={form.showService}
+        disabled={!editable}
+        onChange={(showService) => change({ showService })}
+      />
+      <ToggleSwitch
+        label="Tampilkan Pajak"
+        checked={form.showTax}
+        disabled={!editable}
+        onChange={(showTax) => change({ showTax })}
+      />
+      <ToggleSwitch
+        label="Tampilkan Pembulatan"
+        checked={form.showRounding}
+        disabled={!editable}
+        onChange={(showRounding) => change({ showRounding })}
+      />
+    </LinkPanel>
+  );
+}
+
+function LinkPanel({
+  title,
+  link,
+  to,
+  children,
+}: {
+  title: string;
+  link: string;
+  to: string;
+  children: React.ReactNode;
+}) {
+  const navigate = useNavigate();
+  return (
+    <Panel
+      title={title}
+      aside={
+        <Button kind="polos" size="sedang" onClick={() => void navigate(to)}>
+          {link}
+          <ChevronRight className="size-5" aria-hidden />
+        </Button>
+      }
+    >
+      {children}
+    </Panel>
+  );
+}
+
+/** Holds only what the user changed, so that a sync or an upload meanwhile takes nothing away. */
+function useOutletForm(outlet: Outlet) {
+  const [changes, setChanges] = useState<Partial<OutletForm>>({});
+  const [asking, setAsking] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
+  const cache = useQueryClient();
+  const form = { ...storedOutletForm(outlet), ...changes };
+  const saving = useSettingsSave(async () => {
+    const user = useAuthStore.getState().currentUser;
+    if (!user) return;
+    await saveOutletInfo(outlet.id, outletChanges(form), outlet, user);
+    await useAppStore.getState().hydrateFromDb();
+    setChanges({});
+    await cache.invalidateQueries({ queryKey: OUTLET_CONFIG_KEY });
+  });
+  return {
+    form,
+    saving: { ...saving, error: problem ?? saving.error },
+    asking,
+    change: (next: Partial<OutletForm>) => {
+      setProblem(null);
+      setChanges((before) => ({ ...before, ...next }));
+    },
+    ask: () => {
+      const found = outletFormProblem(form, outlet);
+      setProblem(found);
+      setAsking(found === null);
+    },
+    cancel: () => setAsking(false),
+  };
+}

@@ -1,0 +1,121 @@
+import type { RoundingMode } from '@/lib/order-totals';
+import type { OutletChanges } from '@/services/settings/outlet-settings.service';
+import type { useAppStore } from '@/stores/app.store';
+
+export type Outlet = NonNullable<ReturnType<typeof useAppStore.getState>['outlet']>;
+
+export const PAYMENT_METHODS = [
+  { key: 'payment_cash', label: 'Tunai (Cash)' },
+  { key: 'payment_qris', label: 'QRIS' },
+  { key: 'payment_edc', label: 'Kartu (EDC)' },
+  { key: 'payment_transfer', label: 'Transfer Bank' },
+  { key: 'payment_credit', label: 'Bon (Piutang)' },
+] as const;
+type PaymentKey = (typeof PAYMENT_METHODS)[number]['key'];
+
+export type TaxType = 'pb1' | 'ppn' | 'custom';
+export const TAX_RATES: Partial<Record<TaxType, string>> = { pb1: '10', ppn: '11' };
+
+export interface OutletForm extends Record<PaymentKey, boolean> {
+  name: string;
+  address: string;
+  phone: string;
+  taxType: TaxType;
+  taxRate: string;
+  serviceRate: string;
+  priceMode: 'exclude' | 'include';
+  roundingStep: number;
+  roundingMode: RoundingMode;
+  merchantName: string;
+  bankName: string;
+  accountNumber: string;
+  accountName: string;
+  showService: boolean;
+  showTax: boolean;
+  showRounding: boolean;
+}
+
+export function storedOutletForm(outlet: Outlet): OutletForm {
+  return {
+    name: outlet.name,
+    address: outlet.address ?? '',
+    phone: outlet.phone ?? '',
+    taxType: (outlet.tax_type ?? 'pb1') as TaxType,
+    taxRate: String(outlet.tax_rate ?? 10),
+    serviceRate: String(outlet.service_charge_rate ?? 0),
+    priceMode: outlet.price_mode === 'include' ? 'include' : 'exclude',
+    roundingStep: outlet.rounding_to ?? 0,
+    roundingMode: (outlet.rounding_mode ?? 'off') as RoundingMode,
+    payment_cash: (outlet.payment_cash ?? 1) === 1,
+    payment_qris: outlet.payment_qris === 1,
+    payment_edc: outlet.payment_edc === 1,
+    payment_transfer: outlet.payment_transfer === 1,
+    payment_credit: outlet.payment_credit === 1,
+    merchantName: outlet.qris_merchant_name ?? '',
+    bankName: outlet.transfer_bank_name ?? '',
+    accountNumber: outlet.transfer_account_number ?? '',
+    accountName: outlet.transfer_account_name ?? '',
+    showService: (outlet.receipt_show_service ?? 1) === 1,
+    showTax: (outlet.receipt_show_tax ?? 1) === 1,
+    showRounding: (outlet.receipt_show_rounding ?? 1) === 1,
+  };
+}
+
+/** What is wrong with a single value, said at its field. */
+export function fieldProblems(form: OutletForm) {
+  return {
+    name: form.name.trim() ? null : 'Nama outlet wajib diisi.',
+    taxRate: isPercentage(form.taxRate) ? null : 'Tarif pajak harus berupa angka 0–100%.',
+    serviceRate: isPercentage(form.serviceRate) ? null : 'Service charge harus berupa angka 0–100%.',
+  };
+}
+
+/** The first thing that keeps the form from being saved. */
+export function outletFormProblem(form: OutletForm, outlet: Outlet): string | null {
+  const field = Object.values(fieldProblems(form)).find(Boolean);
+  if (field) return field;
+  if (PAYMENT_METHODS.every(({ key }) => !form[key])) return 'Aktifkan minimal satu metode pembayaran.';
+  if (form.payment_qris && !outlet.qris_image_path && !outlet.qris_image_url) {
+    return 'Upload gambar QRIS statis di tablet ini atau di dasbor sebelum mengaktifkan pembayaran QRIS.';
+  }
+  const bank = [form.bankName, form.accountNumber, form.accountName];
+  if (form.payment_transfer && bank.some((text) => !text.trim())) {
+    return 'Pembayaran transfer membutuhkan nama bank, nomor rekening, dan nama owner.';
+  }
+  return null;
+}
+
+export function outletChanges(form: OutletForm): OutletChanges {
+  return {
+    name: form.name,
+    address: form.address || null,
+    phone: form.phone || null,
+    tax_type: form.taxType,
+    tax_rate: percentage(form.taxRate),
+    service_charge_rate: percentage(form.serviceRate),
+    price_mode: form.priceMode,
+    rounding_to: form.roundingStep,
+    rounding_mode: form.roundingMode,
+    ...(Object.fromEntries(PAYMENT_METHODS.map(({ key }) => [key, Number(form[key])])) as Record<
+      PaymentKey,
+      number
+    >),
+    qris_merchant_name: form.merchantName || null,
+    transfer_bank_name: form.bankName || null,
+    transfer_account_number: form.accountNumber || null,
+    transfer_account_name: form.accountName || null,
+    receipt_show_service: Number(form.showService),
+    receipt_show_tax: Number(form.showTax),
+    receipt_show_rounding: Number(form.showRounding),
+  };
+}
+
+/** Indonesians write the fraction after a comma; an empty field is zero. */
+function percentage(text: string): number {
+  return Number(text.trim().replace(',', '.'));
+}
+
+function isPercentage(text: string): boolean {
+  const value = percentage(text);
+  return value >= 0 && value <= 100;
+}

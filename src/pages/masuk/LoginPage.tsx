@@ -1,0 +1,150 @@
+import { ChevronDown, ChevronUp } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { Button } from '@/components/ui/Button';
+import { APP_VERSION } from '@/lib/app-version';
+import { openExternalLink } from '@/lib/external-link';
+import { hasServerOwnerWithPin } from '@/services/accounts/login-help.service';
+import { checkLatestVersion, type LatestVersion } from '@/services/settings/update.service';
+import { useAuthStore } from '@/stores/auth.store';
+import { useFeatureFlags } from '@/stores/feature-flags';
+import { EmailLoginForm } from './EmailLoginForm';
+import { EntranceFrame } from './EntranceFrame';
+import { FirstUseHint } from './FirstUseHint';
+import { PinLoginPanel } from './PinLoginPanel';
+import { SessionResumePanel } from './SessionResumePanel';
+import { useWayIn, type SignInMode } from './use-way-in';
+
+const HEADINGS: Record<SignInMode, string> = {
+  pin: 'Masuk dengan PIN',
+  dapur: 'Masuk Dapur dengan PIN',
+  email: 'Owner: email dan sandi',
+};
+
+const VERSION_CHECK_DELAY_MS = 1500;
+
+export function LoginPage() {
+  const user = useAuthStore((state) => state.currentUser);
+  const isLocked = useAuthStore((state) => state.isLocked);
+  const sessionExpiresAt = useAuthStore((state) => state.sessionExpiresAt);
+  const { mode, setMode, ownerWithoutPin } = useEntrance();
+  const [filled, setFilled] = useState({ email: '', password: '', times: 0 });
+  useWayIn(mode);
+
+  if (user && isLocked && sessionExpiresAt) {
+    return (
+      <EntranceFrame>
+        <p className="text-center text-tinta-2">Sesi aktif</p>
+        <SessionResumePanel expiresAt={sessionExpiresAt} />
+      </EntranceFrame>
+    );
+  }
+  if (user && !isLocked) {
+    return (
+      <p role="status" className="grid h-full place-items-center text-tinta-2">
+        Membuka…
+      </p>
+    );
+  }
+  return (
+    <EntranceFrame>
+      <h1 className="text-layar font-tebal tracking-tight tegak:text-center">{HEADINGS[mode]}</h1>
+      {mode === 'email' ? (
+        <EmailLoginForm key={filled.times} initialEmail={filled.email} initialPassword={filled.password} />
+      ) : (
+        <PinLoginPanel key={mode} forKitchen={mode === 'dapur'} />
+      )}
+      <OtherEntrances mode={mode} onChoose={setMode} ownerWithoutPin={ownerWithoutPin} />
+      <FirstUseHint
+        onFill={(email, password) => {
+          setMode('email');
+          setFilled(({ times }) => ({ email, password, times: times + 1 }));
+        }}
+      />
+      <VersionLine />
+    </EntranceFrame>
+  );
+}
+
+/** Opens at the PIN entrance where an owner has a PIN too, unless somebody was quicker to choose. */
+function useEntrance() {
+  const [chosen, setMode] = useState<SignInMode | null>(null);
+  const [ownerHasPin, setOwnerHasPin] = useState<boolean | null>(null);
+  useEffect(() => {
+    hasServerOwnerWithPin().then(setOwnerHasPin, () => undefined);
+  }, []);
+  return { mode: chosen ?? (ownerHasPin ? 'pin' : 'email'), setMode, ownerWithoutPin: ownerHasPin === false };
+}
+
+function OtherEntrances({
+  mode,
+  onChoose,
+  ownerWithoutPin,
+}: {
+  mode: SignInMode;
+  onChoose: (mode: SignInMode) => void;
+  ownerWithoutPin: boolean;
+}) {
+  const navigate = useNavigate();
+  const { kitchen } = useFeatureFlags();
+  const [open, setOpen] = useState(false);
+  const connect = () => void navigate('/activate?hubungkan=1');
+  const entrance = (to: SignInMode, label: string) =>
+    to !== mode && (
+      <Button
+        onClick={() => {
+          onChoose(to);
+          setOpen(false);
+        }}
+      >
+        {label}
+      </Button>
+    );
+  return (
+    <div className="mt-auto flex flex-col gap-2 tegak:mt-0">
+      {ownerWithoutPin && (
+        <Button kind="polos" size="sedang" onClick={connect}>
+          Owner tanpa sandi? Hubungkan dengan Google atau kode
+        </Button>
+      )}
+      <Button
+        kind="polos"
+        size="sedang"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+        icon={open ? <ChevronUp className="size-5" /> : <ChevronDown className="size-5" />}
+      >
+        Cara masuk lain
+      </Button>
+      {open && (
+        <>
+          {entrance('pin', 'Masuk dengan PIN')}
+          {entrance('email', 'Owner: email dan sandi')}
+          {kitchen && entrance('dapur', 'Dapur (PIN petugas dapur)')}
+          {!ownerWithoutPin && <Button onClick={connect}>Hubungkan dengan Google atau kode</Button>}
+        </>
+      )}
+    </div>
+  );
+}
+
+function VersionLine() {
+  const [newer, setNewer] = useState<LatestVersion | null>(null);
+  useEffect(() => {
+    const timer = setTimeout(
+      () => void checkLatestVersion().then((answer) => answer.newer && setNewer(answer.latest)),
+      VERSION_CHECK_DELAY_MS,
+    );
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <footer className="text-center text-label text-tinta-2">
+      <p>Versi {APP_VERSION.nama}</p>
+      {newer && (
+        <Button kind="polos" size="sedang" onClick={() => openExternalLink(newer.download_url)}>
+          Versi {newer.version_name} tersedia — ketuk untuk mengunduh
+        </Button>
+      )}
+    </footer>
+  );
+}

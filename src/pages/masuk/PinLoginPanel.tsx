@@ -1,0 +1,138 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { Avatar } from '@/components/ui/Avatar';
+import { Button } from '@/components/ui/Button';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { PinPad } from '@/components/ui/PinPad';
+import { ROLE_LABELS, type Role } from '@/lib/hak-akses';
+import { useAuthStore } from '@/stores/auth.store';
+import { ForgotPinPanel } from './ForgotPinPanel';
+import { useSignIn } from './use-sign-in';
+
+interface Person {
+  id: string;
+  name: string;
+  role: string;
+}
+
+/** First who, then the PIN. */
+export function PinLoginPanel({ forKitchen = false }: { forKitchen?: boolean }) {
+  const [person, setPerson] = useState<Person | null>(null);
+  if (!person) return <PeopleGrid forKitchen={forKitchen} onChoose={setPerson} />;
+  return <PinEntry person={person} forKitchen={forKitchen} onBack={() => setPerson(null)} />;
+}
+
+function PeopleGrid({ forKitchen, onChoose }: { forKitchen: boolean; onChoose: (person: Person) => void }) {
+  const people = useQuery({
+    queryKey: ['people-at-the-entrance'],
+    queryFn: () => useAuthStore.getState().listActiveCashiers(),
+    gcTime: 0,
+  });
+  if (people.isPending) return <LoadingRows rows={3} />;
+  if (people.isError) {
+    return (
+      <Notice
+        tone="bahaya"
+        action={
+          <Button size="sedang" onClick={() => void people.refetch()}>
+            Coba lagi
+          </Button>
+        }
+      >
+        Daftar nama belum bisa dibaca.
+      </Notice>
+    );
+  }
+  if (people.data.length === 0) {
+    return <Notice>Belum ada akun kasir aktif. Hubungi owner untuk menambahkan.</Notice>;
+  }
+  return (
+    <>
+      <p className="text-tinta-2">
+        {forKitchen ? 'Pilih petugas dapur untuk masuk ke layar dapur:' : 'Pilih nama Anda lalu ketik PIN:'}
+      </p>
+      <div className="grid grid-cols-2 gap-2">
+        {people.data.map((person) => (
+          <button
+            key={person.id}
+            type="button"
+            onClick={() => onChoose(person)}
+            className="min-h-18 min-w-0 rounded-kartu bg-kertas px-3 py-2 text-left inset-ring inset-ring-garis inset-shadow-tuts active:bg-baki active:inset-shadow-none"
+          >
+            <span className="block truncate text-label font-tebal">{person.name}</span>
+            <span className="block text-label text-tinta-2">{ROLE_LABELS[person.role as Role]}</span>
+          </button>
+        ))}
+      </div>
+    </>
+  );
+}
+
+function PinEntry({
+  person,
+  forKitchen,
+  onBack,
+}: {
+  person: Person;
+  forKitchen: boolean;
+  onBack: () => void;
+}) {
+  const [pin, setPin] = useState('');
+  const [forgotten, setForgotten] = useState(false);
+  const { error, busy, attempt, clearError } = useSignIn();
+
+  const submit = async (typed: string) => {
+    if (busy) return;
+    const ok = await attempt(() => useAuthStore.getState().loginPin(person.id, typed));
+    if (!ok) setPin('');
+  };
+  const startAnew = () => {
+    setPin('');
+    clearError();
+    setForgotten(false);
+  };
+
+  if (forgotten) return <ForgotPinPanel userId={person.id} onDone={startAnew} />;
+  return (
+    <div className="mx-auto flex w-full max-w-90 flex-col gap-4">
+      <div className="flex items-center justify-center gap-3">
+        <Avatar name={person.name} />
+        <p className="min-w-0">
+          <span className="block text-label text-tinta-2">
+            {forKitchen ? 'Masuk layar dapur sebagai' : 'Login sebagai'}
+          </span>
+          <strong className="block truncate text-judul font-tebal">{person.name}</strong>
+        </p>
+      </div>
+      <PinPad
+        value={pin}
+        onChange={(typed) => {
+          setPin(typed);
+          clearError();
+        }}
+        onSubmit={(typed) => void submit(typed)}
+        disabled={busy}
+      />
+      {error && (
+        <p role="alert" className="text-center text-label text-bahaya">
+          {error}
+        </p>
+      )}
+      <div className="grid grid-cols-2 gap-3">
+        <Button onClick={onBack}>{forKitchen ? '← Ganti Petugas' : '← Ganti Kasir'}</Button>
+        <Button
+          kind="aksi"
+          busy={busy && 'Memproses...'}
+          disabled={pin.length < 4}
+          onClick={() => void submit(pin)}
+        >
+          Masuk
+        </Button>
+      </div>
+      <Button kind="polos" size="sedang" onClick={() => setForgotten(true)}>
+        Lupa PIN?
+      </Button>
+    </div>
+  );
+}

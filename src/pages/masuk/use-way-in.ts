@@ -21,9 +21,7 @@ export function useWayIn(mode: SignInMode): void {
     if (!user || isLocked) return;
     let shown = true;
     const findDoor = async (): Promise<SignInMode> => {
-      if (!signsInHere.current) {
-        return isKitchenStationEntry(await readEntryMode(user.id, user.role), kitchen) ? 'dapur' : 'pin';
-      }
+      if (!signsInHere.current) return readLastDoor(user, kitchen);
       if (mode !== 'email') await saveEntryMode(mode === 'dapur' ? 'dapur' : 'kasir', user.id);
       return mode;
     };
@@ -32,4 +30,12 @@ export function useWayIn(mode: SignInMode): void {
       shown = false;
     };
   }, [user, isLocked, mode, kitchen, navigate]);
+}
+
+/** The way back for somebody who did not choose a door just now. */
+export async function readLastDoor(
+  user: { id: string; role: string },
+  kitchen: boolean,
+): Promise<'dapur' | 'pin'> {
+  return isKitchenStationEntry(await readEntryMode(user.id, user.role), kitchen) ? 'dapur' : 'pin';
 }

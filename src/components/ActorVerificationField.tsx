@@ -1,0 +1,52 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { actorProofQuery } from '@/services/accounts/kredensial.queries';
+import { PinField } from './PinField';
+import { PasswordField } from './ui/TextField';
+
+export interface ActorProof {
+  perlu: boolean;
+  jenis: 'pin' | 'sandi';
+  typed: string;
+  setTyped: (typed: string) => void;
+  /** Enough is typed to go on; also when nothing is needed. */
+  lengkap: boolean;
+  bukti: { pin?: string; sandi?: string };
+}
+
+/** A PIN that the central server keeps is set only by somebody who proves himself there. */
+export function useActorProof(actorId: string, targetId: string, active = true): ActorProof {
+  const [typed, setTyped] = useState('');
+  const { data } = useQuery(actorProofQuery(actorId, targetId));
+  const perlu = active && data?.perlu === true;
+  const jenis = data?.jenis ?? 'pin';
+  const complete = jenis === 'pin' ? typed.length === 6 : typed !== '';
+  return {
+    perlu,
+    jenis,
+    typed,
+    setTyped,
+    lengkap: !perlu || complete,
+    bukti: perlu ? { [jenis]: typed } : {},
+  };
+}
+
+export function ActorVerificationField({ proof }: { proof: ActorProof }) {
+  if (!proof.perlu) return null;
+  const field = { value: proof.typed, onChange: proof.setTyped };
+  const explanation = 'PIN akun ini disimpan di pusat dan berlaku di semua tablet.';
+  return proof.jenis === 'pin' ? (
+    <PinField
+      {...field}
+      label="PIN Anda"
+      hint={`${explanation} Ketik PIN Anda sendiri untuk mengesahkannya.`}
+    />
+  ) : (
+    <PasswordField
+      {...field}
+      label="Sandi dashboard Anda"
+      autoComplete="off"
+      hint={`${explanation} Ketik sandi dashboard Anda untuk mengesahkannya.`}
+    />
+  );
+}

@@ -1,0 +1,21 @@
+import { useMutation } from '@tanstack/react-query';
+
+/** Runs one save at a time. What refuses it, the form's own checks included, throws the sentence to show. */
+export function useSave<Input = void, Result = unknown>(
+  task: (input: Input) => Promise<Result>,
+  { fallback = 'Gagal menyimpan.', onDone }: { fallback?: string; onDone?: (result: Result) => unknown } = {},
+) {
+  const { mutate, reset, isPending, isSuccess, error } = useMutation({
+    mutationFn: task,
+    onSuccess: (result) => onDone?.(result),
+  });
+  return {
+    save: (input: Input) => {
+      if (!isPending) mutate(input);
+    },
+    busy: isPending,
+    done: isSuccess,
+    error: error && (error.message || fallback),
+    forget: reset,
+  };
+}

@@ -58,7 +58,7 @@ export function BottomBar() {
     <nav
       ref={bar}
       aria-label="Menu utama"
-      className="relative z-30 grid shrink-0 auto-cols-fr grid-flow-col border-t border-garis bg-kertas pb-[env(safe-area-inset-bottom)]"
+      className="relative z-30 grid shrink-0 auto-cols-auto grid-flow-col tegak:auto-cols-fr border-t border-garis bg-kertas pb-[env(safe-area-inset-bottom)]"
     >
       {items.map(({ id, jalur }) => {
         const Icon = ICONS[id];

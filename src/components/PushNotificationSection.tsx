@@ -36,30 +36,32 @@ export function PushNotificationSection() {
     void retryPushSetup().finally(() => setBusy(false));
   };
   return (
-    <Panel title="Notifikasi pesanan masuk" className="flex flex-col gap-4">
-      <div className="flex gap-3">
-        <BellRing
-          className={`size-6 shrink-0 ${status === 'aktif' ? 'text-baik' : 'text-awas'}`}
-          aria-hidden
-        />
-        <div>
-          <p className="font-tebal">{title}</p>
-          <p className="text-label text-tinta-2">{explanation}</p>
+    <Panel title="Notifikasi pesanan masuk">
+      <div className="flex flex-col gap-4">
+        <div className="flex gap-3">
+          <BellRing
+            className={`size-6 shrink-0 ${status === 'aktif' ? 'text-baik' : 'text-awas'}`}
+            aria-hidden
+          />
+          <div>
+            <p className="font-tebal">{title}</p>
+            <p className="text-label text-tinta-2">{explanation}</p>
+          </div>
         </div>
+        <div className="flex flex-wrap gap-3">
+          {(status === 'belum' || status === 'gagal') && (
+            <Button busy={busy && 'Memproses…'} onClick={turnOn}>
+              Nyalakan notifikasi
+            </Button>
+          )}
+          <Button onClick={() => void playOrderChime()}>Coba bunyi</Button>
+        </div>
+        <p className="text-kecil text-tinta-2">
+          Di HP Xiaomi, Oppo, Vivo atau Realme, matikan penghemat baterai untuk Sorvena supaya notifikasi
+          tidak terlambat: Setelan, Aplikasi, Sorvena, Penghemat baterai, pilih Tanpa batasan. Bunyi mengikuti
+          volume dering HP.
+        </p>
       </div>
-      <div className="flex flex-wrap gap-3">
-        {(status === 'belum' || status === 'gagal') && (
-          <Button busy={busy && 'Memproses…'} onClick={turnOn}>
-            Nyalakan notifikasi
-          </Button>
-        )}
-        <Button onClick={() => void playOrderChime()}>Coba bunyi</Button>
-      </div>
-      <p className="text-kecil text-tinta-2">
-        Di HP Xiaomi, Oppo, Vivo atau Realme, matikan penghemat baterai untuk Sorvena supaya notifikasi tidak
-        terlambat: Setelan, Aplikasi, Sorvena, Penghemat baterai, pilih Tanpa batasan. Bunyi mengikuti volume
-        dering HP.
-      </p>
     </Panel>
   );
 }

@@ -103,7 +103,7 @@ function Entry({ entry, tag }: { entry: MenuEntry; tag: React.ReactNode }) {
     <button
       type="button"
       onClick={() => void navigate(entry.jalur)}
-      className="relative flex min-h-20 min-w-0 flex-col gap-2 rounded-kartu bg-kertas p-3 text-left shadow-kartu active:translate-y-0.5 active:shadow-none tegak:flex-row tegak:gap-3"
+      className="relative flex min-h-22 min-w-0 flex-col gap-2 rounded-kartu bg-kertas p-3 text-left shadow-kartu active:translate-y-0.5 active:shadow-none tegak:flex-row tegak:gap-3"
     >
       <Icon className="mt-0.5 size-6 shrink-0" aria-hidden />
       <span className="min-w-0">

@@ -123,8 +123,8 @@ export function BusinessFeaturesPage() {
         </div>
       </Panel>
       <OrderModes form={form} />
-      <Panel title="Catatan" className="text-label text-tinta-2">
-        <ul className="flex list-disc flex-col gap-1 pl-5">
+      <Panel title="Catatan">
+        <ul className="flex list-disc flex-col gap-1 pl-5 text-label text-tinta-2">
           <li>Menonaktifkan fitur tidak menghapus data — hanya menyembunyikan menu dan tombol terkait.</li>
           <li>Jika resep dinonaktifkan, stok bahan baku TIDAK akan otomatis berkurang saat penjualan.</li>
           <li>

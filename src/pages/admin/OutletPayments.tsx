@@ -12,57 +12,63 @@ import { PAYMENT_METHODS, type Outlet, type OutletForm } from './outlet-form';
 interface PaymentsProps {
   form: OutletForm;
   outlet: Outlet;
-  editable: boolean;
+  /** Who sets these values, when it isn't this tablet. */
+  lockedBy?: string;
   change: (changes: Partial<OutletForm>) => void;
 }
 
 /** How guests may pay here, and what they need for it. */
-export function OutletPayments({ form, outlet, editable, change }: PaymentsProps) {
+export function OutletPayments({ form, outlet, lockedBy, change }: PaymentsProps) {
   return (
-    <Panel title="Metode Pembayaran" className="flex flex-col gap-4">
-      <div className="grid gap-2 tegak:grid-cols-2 lebar:grid-cols-3">
-        {PAYMENT_METHODS.map(({ key, label }) => (
-          <ChoiceRow
-            key={key}
-            kind="checkbox"
-            checked={form[key]}
-            disabled={!editable}
-            onSelect={() => change({ [key]: !form[key] })}
-          >
-            {label}
-          </ChoiceRow>
-        ))}
+    <Panel title="Metode Pembayaran">
+      <div className="flex flex-col gap-4">
+        <div className="grid gap-2 tegak:grid-cols-2 lebar:grid-cols-3">
+          {PAYMENT_METHODS.map(({ key, label }) => (
+            <ChoiceRow
+              key={key}
+              kind="checkbox"
+              checked={form[key]}
+              disabled={Boolean(lockedBy)}
+              onSelect={() => change({ [key]: !form[key] })}
+            >
+              {label}
+            </ChoiceRow>
+          ))}
+        </div>
+        {form.payment_qris && <Qris form={form} outlet={outlet} lockedBy={lockedBy} change={change} />}
+        {form.payment_transfer && (
+          <fieldset className="border-t border-garis pt-4">
+            <legend className="float-left mb-2 w-full font-tebal">Info Rekening Transfer:</legend>
+            <div className="clear-both grid gap-4 tegak:grid-cols-3">
+              <TextField
+                lockedBy={lockedBy}
+                label="Nama bank"
+                placeholder="mis. BCA, Mandiri"
+                value={form.bankName}
+                onChange={(bankName) => change({ bankName })}
+              />
+              <TextField
+                lockedBy={lockedBy}
+                label="Nomor rekening"
+                inputMode="numeric"
+                value={form.accountNumber}
+                onChange={(accountNumber) => change({ accountNumber })}
+              />
+              <TextField
+                lockedBy={lockedBy}
+                label="Nama pemilik rekening"
+                value={form.accountName}
+                onChange={(accountName) => change({ accountName })}
+              />
+            </div>
+          </fieldset>
+        )}
       </div>
-      {form.payment_qris && <Qris form={form} outlet={outlet} editable={editable} change={change} />}
-      {form.payment_transfer && (
-        <fieldset disabled={!editable} className="border-t border-garis pt-4">
-          <legend className="float-left mb-2 w-full font-tebal">Info Rekening Transfer:</legend>
-          <div className="clear-both grid gap-4 tegak:grid-cols-3">
-            <TextField
-              label="Nama bank"
-              placeholder="mis. BCA, Mandiri"
-              value={form.bankName}
-              onChange={(bankName) => change({ bankName })}
-            />
-            <TextField
-              label="Nomor rekening"
-              inputMode="numeric"
-              value={form.accountNumber}
-              onChange={(accountNumber) => change({ accountNumber })}
-            />
-            <TextField
-              label="Nama pemilik rekening"
-              value={form.accountName}
-              onChange={(accountName) => change({ accountName })}
-            />
-          </div>
-        </fieldset>
-      )}
     </Panel>
   );
 }
 
-function Qris({ form, outlet, editable, change }: PaymentsProps) {
+function Qris({ form, outlet, lockedBy, change }: PaymentsProps) {
   const upload = useMutation({
     mutationFn: async () => {
       if (await uploadQrisImage(outlet.id)) await useAppStore.getState().hydrateFromDb();
@@ -74,7 +80,7 @@ function Qris({ form, outlet, editable, change }: PaymentsProps) {
       ? 'Dari gambar dasbor'
       : null;
   return (
-    <fieldset disabled={!editable} className="border-t border-garis pt-4">
+    <fieldset className="border-t border-garis pt-4">
       <legend className="float-left mb-2 w-full font-tebal">Konfigurasi QRIS:</legend>
       <div className="clear-both grid items-start gap-4 tegak:grid-cols-2">
         <div>
@@ -84,7 +90,7 @@ function Qris({ form, outlet, editable, change }: PaymentsProps) {
               size="sedang"
               icon={<ImagePlus className="size-5.5" aria-hidden />}
               busy={upload.isPending && 'Menyimpan…'}
-              disabled={!editable}
+              disabled={Boolean(lockedBy)}
               onClick={() => upload.mutate()}
             >
               {source ? 'Ganti gambar' : 'Pilih gambar'}
@@ -103,6 +109,7 @@ function Qris({ form, outlet, editable, change }: PaymentsProps) {
           </p>
         </div>
         <TextField
+          lockedBy={lockedBy}
           label="Nama Merchant"
           placeholder="mis. Kedai Serambi"
           value={form.merchantName}

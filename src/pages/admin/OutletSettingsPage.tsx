@@ -53,7 +53,8 @@ const ROUNDING_MODES = [
 
 interface SectionProps {
   form: OutletForm;
-  editable: boolean;
+  /** Who sets these values, when it isn't this tablet. */
+  lockedBy?: string;
   change: (changes: Partial<OutletForm>) => void;
 }
 
@@ -68,7 +69,7 @@ export function OutletSettingsPage() {
 function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | undefined }) {
   const { form, change, saving, asking, ask, cancel } = useOutletForm(outlet);
   const editable = linked === false;
-  const section = { form, editable, change };
+  const section = { form, change, lockedBy: editable ? undefined : 'Diatur di dashboard.' };
   return (
     <Screen
       title="Pengaturan Outlet"
@@ -103,139 +104,143 @@ function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | 
   );
 }
 
-function Info({ form, editable, change }: SectionProps) {
+function Info({ form, lockedBy, change }: SectionProps) {
   return (
-    <Panel title="Info Outlet" className="grid gap-x-4 gap-y-3 tegak:grid-cols-2">
-      <TextField
-        label="Nama Outlet *"
-        disabled={!editable}
-        error={fieldProblems(form).name}
-        value={form.name}
-        onChange={(name) => change({ name })}
-      />
-      <TextField
-        label="No. HP / WhatsApp"
-        type="tel"
-        disabled={!editable}
-        value={form.phone}
-        onChange={(phone) => change({ phone })}
-      />
-      <TextArea
-        className="tegak:col-span-2"
-        label="Alamat"
-        rows={2}
-        disabled={!editable}
-        value={form.address}
-        onChange={(address) => change({ address })}
-      />
+    <Panel title="Info Outlet">
+      <div className="grid gap-x-4 gap-y-3 tegak:grid-cols-2">
+        <TextField
+          label="Nama Outlet *"
+          lockedBy={lockedBy}
+          error={fieldProblems(form).name}
+          value={form.name}
+          onChange={(name) => change({ name })}
+        />
+        <TextField
+          label="No. HP / WhatsApp"
+          type="tel"
+          lockedBy={lockedBy}
+          value={form.phone}
+          onChange={(phone) => change({ phone })}
+        />
+        <TextArea
+          className="tegak:col-span-2"
+          label="Alamat"
+          rows={2}
+          lockedBy={lockedBy}
+          value={form.address}
+          onChange={(address) => change({ address })}
+        />
+      </div>
     </Panel>
   );
 }
 
-function Tax({ form, editable, change }: SectionProps) {
+function Tax({ form, lockedBy, change }: SectionProps) {
   const problems = fieldProblems(form);
   const fixedRate = TAX_RATES[form.taxType];
+  const fixedRateReason =
+    fixedRate && `${form.taxType.toUpperCase()} selalu ${fixedRate}%. Pilih CUSTOM untuk mengisi sendiri.`;
   return (
-    <Panel title="Pajak & Service" className="grid gap-4 tegak:grid-cols-2">
-      <div className="tegak:col-span-2">
-        <p className="mb-1 text-label text-tinta-2">Tipe Pajak</p>
-        <SegmentedChoice
-          label="Tipe Pajak"
-          pilihan={TAX_TYPES}
-          nilai={form.taxType}
-          disabled={!editable}
-          onUbah={(taxType) => change({ taxType, taxRate: TAX_RATES[taxType] ?? form.taxRate })}
-        />
-      </div>
-      <TextField
-        label="Rate Pajak (%)"
-        inputMode="decimal"
-        disabled={!editable}
-        lockedBy={
-          fixedRate &&
-          `${form.taxType.toUpperCase()} selalu ${fixedRate}%. Pilih CUSTOM untuk mengisi sendiri.`
-        }
-        error={problems.taxRate}
-        value={form.taxRate}
-        onChange={(taxRate) => change({ taxRate })}
-      />
-      <TextField
-        label="Service Charge (%)"
-        inputMode="decimal"
-        disabled={!editable}
-        error={problems.serviceRate}
-        value={form.serviceRate}
-        onChange={(serviceRate) => change({ serviceRate })}
-      />
-      <div className="tegak:col-span-2">
-        <p className="mb-1 text-label text-tinta-2">Mode Harga</p>
-        <SegmentedChoice
-          label="Mode Harga"
-          pilihan={PRICE_MODES}
-          nilai={form.priceMode}
-          disabled={!editable}
-          onUbah={(priceMode) => change({ priceMode })}
-        />
-      </div>
-    </Panel>
-  );
-}
-
-function Rounding({ form, editable, change }: SectionProps) {
-  return (
-    <Panel title="Pembulatan" className="flex flex-col gap-4">
-      <div>
-        <p className="mb-1 text-label text-tinta-2">Bulatkan ke</p>
-        <SegmentedChoice
-          label="Bulatkan ke"
-          pilihan={ROUNDING_STEPS}
-          nilai={String(form.roundingStep) as '0'}
-          disabled={!editable}
-          onUbah={(step) => change({ roundingStep: Number(step) })}
-        />
-      </div>
-      {form.roundingStep > 0 && (
-        <div>
-          <p className="mb-1 text-label text-tinta-2">Mode Pembulatan</p>
+    <Panel title="Pajak & Service">
+      <div className="grid gap-4 tegak:grid-cols-2">
+        <div className="tegak:col-span-2">
+          <p className="mb-1 text-label text-tinta-2">Tipe Pajak</p>
           <SegmentedChoice
-            label="Mode Pembulatan"
-            pilihan={ROUNDING_MODES}
-            nilai={form.roundingMode as 'up'}
-            disabled={!editable}
-            onUbah={(roundingMode) => change({ roundingMode })}
+            label="Tipe Pajak"
+            pilihan={TAX_TYPES}
+            nilai={form.taxType}
+            disabled={Boolean(lockedBy)}
+            onUbah={(taxType) => change({ taxType, taxRate: TAX_RATES[taxType] ?? form.taxRate })}
           />
         </div>
-      )}
-      <p className="font-tegas">{roundingExampleText(form.roundingMode, form.roundingStep)}</p>
-      <p className="text-label text-tinta-2">
-        Pembulatan dipakai supaya total bisa dibayar pas dengan uang tunai. Pembulatan berlaku untuk semua
-        cara bayar dan tercetak di struk sebagai baris Pembulatan. Kasir dan tamu melihat angka yang sama.
-        Pilihan yang paling aman bagi tamu adalah Ke bawah: tamu tidak pernah membayar lebih dari harga
-        sebenarnya. Selisihnya tersimpan di tiap nota.
-      </p>
+        <TextField
+          label="Rate Pajak (%)"
+          inputMode="decimal"
+          lockedBy={lockedBy ?? fixedRateReason}
+          error={problems.taxRate}
+          value={form.taxRate}
+          onChange={(taxRate) => change({ taxRate })}
+        />
+        <TextField
+          label="Service Charge (%)"
+          inputMode="decimal"
+          lockedBy={lockedBy}
+          error={problems.serviceRate}
+          value={form.serviceRate}
+          onChange={(serviceRate) => change({ serviceRate })}
+        />
+        <div className="tegak:col-span-2">
+          <p className="mb-1 text-label text-tinta-2">Mode Harga</p>
+          <SegmentedChoice
+            label="Mode Harga"
+            pilihan={PRICE_MODES}
+            nilai={form.priceMode}
+            disabled={Boolean(lockedBy)}
+            onUbah={(priceMode) => change({ priceMode })}
+          />
+        </div>
+      </div>
     </Panel>
   );
 }
 
-function Receipt({ form, editable, change }: SectionProps) {
+function Rounding({ form, lockedBy, change }: SectionProps) {
+  return (
+    <Panel title="Pembulatan">
+      <div className="flex flex-col gap-4">
+        <div>
+          <p className="mb-1 text-label text-tinta-2">Bulatkan ke</p>
+          <SegmentedChoice
+            label="Bulatkan ke"
+            pilihan={ROUNDING_STEPS}
+            nilai={String(form.roundingStep) as '0'}
+            disabled={Boolean(lockedBy)}
+            onUbah={(step) => change({ roundingStep: Number(step) })}
+          />
+        </div>
+        {form.roundingStep > 0 && (
+          <div>
+            <p className="mb-1 text-label text-tinta-2">Mode Pembulatan</p>
+            <SegmentedChoice
+              label="Mode Pembulatan"
+              pilihan={ROUNDING_MODES}
+              nilai={form.roundingMode as 'up'}
+              disabled={Boolean(lockedBy)}
+              onUbah={(roundingMode) => change({ roundingMode })}
+            />
+          </div>
+        )}
+        <p className="font-tegas">{roundingExampleText(form.roundingMode, form.roundingStep)}</p>
+        <p className="text-label text-tinta-2">
+          Pembulatan dipakai supaya total bisa dibayar pas dengan uang tunai. Pembulatan berlaku untuk semua
+          cara bayar dan tercetak di struk sebagai baris Pembulatan. Kasir dan tamu melihat angka yang sama.
+          Pilihan yang paling aman bagi tamu adalah Ke bawah: tamu tidak pernah membayar lebih dari harga
+          sebenarnya. Selisihnya tersimpan di tiap nota.
+        </p>
+      </div>
+    </Panel>
+  );
+}
+
+function Receipt({ form, lockedBy, change }: SectionProps) {
   return (
     <LinkPanel title="Struk" link="Atur Tampilan Struk" to="/settings/receipt-branding">
       <ToggleSwitch
         label="Tampilkan Service Charge"
         checked={form.showService}
-        disabled={!editable}
+        disabled={Boolean(lockedBy)}
         onChange={(showService) => change({ showService })}
       />
       <ToggleSwitch
         label="Tampilkan Pajak"
         checked={form.showTax}
-        disabled={!editable}
+        disabled={Boolean(lockedBy)}
         onChange={(showTax) => change({ showTax })}
       />
       <ToggleSwitch
         label="Tampilkan Pembulatan"
         checked={form.showRounding}
-        disabled={!editable}
+        disabled={Boolean(lockedBy)}
         onChange={(showRounding) => change({ showRounding })}
       />
     </LinkPanel>

@@ -28,12 +28,13 @@ export function AboutUpdatePage() {
       subtitle="Versi aplikasi dan pemeriksaan pembaruan"
       back={signedIn ? '/semua-menu' : '/login'}
     >
-      <Panel className="flex flex-wrap items-center justify-between gap-4">
-        <AppLogo />
-        <p className="text-right">
-          <span className="block font-tebal">Versi {APP_VERSION.nama}</span>
-          <span className="text-label text-tinta-2">build {APP_VERSION.kode}</span>
-        </p>
+      <Panel className="flex items-center gap-4">
+        <AppLogo withName={false} />
+        <div className="min-w-0 flex-1">
+          <p className="text-judul font-tebal">Sorvena POS</p>
+          <p className="text-tinta-2">Versi {APP_VERSION.nama}</p>
+        </div>
+        <p className="text-label text-tinta-2">build {APP_VERSION.kode}</p>
       </Panel>
       {check?.newer ? (
         <NewVersion latest={check.latest} />
@@ -58,21 +59,23 @@ export function AboutUpdatePage() {
 
 function NewVersion({ latest }: { latest: LatestVersion }) {
   return (
-    <Panel title="Versi baru tersedia" className="flex flex-col gap-3">
-      <p className="font-tebal">Versi {latest.version_name}</p>
-      {latest.catatan && (
-        <div className="rounded-tombol bg-baki px-4 py-3">
-          <p className="text-label font-tebal">Yang baru:</p>
-          <p className="whitespace-pre-line">{latest.catatan}</p>
-        </div>
-      )}
-      <p className="text-tinta-2">
-        Berkasnya diunduh lewat peramban. Setelah selesai, ketuk berkasnya untuk memasang — data di perangkat
-        ini tidak terhapus.
-      </p>
-      <Button kind="aksi" className="self-end" onClick={() => openExternalLink(latest.download_url)}>
-        Update Sekarang
-      </Button>
+    <Panel title="Versi baru tersedia">
+      <div className="flex flex-col gap-3">
+        <p className="font-tebal">Versi {latest.version_name}</p>
+        {latest.catatan && (
+          <div className="rounded-tombol bg-baki px-4 py-3">
+            <p className="text-label font-tebal">Yang baru:</p>
+            <p className="whitespace-pre-line">{latest.catatan}</p>
+          </div>
+        )}
+        <p className="text-tinta-2">
+          Berkasnya diunduh lewat peramban. Setelah selesai, ketuk berkasnya untuk memasang — data di
+          perangkat ini tidak terhapus.
+        </p>
+        <Button kind="aksi" className="self-end" onClick={() => openExternalLink(latest.download_url)}>
+          Update Sekarang
+        </Button>
+      </div>
     </Panel>
   );
 }

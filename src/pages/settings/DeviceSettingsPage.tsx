@@ -6,7 +6,6 @@ import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { Screen } from '@/components/ui/Screen';
-import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { ORDER_MODES, parseOrderModes, resolveDefaultOrderMode, type OrderMode } from '@/lib/business-types';
@@ -49,65 +48,78 @@ export function DeviceSettingsPage() {
           tersedia, wajib shift, batas diskon dan batas belanja, diatur di Kelola usaha, menu Pengaturan.
         </Notice>
       )}
-      <Panel title="Mode Order" className="flex flex-col gap-4">
-        {!linked && (
-          <ActiveModes
-            modes={shared.modes}
-            onChange={(modes) =>
-              setRules({
-                shared: { ...shared, modes },
-                device: { ...device, defaultMode: resolveDefaultOrderMode(device.defaultMode, modes) },
-              })
-            }
+      <Panel title="Mode Order">
+        <div className="flex flex-col gap-4">
+          {!linked && (
+            <ActiveModes
+              modes={shared.modes}
+              onChange={(modes) =>
+                setRules({
+                  shared: { ...shared, modes },
+                  device: { ...device, defaultMode: resolveDefaultOrderMode(device.defaultMode, modes) },
+                })
+              }
+            />
+          )}
+          <div>
+            <p className="mb-1 text-label text-tinta-2">Mode Order Default</p>
+            <div
+              role="radiogroup"
+              aria-label="Mode Order Default"
+              className="grid grid-cols-2 gap-2 lebar:grid-cols-4"
+            >
+              {ORDER_MODES.filter(({ mode }) => shared.modes.includes(mode)).map(({ mode, label }) => (
+                <ChoiceRow
+                  key={mode}
+                  kind="radio"
+                  checked={mode === device.defaultMode}
+                  onSelect={() => change({ defaultMode: mode })}
+                >
+                  {label}
+                </ChoiceRow>
+              ))}
+            </div>
+          </div>
+        </div>
+      </Panel>
+      <Panel title="Perangkat">
+        <div className="grid gap-4 tegak:grid-cols-2">
+          <TextField
+            label="Nama Perangkat"
+            placeholder="mis. Kasir 1, Kasir Bar"
+            value={device.deviceName}
+            onChange={(deviceName) => change({ deviceName })}
           />
-        )}
-        <div>
-          <p className="mb-1 text-label text-tinta-2">Mode Order Default</p>
-          <SegmentedChoice
-            label="Mode Order Default"
-            nilai={device.defaultMode}
-            onUbah={(defaultMode) => change({ defaultMode })}
-            pilihan={ORDER_MODES.filter(({ mode }) => shared.modes.includes(mode)).map(({ mode, label }) => ({
-              id: mode,
-              label,
-            }))}
+          <TextField
+            label="Kode Perangkat (read-only)"
+            lockedBy="Diberikan oleh sistem."
+            value={useAppStore.getState().getSetting('device_code') || '—'}
+            onChange={() => undefined}
           />
         </div>
       </Panel>
-      <Panel title="Perangkat" className="grid gap-4 tegak:grid-cols-2">
-        <TextField
-          label="Nama Perangkat"
-          placeholder="mis. Kasir 1, Kasir Bar"
-          value={device.deviceName}
-          onChange={(deviceName) => change({ deviceName })}
-        />
-        <TextField
-          label="Kode Perangkat (read-only)"
-          lockedBy="Diberikan oleh sistem."
-          value={useAppStore.getState().getSetting('device_code') || '—'}
-          onChange={() => undefined}
-        />
-      </Panel>
       {linked && <PushNotificationSection />}
-      <Panel title="Keamanan" className="flex flex-col gap-2">
-        {!linked && (
-          <ToggleSwitch
-            label="Wajib Shift"
-            description="POS membutuhkan shift aktif untuk transaksi"
-            checked={shared.shiftRequired}
-            onChange={(shiftRequired) => setRules({ device, shared: { ...shared, shiftRequired } })}
+      <Panel title="Keamanan">
+        <div className="flex flex-col gap-2">
+          {!linked && (
+            <ToggleSwitch
+              label="Wajib Shift"
+              description="POS membutuhkan shift aktif untuk transaksi"
+              checked={shared.shiftRequired}
+              onChange={(shiftRequired) => setRules({ device, shared: { ...shared, shiftRequired } })}
+            />
+          )}
+          <TextField
+            label="Auto-Lock (menit, 0 = off)"
+            type="number"
+            inputMode="numeric"
+            min={0}
+            placeholder="10"
+            hint="Tablet terkunci sendiri bila tidak disentuh sekian menit. Isi 0 supaya tidak pernah terkunci sendiri. Aktivitas di dashboard dan Layar Meja tidak membuat tablet terkunci."
+            value={device.autoLockMinutes}
+            onChange={(autoLockMinutes) => change({ autoLockMinutes })}
           />
-        )}
-        <TextField
-          label="Auto-Lock (menit, 0 = off)"
-          type="number"
-          inputMode="numeric"
-          min={0}
-          placeholder="10"
-          hint="Tablet terkunci sendiri bila tidak disentuh sekian menit. Isi 0 supaya tidak pernah terkunci sendiri. Aktivitas di dashboard dan Layar Meja tidak membuat tablet terkunci."
-          value={device.autoLockMinutes}
-          onChange={(autoLockMinutes) => change({ autoLockMinutes })}
-        />
+        </div>
       </Panel>
       {!linked && <ApprovalLimits shared={shared} onChange={(next) => setRules({ device, shared: next })} />}
     </Screen>

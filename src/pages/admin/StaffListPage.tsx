@@ -1,0 +1,126 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { ChevronRight } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { AllMenusButton } from '@/components/AllMenusButton';
+import { Avatar } from '@/components/ui/Avatar';
+import { Button } from '@/components/ui/Button';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { StateTag } from '@/components/ui/StateTag';
+import { TabBar } from '@/components/ui/TabBar';
+import { ROLE_LABELS, type Role } from '@/lib/hak-akses';
+import { STAFF_KEY, staffListQuery } from '@/services/accounts/staff.queries';
+import { hakKasirDiLuarStandar, type StaffMember } from '@/services/accounts/staff.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { StaffForm } from './staff/StaffForm';
+
+const ROLE_FILTERS = [
+  { id: 'all', label: 'Semua Role' },
+  { id: 'owner', label: 'Owner' },
+  { id: 'manager', label: 'Manajer' },
+  { id: 'cashier', label: 'Kasir' },
+] as const;
+const SHOWN = [
+  { id: 'active', label: 'Aktif saja' },
+  { id: 'all', label: 'Semua' },
+] as const;
+
+/** Everybody who works here. */
+export function StaffListPage() {
+  const actorId = useAuthStore((state) => state.currentUser?.id);
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const cache = useQueryClient();
+  const [shown, setShown] = useState<(typeof SHOWN)[number]['id']>('active');
+  const [role, setRole] = useState<(typeof ROLE_FILTERS)[number]['id']>('all');
+  const [adding, setAdding] = useState(false);
+  const staff = useQuery(staffListQuery(outletId, shown === 'all'));
+  return (
+    <Screen
+      title="Karyawan"
+      aside={
+        <>
+          {actorId && (
+            <Button kind="aksi" size="sedang" onClick={() => setAdding(true)}>
+              + Tambah
+            </Button>
+          )}
+          <AllMenusButton />
+        </>
+      }
+    >
+      <div className="flex flex-col gap-3 tegak:flex-row tegak:items-center tegak:justify-between">
+        <TabBar look="isi" label="Role" tabs={ROLE_FILTERS} value={role} onChange={setRole} />
+        <SegmentedChoice label="Akun yang tampil" pilihan={SHOWN} nilai={shown} onUbah={setShown} />
+      </div>
+      {staff.isPending && <LoadingRows />}
+      {staff.isError && (
+        <ErrorState
+          message="Daftar karyawan belum bisa dibaca."
+          action={<Button onClick={() => void staff.refetch()}>Coba lagi</Button>}
+        />
+      )}
+      {staff.data && (
+        <>
+          <WideRightsNotice staff={staff.data} />
+          <StaffRows staff={staff.data.filter((member) => role === 'all' || member.role === role)} />
+        </>
+      )}
+      {adding && actorId && (
+        <StaffForm
+          actorId={actorId}
+          onClose={() => setAdding(false)}
+          onSaved={() => {
+            setAdding(false);
+            void cache.invalidateQueries({ queryKey: STAFF_KEY });
+          }}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function WideRightsNotice({ staff }: { staff: StaffMember[] }) {
+  const wide = staff.filter(
+    ({ role, permissions }) => role === 'cashier' && hakKasirDiLuarStandar(permissions).length > 0,
+  );
+  if (wide.length === 0) return null;
+  return (
+    <Notice tone="awas">
+      <strong>{wide.length} kasir</strong> punya hak di luar standar kasir, misalnya melihat laporan usaha
+      atau mengubah stok: {wide.map(({ name }) => name).join(', ')}. Buka detailnya untuk merapikan bila tidak
+      sengaja diberikan.
+    </Notice>
+  );
+}
+
+function StaffRows({ staff }: { staff: StaffMember[] }) {
+  const navigate = useNavigate();
+  if (staff.length === 0) return <EmptyState drawing="karyawan" message="Belum ada staf." />;
+  return (
+    <Panel flush>
+      {staff.map((member) => (
+        <ListRow
+          key={member.id}
+          before={<Avatar name={member.name} />}
+          title={member.name}
+          tag={member.is_active === 1 ? null : <StateTag state="batal">Nonaktif</StateTag>}
+          detail={member.email}
+          amount={
+            <span className="flex shrink-0 items-center gap-2 text-label text-tinta-2">
+              {ROLE_LABELS[member.role as Role]}
+              <ChevronRight className="size-5" aria-hidden />
+            </span>
+          }
+          onClick={() => void navigate(`/admin/staff/${member.id}`)}
+        />
+      ))}
+    </Panel>
+  );
+}

@@ -1,0 +1,188 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useState } from 'react';
+import { Avatar } from '@/components/ui/Avatar';
+import { Button } from '@/components/ui/Button';
+import { DataTable, type Column } from '@/components/ui/DataTable';
+import { ListRow } from '@/components/ui/ListRow';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { StateTag } from '@/components/ui/StateTag';
+import { TextField } from '@/components/ui/TextField';
+import { showToast } from '@/components/ui/Toast';
+import { useBusinessDate } from '@/components/use-business-date';
+import { isOwnerOrManager } from '@/lib/hak-akses';
+import { backRouteForScreen } from '@/lib/menu-model';
+import { formatDateTime } from '@/lib/time';
+import {
+  attendanceListQuery,
+  attendanceSummaryQuery,
+  openAttendanceQuery,
+} from '@/services/accounts/absensi.queries';
+import {
+  clockIn,
+  clockOut,
+  formatClockTime,
+  formatWorkMinutes,
+  todayWibPlusDays,
+  type AttendanceSummary,
+  type listAttendance,
+} from '@/services/accounts/absensi.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useMenuModel } from '@/stores/menu-model';
+
+type Stay = Awaited<ReturnType<typeof listAttendance>>[number];
+
+const DAYS_SHOWN = 30;
+const NOTICE_MS = 3000;
+
+/** Who came and went when. People without the right to manage staff see only themselves. */
+export function AttendancePage() {
+  const { menu, siap } = useMenuModel();
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const seesAll = useAuthStore(
+    ({ currentUser, permissions }) =>
+      isOwnerOrManager(currentUser?.role ?? '') || permissions?.can_manage_staff === 1,
+  );
+  const [from, setFrom] = useState(() => todayWibPlusDays(1 - DAYS_SHOWN));
+  const [to, setTo] = useState(() => todayWibPlusDays(0));
+  const summary = useQuery(attendanceSummaryQuery(outletId, from, to));
+  const list = useQuery(attendanceListQuery(outletId, from, to));
+  const visible = (row: { user_id: string }) => seesAll || row.user_id === userId;
+  const today = formatDay(useBusinessDate());
+
+  return (
+    <Screen
+      title="Absensi Staf"
+      subtitle={`Hari kerja: ${today}`}
+      back={menu && siap ? backRouteForScreen('absensi', menu) : undefined}
+    >
+      <ClockCard outletId={outletId} userId={userId} />
+      <div className="flex items-center gap-3">
+        <TextField
+          className="flex-1 tegak:max-w-50"
+          type="date"
+          label="Dari tanggal"
+          hideLabel
+          value={from}
+          onChange={setFrom}
+        />
+        s/d
+        <TextField
+          className="flex-1 tegak:max-w-50"
+          type="date"
+          label="Sampai tanggal"
+          hideLabel
+          value={to}
+          onChange={setTo}
+        />
+      </div>
+      {(summary.isError || list.isError) && <Notice tone="bahaya">Data absensi belum bisa dibaca.</Notice>}
+      <WorkingHours rows={(summary.data ?? []).filter(visible)} />
+      <Stays rows={(list.data ?? []).filter(visible)} withNames={seesAll} />
+    </Screen>
+  );
+}
+
+function ClockCard({ outletId, userId }: { outletId: string; userId: string }) {
+  const name = useAuthStore((state) => state.currentUser?.name) ?? '—';
+  const cache = useQueryClient();
+  const open = useQuery(openAttendanceQuery(outletId, userId));
+  const isIn = Boolean(open.data);
+  const clock = useMutation({
+    mutationFn: async () => {
+      await (isIn ? clockOut(outletId, userId) : clockIn(outletId, userId));
+      return isIn ? 'Absen pulang tercatat' : 'Absen masuk tercatat';
+    },
+    onSuccess: (text) => showToast(text, { ms: NOTICE_MS }),
+    onError: (error) => showToast(error.message || 'Gagal mencatat absensi', { failed: true, ms: NOTICE_MS }),
+    // The button says the next step, so it stays closed until the new state is read.
+    onSettled: () =>
+      Promise.all(
+        ['attendance-open', 'attendance-summary', 'attendance-list'].map((key) =>
+          cache.invalidateQueries({ queryKey: [key] }),
+        ),
+      ),
+  });
+  return (
+    <Panel className="flex flex-col gap-4 tegak:flex-row tegak:items-center">
+      <div className="flex min-w-0 flex-1 items-center gap-3">
+        <Avatar name={name} />
+        <div className="min-w-0">
+          <p className="truncate font-tebal">{name}</p>
+          <p className="text-label text-tinta-2">
+            {open.data
+              ? `Masuk sejak ${formatClockTime(open.data.clock_in)} — belum absen pulang`
+              : 'Belum absen masuk hari ini'}
+          </p>
+        </div>
+      </div>
+      <Button
+        kind="aksi"
+        className="tegak:min-w-50"
+        disabled={!userId || !outletId || open.isPending}
+        busy={clock.isPending && 'Mencatat…'}
+        onClick={() => clock.mutate()}
+      >
+        {isIn ? 'Absen Pulang' : 'Absen Masuk'}
+      </Button>
+    </Panel>
+  );
+}
+
+function WorkingHours({ rows }: { rows: AttendanceSummary[] }) {
+  return (
+    <Panel title="Rekap jam kerja" flush>
+      {rows.length === 0 && <p className="px-4 pb-4 text-tinta-2">Belum ada data absensi.</p>}
+      {rows.map((row) => (
+        <ListRow
+          key={row.user_id}
+          title={row.user_name}
+          tag={row.open_count > 0 && <StateTag state="awas">{row.open_count} belum ditutup</StateTag>}
+          detail={`${row.days_present} hari hadir`}
+          amount={<strong className="shrink-0 font-tebal">{formatWorkMinutes(row.total_minutes)}</strong>}
+        />
+      ))}
+      {rows.some((row) => row.open_count > 0) && (
+        <p className="border-t border-garis px-4 py-3 text-label text-tinta-2">
+          Absensi yang belum ditutup tidak dihitung ke total jam kerja, supaya angkanya tidak melebihi jam
+          kerja sebenarnya.
+        </p>
+      )}
+    </Panel>
+  );
+}
+
+function Stays({ rows, withNames }: { rows: Stay[]; withNames: boolean }) {
+  const columns: Column<Stay>[] = [
+    { id: 'date', title: 'Tanggal', cell: (row) => formatDay(row.work_date) },
+    { id: 'name', title: 'Staf', cell: (row) => row.user_name ?? '—' },
+    { id: 'in', title: 'Masuk', cell: (row) => formatClockTime(row.clock_in), number: true },
+    {
+      id: 'out',
+      title: 'Pulang',
+      cell: (row) => (row.clock_out ? formatClockTime(row.clock_out) : 'belum'),
+      number: true,
+    },
+  ];
+  return (
+    <Panel flush>
+      {rows.length > 0 ? (
+        <DataTable
+          label="Riwayat absensi"
+          columns={withNames ? columns : columns.filter(({ id }) => id !== 'name')}
+          rows={rows}
+          rowKey={(row) => row.id}
+        />
+      ) : (
+        <p className="p-4 text-tinta-2">Belum ada riwayat absensi di periode ini.</p>
+      )}
+    </Panel>
+  );
+}
+
+function formatDay(date: string): string {
+  return formatDateTime(new Date(`${date}T00:00`), false);
+}

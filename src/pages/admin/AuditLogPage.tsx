@@ -1,0 +1,109 @@
+import { useQuery } from '@tanstack/react-query';
+import { AllMenusButton } from '@/components/AllMenusButton';
+import { Button } from '@/components/ui/Button';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Screen } from '@/components/ui/Screen';
+import { SelectField } from '@/components/ui/SelectField';
+import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { TextField } from '@/components/ui/TextField';
+import { formatDateTime, parseStoredTime } from '@/lib/time';
+import { auditUsersQuery } from '@/services/accounts/audit-log.queries';
+import { AUDIT_CATEGORY_CHOICES } from '@/services/accounts/audit-log.service';
+import { useCanExportData } from '@/stores/hak-akses';
+import { AuditEntries } from './audit-log/AuditEntries';
+import { useAuditLog, type AuditChoices } from './audit-log/use-audit-log';
+
+const ALL = { value: '', label: 'Semua' };
+const CATEGORY_OPTIONS = [ALL, ...AUDIT_CATEGORY_CHOICES.map((name) => ({ value: name, label: name }))];
+
+/** Who did what, newest first. */
+export function AuditLogPage() {
+  const log = useAuditLog();
+  const mayExport = useCanExportData();
+  return (
+    <Screen
+      title="Audit Log"
+      subtitle="Riwayat aksi penting (login, order, void, refund, shift, dll)."
+      aside={<AllMenusButton />}
+    >
+      {log.hiddenSince && (
+        <Notice>
+          Log sejak {formatDateTime(parseStoredTime(log.hiddenSince))} belum tampil sampai laci yang masih
+          terbuka ditutup. Owner dan manajer melihat semuanya.
+        </Notice>
+      )}
+      <Filters choices={log.choices} lockedTo={log.lockedTo} onChange={log.change} />
+      <div className="flex min-h-12 items-center justify-between gap-3">
+        <p role="status" className="text-label text-tinta-2">
+          {log.rows
+            ? `${log.total} entri • halaman ${log.page + 1}/${log.pages}`
+            : !log.failed && 'Memuat...'}
+        </p>
+        {mayExport && (
+          <Button size="sedang" busy={log.exporting && 'Mengekspor…'} onClick={log.exportCsv}>
+            Export CSV
+          </Button>
+        )}
+      </div>
+      {log.failed ? (
+        <ErrorState
+          message="Audit log belum bisa dibaca."
+          action={<Button onClick={log.retry}>Coba lagi</Button>}
+        />
+      ) : !log.rows ? (
+        <LoadingRows />
+      ) : log.rows.length === 0 ? (
+        <EmptyState message="Tidak ada log untuk filter ini." />
+      ) : (
+        <AuditEntries entries={log.rows} />
+      )}
+      <nav aria-label="Halaman" className="grid grid-cols-2 gap-3 tegak:flex tegak:justify-end">
+        <Button size="sedang" disabled={log.page === 0} onClick={() => log.setPage(log.page - 1)}>
+          ← Prev
+        </Button>
+        <Button size="sedang" disabled={log.page + 1 >= log.pages} onClick={() => log.setPage(log.page + 1)}>
+          Next →
+        </Button>
+      </nav>
+    </Screen>
+  );
+}
+
+function Filters({
+  choices,
+  lockedTo,
+  onChange,
+}: {
+  choices: AuditChoices;
+  lockedTo: string | null;
+  onChange: (changes: Partial<AuditChoices>) => void;
+}) {
+  const users = useQuery(auditUsersQuery);
+  const userOptions = [ALL, ...(users.data ?? []).map(({ id, name }) => ({ value: id, label: name }))];
+  return (
+    <div className="grid grid-cols-2 items-start gap-3 lebar:grid-cols-4">
+      {/* A date field that is being cleared reports an empty text, which is no day. */}
+      <TextField
+        label="Dari"
+        type="date"
+        value={choices.from}
+        onChange={(from) => from && onChange({ from })}
+      />
+      <TextField label="Sampai" type="date" value={choices.to} onChange={(to) => to && onChange({ to })} />
+      <SelectField
+        label="Kategori"
+        options={CATEGORY_OPTIONS}
+        value={choices.category}
+        onChange={(category) => onChange({ category })}
+      />
+      <SelectField
+        label="User"
+        options={userOptions}
+        value={lockedTo ?? choices.userId}
+        disabled={lockedTo !== null}
+        onChange={(userId) => onChange({ userId })}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,84 @@
+import { useMutation, useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { showToast } from '@/components/ui/Toast';
+import { useDrawerOpenSince } from '@/components/use-blind-count';
+import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
+import { saveCsvToDownload } from '@/reports/save-csv';
+import { auditPageQuery } from '@/services/accounts/audit-log.queries';
+import { AUDIT_PAGE_SIZE, exportAuditLog } from '@/services/accounts/audit-log.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+
+const DAYS_BACK = 7;
+const NOTICE_MS = 3000;
+
+export interface AuditChoices {
+  from: string;
+  to: string;
+  category: string;
+  userId: string;
+}
+
+/** The entries that match the filters, as far as this user may see them. */
+export function useAuditLog() {
+  const viewerId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const [choices, setChoices] = useState<AuditChoices>(() => ({
+    from: localDate(-DAYS_BACK),
+    to: localDate(),
+    category: '',
+    userId: '',
+  }));
+  const [page, setPage] = useState(0);
+  const lock = useHistoryPerShiftLock(outletId);
+  const cutoff = useDrawerOpenSince(outletId, new Date(`${choices.to}T23:59:59.999`).toISOString());
+
+  const ready = lock.siap && cutoff.siap;
+  const request = {
+    viewerId,
+    outletId,
+    fromIso: new Date(`${choices.from}T00:00:00`).toISOString(),
+    toIso: cutoff.to,
+    category: choices.category || undefined,
+    userId: lock.terkunciKe || choices.userId || undefined,
+  };
+  const entries = useQuery({ ...auditPageQuery({ ...request, page }), enabled: ready });
+  const total = ready ? (entries.data?.total ?? 0) : 0;
+
+  const csv = useMutation({
+    mutationFn: async () => {
+      const text = await exportAuditLog(request);
+      await saveCsvToDownload(text, `audit-log-${choices.from}-${choices.to}.csv`, viewerId);
+    },
+    onError: (error) => showToast(`Gagal ekspor: ${error.message}`, { failed: true, ms: NOTICE_MS }),
+  });
+
+  return {
+    choices,
+    change: (changes: Partial<AuditChoices>) => {
+      setChoices({ ...choices, ...changes });
+      setPage(0);
+    },
+    lockedTo: lock.terkunciKe,
+    hiddenSince: cutoff.dipotong ? cutoff.sejak : null,
+    /** Nothing until it is known what must stay hidden. */
+    rows: ready ? entries.data?.rows : undefined,
+    failed: entries.isError,
+    retry: () => void entries.refetch(),
+    total,
+    page,
+    pages: Math.max(1, Math.ceil(total / AUDIT_PAGE_SIZE)),
+    setPage,
+    exporting: csv.isPending,
+    exportCsv: () => {
+      if (ready && !csv.isPending) csv.mutate();
+    },
+  };
+}
+
+/** A day of the device's own calendar, the way date fields write it. */
+function localDate(days = 0): string {
+  const date = new Date();
+  date.setDate(date.getDate() + days);
+  return date.toLocaleDateString('sv-SE');
+}

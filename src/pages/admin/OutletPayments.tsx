@@ -74,6 +74,7 @@ function Qris({ form, outlet, lockedBy, change }: PaymentsProps) {
       if (await uploadQrisImage(outlet.id)) await useAppStore.getState().hydrateFromDb();
     },
   });
+  // TODO(payment): read the QRIS in the picture, tell what it holds, and offer amounts that fill themselves in
   const source = outlet.qris_image_path
     ? 'Tersimpan di tablet ini'
     : outlet.qris_image_url

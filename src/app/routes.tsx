@@ -46,7 +46,7 @@ const redirect = (to: string) => () => <Navigate to={to} replace />;
 
 export const screenRoutes: ScreenRoute[] = [
   // TODO(device): the panel that connects the tablet to a business, at /activate?hubungkan=1
-  { path: '/activate', guards: [], screen: redirect('/login') },
+  { path: '/activate', guards: [], screen: 'Hubungkan Tablet' },
   { path: '/login', guards: [], screen: page(() => import('@/pages/masuk/LoginPage'), 'LoginPage') },
   {
     path: '/ganti-kredensial',

@@ -25,13 +25,15 @@ export function Screen({
   const width = wide ? '' : 'mx-auto w-full max-w-240';
   return (
     <div className="flex h-full flex-col">
-      <header className={`flex shrink-0 items-center gap-2 px-4 pt-3 pb-2 ${width}`}>
-        {back && <BackButton to={back} />}
-        <div className="min-w-0 flex-1">
-          <h1 className="truncate text-layar font-tebal tracking-tight">{title}</h1>
-          {subtitle && <p className="truncate text-label text-tinta-2">{subtitle}</p>}
+      <header className="shrink-0 px-4 pt-3 pb-2">
+        <div className={`flex items-center gap-2 ${width}`}>
+          {back && <BackButton to={back} />}
+          <div className="min-w-0 flex-1">
+            <h1 className="truncate text-layar font-tebal tracking-tight">{title}</h1>
+            {subtitle && <p className="truncate text-label text-tinta-2">{subtitle}</p>}
+          </div>
+          {aside}
         </div>
-        {aside}
       </header>
       <main className="min-h-0 flex-1 overflow-y-auto px-4 pb-6">
         <div className={`flex min-h-full flex-col gap-4 ${width}`}>{children}</div>

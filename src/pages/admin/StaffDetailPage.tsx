@@ -142,7 +142,7 @@ function StaffDetail({ staff }: { staff: Staff }) {
               ? 'Akunnya tidak bisa dipakai masuk sampai diaktifkan lagi.'
               : 'Akunnya bisa dipakai masuk lagi.'
           }
-          confirmLabel={`Ya, ${statusVerb.toLowerCase()}`}
+          confirmLabel={statusVerb}
           danger={active}
           onCancel={close}
           onConfirm={() => {
@@ -179,10 +179,12 @@ function StaffCard({ staff }: { staff: Staff }) {
         <p className="truncate font-tebal">{staff.name}</p>
         <p className="truncate text-label text-tinta-2">{staff.email}</p>
         {staff.last_login_at && (
-          <p className="text-label text-tinta-2">Login terakhir: {formatDateTime(parseStoredTime(staff.last_login_at))}</p>
+          <p className="text-label text-tinta-2">
+            Login terakhir: {formatDateTime(parseStoredTime(staff.last_login_at))}
+          </p>
         )}
       </div>
-      <div className="flex flex-wrap gap-2">
+      <div className="flex basis-full flex-wrap gap-2 tegak:basis-auto">
         {staff.is_active === 1 ? (
           <StateTag state="baik">Aktif</StateTag>
         ) : (
@@ -216,14 +218,7 @@ function ExtraRights({
   onTidy: () => void;
 }) {
   return (
-    <Notice
-      tone="awas"
-      action={
-        <Button size="sedang" disabled={refusal !== null} title={refusal ?? undefined} onClick={onTidy}>
-          Rapikan hak
-        </Button>
-      }
-    >
+    <Notice tone="awas">
       <p className="font-tebal">Hak kasir ini lebih luas dari standar</p>
       <p className="text-tinta">
         Di luar standar: {rights.map((flag) => RIGHT_LABELS.get(flag) ?? flag).join(', ')}. Standar kasir kini
@@ -231,6 +226,15 @@ function ExtraRights({
         {connected &&
           ' Tablet ini tersambung ke pusat: rapikan dari dashboard lewat menu Karyawan supaya langsung berlaku di semua perangkat.'}
       </p>
+      <Button
+        size="sedang"
+        className="mt-3 text-tinta"
+        disabled={refusal !== null}
+        title={refusal ?? undefined}
+        onClick={onTidy}
+      >
+        Rapikan hak
+      </Button>
     </Notice>
   );
 }

@@ -8,7 +8,7 @@ export function EntranceFrame({ children }: { children: ReactNode }) {
     <div className="flex h-full flex-col overflow-y-auto lebar:flex-row lebar:overflow-hidden">
       <div className="flex shrink-0 flex-col-reverse lebar:w-120 lebar:flex-col">
         <AppLogo className="mx-auto w-full max-w-120 px-4 pt-5 lebar:bg-kertas lebar:px-8 lebar:py-6" />
-        <div className="relative h-24 overflow-hidden tegak:h-60 lebar:h-auto lebar:flex-1" aria-hidden>
+        <div className="relative h-24 overflow-hidden tegak:h-80 lebar:h-auto lebar:flex-1" aria-hidden>
           <TiledFloor className="absolute inset-0 size-full" />
           <div className="absolute top-10 left-1/2 hidden w-140 -translate-x-1/2 tegak:block lebar:top-25 lebar:left-14 lebar:translate-x-0">
             <Drawing name="bundar" className="w-full" />

@@ -48,7 +48,7 @@ export function LoginPage() {
   }
   return (
     <EntranceFrame>
-      <h1 className="text-layar font-tebal tracking-tight tegak:text-center">{HEADINGS[mode]}</h1>
+      <h1 className="text-layar font-tebal tracking-tight lebar:text-center">{HEADINGS[mode]}</h1>
       {mode === 'email' ? (
         <EmailLoginForm key={filled.times} initialEmail={filled.email} initialPassword={filled.password} />
       ) : (

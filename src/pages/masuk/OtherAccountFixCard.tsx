@@ -54,7 +54,7 @@ export function OtherAccountFixCard({
           danger
           title={`Nonaktifkan akun ${user.name}?`}
           message="Akunnya tidak bisa dipakai masuk sampai diaktifkan lagi dari menu Karyawan."
-          confirmLabel="Ya, nonaktifkan"
+          confirmLabel="Nonaktifkan"
           onCancel={() => setStep('choose')}
           onConfirm={() => {
             setStep('choose');

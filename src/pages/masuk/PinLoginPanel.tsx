@@ -114,11 +114,10 @@ function PinEntry({
         onSubmit={(typed) => void submit(typed)}
         disabled={busy}
       />
-      {error && (
-        <p role="alert" className="text-center text-label text-bahaya">
-          {error}
-        </p>
-      )}
+      {/* Its place is kept free, so that no button moves away from under the thumb. */}
+      <p role="alert" className="-my-2 min-h-5 text-center text-label font-tegas text-bahaya">
+        {error}
+      </p>
       <div className="grid grid-cols-2 gap-3">
         <Button onClick={onBack}>{forKitchen ? '← Ganti Petugas' : '← Ganti Kasir'}</Button>
         <Button

@@ -44,7 +44,7 @@ export function AuditEntries({ entries }: { entries: Entry[] }) {
             <ListRow
               title={entry.action}
               tag={<CategoryTag category={entry.category} />}
-              detail={describe(entry)}
+              detail={<span className="whitespace-normal">{describe(entry)}</span>}
               selected={open}
               onClick={entry.detail ? () => setOpenId(open ? null : entry.id) : undefined}
             />

@@ -3,7 +3,7 @@ import { ResultLine } from '@/components/ResultLine';
 import { Button } from '@/components/ui/Button';
 import { Panel } from '@/components/ui/Panel';
 
-/** Fields, how the last save went, and the button: the shape of every part of the account. */
+/** Fields, how the last save went, and the button; what to know about them stands beside or below. */
 export function AccountForm({
   label,
   complete,
@@ -11,7 +11,8 @@ export function AccountForm({
   error,
   success,
   onSubmit,
-  note,
+  aside,
+  asideFirst,
   children,
 }: {
   label: string;
@@ -20,11 +21,13 @@ export function AccountForm({
   error: string | null;
   success: string | false;
   onSubmit: () => void;
-  note?: string;
+  aside: ReactNode;
+  /** On a phone, where one stands below the other. */
+  asideFirst?: boolean;
   children: ReactNode;
 }) {
   return (
-    <Panel className="w-full max-w-120">
+    <Panel className="grid items-start gap-4 tegak:grid-cols-2 tegak:gap-8">
       <form
         className="flex flex-col gap-4"
         onSubmit={(event) => {
@@ -37,8 +40,12 @@ export function AccountForm({
         <Button kind="aksi" type="submit" disabled={!complete} busy={busy && 'Menyimpan...'}>
           {label}
         </Button>
-        {note && <p className="text-label text-tinta-2">{note}</p>}
       </form>
+      <div
+        className={`flex flex-col gap-3 text-label text-tinta-2 ${asideFirst ? 'order-first tegak:order-none' : ''}`}
+      >
+        {aside}
+      </div>
     </Panel>
   );
 }

@@ -28,7 +28,7 @@ export function PasswordTab({ userId }: { userId: string }) {
       error={error}
       success={done && 'Password berhasil diganti.'}
       onSubmit={save}
-      note="Password lama wajib dimasukkan. Perubahan tercatat di Audit Log — kalau ada yang mengubah kredensial diam-diam, jejaknya terlihat."
+      aside="Password lama wajib dimasukkan. Perubahan tercatat di Audit Log — kalau ada yang mengubah kredensial diam-diam, jejaknya terlihat."
     >
       <PasswordField label="Password lama" {...field('current')} />
       <PasswordField

@@ -45,21 +45,28 @@ export function PinTab({ userId }: { userId: string }) {
       error={error}
       success={success}
       onSubmit={save}
-      note="PIN dipakai untuk membuka kunci layar dan menyetujui tindakan sensitif seperti void order."
+      asideFirst={byPassword}
+      aside={
+        <>
+          {byPassword && (
+            <>
+              <p className="text-tinta">
+                PIN akun ini belum tersimpan di pusat. Ketik sandi dashboard Anda lalu PIN yang ingin dipakai.
+                PIN disimpan di pusat dan berlaku di semua tablet. PIN yang sekarang Anda pakai di tablet ini
+                boleh diketik lagi.
+              </p>
+              <p>
+                Mendaftar lewat Google dan tidak punya sandi? Keluar, lalu di layar masuk pilih Hubungkan
+                dengan Google atau kode. PIN dibuat di sana tanpa sandi.
+              </p>
+            </>
+          )}
+          <p>PIN dipakai untuk membuka kunci layar dan menyetujui tindakan sensitif seperti void order.</p>
+        </>
+      }
     >
       {byPassword ? (
-        <>
-          <p className="text-label">
-            PIN akun ini belum tersimpan di pusat. Ketik sandi dashboard Anda lalu PIN yang ingin dipakai. PIN
-            disimpan di pusat dan berlaku di semua tablet. PIN yang sekarang Anda pakai di tablet ini boleh
-            diketik lagi.
-          </p>
-          <p className="text-label text-tinta-2">
-            Mendaftar lewat Google dan tidak punya sandi? Keluar, lalu di layar masuk pilih Hubungkan dengan
-            Google atau kode. PIN dibuat di sana tanpa sandi.
-          </p>
-          <PasswordField label="Sandi dashboard" autoComplete="off" {...field('proof')} />
-        </>
+        <PasswordField label="Sandi dashboard" autoComplete="off" {...field('proof')} />
       ) : (
         <PinField label="PIN lama (6 angka)" {...field('proof')} />
       )}

@@ -18,17 +18,20 @@ export function ProfileTab({ user }: { user: Tables['users'] }) {
       error={error}
       success={done && 'Nama tersimpan. Akan terlihat setelah login berikutnya.'}
       onSubmit={save}
+      asideFirst
+      aside={
+        <div className="flex items-center gap-3">
+          <Avatar name={user.name} />
+          <p className="min-w-0">
+            <span className="block text-kecil text-tinta-2">Masuk sebagai</span>
+            <strong className="block truncate text-isi font-tebal text-tinta">{user.name}</strong>
+            <span className="block truncate">
+              {user.email || '(tanpa email)'} · {user.role}
+            </span>
+          </p>
+        </div>
+      }
     >
-      <div className="flex items-center gap-3">
-        <Avatar name={user.name} />
-        <p className="min-w-0">
-          <span className="block text-kecil text-tinta-2">Masuk sebagai</span>
-          <strong className="block truncate font-tebal">{user.name}</strong>
-          <span className="block truncate text-label text-tinta-2">
-            {user.email || '(tanpa email)'} · {user.role}
-          </span>
-        </p>
-      </div>
       <TextField label="Nama tampilan" autoComplete="off" value={name} onChange={setName} />
     </AccountForm>
   );

@@ -46,13 +46,27 @@ export function RecoveryTab({ userId }: { userId: string }) {
       error={error}
       success={done && 'Pertanyaan keamanan tersimpan.'}
       onSubmit={save}
+      aside={
+        <>
+          {stored.data && (
+            <div className="rounded-tombol bg-baki px-4 py-3">
+              <p className="text-kecil text-tinta-2">Pertanyaan aktif</p>
+              <p className="text-isi font-tegas text-tinta">{stored.data}</p>
+            </div>
+          )}
+          <p>
+            Untuk tablet yang tidak tersambung ke pusat, pertanyaan ini dipakai tombol Lupa PIN di layar masuk
+            bila Anda lupa PIN dan tidak ada owner lain yang bisa mengatur ulang. Tanpa itu jalan keluarnya
+            hanya menghapus data lokal beserta seluruh riwayat transaksi. Akun yang tersambung ke pusat
+            dipulihkan atasan. Owner membuat PIN baru dengan Hubungkan dengan Google atau kode di layar masuk.
+          </p>
+          <p>
+            Jawaban disimpan dalam bentuk teracak, bukan teks biasa. Kalau perangkat hilang, orang yang
+            membuka databasenya tidak bisa membaca jawaban Anda.
+          </p>
+        </>
+      }
     >
-      {stored.data && (
-        <div className="rounded-tombol bg-baki px-4 py-3">
-          <p className="text-kecil text-tinta-2">Pertanyaan aktif</p>
-          <p className="font-tegas">{stored.data}</p>
-        </div>
-      )}
       <SelectField label="Pertanyaan" options={QUESTION_OPTIONS} value={choice} onChange={setChoice} />
       {choice === CUSTOM && (
         <TextField label="Pertanyaan Anda" autoComplete="off" value={ownQuestion} onChange={setOwnQuestion} />
@@ -70,18 +84,6 @@ export function RecoveryTab({ userId }: { userId: string }) {
         value={currentSecret}
         onChange={setCurrentSecret}
       />
-      <div className="flex flex-col gap-2 text-label text-tinta-2">
-        <p>
-          Untuk tablet yang tidak tersambung ke pusat, pertanyaan ini dipakai tombol Lupa PIN di layar masuk
-          bila Anda lupa PIN dan tidak ada owner lain yang bisa mengatur ulang. Tanpa itu jalan keluarnya
-          hanya menghapus data lokal beserta seluruh riwayat transaksi. Akun yang tersambung ke pusat
-          dipulihkan atasan. Owner membuat PIN baru dengan Hubungkan dengan Google atau kode di layar masuk.
-        </p>
-        <p>
-          Jawaban disimpan dalam bentuk teracak, bukan teks biasa. Kalau perangkat hilang, orang yang membuka
-          databasenya tidak bisa membaca jawaban Anda.
-        </p>
-      </div>
     </AccountForm>
   );
 }

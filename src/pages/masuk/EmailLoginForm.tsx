@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { ResultLine } from '@/components/ResultLine';
 import { Button } from '@/components/ui/Button';
 import { PasswordField, TextField } from '@/components/ui/TextField';
 import { useAuthStore } from '@/stores/auth.store';
@@ -41,8 +42,8 @@ export function EmailLoginForm({
         tall
         value={password}
         onChange={setPassword}
-        error={error}
       />
+      <ResultLine error={error} />
       <Button kind="aksi" type="submit" busy={busy && 'Memproses...'}>
         Masuk
       </Button>

@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { TextField } from '@/components/ui/TextField';
+import { useSave } from '@/components/use-save';
 import { pinLewatPusat } from '@/services/accounts/akun-pin.service';
 import {
   getSecurityQuestion,
@@ -11,6 +12,7 @@ import {
   resetPinBySecurityAnswer,
 } from '@/services/accounts/kredensial.service';
 import { PinField } from '@/components/PinField';
+import { ResultLine } from '@/components/ResultLine';
 
 /** A new PIN for whoever knows the answer to their own question. */
 export function ForgotPinPanel({ userId, onDone }: { userId: string; onDone: () => void }) {
@@ -54,37 +56,30 @@ function AnswerForm({ userId, question }: { userId: string; question: string }) 
   const [answer, setAnswer] = useState('');
   const [pin, setPin] = useState('');
   const [repeated, setRepeated] = useState('');
-  const [state, setState] = useState<'typing' | 'saving' | 'saved'>('typing');
-  const [error, setError] = useState('');
-
-  const save = async () => {
-    if (pin !== repeated) return setError('Ulangan PIN tidak sama.');
-    setError('');
-    setState('saving');
-    try {
+  const { save, busy, done, error } = useSave(
+    async () => {
+      if (pin !== repeated) throw new Error('Ulangan PIN tidak sama.');
       await resetPinBySecurityAnswer({ userId, answer, newPin: pin });
-      setState('saved');
-    } catch (failure) {
-      setError((failure instanceof Error && failure.message) || 'PIN belum bisa diganti.');
-      setState('typing');
-    }
-  };
+    },
+    { fallback: 'PIN belum bisa diganti.' },
+  );
 
-  if (state === 'saved') return <Notice tone="baik">PIN baru tersimpan. Masuk dengan PIN baru.</Notice>;
+  if (done) return <Notice tone="baik">PIN baru tersimpan. Masuk dengan PIN baru.</Notice>;
   const complete = answer.trim() !== '' && pin.length === 6 && repeated.length === 6;
   return (
     <form
       className="flex flex-col gap-3"
       onSubmit={(event) => {
         event.preventDefault();
-        if (complete && state === 'typing') void save();
+        if (complete) save();
       }}
     >
       <p className="font-tegas">{question}</p>
       <TextField label="Jawaban" autoComplete="off" value={answer} onChange={setAnswer} />
       <PinField label="PIN baru, 6 angka" value={pin} onChange={setPin} />
-      <PinField label="Ulangi PIN baru" value={repeated} onChange={setRepeated} error={error} />
-      <Button kind="aksi" type="submit" disabled={!complete} busy={state === 'saving' && 'Menyimpan…'}>
+      <PinField label="Ulangi PIN baru" value={repeated} onChange={setRepeated} />
+      <ResultLine error={error} />
+      <Button kind="aksi" type="submit" disabled={!complete} busy={busy && 'Menyimpan…'}>
         Simpan PIN baru
       </Button>
     </form>

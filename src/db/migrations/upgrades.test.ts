@@ -50,3 +50,41 @@ test('owners and managers get the new rights with the columns, also after an int
     { user_id: 'owner', can_manage_promo: 1, can_view_audit_log: 1 },
   ]);
 });
+
+test('a stock count that an older version posted twice keeps its first movement, and no quantity changes', async () => {
+  await openFileDatabase();
+  await run('DROP INDEX idx_stock_mutations_sesi_opname');
+  const movement = (id: string, material_id: string, quantity: number, reference_type = 'opname') =>
+    insertRow('stock_mutations', {
+      id,
+      material_id,
+      type: reference_type,
+      quantity,
+      reference_id: 'hitung-1',
+      reference_type,
+    });
+  await runBatch([
+    ...['kopi', 'susu'].map((id) => insertRow('inventory_materials', { id, name: id, unit: 'g' })),
+    movement('a', 'kopi', -5),
+    movement('b', 'kopi', -5),
+    movement('c', 'kopi', -7),
+    movement('d', 'susu', 2),
+    movement('e', 'kopi', 1, 'order'),
+    movement('f', 'kopi', 1, 'order'),
+  ]);
+
+  await openFileDatabase(databaseImage());
+  const movements = await query<{ id: string; reference_id: string | null; quantity: number }>(
+    'SELECT id, reference_id, quantity FROM stock_mutations ORDER BY id',
+  );
+  expect(movements.map((row) => [row.id, row.reference_id, row.quantity])).toEqual([
+    ['a', 'hitung-1', -5],
+    ['b', null, -5],
+    ['c', null, -7],
+    ['d', 'hitung-1', 2],
+    ['e', 'hitung-1', 1],
+    ['f', 'hitung-1', 1],
+  ]);
+  // From now on the database itself refuses a second posting.
+  await expect(runBatch([movement('g', 'susu', 2)])).rejects.toThrow(/UNIQUE/);
+});

@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react';
+import { Navigate, useNavigate } from 'react-router';
+import { Button } from '@/components/ui/Button';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { shiftGateDecision } from '@/lib/shift-gate';
+import { useAuthStore } from '@/stores/auth.store';
+import { useActiveShift } from './use-active-shift';
+
+/** Screens that take money stand behind an open shift. */
+export function ShiftGate({ children }: { children: ReactNode }) {
+  const role = useAuthStore((state) => state.currentUser?.role ?? '');
+  const { activeShift, ...state } = useActiveShift();
+  const decision = shiftGateDecision({ role, ...state, adaShift: activeShift !== null });
+  if (decision === 'lanjut') return children;
+  if (decision === 'panel-atasan') return <SuperiorPanel />;
+  if (decision === '/shift/open') return <Navigate to={decision} replace />;
+  return <p className="grid h-full place-items-center text-tinta-2">Memuat status shift...</p>;
+}
+
+function SuperiorPanel() {
+  const navigate = useNavigate();
+  return (
+    <div className="flex h-full flex-col">
+      <EmptyState
+        drawing="laci"
+        title="Shift belum dibuka"
+        message="Untuk memulai transaksi, buka shift terlebih dahulu."
+        action={
+          <div className="flex flex-col gap-2">
+            <Button kind="aksi" onClick={() => void navigate('/shift/open')}>
+              Buka Shift Sekarang
+            </Button>
+            <Button kind="polos" onClick={() => void navigate('/beranda')}>
+              Lewati, kembali ke beranda
+            </Button>
+          </div>
+        }
+      />
+    </div>
+  );
+}

@@ -1,0 +1,81 @@
+import { useQuery } from '@tanstack/react-query';
+import { ChevronDown, TriangleAlert } from 'lucide-react';
+import { useState } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { StateTag } from '@/components/ui/StateTag';
+import { formatDateTime, parseStoredTime } from '@/lib/time';
+import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/unpaid-orders';
+import { openOrdersQuery } from '@/services/cash/shift.queries';
+
+const REREAD_MS = 60_000;
+
+/** Bills that wait for their money, the oldest first. */
+export function UnpaidOrdersList({ pesanan, maks = 8 }: { pesanan: readonly OpenOrderRow[]; maks?: number }) {
+  const rest = pesanan.length - maks;
+  return (
+    <div className="rounded-tombol bg-kertas px-4 text-tinta">
+      <ul className="divide-y divide-garis">
+        {pesanan.slice(0, maks).map((order) => (
+          <li key={order.id} className="flex items-center gap-3 py-2">
+            <div className="min-w-0 flex-1">
+              <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-tegas">
+                #{order.local_order_number} · {orderPlaceLabel(order)}
+                {order.warisan === 1 && <StateTag state="awas">dari shift sebelumnya</StateTag>}
+              </p>
+              <p className="truncate text-label text-tinta-2">{waitingText(order)}</p>
+            </div>
+            <Amount value={order.total ?? 0} />
+          </li>
+        ))}
+        {rest > 0 && <li className="py-2 text-label text-tinta-2">dan {rest} pesanan lainnya</li>}
+      </ul>
+      <p className="flex items-center justify-between gap-3 border-t border-garis-kuat py-3 font-tebal">
+        {pesanan.length} pesanan belum dibayar
+        <Amount value={pesanan.reduce((sum, order) => sum + (order.total ?? 0), 0)} />
+      </p>
+    </div>
+  );
+}
+
+/** Reminds the cashier of bills that an earlier shift left or that have waited for hours. */
+export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | undefined }) {
+  const [isOpen, setOpen] = useState(false);
+  const { data, dataUpdatedAt } = useQuery({
+    ...openOrdersQuery(outletId ?? ''),
+    enabled: Boolean(outletId),
+    refetchInterval: REREAD_MS,
+  });
+  const summary = summarizeUnpaidOrders(data ?? [], dataUpdatedAt);
+  if (!summary) return null;
+  return (
+    <section className="rounded-tombol bg-awas-muda text-awas">
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        className="flex min-h-12 w-full items-center gap-3 px-4 py-2 text-left text-label font-tegas"
+      >
+        <TriangleAlert className="size-5.5 shrink-0" aria-hidden />
+        <span className="min-w-0 flex-1">{summary.teks}</span>
+        <span className="flex items-center gap-1 font-tebal">
+          {isOpen ? 'Tutup' : 'Lihat'}
+          <ChevronDown className={`size-5 ${isOpen ? 'rotate-180' : ''}`} aria-hidden />
+        </span>
+      </button>
+      {isOpen && (
+        <div className="max-h-[50vh] space-y-2 overflow-y-auto px-2 pb-3">
+          <UnpaidOrdersList pesanan={summary.pesanan} />
+          <p className="px-2 text-label">
+            Buka pesanannya dari Antrean atau denah meja untuk menagih, mencetak tagihan atau membatalkannya.
+          </p>
+        </div>
+      )}
+    </section>
+  );
+}
+
+function waitingText({ customer_name: name, created_at: created }: OpenOrderRow): string {
+  // Day and month are enough: nobody waits for a year.
+  const since = formatDateTime(parseStoredTime(created ?? '')).replace(/\/\d{4}/, '');
+  return [name?.trim(), `sejak ${since}`].filter(Boolean).join(' · ');
+}

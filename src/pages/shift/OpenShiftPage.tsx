@@ -1,0 +1,198 @@
+import { useState } from 'react';
+import { Navigate, useNavigate } from 'react-router';
+import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
+import { Button } from '@/components/ui/Button';
+import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { RupiahInput } from '@/components/ui/RupiahInput';
+import { Screen } from '@/components/ui/Screen';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { TextArea, TextField } from '@/components/ui/TextField';
+import { UnpaidOrdersList } from '@/components/UnpaidOrders';
+import { useActiveShift } from '@/components/use-active-shift';
+import { formatRupiah } from '@/lib/money';
+import { formatDateTime } from '@/lib/time';
+import type { LeftoverCash } from '@/services/cash/leftover-cash';
+import {
+  drawerDeviceLabel,
+  drawerOpenedText,
+  type OtherDeviceDrawer,
+} from '@/services/cash/other-device-drawer';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { SHIFT_NAMES, useOpenShiftForm, type ShiftNameChoice } from './open-shift-form';
+
+const NAME_CHOICES = [...SHIFT_NAMES, 'Custom' as const].map((id) => ({ id, label: id }));
+
+/** The cashier states what lies in the drawer, and may sell from then on. */
+export function OpenShiftPage() {
+  const navigate = useNavigate();
+  const userName = useAuthStore((state) => state.currentUser?.name);
+  const outletName = useAppStore((state) => state.outlet?.name);
+  const { activeShift } = useActiveShift();
+  const form = useOpenShiftForm();
+  const [isAsking, setAsking] = useState(false);
+  const [openedAt] = useState(() => formatDateTime(new Date()));
+
+  if (activeShift) return <Navigate to="/pos" replace />;
+  return (
+    <Screen
+      title="Buka Shift"
+      subtitle={`${outletName ?? '—'} · ${userName ?? '—'} · ${openedAt}`}
+      back="/beranda"
+      footer={
+        <div className="flex w-full flex-col gap-2 tegak:flex-row-reverse">
+          <Button
+            kind="aksi"
+            size="utama"
+            className="tegak:flex-1"
+            disabled={!form.canOpen}
+            busy={form.isBusy && 'Membuka...'}
+            onClick={() => void form.submitOpenShift()}
+          >
+            Buka Shift
+          </Button>
+          <Button kind="polos" onClick={() => void navigate('/beranda')}>
+            Nanti saja, kembali ke beranda
+          </Button>
+        </div>
+      }
+    >
+      {form.orders.length > 0 && <WaitingOrders form={form} />}
+      <Panel className="flex flex-col gap-5">
+        <div className="flex flex-col gap-2">
+          <p className="text-label text-tinta-2">Nama Shift</p>
+          <SegmentedChoice<ShiftNameChoice>
+            label="Nama Shift"
+            pilihan={NAME_CHOICES}
+            nilai={form.choice}
+            onUbah={form.setChoice}
+          />
+          {form.choice === 'Custom' && (
+            <TextField
+              label="Nama shift custom"
+              hideLabel
+              placeholder="Nama shift custom"
+              value={form.customName}
+              onChange={form.setCustomName}
+            />
+          )}
+        </div>
+        <div>
+          <RupiahInput
+            large
+            label="Modal Awal (uang di laci)"
+            value={form.openingCash}
+            onChange={form.setOpeningCash}
+            hint={formatRupiah(Number(form.openingCash))}
+          />
+          {form.leftover && <LeftoverLine leftover={form.leftover} openingCash={Number(form.openingCash)} />}
+        </div>
+        <TextArea label="Catatan (opsional)" rows={2} value={form.notes} onChange={form.setNotes} />
+      </Panel>
+      {form.error && <Notice tone="bahaya">{form.error}</Notice>}
+      {form.otherDrawer && (
+        <OtherDrawerAlert drawer={form.otherDrawer} disabled={!form.canOpen} onAsk={() => setAsking(true)} />
+      )}
+      {isAsking && form.otherDrawer && (
+        <ManagerApprovalDialog
+          title="Persetujuan Buka Shift"
+          message="Kasir ini masih punya shift yang belum ditutup. Dengan PIN ini shift baru tetap dibuka dan kejadiannya tercatat."
+          rincian={<ApprovalDetails cashier={userName ?? '-'} drawer={form.otherDrawer} />}
+          onCancel={() => setAsking(false)}
+          onResult={({ approverUserId }) => {
+            setAsking(false);
+            void form.submitOpenShift(approverUserId);
+          }}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function WaitingOrders({ form }: { form: ReturnType<typeof useOpenShiftForm> }) {
+  return (
+    <section className="flex flex-col gap-3 rounded-kartu bg-awas-muda p-4">
+      <div className="text-awas">
+        <h2 className="text-judul font-tebal">Ada pesanan yang belum dibayar</h2>
+        <p className="mt-1 text-label">
+          Pesanan ini menunggu pembayaran. Tagih tamunya di shift ini. Pembayarannya masuk ke laci yang
+          menerima uangnya.
+        </p>
+      </div>
+      <UnpaidOrdersList pesanan={form.orders} />
+      {form.inheritedCount > 0 && (
+        <div className="rounded-tombol bg-kertas">
+          <ChoiceRow
+            kind="checkbox"
+            checked={form.hasAccepted}
+            onSelect={() => form.setAccepted(!form.hasAccepted)}
+          >
+            Saya sudah menerima daftar {form.inheritedCount} pesanan dari shift sebelumnya dan akan
+            menagihnya. Pernyataan ini tercatat atas nama saya.
+          </ChoiceRow>
+        </div>
+      )}
+    </section>
+  );
+}
+
+function LeftoverLine({ leftover, openingCash }: { leftover: LeftoverCash; openingCash: number }) {
+  const differs = openingCash !== leftover.jumlah;
+  return (
+    <p className={`mt-1 text-label ${differs ? 'font-tegas text-awas' : 'text-tinta-2'}`}>
+      Laci {leftover.nama ? `shift ${leftover.nama}` : 'sebelumnya'} di perangkat ini meninggalkan{' '}
+      {formatRupiah(leftover.jumlah)}.
+      {differs && ' Modal awal yang berbeda akan tampil di laporan shift owner.'}
+    </p>
+  );
+}
+
+function OtherDrawerAlert({
+  drawer,
+  disabled,
+  onAsk,
+}: {
+  drawer: OtherDeviceDrawer;
+  disabled: boolean;
+  onAsk: () => void;
+}) {
+  const opened = drawerOpenedText(drawer);
+  return (
+    <section role="alert" className="flex flex-col gap-3 rounded-kartu bg-bahaya-muda p-4">
+      <h2 className="text-judul font-tebal text-bahaya">
+        Shift Anda masih terbuka di {drawerDeviceLabel(drawer)}
+      </h2>
+      <p>
+        Shift itu{opened && ` dibuka ${opened} dan`} belum ditutup. Satu kasir hanya memegang satu shift.
+        Tutup dulu shift itu di tempatnya. Bila baru saja ditutup, tekan Sync lalu coba lagi.
+      </p>
+      <p>
+        Tidak bisa menutupnya, misalnya karena perangkatnya rusak? Owner atau manajer bisa menyetujui shift
+        baru dengan PIN.
+      </p>
+      <Button disabled={disabled} onClick={onAsk}>
+        Minta persetujuan owner atau manajer
+      </Button>
+    </section>
+  );
+}
+
+function ApprovalDetails({ cashier, drawer }: { cashier: string; drawer: OtherDeviceDrawer }) {
+  const rows = [
+    ['Kasir', cashier],
+    ['Shift lama di', drawerDeviceLabel(drawer)],
+    ['Dibuka', drawerOpenedText(drawer) || '-'],
+  ];
+  return (
+    <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1 text-label">
+      {rows.map(([label, value]) => (
+        <div key={label} className="contents">
+          <dt className="text-tinta-2">{label}</dt>
+          <dd className="text-right font-tegas">{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}

@@ -1,0 +1,203 @@
+import { logAction } from '@/db/audit';
+import { runBatch, type BatchStatement } from '@/db/database';
+import { settingStatement } from '@/db/settings';
+import { updateRow } from '@/db/statements';
+import { summariseInheritedOrders, type InheritedOrders } from '@/lib/unpaid-orders';
+import { nowIso } from '@/lib/time';
+import { openOrdersOfShift } from '@/services/order/made-portions';
+import { readOutlet } from '@/services/order/tariff';
+import {
+  DRAWER_COUNT_KEY_PREFIX,
+  filledOrNull,
+  isDrawerCountStale,
+  PESAN_HITUNG_LACI_BASI,
+  readDrawerCount,
+  type Denominations,
+} from './drawer-count';
+import { leftoverCashKey, MIN_RECEIVER_LENGTH, type LeftoverCash } from './leftover-cash';
+import { isManagerLevel, readShiftPermission, type ShiftPermission } from './shift-permission';
+import { getShiftSummary } from './shift-summary.service';
+import { getShiftById } from './shift.service';
+
+export interface CloseShiftRequest {
+  shiftId: string;
+  closingCashActual: number;
+  notes?: string | null;
+  closingDenominations?: Denominations | null;
+  userId: string;
+  approvedBy?: string | null;
+  /** What stays in the drawer for the next shift; the rest goes to `setorKepada`. */
+  kasDitinggal?: number | null;
+  setorKepada?: string | null;
+  /** Hands the unpaid orders to the next shift, for the reason in `alasanWaris`. */
+  forceCloseWithOpenOrders?: boolean;
+  alasanWaris?: string | null;
+}
+
+export interface ClosedShift {
+  shiftId: string;
+  expected: number;
+  actual: number;
+  difference: number;
+}
+
+const PESAN_SUDAH_DITUTUP = 'Shift sudah ditutup sebelumnya.';
+const MIN_REASON_LENGTH = 3;
+const NUMBERS_SHOWN = 5;
+
+/** Closes the drawer over the counted cash, or refuses and leaves everything as it was. */
+export async function closeShift(request: CloseShiftRequest): Promise<ClosedShift> {
+  const { shiftId, closingCashActual: actual, userId, approvedBy = null } = request;
+  if (!(actual >= 0)) throw new Error('Cash aktual tidak boleh negatif.');
+  const { shift, expected_cash: expected } = await getShiftSummary(shiftId);
+  if (shift.status !== 'open') throw new Error(PESAN_SUDAH_DITUTUP);
+
+  const closer = await readShiftPermission(userId);
+  const approver = await readShiftPermission(approvedBy);
+  assertMayClose(closer, approvedBy, approver);
+
+  const count = await readDrawerCount(shiftId);
+  if (count && count.amount !== actual && !isManagerLevel(closer)) {
+    throw new Error('Hasil hitung laci sudah dikunci. Hitung ulang memerlukan persetujuan manager.');
+  }
+  const isStale = count !== null && isDrawerCountStale(count, expected);
+  if (isStale && !isManagerLevel(closer)) throw new Error(PESAN_HITUNG_LACI_BASI);
+
+  const outletId = shift.outlet_id ?? '';
+  const inherited = await ordersToHandOn(
+    outletId,
+    request,
+    isManagerLevel(closer) || isManagerLevel(approver),
+  );
+  const { left, receiver } = leftoverOf(request);
+  const closedAt = nowIso();
+  const difference = actual - expected;
+  const denominations = filledOrNull(request.closingDenominations);
+  const leftover: LeftoverCash | null =
+    left === null ? null : { jumlah: left, nama: shift.name || null, ditutup: closedAt };
+
+  await runBatchWhileOpen(shiftId, [
+    updateRow('shifts', shiftId, {
+      closed_at: closedAt,
+      closing_cash_expected: expected,
+      closing_cash_actual: actual,
+      cash_difference: difference,
+      status: 'closed',
+      notes: request.notes?.trim() || undefined,
+      closing_denominations: denominations && JSON.stringify(denominations),
+      kas_ditinggal: left,
+      setor_kepada: receiver,
+      pesanan_diwariskan: inherited && JSON.stringify(inherited),
+      is_dirty: 1,
+    }),
+    settingStatement(leftoverCashKey(outletId), leftover ? JSON.stringify(leftover) : ''),
+    // After the update: this shift's own count must go too, like those of shifts closed elsewhere.
+    {
+      statement: `DELETE FROM app_settings WHERE substr(key, 1, ?) = ?
+        AND substr(key, ?) NOT IN (SELECT id FROM shifts WHERE status = 'open')`,
+      values: [DRAWER_COUNT_KEY_PREFIX.length, DRAWER_COUNT_KEY_PREFIX, DRAWER_COUNT_KEY_PREFIX.length + 1],
+    },
+  ]);
+  // The recap reads closer and approver from this entry, so it must be there when the caller goes on.
+  await logAction({
+    category: 'shift',
+    action: 'close',
+    userId,
+    targetId: shiftId,
+    targetType: 'shift',
+    shiftId,
+    approvedBy,
+    detail: {
+      expected,
+      actual,
+      difference,
+      pemilikLaci: shift.user_id,
+      approvedBy,
+      kasDitinggal: left,
+      setorKepada: receiver,
+      pesananDiwariskan: inherited?.pesanan.map(({ nomor }) => nomor) ?? [],
+      alasanWaris: inherited?.alasan ?? null,
+      hitungan: count && {
+        amount: count.amount,
+        userId: count.userId,
+        at: count.at,
+        approvedBy: count.approvedBy,
+        kasSeharusnya: count.kasSeharusnya,
+        basi: isStale,
+        sebelumnya: count.sebelumnya,
+      },
+    },
+  });
+  return { shiftId, expected, actual, difference };
+}
+
+function assertMayClose(
+  closer: ShiftPermission | null,
+  approvedBy: string | null,
+  approver: ShiftPermission | null,
+): void {
+  if (closer?.bolehTutup) return;
+  if (!approvedBy) throw new Error('Tutup shift memerlukan persetujuan manager.');
+  if (!isManagerLevel(approver) || !approver.bolehTutup) {
+    throw new Error('Penyetuju tutup shift harus manager atau owner yang berhak menutup shift.');
+  }
+}
+
+async function ordersToHandOn(
+  outletId: string,
+  { shiftId, forceCloseWithOpenOrders, alasanWaris }: CloseShiftRequest,
+  isSuperiorInvolved: boolean,
+): Promise<InheritedOrders | null> {
+  const orders = await openOrdersOfShift(outletId, shiftId);
+  if (orders.length === 0) return null;
+  if (!forceCloseWithOpenOrders) {
+    const numbers = orders.slice(0, NUMBERS_SHOWN).map((order) => order.local_order_number);
+    const rest = orders.length - numbers.length;
+    const more = rest > 0 ? ` dan ${rest} lainnya` : '';
+    throw new Error(
+      `Masih ada ${orders.length} order belum dibayar (${numbers.join(', ')}${more}). Selesaikan pembayarannya atau batalkan ordernya sebelum menutup shift. Owner atau manajer bisa mewariskannya ke shift berikutnya.`,
+    );
+  }
+  const alasan = alasanWaris?.trim() ?? '';
+  if (alasan.length < MIN_REASON_LENGTH) {
+    throw new Error('Tulis alasan mewariskan pesanan yang belum dibayar.');
+  }
+  if (!isSuperiorInvolved && (await readOutlet(outletId))?.waris_wajib_atasan === 1) {
+    throw new Error(
+      'Outlet ini mewajibkan persetujuan owner atau manajer untuk mewariskan pesanan yang belum dibayar.',
+    );
+  }
+  return { alasan, pesanan: summariseInheritedOrders(orders) };
+}
+
+function leftoverOf({ kasDitinggal, setorKepada, closingCashActual: actual }: CloseShiftRequest): {
+  left: number | null;
+  receiver: string | null;
+} {
+  if (kasDitinggal === null || kasDitinggal === undefined) return { left: null, receiver: null };
+  if (!Number.isFinite(kasDitinggal) || kasDitinggal < 0) {
+    throw new Error('Uang yang ditinggal di laci tidak boleh negatif.');
+  }
+  if (kasDitinggal > actual) {
+    throw new Error('Uang yang ditinggal di laci tidak boleh melebihi uang yang dihitung.');
+  }
+  if (kasDitinggal === actual) return { left: kasDitinggal, receiver: null };
+  const receiver = setorKepada?.trim() ?? '';
+  if (receiver.length < MIN_RECEIVER_LENGTH) throw new Error('Tulis kepada siapa sisa uang laci disetor.');
+  return { left: kasDitinggal, receiver };
+}
+
+/** A sync may close the shift between the checks and the batch; nothing may then be written over it. */
+async function runBatchWhileOpen(shiftId: string, statements: BatchStatement[]): Promise<void> {
+  // The column takes no NULL, so a shift that is no longer open breaks the whole transaction.
+  const guard = {
+    statement: `UPDATE shifts SET opened_at = NULL WHERE id = ? AND status IS NOT 'open'`,
+    values: [shiftId],
+  };
+  try {
+    await runBatch([guard, ...statements]);
+  } catch (error) {
+    if ((await getShiftById(shiftId))?.status === 'open') throw error;
+    throw new Error(PESAN_SUDAH_DITUTUP, { cause: error });
+  }
+}

@@ -1,0 +1,38 @@
+import { getFirst, query } from '@/db/database';
+import type { OpenDrawer } from '@/lib/blind-count';
+
+/** Those of this tablet, and those that the central server reports of others. */
+const OPEN_DRAWERS_SQL = `SELECT id, opened_at FROM shifts WHERE outlet_id = ? AND status = 'open'
+  UNION SELECT id, opened_at FROM laci_terbuka_pusat
+  WHERE outlet_id = ? AND id NOT IN (SELECT id FROM shifts)`;
+
+export async function isBlindCountOn(outletId: string): Promise<boolean> {
+  const row = await getFirst<{ hitung_buta: number }>('SELECT hitung_buta FROM outlets WHERE id = ?', [
+    outletId,
+  ]);
+  return row?.hitung_buta !== 0;
+}
+
+export function listOpenDrawers(outletId: string): Promise<OpenDrawer[]> {
+  return query<OpenDrawer>(`${OPEN_DRAWERS_SQL} ORDER BY opened_at`, [outletId, outletId]);
+}
+
+/** When the first drawer was opened that is still to be counted, or its first order was taken. */
+export async function earliestOpenDrawerTime(outletId: string): Promise<string | null> {
+  const drawers = await listOpenDrawers(outletId);
+  if (drawers.length === 0) return null;
+  const ids = drawers.map(({ id }) => id);
+  const marks = ids.map(() => '?').join(', ');
+  const orders = await query<{ created_at: string | null }>(
+    `SELECT created_at FROM orders WHERE shift_id IN (${marks})
+     UNION SELECT created_at FROM orders WHERE shift_id IS NULL AND shift_id_asal IN (${marks})`,
+    [...ids, ...ids],
+  );
+  const times = [
+    ...drawers.map(({ opened_at }) => opened_at),
+    ...orders.flatMap(({ created_at }) => created_at ?? []),
+  ];
+  const unreadable = times.find((time) => Number.isNaN(Date.parse(time)));
+  if (unreadable !== undefined) return unreadable || 'waktu tidak terbaca';
+  return times.reduce((first, time) => (Date.parse(time) < Date.parse(first) ? time : first));
+}

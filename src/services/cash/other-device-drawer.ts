@@ -1,0 +1,48 @@
+import { getFirst } from '@/db/database';
+import { isOwnerOrManager } from '@/lib/hak-akses';
+import { formatDateTime, parseStoredTime } from '@/lib/time';
+
+export interface OtherDeviceDrawer {
+  id: string;
+  opened_at: string;
+  device_name: string | null;
+  device_id: string | null;
+}
+
+/** The cashier's drawer that the central server knows to be open elsewhere. Superiors are never blocked. */
+export async function findOtherDeviceDrawer(
+  userId: string,
+  outletId: string,
+): Promise<OtherDeviceDrawer | null> {
+  const user = await getFirst<{ role: string }>('SELECT role FROM users WHERE id = ?', [userId]);
+  if (!user || isOwnerOrManager(user.role)) return null;
+  return getFirst<OtherDeviceDrawer>(
+    `SELECT id, opened_at, device_name, device_id FROM laci_terbuka_pusat
+     WHERE user_id = ? AND outlet_id = ? AND id NOT IN (SELECT id FROM shifts)
+     ORDER BY opened_at LIMIT 1`,
+    [userId, outletId],
+  );
+}
+
+export function drawerDeviceLabel({
+  device_name: name,
+  device_id: id,
+}: Pick<OtherDeviceDrawer, 'device_name' | 'device_id'>): string {
+  return name || (id ? 'perangkat lain' : 'Kasir web');
+}
+
+export function drawerOpenedText({ opened_at: opened }: Pick<OtherDeviceDrawer, 'opened_at'>): string {
+  const time = parseStoredTime(opened ?? '');
+  return Number.isNaN(time.getTime()) ? '' : formatDateTime(time);
+}
+
+export class ShiftMasihTerbukaDiPerangkatLain extends Error {
+  override readonly name = 'ShiftMasihTerbukaDiPerangkatLain';
+
+  constructor(readonly shift: OtherDeviceDrawer) {
+    const opened = drawerOpenedText(shift);
+    super(
+      `Shift Anda di ${drawerDeviceLabel(shift)} masih terbuka${opened && ` sejak ${opened}`}. Tutup dulu shift itu. Bila tidak bisa ditutup, minta owner atau manajer menyetujui dengan PIN.`,
+    );
+  }
+}

@@ -1,0 +1,101 @@
+import { getFirst, query } from '@/db/database';
+import { paymentBreakdown, paymentRowsCte, type PaymentBreakdown } from '@/db/pembayaran-nota';
+import type { Tables } from '@/db/rows';
+
+/** The orders of a shift; bound twice with its id. */
+export const SHIFT_ORDERS_SQL = '(shift_id = ? OR (shift_id IS NULL AND shift_id_asal = ?))';
+const KINDS = ['cash', 'qris', 'edc', 'transfer', 'credit', 'saldo'] as const;
+type SalesFigures = Record<`sales_${(typeof KINDS)[number]}`, number>;
+
+export interface ShiftSummary extends SalesFigures {
+  shift: Tables['shifts'];
+  opening_cash: number;
+  sales_total: number;
+  rincian_metode: PaymentBreakdown[];
+  cash_in_total: number;
+  cash_out_total: number;
+  tips_cash: number;
+  tips_non_cash: number;
+  deposit_terpakai: number;
+  deposit_terpakai_nontunai: number;
+  /** What the stored rows give now. */
+  expected_cash_hitung_ulang: number;
+  /** Frozen when the shift was closed. */
+  expected_cash: number;
+  transaction_count: number;
+  void_count: number;
+  refund_count: number;
+  cash_mutations: Tables['cash_mutations'][];
+}
+
+export async function getShiftSummary(shiftId: string): Promise<ShiftSummary> {
+  const shift = await getFirst<Tables['shifts']>('SELECT * FROM shifts WHERE id = ?', [shiftId]);
+  if (!shift) throw new Error('Shift tidak ditemukan.');
+  const ids = [shiftId, shiftId];
+  const paid = `${SHIFT_ORDERS_SQL} AND status = 'paid'`;
+  const [kinds, breakdown, tips, movements, counts] = await Promise.all([
+    query<{ metode: string | null; nilai: number; dp: number }>(
+      `${paymentRowsCte(paid)} SELECT metode, SUM(nilai) AS nilai, SUM(dp) AS dp FROM bn_bayar GROUP BY metode`,
+      ids,
+    ),
+    paymentBreakdown(paid, ids),
+    getFirst<{ tunai: number; lain: number }>(
+      `SELECT COALESCE(SUM(CASE WHEN payment_method = 'cash' THEN tip_amount END), 0) AS tunai,
+         COALESCE(SUM(CASE WHEN payment_method IS NOT 'cash' THEN tip_amount END), 0) AS lain
+       FROM orders WHERE ${paid}`,
+      ids,
+    ),
+    query<Tables['cash_mutations']>(
+      'SELECT * FROM cash_mutations WHERE shift_id = ? ORDER BY created_at DESC',
+      [shiftId],
+    ),
+    getFirst<{ lunas: number; void: number; retur: number }>(
+      `SELECT COALESCE(SUM(status = 'paid'), 0) AS lunas, COALESCE(SUM(status IN ('voided', 'void')), 0) AS void,
+         (SELECT COUNT(*) FROM refunds WHERE shift_id = ?) AS retur
+       FROM orders WHERE ${SHIFT_ORDERS_SQL}`,
+      [shiftId, ...ids],
+    ),
+  ]);
+  const salesOf = (kind: string) => kinds.find(({ metode }) => metode === kind)?.nilai ?? 0;
+  const sales = Object.fromEntries(KINDS.map((kind) => [`sales_${kind}`, salesOf(kind)])) as SalesFigures;
+  const moved = (type: string) =>
+    movements.filter((row) => row.type === type).reduce((sum, { amount }) => sum + amount, 0);
+  const deposit = (isCash: boolean) =>
+    kinds
+      .filter(({ metode }) => metode && (metode === 'cash') === isCash)
+      .reduce((sum, { dp }) => sum + dp, 0);
+
+  const opening_cash = shift.opening_cash ?? 0;
+  const [cash_in_total, cash_out_total] = [moved('cash_in'), moved('cash_out')];
+  const tips_cash = tips?.tunai ?? 0;
+  const deposit_terpakai = deposit(true);
+  // A deposit entered the drawer when it was received, not with the receipt that uses it.
+  const fresh =
+    opening_cash + sales.sales_cash - deposit_terpakai + tips_cash + cash_in_total - cash_out_total;
+  const isFrozen = shift.status === 'closed' && shift.closing_cash_expected !== null;
+  return {
+    shift,
+    opening_cash,
+    ...sales,
+    sales_total: Object.values(sales).reduce((sum, value) => sum + value, 0),
+    rincian_metode: breakdown,
+    cash_in_total,
+    cash_out_total,
+    tips_cash,
+    tips_non_cash: tips?.lain ?? 0,
+    deposit_terpakai,
+    deposit_terpakai_nontunai: deposit(false),
+    expected_cash_hitung_ulang: fresh,
+    expected_cash: isFrozen ? (shift.closing_cash_expected ?? fresh) : fresh,
+    transaction_count: counts?.lunas ?? 0,
+    void_count: counts?.void ?? 0,
+    refund_count: counts?.retur ?? 0,
+    cash_mutations: movements,
+  };
+}
+
+/** Nothing leaves a drawer that shouldn't be in it. */
+export async function assertWithinDrawerCash(shiftId: string, amount: number, label: string): Promise<void> {
+  const { expected_cash } = await getShiftSummary(shiftId);
+  if (amount > expected_cash) throw new Error(`${label} melebihi uang yang seharusnya ada di laci.`);
+}

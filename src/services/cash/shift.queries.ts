@@ -1,0 +1,23 @@
+import { queryOptions } from '@tanstack/react-query';
+import { listOpenOrders } from '@/services/order/made-portions';
+import { readLeftoverCash } from './leftover-cash';
+import { getOpenShiftOfUser } from './shift.service';
+
+/** Begins the key of every user's open shift: invalidate it after opening or closing one. */
+export const ACTIVE_SHIFT_KEY = ['active-shift'] as const;
+
+export const activeShiftQuery = (userId: string, outletId: string) =>
+  queryOptions({
+    queryKey: [...ACTIVE_SHIFT_KEY, userId, outletId],
+    queryFn: () => getOpenShiftOfUser(userId, outletId),
+    staleTime: 30_000,
+  });
+
+export const leftoverCashQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['sisa-laci-terakhir', outletId],
+    queryFn: () => readLeftoverCash(outletId),
+  });
+
+export const openOrdersQuery = (outletId: string) =>
+  queryOptions({ queryKey: ['pesanan-terbuka', outletId], queryFn: () => listOpenOrders(outletId) });

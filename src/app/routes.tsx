@@ -39,7 +39,7 @@ function page<Name extends string>(
   load: () => Promise<Record<Name, ComponentType>>,
   name: Name,
 ): ComponentType {
-  return lazy(async () => ({ default: (await load())[name] }));
+  return lazy(async () => ({ default: (await load())[name] as ComponentType })) as ComponentType;
 }
 
 const redirect = (to: string) => () => <Navigate to={to} replace />;
@@ -67,7 +67,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/kasir/history',
     guards: [signedIn(), menu((m) => m.riwayat)],
-    screen: page(() => import('@/pages/kasir/OrderHistoryPage'), 'OrderHistoryPage'),
+    screen: 'Riwayat Transaksi',
   },
   { path: '/kasir/tables', guards: [signedIn(), openShift], screen: 'Denah Meja' },
   { path: '/kasir/arena', guards: [signedIn(), menu((m) => m.pos)], screen: 'Layar Arena' },
@@ -295,7 +295,7 @@ export const screenRoutes: ScreenRoute[] = [
 
 export function guardedScreen({ guards, screen: Screen }: ScreenRoute): ReactNode {
   const shown = typeof Screen === 'string' ? <NotBuiltYet name={Screen} /> : <Screen />;
-  return guards.reduceRight((inner, guard) => guard(inner), shown);
+  return guards.reduceRight<ReactNode>((inner, guard) => guard(inner), shown);
 }
 
 function WayIn() {

@@ -101,7 +101,12 @@ export async function loadItemModifiers(itemId: string): Promise<ModifierGroupWi
       options: [],
     };
     if (option_id) {
-      known.options.push({ id: option_id, modifier_id: group.id, name: option_name ?? '', price: price ?? 0 });
+      known.options.push({
+        id: option_id,
+        modifier_id: group.id,
+        name: option_name ?? '',
+        price: price ?? 0,
+      });
     }
     groups.set(group.id, known);
   }

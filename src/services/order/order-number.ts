@@ -1,4 +1,5 @@
 import { getFirst, query, run, type BatchStatement } from '@/db/database';
+import { readSettings } from '@/db/settings';
 import { formatOrderNumber } from '@/lib/order-number';
 import { nowIso, wibDateCompact } from '@/lib/time';
 
@@ -20,6 +21,17 @@ export async function nextDailySequence(deviceCode: string, time: Date | string)
 export async function nextOrderNumber(deviceCode: string): Promise<string> {
   const date = new Date();
   return formatOrderNumber({ deviceCode, date, sequence: await nextDailySequence(deviceCode, date) });
+}
+
+/** The code in this device's order numbers. A linked tablet that isn't registered may not number orders. */
+export async function getDeviceCodeUntukOrder(): Promise<string> {
+  const settings = await readSettings(['device_code', 'sync_server_ready', 'device_id']);
+  if (settings.sync_server_ready === '1' && !settings.device_id) {
+    throw new Error(
+      'Perangkat ini belum didaftarkan ke server. Buka Pengaturan → Koneksi Sync → Daftarkan Perangkat sebelum menerima transaksi.',
+    );
+  }
+  return settings.device_code || 'T1';
 }
 
 /** Numbers an order anew whose number the server found taken. */

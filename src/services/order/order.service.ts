@@ -28,6 +28,7 @@ export {
   bonSudahDicicil,
   cicilanBon,
   findOpenOrderForTable,
+  getOrderOrFail,
   kasirShift,
   metodeUangRetur,
   nilaiRefundPenuh,
@@ -39,7 +40,7 @@ export {
   uangKembaliVoid,
 } from './money-rules';
 export { bacaIsiNota, listParkedOrders, resumeOrderToCart, saveOrderOpen } from './open-orders';
-export { nextDailySequence, nomorUlangNota } from './order-number';
+export { getDeviceCodeUntukOrder, nextDailySequence, nomorUlangNota } from './order-number';
 export { pratinjauReturSebagian, refundOrderItems } from './refund-items';
 export { refundOrder } from './refund-order';
 export { pernyataanBuangPotonganBasi, pernyataanPotonganDilepas } from './released-discounts';

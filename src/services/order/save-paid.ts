@@ -175,7 +175,8 @@ export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
           memberId: input.loyaltyMemberId,
           orderId,
           outletId,
-          ...input.loyalty,
+          orderTotal: input.loyalty.pointsBase,
+          isBirthdayClaim: input.loyalty.isBirthdayClaim,
         })
       : []),
     ...lines.components,

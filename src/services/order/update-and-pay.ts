@@ -222,7 +222,8 @@ async function payOpenOrder(request: PromoteToPaidRequest): Promise<{ localOrder
             memberId: request.loyaltyMemberId,
             orderId,
             outletId,
-            ...request.loyalty,
+            orderTotal: request.loyalty.pointsBase,
+            isBirthdayClaim: request.loyalty.isBirthdayClaim,
           })
         : []),
       ...lines.komponen,

@@ -1,0 +1,39 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useAuthStore } from '@/stores/auth.store';
+import { CancelVoidRefundDialog, type ActedOrder } from './CancelVoidRefundDialog';
+
+/** Calls off a bill that wasn't paid. */
+export function CancelOrderDialog({
+  pesanan,
+  pengantar,
+  onTutup,
+  onSelesai,
+}: {
+  pesanan: ActedOrder;
+  pengantar?: string;
+  onTutup: () => void;
+  onSelesai: (message: string) => void;
+}) {
+  const userId = useAuthStore((state) => state.currentUser?.id);
+  const queries = useQueryClient();
+  return (
+    <CancelVoidRefundDialog
+      action="cancel"
+      order={pesanan}
+      pengantar={pengantar}
+      onClose={onTutup}
+      onConfirm={async (reason, approvedBy) => {
+        if (!userId) throw new Error('Masuk dulu sebelum membatalkan pesanan.');
+        // TODO(bills): take the order over from another device first
+        // TODO(arena): stop the running session of the bill
+        const { cancelOrder } = await import('@/services/order/order.service');
+        await cancelOrder({ orderId: pesanan.id, userId, reason, approvedBy });
+        // TODO(sync): send the cancellation at once
+        // TODO(printing): tell the kitchen
+        await queries.invalidateQueries({ queryKey: ['pesanan-terbuka'] });
+        await queries.invalidateQueries({ queryKey: ['order-history'] });
+        onSelesai(`Pesanan #${pesanan.local_order_number} dibatalkan.`);
+      }}
+    />
+  );
+}

@@ -1,0 +1,252 @@
+import { useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import { Notice } from '@/components/ui/Notice';
+import { TextArea } from '@/components/ui/TextField';
+import { paymentMethodLabel } from '@/lib/kasir';
+import { formatRupiah } from '@/lib/money';
+import { refundMoneyInstruction, type OrderAction } from '@/lib/refund-instruction';
+import { bagianSaldoNota, uangDiserahkan } from '@/services/order/money-rules';
+import { useAuthStore } from '@/stores/auth.store';
+import { ManagerApprovalDialog } from './ManagerApprovalDialog';
+
+const ACTIONS = {
+  cancel: {
+    title: 'Batalkan Pesanan',
+    verb: 'membatalkan pesanan',
+    permission: 'can_cancel_order',
+    description: 'Pesanan yang belum dibayar dibatalkan seluruhnya dan dapur berhenti memprosesnya.',
+  },
+  void: {
+    title: 'Void Transaksi',
+    verb: 'melakukan void',
+    permission: 'can_void_order',
+    description:
+      'Transaksi lunas dari shift yang masih berjalan dibatalkan. Stok dan poin dikembalikan. Uang tunai dikembalikan dari laci shift transaksi itu. Untuk QRIS, kartu atau transfer, kembalikan dananya secara manual.',
+  },
+  refund: {
+    title: 'Refund Transaksi',
+    verb: 'melakukan refund',
+    permission: 'can_refund',
+    description:
+      'Uang transaksi dikembalikan ke tamu dan dicatat sebagai retur. Penjualannya tetap tercatat. Bisa untuk transaksi dari shift mana pun. Uang tunai keluar dari laci shift yang sedang berjalan.',
+  },
+} as const;
+
+const OTHER = 'Lainnya';
+const CANCEL_REASONS = [
+  'Pesanan salah input',
+  'Tamu batal',
+  'Pesanan ganda / duplikat',
+  'Kelebihan bayar',
+  'Uji coba atau latihan',
+  OTHER,
+] as const;
+
+export interface ActedOrder {
+  id: string;
+  local_order_number: string;
+  total: number | null;
+  order_type: string;
+  deposit_amount?: number | null;
+  tip_amount?: number | null;
+  payment_method?: string | null;
+  dp_saldo?: number;
+}
+
+interface CancelVoidRefundDialogProps {
+  action: OrderAction;
+  order: ActedOrder;
+  /** The user may not see amounts before somebody has approved. */
+  sembunyikanUang?: boolean;
+  pembayaran?: readonly { metode: string; jumlah: number }[];
+  catatan?: string;
+  pengantar?: string;
+  onClose: () => void;
+  onConfirm: (reason: string, approvedBy: string | null) => Promise<void>;
+}
+
+/** Reason, approval, and a last look at the money before an order is undone. */
+export function CancelVoidRefundDialog({
+  action,
+  order,
+  sembunyikanUang = false,
+  pembayaran = [],
+  catatan,
+  pengantar,
+  onClose,
+  onConfirm,
+}: CancelVoidRefundDialogProps) {
+  const userId = useAuthStore((state) => state.currentUser?.id ?? null);
+  const [step, setStep] = useState<'form' | 'pin' | 'confirm'>('form');
+  const [chosen, setChosen] = useState<string>(CANCEL_REASONS[0]);
+  const [detail, setDetail] = useState('');
+  const [approver, setApprover] = useState<string | null>(null);
+  const [error, setError] = useState('');
+  const [isBusy, setBusy] = useState(false);
+  const { title, verb, permission, description } = ACTIONS[action];
+
+  const reason = chosen === OTHER ? `${OTHER}: ${detail.trim()}` : chosen;
+  const isShown = !sembunyikanUang || approver !== null;
+  const summary = isShown ? summaryOf(order) : '';
+  const money = isShown ? moneyText(action, order, pembayaran) : null;
+
+  const attempt = async (task: () => Promise<void>) => {
+    setBusy(true);
+    setError('');
+    try {
+      await task();
+    } catch (failure) {
+      setError(failure instanceof Error ? failure.message : String(failure));
+    } finally {
+      setBusy(false);
+    }
+  };
+  const next = () =>
+    attempt(async () => {
+      if (chosen === OTHER && !detail.trim()) {
+        throw new Error('Wajib isi keterangan untuk alasan "Lainnya".');
+      }
+      if (!userId || (await needsPin(action, userId, order.id))) return setStep('pin');
+      setApprover(action === 'cancel' ? null : userId);
+      setStep('confirm');
+    });
+
+  if (step === 'pin') {
+    return (
+      <ManagerApprovalDialog
+        title={`Persetujuan ${title}`}
+        message={`Masukkan PIN owner atau manajer yang berhak ${verb}.`}
+        requirePermission={permission}
+        onCancel={() => setStep('form')}
+        onResult={({ approverUserId }) => {
+          setApprover(approverUserId);
+          setStep('confirm');
+        }}
+      />
+    );
+  }
+  const header = `Nota #${order.local_order_number}${summary && ` · ${summary}`}`;
+  if (step === 'confirm') {
+    const value = summary && action !== 'cancel' ? ` senilai ${summary}` : '';
+    const question = { cancel: 'Batalkan pesanan', void: 'Void transaksi', refund: 'Refund transaksi' }[
+      action
+    ];
+    return (
+      <ModalDialog
+        title={`${question} #${order.local_order_number}${value}?`}
+        message="Langkah ini tidak bisa diurungkan."
+        actions={
+          <>
+            <Button disabled={isBusy} onClick={() => setStep('form')}>
+              Kembali
+            </Button>
+            <Button
+              kind="hapus"
+              busy={isBusy && 'Menyimpan...'}
+              onClick={() =>
+                void attempt(async () => {
+                  await onConfirm(reason, approver);
+                  onClose();
+                })
+              }
+            >
+              Ya, Lanjutkan
+            </Button>
+          </>
+        }
+      >
+        {money && <Notice tone="awas">{money}</Notice>}
+        {catatan && <p className="text-label">{catatan}</p>}
+        <p className="text-label text-tinta-2">Alasan: {reason}</p>
+        {approver && (
+          <p className="text-label text-tinta-2">
+            {approver === userId
+              ? 'Anda menyetujuinya sendiri sebagai owner atau manajer yang berhak.'
+              : 'Disetujui dengan PIN owner atau manajer.'}
+          </p>
+        )}
+        {error && <Notice tone="bahaya">{error}</Notice>}
+      </ModalDialog>
+    );
+  }
+  return (
+    <ModalDialog
+      title={title}
+      message={header}
+      role="dialog"
+      actions={
+        <>
+          <Button onClick={onClose}>Tutup</Button>
+          <Button
+            kind="aksi"
+            busy={isBusy && 'Memeriksa...'}
+            disabled={chosen === OTHER && !detail.trim()}
+            onClick={() => void next()}
+          >
+            Lanjut
+          </Button>
+        </>
+      }
+    >
+      {pengantar && <Notice tone="awas">{pengantar}</Notice>}
+      <p className="text-label text-tinta-2">
+        {description}
+        {action === 'cancel' && order.order_type === 'dine_in' && ' Meja kembali kosong.'}
+      </p>
+      <div role="radiogroup" aria-label="Alasan" className="flex flex-col gap-2">
+        {CANCEL_REASONS.map((option) => (
+          <ChoiceRow
+            key={option}
+            kind="radio"
+            checked={chosen === option}
+            onSelect={() => {
+              setError('');
+              setChosen(option);
+            }}
+          >
+            {option}
+          </ChoiceRow>
+        ))}
+      </div>
+      {chosen === OTHER && <TextArea label="Keterangan (wajib)" value={detail} onChange={setDetail} />}
+      {error && <Notice tone="bahaya">{error}</Notice>}
+    </ModalDialog>
+  );
+}
+
+async function needsPin(action: OrderAction, userId: string, orderId: string): Promise<boolean> {
+  const orders = await import('@/services/order/order.service');
+  if (action === 'cancel') return orders.pembatalanNotaPerluPin(userId, orderId);
+  return action === 'void' ? orders.voidPerluPin(userId) : orders.refundPerluPin(userId);
+}
+
+function summaryOf(order: ActedOrder): string {
+  const total = order.total ?? 0;
+  if (total <= 0) return '';
+  const deposit = depositOf(order);
+  if (deposit > 0) {
+    return `${formatRupiah(total)} termasuk ${order.dp_saldo ? 'saldo member' : 'DP'} ${formatRupiah(deposit)}`;
+  }
+  const method = order.payment_method ? ` dibayar ${paymentMethodLabel(order.payment_method)}` : '';
+  return formatRupiah(total) + method;
+}
+
+function moneyText(
+  action: OrderAction,
+  order: ActedOrder,
+  parts: readonly { metode: string; jumlah: number }[],
+): string | null {
+  return refundMoneyInstruction(action, {
+    payment_method: order.payment_method ?? null,
+    handedOver: uangDiserahkan(action, order),
+    deposit: depositOf(order),
+    balancePart: bagianSaldoNota(order),
+    parts,
+  });
+}
+
+function depositOf({ deposit_amount, total }: ActedOrder): number {
+  return Math.min(Math.max(0, deposit_amount ?? 0), total ?? 0);
+}

@@ -1,0 +1,207 @@
+import { BadgePercent, Pencil, Trash2, X } from 'lucide-react';
+import { useState } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { IconButton } from '@/components/ui/IconButton';
+import { StateTag } from '@/components/ui/StateTag';
+import { Stepper } from '@/components/ui/Stepper';
+import { TextField } from '@/components/ui/TextField';
+import type { CartLine } from '@/lib/cart-line';
+import { formatRupiah } from '@/lib/money';
+import { formatQty, formatQtyUnit, parseQuantityText, priceTimesQty } from '@/lib/quantity';
+import { useCartStore } from '@/stores/cart.store';
+import { ManualDiscountDialog } from './ManualDiscountDialog';
+
+/** One line of the bill. The one that was touched opens and shows what can be done with it. */
+export function CartLineRow({
+  line,
+  isOpen,
+  isLocked,
+  onToggle,
+  onRemove,
+  onUpdateQty,
+}: {
+  line: CartLine;
+  isOpen: boolean;
+  /** A deposit has locked the prices. */
+  isLocked: boolean;
+  onToggle: () => void;
+  onRemove: () => void;
+  onUpdateQty: (quantity: number) => void;
+}) {
+  const gross = priceTimesQty(line.unit_price, line.quantity);
+  const discount = line.discount?.amount ?? 0;
+  return (
+    <li data-baris={line.line_id} className={isOpen ? 'bg-baki' : ''}>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        onClick={onToggle}
+        className="grid min-h-12 w-full grid-cols-[auto_minmax(0,1fr)_auto] content-center gap-x-2 px-4 py-2 text-left text-label"
+      >
+        <b className="min-w-7 font-tebal">
+          {line.satuan ? formatQtyUnit(line.quantity, line.satuan) : `${formatQty(line.quantity)}×`}
+        </b>
+        <span className="font-tegas">
+          {line.name}
+          {line.modifiers.map(({ option_id, option_name, price }) => (
+            <span key={option_id} className="block text-kecil font-biasa text-tinta-2">
+              + {option_name}
+              {price > 0 && ` (${formatRupiah(price)})`}
+            </span>
+          ))}
+          {line.notes && <i className="block text-kecil font-biasa text-tinta-2">{line.notes}</i>}
+          {line.discount && discount > 0 && (
+            <span className="mt-0.5 block text-kecil font-biasa text-tinta-2">
+              <StateTag state="baik" sign={false}>
+                {line.discount.label || 'Diskon'}
+              </StateTag>{' '}
+              − {formatRupiah(discount)}
+            </span>
+          )}
+        </span>
+        <span className="text-right">
+          <Amount value={Math.max(0, gross - discount)} size="baris" className="font-tebal" />
+          {discount > 0 && (
+            <span className="block text-kecil">
+              <Amount value={gross} size="baris" struck className="text-kecil font-biasa" />
+            </span>
+          )}
+        </span>
+      </button>
+      {isOpen && !isLocked && <LineActions line={line} onRemove={onRemove} onUpdateQty={onUpdateQty} />}
+    </li>
+  );
+}
+
+function LineActions({
+  line,
+  onRemove,
+  onUpdateQty,
+}: {
+  line: CartLine;
+  onRemove: () => void;
+  onUpdateQty: (quantity: number) => void;
+}) {
+  const { updateItemNote, setItemDiscount, clearItemDiscount } = useCartStore.getState();
+  const [isNoting, setNoting] = useState(false);
+  const [isDiscounting, setDiscounting] = useState(false);
+  const isGift = line.added_by_promo !== null;
+  const isAutomatic = line.discount !== null && line.discount.source !== 'manual';
+  const action =
+    'flex min-h-12 flex-col items-center justify-center rounded-tombol px-1.5 text-kecil font-tegas text-tinta-2 active:bg-kertas disabled:opacity-50 [&_svg]:size-5';
+  return (
+    <div className="flex flex-col gap-2 px-4 pb-3">
+      <div className="flex items-center justify-between gap-2">
+        {isGift ? (
+          <StateTag state="baik">Hadiah promo</StateTag>
+        ) : line.satuan ? (
+          <MeasureEditor line={line} onUpdateQty={onUpdateQty} />
+        ) : (
+          <Stepper label="jumlah" value={line.quantity} min={0} onChange={onUpdateQty} />
+        )}
+        <div className="flex">
+          {!isGift && (
+            <>
+              <button type="button" className={action} onClick={() => setNoting(!isNoting)}>
+                <Pencil aria-hidden />
+                {isNoting ? 'Tutup' : 'Catatan'}
+              </button>
+              {line.discount?.source === 'manual' ? (
+                <button
+                  type="button"
+                  className={action}
+                  aria-label="Hapus diskon"
+                  onClick={() => clearItemDiscount(line.line_id)}
+                >
+                  <X aria-hidden />
+                  Diskon
+                </button>
+              ) : (
+                <button
+                  type="button"
+                  className={action}
+                  disabled={isAutomatic}
+                  onClick={() => setDiscounting(true)}
+                >
+                  <BadgePercent aria-hidden />
+                  Diskon
+                </button>
+              )}
+            </>
+          )}
+          <button type="button" className={action} aria-label="Hapus item" onClick={onRemove}>
+            <Trash2 aria-hidden />
+            Hapus
+          </button>
+        </div>
+      </div>
+      {isNoting && (
+        <TextField
+          label="Catatan"
+          hideLabel
+          autoFocus
+          placeholder="Tambah catatan..."
+          value={line.notes ?? ''}
+          onChange={(note) => updateItemNote(line.line_id, note)}
+        />
+      )}
+      {isDiscounting && (
+        <ManualDiscountDialog
+          title="Diskon Item"
+          subtitle={line.name}
+          base={priceTimesQty(line.unit_price, line.quantity)}
+          baseLabel="Subtotal line"
+          labelPrefix="Manual"
+          onCancel={() => setDiscounting(false)}
+          onApply={(discount) => {
+            setItemDiscount(line.line_id, discount);
+            setDiscounting(false);
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+function MeasureEditor({ line, onUpdateQty }: { line: CartLine; onUpdateQty: (quantity: number) => void }) {
+  const [typed, setTyped] = useState<string | null>(null);
+  if (typed === null) {
+    return (
+      <button
+        type="button"
+        aria-label={`Ubah jumlah ${line.name}`}
+        className="min-h-12 rounded-tombol bg-kertas px-4 font-tebal inset-ring inset-ring-garis-kuat inset-shadow-tuts"
+        onClick={() => setTyped(formatQty(line.quantity))}
+      >
+        {formatQtyUnit(line.quantity, line.satuan)}
+      </button>
+    );
+  }
+  const parsed = parseQuantityText(typed);
+  return (
+    <div className="flex items-start gap-1">
+      <TextField
+        label={`Jumlah ${line.name} dalam ${line.satuan}`}
+        hideLabel
+        inputMode="decimal"
+        autoFocus
+        after={line.satuan}
+        value={typed}
+        onChange={setTyped}
+        error={typed.trim() && 'pesan' in parsed ? parsed.pesan : null}
+      />
+      <button
+        type="button"
+        className="min-h-12 rounded-tombol px-3 font-tebal disabled:opacity-50"
+        disabled={!('mili' in parsed)}
+        onClick={() => {
+          if ('mili' in parsed) onUpdateQty(parsed.mili / 1000);
+          setTyped(null);
+        }}
+      >
+        Simpan
+      </button>
+      <IconButton label="Batal ubah jumlah" icon={<X />} onClick={() => setTyped(null)} />
+    </div>
+  );
+}

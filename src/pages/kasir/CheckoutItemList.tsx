@@ -1,0 +1,54 @@
+import { Amount } from '@/components/ui/Amount';
+import { Panel } from '@/components/ui/Panel';
+import { StateTag } from '@/components/ui/StateTag';
+import { formatRupiah } from '@/lib/money';
+import { formatQtyUnit, priceTimesQty } from '@/lib/quantity';
+import { useCartStore } from '@/stores/cart.store';
+
+export function CheckoutItemList() {
+  const items = useCartStore((cart) => cart.items);
+  return (
+    <Panel title="Item Pesanan">
+      <ul className="flex flex-col gap-3 text-label">
+        {items.map((line) => {
+          const gross = priceTimesQty(line.unit_price, line.quantity);
+          const discount = line.discount?.amount ?? 0;
+          return (
+            <li key={line.line_id} className="grid grid-cols-[auto_minmax(0,1fr)_auto] gap-x-2">
+              <b className="min-w-7 font-tebal">
+                {line.satuan ? formatQtyUnit(line.quantity, line.satuan) : `${line.quantity}×`}
+              </b>
+              <span className="font-tegas">
+                {line.name}
+                {line.modifiers.map(({ option_id, option_name }) => (
+                  <span key={option_id} className="block text-kecil font-biasa text-tinta-2">
+                    + {option_name}
+                  </span>
+                ))}
+                {line.notes && (
+                  <span className="block text-kecil font-biasa text-tinta-2">Catatan: {line.notes}</span>
+                )}
+                {discount > 0 && (
+                  <span className="block text-kecil font-biasa text-tinta-2">
+                    <StateTag state="baik" sign={false}>
+                      {line.discount?.label || 'Diskon'}
+                    </StateTag>{' '}
+                    − {formatRupiah(discount)}
+                  </span>
+                )}
+              </span>
+              <span className="text-right">
+                <Amount value={Math.max(0, gross - discount)} size="baris" className="font-tebal" />
+                {discount > 0 && (
+                  <span className="block">
+                    <Amount value={gross} size="baris" struck />
+                  </span>
+                )}
+              </span>
+            </li>
+          );
+        })}
+      </ul>
+    </Panel>
+  );
+}

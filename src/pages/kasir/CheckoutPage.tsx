@@ -1,0 +1,405 @@
+import { ArrowLeft, Ellipsis, X } from 'lucide-react';
+import { useState } from 'react';
+import { Navigate, useNavigate } from 'react-router';
+import { ActionMenu } from '@/components/ui/ActionMenu';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { IconButton } from '@/components/ui/IconButton';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { RupiahInput } from '@/components/ui/RupiahInput';
+import { TextField } from '@/components/ui/TextField';
+import { quickCashAmounts } from '@/lib/kasir';
+import { formatRupiah } from '@/lib/money';
+import { afterTotalRows, amountDueWithTip, sumLineDiscounts, sumLineGross } from '@/lib/order-totals';
+import type { SplitPartKind } from '@/lib/split-payment';
+import { wibDateCompact } from '@/lib/time';
+import { useAppStore } from '@/stores/app.store';
+import { useCartStoring } from '@/stores/cart-storing';
+import { useCartStore } from '@/stores/cart.store';
+import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
+import { CheckoutItemList } from './CheckoutItemList';
+import { EqualSplitSheet } from './EqualSplitSheet';
+import { ManualDiscountDialog } from './ManualDiscountDialog';
+import { MixedPaymentSheet } from './MixedPaymentSheet';
+import { useEnabledMethods } from './payment-methods';
+import { PaymentConfirmSheet } from './PaymentConfirmSheet';
+import { MoneyRow, TotalsRows } from './TotalsRows';
+import { useCheckout, type PaymentInput, type PaymentKind } from './use-checkout';
+
+type Sheet = 'konfirmasi' | 'bagi' | 'campuran' | 'diskon';
+
+export function CheckoutPage() {
+  const navigate = useNavigate();
+  const checkout = useCheckout();
+  const methods = useEnabledMethods();
+  const isStoring = useCartStoring((state) => state.isStoring);
+  const isEmpty = useCartStore((cart) => cart.items.length === 0);
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  const orderDiscount = useCartStore((cart) => cart.orderDiscount);
+  const orderId = useCartStore((cart) => cart.currentOrderId);
+  const isPartnered = useCartStore((cart) => cart.deliveryPartnerId !== null);
+  const [chosen, setChosen] = useState<PaymentKind | null>(null);
+  const [sheet, setSheet] = useState<Sheet | null>(null);
+  const [people, setPeople] = useState<number | null>(null);
+  const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
+  const [isPaid, setPaid] = useState(false);
+
+  const { totals, tariff, money, cash, debtor } = checkout;
+  const method = chosen ?? (methods.some(({ kind }) => kind === 'cash') ? 'cash' : null);
+  const toPay = amountDueWithTip(money);
+  const splitKinds = methods
+    .map(({ kind }) => kind)
+    .filter((kind): kind is SplitPartKind => kind !== 'credit');
+
+  if (isEmpty && !isPaid) return <Navigate to="/pos" replace />;
+  if (!totals || !tariff) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
+
+  const pay = async (input: PaymentInput, exactCash?: number) => {
+    // The cart empties before the screen has left.
+    setPaid(true);
+    const paid = await checkout.pay(input, exactCash);
+    if (!paid) {
+      setPaid(false);
+      if (input.method !== 'split') setSheet(null);
+      return;
+    }
+    const warning = paid.warning ? `&peringatan=${encodeURIComponent(paid.warning)}` : '';
+    await navigate(`/pos?lunas=${encodeURIComponent(paid.orderId)}${warning}`, { replace: true });
+  };
+  const start = () => {
+    if (method === 'cash') void pay({ method });
+    else setSheet('konfirmasi');
+  };
+  const canPay =
+    method !== null &&
+    checkout.isDepositKnown &&
+    (method !== 'cash' || cash.enough) &&
+    (method !== 'credit' || debtor.name.trim() !== '');
+  const splitBlock =
+    isLocked || money.deposit_amount > 0
+      ? 'Bill dengan DP tidak bisa dibagi.'
+      : money.tip_amount > 0
+        ? 'Kosongkan tip dulu. Bayar campuran tanpa tip.'
+        : isPartnered
+          ? 'Pesanan mitra antar dibayar lewat aplikasinya.'
+          : splitKinds.length === 0
+            ? 'Aktifkan tunai, QRIS, EDC atau transfer di outlet.'
+            : toPay < 2
+              ? 'Tagihan terlalu kecil untuk dibagi.'
+              : '';
+  const mixBlock =
+    splitBlock || (splitKinds.length < 2 ? 'Butuh paling sedikit dua cara bayar aktif di outlet.' : '');
+  const openMixed = (count: number | null) => {
+    checkout.setError('');
+    setPeople(count);
+    setSheet('campuran');
+  };
+  const payButton = (
+    <Button
+      kind="aksi"
+      size="utama"
+      className="w-full"
+      busy={isStoring && 'Menyimpan...'}
+      disabled={!canPay}
+      onClick={start}
+    >
+      LUNAS
+    </Button>
+  );
+
+  return (
+    <div className="flex h-full flex-col">
+      <header className="grid shrink-0 grid-cols-[1fr_auto_1fr] items-center gap-2 px-2 py-2 tegak:px-4">
+        <Button
+          kind="polos"
+          size="sedang"
+          className="justify-self-start px-2!"
+          disabled={isStoring}
+          icon={<ArrowLeft className="size-5.5" />}
+          onClick={() => void navigate('/pos')}
+        >
+          <span className="max-tegak:sr-only">Kembali ke kasir</span>
+        </Button>
+        <div className="text-center">
+          <h1 className="text-judul font-tebal">Pembayaran</h1>
+          <OrderNumberPreview />
+        </div>
+        <Button
+          kind="polos"
+          size="sedang"
+          className="justify-self-end px-2!"
+          disabled={isStoring}
+          onClick={(event) => setMenuAnchor(event.currentTarget)}
+        >
+          Lainnya <Ellipsis className="size-5.5" aria-hidden />
+        </Button>
+      </header>
+      <div className="grid min-h-0 flex-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:px-4 lebar:grid-cols-[340px_320px_minmax(0,1fr)]">
+        <CheckoutItemList />
+        <div className="flex flex-col gap-4">
+          <Panel>
+            {isLocked && (
+              <p className="pb-2 text-label text-awas">
+                Nota pesanan ber-DP. Harganya dikunci saat dipesan, jadi diskon, voucher dan poin member tidak
+                berlaku di nota ini.
+              </p>
+            )}
+            {orderDiscount && (
+              <div className="flex items-center justify-between text-label">
+                <span>
+                  {orderDiscount.label || 'Diskon order'} − {formatRupiah(orderDiscount.amount)}
+                </span>
+                {!isLocked && (
+                  <IconButton
+                    label="Hapus diskon order"
+                    icon={<X />}
+                    onClick={() => useCartStore.getState().clearOrderDiscount()}
+                  />
+                )}
+              </div>
+            )}
+            <TotalsRows totals={totals} tariff={tariff} />
+            {(money.tip_amount > 0 || money.deposit_amount > 0) && (
+              <dl className="mt-2 flex flex-col gap-1 border-t border-garis pt-2 text-label">
+                <MoneyRow label="Tagihan" value={totals.total} />
+                {afterTotalRows(money).rows.map(({ label, value }) => (
+                  <MoneyRow key={label} label={label} value={value} />
+                ))}
+              </dl>
+            )}
+            <div className="mt-3 flex items-baseline justify-between gap-2 border-t border-dashed border-garis-kuat pt-3">
+              <span className="text-judul font-tebal">TOTAL</span>
+              <Amount value={toPay} size="uang" />
+            </div>
+          </Panel>
+          <Panel>
+            <RupiahInput
+              label="Tip pelayan"
+              hint="Di luar tagihan usaha"
+              value={checkout.tip}
+              onChange={checkout.setTip}
+            />
+          </Panel>
+        </div>
+        <Panel className="flex flex-col gap-3">
+          <p className="text-label font-tegas text-tinta-2">Metode bayar</p>
+          <div className="grid grid-cols-2 gap-2" role="radiogroup" aria-label="Metode bayar">
+            {methods.map(({ kind, label, Icon }) => (
+              <button
+                key={kind}
+                type="button"
+                role="radio"
+                aria-checked={method === kind}
+                disabled={isStoring}
+                onClick={() => setChosen(kind)}
+                className={`flex min-h-14 items-center gap-3 rounded-tombol px-4 text-left font-tebal inset-shadow-tuts ${method === kind ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat'}`}
+              >
+                <Icon className="size-5.5 shrink-0" aria-hidden />
+                {label}
+              </button>
+            ))}
+          </div>
+          {method === 'cash' && (
+            <CashEntry
+              checkout={checkout}
+              toPay={toPay}
+              isStoring={isStoring}
+              onExact={() => void pay({ method: 'cash' }, toPay)}
+            />
+          )}
+          {method === 'credit' && <DebtorFields checkout={checkout} />}
+          {checkout.error && sheet !== 'campuran' && <Notice tone="bahaya">{checkout.error}</Notice>}
+          <div className="max-lebar:hidden">{payButton}</div>
+        </Panel>
+      </div>
+      <footer className="flex shrink-0 items-center gap-4 border-t border-garis bg-kertas px-3 py-2 lebar:hidden">
+        <div className="shrink-0">
+          <p className="text-kecil text-tinta-2">TOTAL</p>
+          <Amount value={toPay} size="judul" />
+        </div>
+        {payButton}
+      </footer>
+
+      {menuAnchor && (
+        <ActionMenu
+          jangkar={menuAnchor}
+          label="Pilihan bayar lainnya"
+          onTutup={() => setMenuAnchor(null)}
+          kelompok={[
+            [
+              {
+                id: 'bagi-rata',
+                label: 'Bagi rata…',
+                mati: splitBlock !== '',
+                keterangan: splitBlock || undefined,
+                onPilih: () => setSheet('bagi'),
+              },
+              {
+                id: 'bayar-campuran',
+                label: 'Bayar campuran…',
+                mati: mixBlock !== '',
+                keterangan: mixBlock || 'Misalnya sebagian tunai, sisanya QRIS',
+                onPilih: () => openMixed(null),
+              },
+            ],
+            // TODO(bills): pay by menu, and merge bills
+            ...(isLocked
+              ? []
+              : [[{ id: 'diskon', label: 'Diskon nota…', onPilih: () => setSheet('diskon') }]]),
+            [
+              {
+                id: 'bayar-nanti',
+                label: 'Simpan jadi Bayar Nanti',
+                onPilih: () => void navigate('/pos?simpan=bayar-nanti'),
+              },
+            ],
+          ]}
+        />
+      )}
+      {sheet === 'diskon' && <OrderDiscount onClose={() => setSheet(null)} />}
+      {sheet === 'bagi' && (
+        <EqualSplitSheet total={toPay} onCancel={() => setSheet(null)} onConfirm={openMixed} />
+      )}
+      {sheet === 'campuran' && !checkout.reduced && (
+        <MixedPaymentSheet
+          bill={toPay}
+          methods={splitKinds}
+          people={people}
+          isSaving={isStoring}
+          error={checkout.error}
+          onCancel={() => setSheet(null)}
+          onPaid={(parts) => void pay({ method: 'split', parts })}
+        />
+      )}
+      {sheet === 'konfirmasi' && method && method !== 'cash' && (
+        <PaymentConfirmSheet
+          method={method}
+          amount={toPay}
+          isSaving={isStoring}
+          onCancel={() => setSheet(null)}
+          onConfirm={(proof) => void pay({ method, proof })}
+        />
+      )}
+      {checkout.reduced && orderId && (
+        <CancelSavedItemsDialog
+          lines={checkout.reduced.lines}
+          orderId={orderId}
+          onBack={() => checkout.setReduced(null)}
+          onAgree={(cancellation) => {
+            const { input } = checkout.reduced!;
+            checkout.setReduced(null);
+            void pay({ ...input, cancellation });
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+function OrderNumberPreview() {
+  const code = useAppStore((state) => state.settings.device_code);
+  return (
+    <p className="text-label text-tinta-2">
+      No. nota: {code || 'T1'}-{wibDateCompact()}-####
+    </p>
+  );
+}
+
+function CashEntry({
+  checkout: { tendered, setTendered, cash },
+  toPay,
+  isStoring,
+  onExact,
+}: {
+  checkout: ReturnType<typeof useCheckout>;
+  toPay: number;
+  isStoring: boolean;
+  onExact: () => void;
+}) {
+  return (
+    <>
+      <RupiahInput
+        label="Diterima tunai"
+        large
+        value={tendered}
+        onChange={setTendered}
+        disabled={isStoring}
+      />
+      <div className="grid grid-cols-2 gap-2 tegak:grid-cols-4">
+        <Button
+          className="max-tegak:col-span-2 px-2!"
+          disabled={isStoring}
+          onClick={() => {
+            setTendered(String(toPay));
+            onExact();
+          }}
+        >
+          <span className="text-label">
+            Uang pas <Amount value={toPay} size="baris" />
+          </span>
+        </Button>
+        {quickCashAmounts(toPay).map((amount) => (
+          <Button
+            key={amount}
+            className="px-2!"
+            disabled={isStoring}
+            onClick={() => setTendered(String(amount))}
+          >
+            <Amount value={amount} size="baris" />
+          </Button>
+        ))}
+      </div>
+      <div
+        className={`flex min-h-22 items-center justify-between gap-2 rounded-tombol px-4 ${cash.enough ? 'bg-baik-muda text-baik' : 'bg-baki text-tinta-2'}`}
+      >
+        <span className="text-judul font-tebal">Kembalian</span>
+        {cash.enough ? <Amount value={cash.change} size="besar" /> : <span>Belum cukup</span>}
+      </div>
+    </>
+  );
+}
+
+function DebtorFields({ checkout: { debtor, setDebtor } }: { checkout: ReturnType<typeof useCheckout> }) {
+  return (
+    <>
+      <TextField
+        label="Nama penanggung (wajib)"
+        error={debtor.name.trim() ? null : 'Nama wajib diisi — tanpa itu piutangnya tidak bisa ditagih.'}
+        value={debtor.name}
+        onChange={(name) => setDebtor({ ...debtor, name })}
+      />
+      <TextField
+        label="Nomor HP (opsional)"
+        type="tel"
+        value={debtor.phone}
+        onChange={(phone) => setDebtor({ ...debtor, phone })}
+      />
+      <TextField
+        label="Jatuh tempo (opsional)"
+        type="date"
+        value={debtor.due}
+        onChange={(due) => setDebtor({ ...debtor, due })}
+      />
+    </>
+  );
+}
+
+function OrderDiscount({ onClose }: { onClose: () => void }) {
+  const { items, orderDiscount, setOrderDiscount } = useCartStore();
+  return (
+    <ManualDiscountDialog
+      title="Diskon Order"
+      subtitle="Diterapkan setelah diskon item, sebelum service & pajak."
+      base={Math.max(0, sumLineGross(items) - sumLineDiscounts(items))}
+      baseLabel="Base (subtotal - diskon item)"
+      labelPrefix="Diskon order"
+      initial={orderDiscount}
+      onCancel={onClose}
+      onApply={(discount) => {
+        setOrderDiscount(discount);
+        onClose();
+      }}
+    />
+  );
+}

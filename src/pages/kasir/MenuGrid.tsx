@@ -1,0 +1,205 @@
+import { useQuery } from '@tanstack/react-query';
+import { LayoutGrid, Rows3 } from 'lucide-react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { IconButton } from '@/components/ui/IconButton';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { TabBar } from '@/components/ui/TabBar';
+import { showToast } from '@/components/ui/Toast';
+import { newUnitsByMenuItem, type CartLine } from '@/lib/cart-line';
+import { findMenuItemByCode, matchesMenuSearch } from '@/lib/item-search';
+import { isSoldByMeasure } from '@/lib/quantity';
+import {
+  levelPricesQuery,
+  menuCategoriesQuery,
+  menuMetaQuery,
+  sellableItemsQuery,
+  type MenuItem,
+} from '@/services/menu/sale-menu.queries';
+import { useCartStore } from '@/stores/cart.store';
+import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
+import { MenuItemCard } from './MenuItemCard';
+import { promotionBadges, type BadgingPromotion } from './promotion-badges';
+import { useGrowingList } from './use-growing-list';
+
+const DENSITY_KEY = 'sv_menu_density';
+const ADDED_MS = 1400;
+const ALL = 'all';
+
+export interface ScanRequest {
+  kode: string;
+  /** Tells one scan from the next. */
+  n: number;
+}
+
+export function MenuGrid({
+  search,
+  priceLevelId,
+  promotions,
+  columns,
+  scan,
+  onScanned,
+}: {
+  search: string;
+  priceLevelId: string | null;
+  /** Those that run now. */
+  promotions: readonly BadgingPromotion[];
+  /** Fixed by a low window. */
+  columns?: number;
+  scan?: ScanRequest | null;
+  onScanned?: (found: boolean) => void;
+}) {
+  const { data: categories = [] } = useQuery(menuCategoriesQuery);
+  const { data: items, isPending } = useQuery(sellableItemsQuery);
+  const { data: meta } = useQuery(menuMetaQuery);
+  const levelPrices = useQuery(levelPricesQuery(priceLevelId));
+  const lines = useCartStore((cart) => cart.items);
+  const [category, setCategory] = useState(ALL);
+  const [density, setDensity] = useDensity();
+  const [opened, setOpened] = useState<MenuItem | null>(null);
+
+  const counts = useMemo(() => newUnitsByMenuItem(lines), [lines]);
+  const badges = useMemo(() => promotionBadges(promotions, items ?? []), [promotions, items]);
+  const categoryNames = useMemo(() => new Map(categories.map(({ id, name }) => [id, name])), [categories]);
+  const filtered = useMemo(
+    () =>
+      (items ?? []).filter(
+        (item) => (category === ALL || item.category_id === category) && matchesMenuSearch(item, search),
+      ),
+    [items, category, search],
+  );
+  const { visible, hasMore, endRef } = useGrowingList(filtered);
+
+  // At a wrong price the line would be refused at payment, so a tap waits for the level's prices.
+  const arePricesKnown = priceLevelId === null || levelPrices.isSuccess;
+  const prices = levelPrices.data;
+  const priceOf = useCallback((item: MenuItem) => prices?.get(item.id) ?? item.base_price, [prices]);
+
+  const pick = useCallback(
+    (item: MenuItem) => {
+      if (!arePricesKnown) return;
+      if (!meta || meta.has(item.id) || isSoldByMeasure(item)) return setOpened(item);
+      addToCart(item, priceOf(item));
+      showToast(`${item.name} ditambahkan`, { ms: ADDED_MS });
+    },
+    [arePricesKnown, meta, priceOf],
+  );
+
+  useEffect(() => {
+    if (!scan || !items || !arePricesKnown) return;
+    const found = findMenuItemByCode(items, scan.kode);
+    if (found) pick(found);
+    onScanned?.(found !== null);
+    // Each request is answered once, also when it came before the items.
+    // eslint-disable-next-line react/exhaustive-deps
+  }, [scan, items, arePricesKnown]);
+
+  const isCompact = density === 'compact';
+  const grid = isCompact
+    ? 'gap-2 lebar:grid-cols-2'
+    : 'grid-cols-2 gap-3 tegak:grid-cols-3 lebar:grid-cols-4';
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      <div className="flex items-center gap-2 px-3 pb-2 tegak:px-4">
+        <div className="min-w-0 flex-1">
+          <TabBar
+            label="Kategori"
+            look="isi"
+            value={category}
+            onChange={setCategory}
+            tabs={[{ id: ALL, label: 'Semua' }, ...categories.map(({ id, name }) => ({ id, label: name }))]}
+          />
+        </div>
+        <IconButton
+          label="Tampilan kartu foto"
+          icon={<LayoutGrid />}
+          pressed={!isCompact}
+          onClick={() => setDensity('photo')}
+        />
+        <IconButton
+          label="Tampilan daftar kompak"
+          icon={<Rows3 />}
+          pressed={isCompact}
+          onClick={() => setDensity('compact')}
+        />
+      </div>
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-4 tegak:px-4">
+        {isPending && <LoadingRows />}
+        {!isPending && filtered.length === 0 && <EmptyState message="Tidak ada menu yang cocok." />}
+        <div
+          className={`grid ${grid}`}
+          style={
+            columns && !isCompact ? { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` } : undefined
+          }
+        >
+          {visible.map((item) => (
+            <MenuItemCard
+              key={item.id}
+              item={item}
+              category={categoryNames.get(item.category_id ?? '') ?? ''}
+              price={priceOf(item)}
+              hasOptions={meta?.has(item.id) ?? false}
+              badge={badges.get(item.id)}
+              count={counts.get(item.id) ?? 0}
+              isCompact={isCompact}
+              onTap={pick}
+              onLongPress={setOpened}
+              onMinus={takeOneOff}
+            />
+          ))}
+        </div>
+        {hasMore && <div ref={endRef} className="h-1" />}
+      </div>
+      {opened && (
+        <ItemOptionsSheet
+          item={opened}
+          basePrice={priceOf(opened)}
+          onCancel={() => setOpened(null)}
+          onConfirm={(chosen) => {
+            addToCart(opened, chosen.variant?.price ?? priceOf(opened), chosen);
+            setOpened(null);
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+function addToCart(item: MenuItem, price: number, chosen?: ChosenOptions): void {
+  useCartStore.getState().addItem({
+    menu_item_id: item.id,
+    variant_id: chosen?.variant?.id ?? null,
+    name: chosen?.variant ? `${item.name} (${chosen.variant.name})` : item.name,
+    base_unit_price: price,
+    modifiers: chosen?.modifiers ?? [],
+    quantity: chosen?.quantity ?? 1,
+    notes: chosen?.notes.trim() || null,
+    is_taxable: item.is_taxable,
+    is_service_charged: item.is_service_charged,
+    satuan: isSoldByMeasure(item) ? item.satuan_jual : null,
+  });
+}
+
+/** Takes back what was added last of the item; saved lines and gifts stay. */
+function takeOneOff(item: MenuItem): void {
+  const { items, updateQty, removeItem } = useCartStore.getState();
+  const isNew = (line: CartLine) =>
+    line.menu_item_id === item.id && line.jumlah_tersimpan === undefined && !line.added_by_promo;
+  const line = items.findLast(isNew);
+  if (!line) return;
+  if (line.quantity > 1 && !line.satuan) updateQty(line.line_id, line.quantity - 1);
+  else removeItem(line.line_id);
+}
+
+function useDensity(): ['photo' | 'compact', (density: 'photo' | 'compact') => void] {
+  const [density, setDensity] = useState<'photo' | 'compact'>(() =>
+    localStorage.getItem(DENSITY_KEY) === 'compact' ? 'compact' : 'photo',
+  );
+  return [
+    density,
+    (next) => {
+      localStorage.setItem(DENSITY_KEY, next);
+      setDensity(next);
+    },
+  ];
+}

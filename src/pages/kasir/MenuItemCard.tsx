@@ -1,0 +1,118 @@
+import { Clock, Gift, Minus } from 'lucide-react';
+import { memo } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { dishPicture } from '@/components/ui/dish-picture';
+import { Drawing } from '@/components/ui/Drawing';
+import { itemBrandShelfText } from '@/lib/item-search';
+import { formatQty, isSoldByMeasure } from '@/lib/quantity';
+import type { MenuItem } from '@/services/menu/sale-menu.queries';
+import type { PromotionBadge } from './promotion-badges';
+import { useLongPress } from './use-long-press';
+
+const GROUNDS = {
+  kopi: 'bg-alas-kopi',
+  segar: 'bg-alas-segar',
+  makan: 'bg-alas-makan',
+  camilan: 'bg-alas-camilan',
+};
+
+interface MenuItemCardProps {
+  item: MenuItem;
+  category: string;
+  price: number;
+  hasOptions: boolean;
+  badge: PromotionBadge | undefined;
+  /** New units of it in the cart. */
+  count: number;
+  isCompact: boolean;
+  onTap: (item: MenuItem) => void;
+  onLongPress: (item: MenuItem) => void;
+  onMinus: (item: MenuItem) => void;
+}
+
+export const MenuItemCard = memo(function MenuItemCard({
+  item,
+  category,
+  price,
+  hasOptions,
+  badge,
+  count,
+  isCompact,
+  onTap,
+  onLongPress,
+  onMinus,
+}: MenuItemCardProps) {
+  const press = useLongPress(
+    () => onTap(item),
+    () => onLongPress(item),
+  );
+  const { drawing, ground } = dishPicture(item.name, category);
+  const brand = itemBrandShelfText(item);
+  const unit = isSoldByMeasure(item) ? ` per ${item.satuan_jual}` : '';
+  const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
+  const frame = isCompact ? 'flex h-16 items-stretch' : '';
+  return (
+    <div className={`relative min-w-0 rounded-kartu bg-kertas ${outline} ${frame}`}>
+      <button
+        type="button"
+        data-menu={item.id}
+        className={`w-full min-w-0 text-left select-none active:brightness-95 ${isCompact ? 'flex items-center gap-3 rounded-kartu' : 'block rounded-kartu'}`}
+        {...press}
+      >
+        <span
+          className={`grid place-items-center ${GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
+        >
+          <Drawing name={drawing} className={isCompact ? 'w-13' : 'h-[92%]'} />
+        </span>
+        <span className={`block min-w-0 ${isCompact ? 'flex-1 py-1 pr-2' : 'px-3 py-2'}`}>
+          <span className={`block text-label font-tegas ${isCompact ? 'truncate' : 'line-clamp-2'}`}>
+            {item.name}
+          </span>
+          {brand && <span className="block truncate text-kecil text-tinta-2">{brand}</span>}
+          <span className="flex items-center justify-between gap-2">
+            <span className="min-w-0 truncate">
+              <Amount value={price} size="baris" className="font-tebal" />
+              {unit && <span className="text-kecil text-tinta-2">{unit}</span>}
+            </span>
+            {isCompact && badge && <Badge badge={badge} />}
+            {hasOptions && <span className="text-kecil text-tinta-2">Opsi</span>}
+          </span>
+        </span>
+      </button>
+      {!isCompact && badge && (
+        <span className="pointer-events-none absolute top-2 left-2">
+          <Badge badge={badge} />
+        </span>
+      )}
+      {count > 0 && (
+        <button
+          type="button"
+          aria-label={`Kurangi ${item.name}`}
+          onClick={() => onMinus(item)}
+          className={`flex items-center gap-2 bg-pilih pl-3 text-pada-pilih ${isCompact ? 'shrink-0 rounded-r-kartu' : 'absolute -top-px -right-px h-12 rounded-tr-kartu rounded-bl-kartu'}`}
+        >
+          <Minus className="size-5.5" />
+          <b className="min-w-8 pr-3 text-center text-judul font-tebal">{formatQty(count)}</b>
+        </button>
+      )}
+    </div>
+  );
+});
+
+const BADGE_TONES = {
+  utama: 'bg-pilih text-pada-pilih',
+  awas: 'bg-awas-muda text-awas',
+  baik: 'bg-baik-muda text-baik',
+};
+
+function Badge({ badge }: { badge: PromotionBadge }) {
+  const Sign = badge.icon === 'jam' ? Clock : badge.icon === 'hadiah' ? Gift : null;
+  return (
+    <span
+      className={`inline-flex items-center gap-1 rounded-tanda px-2 py-[3px] text-kecil font-tebal ${BADGE_TONES[badge.tone]}`}
+    >
+      {Sign && <Sign className="size-4" strokeWidth={2.5} aria-hidden />}
+      {badge.label}
+    </span>
+  );
+}

@@ -1,0 +1,17 @@
+import { ArrowLeftRight, Banknote, CreditCard, NotebookPen, QrCode, type LucideIcon } from 'lucide-react';
+import { useAppStore } from '@/stores/app.store';
+import type { PaymentKind } from './use-checkout';
+
+export const CHECKOUT_METHODS: readonly { kind: PaymentKind; label: string; Icon: LucideIcon }[] = [
+  { kind: 'cash', label: 'Tunai', Icon: Banknote },
+  { kind: 'qris', label: 'QRIS', Icon: QrCode },
+  { kind: 'edc', label: 'Kartu (EDC)', Icon: CreditCard },
+  { kind: 'transfer', label: 'Transfer', Icon: ArrowLeftRight },
+  { kind: 'credit', label: 'Bon (Piutang)', Icon: NotebookPen },
+];
+
+/** What the outlet accepts. */
+export function useEnabledMethods() {
+  const outlet = useAppStore((state) => state.outlet);
+  return CHECKOUT_METHODS.filter(({ kind }) => outlet?.[`payment_${kind}`] === 1);
+}

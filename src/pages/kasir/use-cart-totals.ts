@@ -1,0 +1,25 @@
+import { useMemo } from 'react';
+import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/order-totals';
+import { useAppStore } from '@/stores/app.store';
+import { useCartStore } from '@/stores/cart.store';
+
+/** The tariff that prices the cart: a bill keeps what it was saved with, a new sale takes the outlet's. */
+export function useCartTariff(): Tariff | null {
+  const outlet = useAppStore((state) => state.outlet);
+  const locked = useCartStore((cart) => cart.kunciHarga);
+  const saved = useCartStore((cart) => cart.tarifTersimpan);
+  return locked ?? saved ?? outlet;
+}
+
+export function useCartTotals(): OrderTotals | null {
+  const tariff = useCartTariff();
+  const items = useCartStore((cart) => cart.items);
+  const orderDiscount = useCartStore((cart) => cart.orderDiscount);
+  return useMemo(
+    () =>
+      tariff && items.length > 0
+        ? calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [])
+        : null,
+    [tariff, items, orderDiscount],
+  );
+}

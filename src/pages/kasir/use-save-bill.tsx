@@ -1,0 +1,156 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useState, type ReactNode } from 'react';
+import { showToast } from '@/components/ui/Toast';
+import { countNewCartUnits } from '@/lib/cart-line';
+import { calculateOrderTotals } from '@/lib/order-totals';
+import { isPhoneEmptyOrValid } from '@/lib/phone-field';
+import type { ItemCancellation } from '@/services/order/item-cancellation';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { priceLevelApprover, useCartStore } from '@/stores/cart.store';
+import { whileStoringCart } from '@/stores/cart-storing';
+import { CancelSavedItemsDialog, type ReducedLine } from './CancelSavedItemsDialog';
+import { PayLaterNameSheet } from './PayLaterNameSheet';
+
+interface BuyerOverride {
+  nama: string;
+  hp: string;
+}
+
+type Question = { about: 'nama' } | { about: 'barang'; lines: readonly ReducedLine[]; orderId: string };
+
+const BANNER_MS = 4500;
+
+/** "Bayar Nanti": keeps the cart as an open bill, or saves its changes to the bill it came from. */
+export function useSaveBill(): { saveBill: () => void; dialog: ReactNode } {
+  const queries = useQueryClient();
+  const [question, setQuestion] = useState<Question | null>(null);
+
+  const save = async (cancellation?: ItemCancellation, buyer?: BuyerOverride) => {
+    const asked = await attempt(cancellation, buyer);
+    if (asked) return setQuestion(asked.question);
+  };
+
+  const attempt = async (cancellation?: ItemCancellation, buyer?: BuyerOverride) => {
+    let asked: { question: Question } | null = null;
+    await whileStoringCart(async () => {
+      try {
+        asked = await storeBill(cancellation, buyer);
+      } catch (error) {
+        const { PerluPembatalanBarang } = await import('@/services/order/order.service');
+        const orderId = useCartStore.getState().currentOrderId;
+        if (error instanceof PerluPembatalanBarang && orderId) {
+          asked = { question: { about: 'barang', lines: error.barang, orderId } };
+        } else {
+          showToast(error instanceof Error ? error.message : String(error), { failed: true });
+        }
+      }
+    });
+    return asked as { question: Question } | null;
+  };
+
+  const storeBill = async (
+    cancellation?: ItemCancellation,
+    buyer?: BuyerOverride,
+  ): Promise<{ question: Question } | null> => {
+    const cart = useCartStore.getState();
+    const outlet = useAppStore.getState().outlet;
+    const user = useAuthStore.getState().currentUser;
+    if (cart.items.length === 0 || !outlet || !user) return null;
+    const billId = cart.isResumed ? cart.currentOrderId : null;
+    const name = (buyer?.nama ?? cart.customerName).trim();
+    const phone = (buyer?.hp || cart.customerPhone).trim();
+    const hasTable = cart.orderType === 'dine_in' && cart.tableId !== null;
+    // A bill must be found again: by its table, or by a name.
+    if (!name && !billId && !hasTable) return { question: { about: 'nama' } };
+    if (!isPhoneEmptyOrValid(phone)) throw new Error('Nomor HP belum benar. Kosongkan bila tidak ada.');
+
+    const orders = await import('@/services/order/order.service');
+    if (billId && !cancellation) {
+      const lines = await orders.barangTersimpanYangDikurangi(billId, cart.items);
+      if (lines.length > 0) return { question: { about: 'barang', lines, orderId: billId } };
+    }
+    const { items, orderDiscount, orderType, tableId } = cart;
+    const tariff = cart.kunciHarga ?? cart.tarifTersimpan ?? outlet;
+    const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : []);
+    if (billId) {
+      const { sesuaikanMejaNota } = await import('@/services/tables/tables.service');
+      await sesuaikanMejaNota(billId, orderType, tableId, user.id);
+      await orders.updateOpenOrder(billId, items, totals, orderDiscount, {
+        userId: user.id,
+        pembatalan: cancellation,
+        potonganDimuat: cart.potonganDimuat,
+        customerId: cart.customerId,
+        customerName: name,
+        customerPhone: phone,
+        notes: cart.notes,
+        ...(orderType === 'delivery' ? { customerAddress: cart.customerAddress } : {}),
+      });
+    } else {
+      await orders.saveOrderOpen({
+        outletId: outlet.id,
+        userId: user.id,
+        deviceCode: await orders.getDeviceCodeUntukOrder(),
+        shiftId: useActiveShiftStore.getState().activeShift?.id ?? null,
+        orderType,
+        tableId,
+        priceLevelId: cart.priceLevelId,
+        priceLevelApprovedBy: priceLevelApprover(cart, user.id),
+        memberHarga: cart.memberHarga,
+        customerName: name,
+        customerPhone: phone,
+        customerAddress: cart.customerAddress,
+        customerId: cart.customerId,
+        notes: cart.notes,
+        items,
+        totals,
+        orderDiscount,
+        reservationId: cart.reservationId,
+        waiterId: user.role === 'waiter' ? user.id : null,
+        deliveryPartnerId: orderType === 'delivery' ? cart.deliveryPartnerId : null,
+      });
+    }
+    // TODO(printing): print for the kitchen what is new
+    // TODO(sync): send the bill at once
+    // TODO(guest): offer the guest's own code and the bill's QR
+    // TODO(floor): lead on to the floor plan after saving for a table
+    const units = countNewCartUnits(items);
+    const named = name ? ` atas nama ${name}` : '';
+    cart.clearCart();
+    await queries.invalidateQueries({ queryKey: ['pesanan-terbuka'] });
+    showToast(
+      units === 0
+        ? `Bill${named} diperbarui di Open Bill.`
+        : `Pesanan${named} tersimpan di Open Bill. ${units} menu masuk antrean.`,
+      { ms: BANNER_MS },
+    );
+    return null;
+  };
+
+  const close = () => setQuestion(null);
+  return {
+    saveBill: () => void save(),
+    dialog:
+      question?.about === 'nama' ? (
+        <PayLaterNameSheet
+          onCancel={close}
+          onSave={(nama, hp) => {
+            close();
+            useCartStore.getState().setCustomer({ customerName: nama, ...(hp ? { customerPhone: hp } : {}) });
+            void save(undefined, { nama, hp });
+          }}
+        />
+      ) : question?.about === 'barang' ? (
+        <CancelSavedItemsDialog
+          lines={question.lines}
+          orderId={question.orderId}
+          onBack={close}
+          onAgree={(cancellation) => {
+            close();
+            void save(cancellation);
+          }}
+        />
+      ) : null,
+  };
+}

@@ -1,0 +1,40 @@
+import { queryOptions } from '@tanstack/react-query';
+import { getFirst, runBatch } from '@/db/database';
+import { resolveOutletId } from '@/db/current-outlet';
+import { settingStatement } from '@/db/settings';
+
+const LEVELS_SQL = `SELECT COALESCE(stok.quantity, 0) AS quantity, bahan.min_stock FROM inventory_materials AS bahan
+  LEFT JOIN outlet_stocks AS stok ON stok.material_id = bahan.id AND stok.outlet_id = ?
+  WHERE bahan.is_active = 1 AND bahan.min_stock > 0`;
+
+export const lowStockQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['low-stock-count', outletId],
+    queryFn: () => countLowStock(outletId),
+    staleTime: 60_000,
+    refetchInterval: 5 * 60_000,
+    enabled: outletId !== '',
+  });
+
+/** Active materials at or below their minimum. */
+export async function countLowStock(outletId: string): Promise<{ low: number; empty: number }> {
+  const row = await getFirst<{ low: number; empty: number }>(
+    `SELECT COUNT(*) AS low, COALESCE(SUM(quantity <= 0), 0) AS empty FROM (${LEVELS_SQL})
+     WHERE quantity <= min_stock`,
+    [outletId],
+  );
+  return row ?? { low: 0, empty: 0 };
+}
+
+/** A sign for others; what caused it never fails for it. */
+export async function refreshLowStockAlertCount(): Promise<void> {
+  try {
+    const row = await getFirst<{ low: number }>(
+      `SELECT COUNT(*) AS low FROM (${LEVELS_SQL}) WHERE quantity < min_stock`,
+      [await resolveOutletId()],
+    );
+    await runBatch([settingStatement('low_stock_alert_count', String(row?.low ?? 0))]);
+  } catch (error) {
+    console.warn('[stok] jumlah stok menipis belum diperbarui:', error);
+  }
+}

@@ -1,0 +1,100 @@
+import { queryOptions } from '@tanstack/react-query';
+import { getFirst, query, runBatch } from '@/db/database';
+import { auditStatement } from '@/db/audit';
+import { refreshTableStatusStatement } from '@/db/order-status';
+import type { Tables } from '@/db/rows';
+import { updateRow } from '@/db/statements';
+import { groupBy } from '@/lib/group-by';
+import { nowIso, todayWib } from '@/lib/time';
+
+export type TableStatus = 'available' | 'occupied' | 'reserved';
+export type ChoosableTable = Tables['dining_tables'] & { status: TableStatus };
+export type RoomWithTables = Tables['dining_rooms'] & { meja: ChoosableTable[] };
+
+export const activeTableCountQuery = (outletId: string) =>
+  queryOptions({ queryKey: ['jumlah-meja', outletId], queryFn: () => jumlahMejaAktif(outletId) });
+
+export const diningTableQuery = (tableId: string | null) =>
+  queryOptions({
+    queryKey: ['table', tableId],
+    queryFn: () => getFirst<Tables['dining_tables']>('SELECT * FROM dining_tables WHERE id = ?', [tableId]),
+    enabled: tableId !== null,
+  });
+
+export async function jumlahMejaAktif(outletId: string): Promise<number> {
+  const row = await getFirst<{ jumlah: number }>(
+    `SELECT COUNT(*) AS jumlah FROM dining_tables AS meja
+     JOIN dining_rooms AS ruang ON ruang.id = meja.room_id AND ruang.is_active = 1 AND ruang.outlet_id = ?
+     WHERE meja.is_active = 1`,
+    [outletId],
+  );
+  return row?.jumlah ?? 0;
+}
+
+/** The tables to choose from, each with what it is doing now. */
+export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTables[]> {
+  const [rooms, tables] = await Promise.all([
+    query<Tables['dining_rooms']>(
+      'SELECT * FROM dining_rooms WHERE is_active = 1 AND outlet_id = ? ORDER BY sort_order',
+      [outletId],
+    ),
+    query<ChoosableTable>(
+      `SELECT meja.*, bill.id AS current_order_id,
+         CASE WHEN bill.id IS NOT NULL THEN 'occupied'
+           WHEN EXISTS (SELECT 1 FROM dining_reservations AS pesan WHERE pesan.table_id = meja.id
+             AND pesan.reservation_date = ? AND pesan.status IN ('confirmed', 'seated')) THEN 'reserved'
+           ELSE 'available' END AS status
+       FROM dining_tables AS meja
+       LEFT JOIN orders AS bill ON bill.id = (SELECT id FROM orders WHERE table_id = meja.id
+         AND status IN ('open', 'ready') ORDER BY created_at, id LIMIT 1)
+       WHERE meja.is_active = 1 ORDER BY meja.table_number`,
+      [todayWib()],
+    ),
+  ]);
+  const byRoom = groupBy(tables, (table) => table.room_id);
+  return rooms.map((room) => ({ ...room, meja: byRoom.get(room.id) ?? [] }));
+}
+
+/** Moves an unpaid bill to the order type and table that the cashier has chosen for it. */
+export async function sesuaikanMejaNota(
+  orderId: string,
+  orderType: string,
+  tableId: string | null,
+  userId: string,
+): Promise<boolean> {
+  const order = await getFirst<Tables['orders']>('SELECT * FROM orders WHERE id = ?', [orderId]);
+  if (!order || !['open', 'ready'].includes(order.status ?? '') || order.arena_sesi_id) return false;
+  const target = orderType === 'dine_in' ? (tableId ?? order.table_id) : null;
+  if (order.order_type === orderType && order.table_id === target) return false;
+  if (target && target !== order.table_id) await assertTableFree(target, orderId);
+  await runBatch([
+    updateRow('orders', orderId, {
+      order_type: orderType,
+      table_id: target,
+      updated_at: nowIso(),
+      is_dirty: 1,
+    }),
+    ...(order.table_id && order.table_id !== target
+      ? [refreshTableStatusStatement(order.table_id, null)]
+      : []),
+    ...(target ? [refreshTableStatusStatement(target, null)] : []),
+    auditStatement({
+      category: 'order',
+      action: 'order_move_table',
+      userId,
+      targetType: 'order',
+      targetId: orderId,
+      detail: { dari: order.table_id, ke: target, orderType },
+    }),
+  ]);
+  return true;
+}
+
+async function assertTableFree(tableId: string, orderId: string): Promise<void> {
+  const taken = await getFirst<{ nomor: string }>(
+    `SELECT meja.table_number AS nomor FROM orders JOIN dining_tables AS meja ON meja.id = orders.table_id
+     WHERE orders.table_id = ? AND orders.id <> ? AND orders.status IN ('open', 'ready')`,
+    [tableId, orderId],
+  );
+  if (taken) throw new Error(`Meja ${taken.nomor} baru saja terisi pesanan lain. Pilih meja lain.`);
+}

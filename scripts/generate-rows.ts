@@ -31,10 +31,10 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
   text += 'export interface Tables {\n';
   for (const { name } of tables) {
     const columns = await db.query('SELECT name, type, "notnull", pk FROM pragma_table_info(?)', [name!]);
-    text += `  ${name}: {\n`;
+    text += `  ${String(name)}: {\n`;
     for (const column of columns) {
       const type = column.type === 'TEXT' ? 'string' : 'number';
-      text += `    ${column.name}: ${type}${column.notnull || column.pk ? '' : ' | null'};\n`;
+      text += `    ${String(column.name)}: ${type}${column.notnull || column.pk ? '' : ' | null'};\n`;
     }
     text += '  };\n';
   }
@@ -44,6 +44,6 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
 /** Tables in the order in which they were created, so that references find their parents. */
 async function finishedSchema(db: SqliteConnection): Promise<string> {
   const parts = await db.query('SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL ORDER BY rowid');
-  const statements = parts.map(({ sql }) => `${sql};\n`).join('');
+  const statements = parts.map(({ sql }) => `${String(sql)};\n`).join('');
   return `-- Written by \`npm run rows\` from the migrations. Change those, not this file.\n${statements}`;
 }

@@ -37,7 +37,7 @@ export function HomePage() {
 function HomeHeader() {
   const outlet = useAppStore((state) => state.outlet?.name) ?? 'Sorvena';
   const user = useAuthStore((state) => state.currentUser);
-  const today = new Date().toLocaleDateString('id-ID', {
+  const today = new Date(`${useBusinessDate()}T12:00:00Z`).toLocaleDateString('id-ID', {
     weekday: 'long',
     day: 'numeric',
     month: 'long',

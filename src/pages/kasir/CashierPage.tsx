@@ -255,16 +255,15 @@ function useHeldLayout(width: number, height: number) {
 /** The checkout hands over here, by the address: a paid order, or a cart to keep for later. */
 function usePaidPanel(saveBill: () => void) {
   const [params, setParams] = useSearchParams();
-  const [paid, setPaid] = useState<{ orderId: string; warning: string | null } | null>(null);
-  const hasLines = useCartStore((cart) => cart.items.length > 0);
   const orderId = params.get('lunas');
-  const warning = params.get('peringatan');
   const isParking = params.get('simpan') === 'bayar-nanti';
+  const [paid, setPaid] = useState(orderId ? { orderId, warning: params.get('peringatan') } : null);
+  const hasLines = useCartStore((cart) => cart.items.length > 0);
   useEffect(() => {
     if (!orderId && !isParking) return;
-    if (orderId) setPaid({ orderId, warning });
     setParams({}, { replace: true });
     if (isParking) saveBill();
+    // Once for what the address says, whatever is drawn meanwhile.
     // eslint-disable-next-line react/exhaustive-deps
   }, [orderId, isParking]);
   // The first line of the next sale closes it.

@@ -88,6 +88,7 @@ export function MenuGrid({
   useEffect(() => {
     if (!scan || !items || !arePricesKnown) return;
     const found = findMenuItemByCode(items, scan.kode);
+    // eslint-disable-next-line react/set-state-in-effect
     if (found) pick(found);
     onScanned?.(found !== null);
     // Each request is answered once, also when it came before the items.

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Camera, CircleCheck } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
@@ -164,11 +164,9 @@ function ProofPicture({ proof }: { proof: Blob }) {
 }
 
 function StoredImage({ blob, alt, className }: { blob: Blob; alt: string; className: string }) {
-  const [url, setUrl] = useState<string>();
-  useEffect(() => {
-    const created = URL.createObjectURL(blob);
-    setUrl(created);
-    return () => URL.revokeObjectURL(created);
-  }, [blob]);
-  return <img src={url} alt={alt} className={className} />;
+  const show = (image: HTMLImageElement) => {
+    image.src = URL.createObjectURL(blob);
+    return () => URL.revokeObjectURL(image.src);
+  };
+  return <img ref={show} alt={alt} className={className} />;
 }

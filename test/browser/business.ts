@@ -1,0 +1,46 @@
+import type { Page } from 'playwright-core';
+
+/** First use: the built-in owner gets a password and PIN of their own. */
+export async function startBusiness(page: Page): Promise<void> {
+  await page.getByText('Isi otomatis').click();
+  await page.getByRole('button', { name: 'Masuk', exact: true }).click();
+  await page.getByLabel(/^Sandi baru/).fill('rahasia-baru');
+  await page.getByLabel('Ulangi sandi baru').fill('rahasia-baru');
+  await page.getByLabel('PIN baru', { exact: true }).fill('285917');
+  await page.getByLabel('Ulangi PIN baru').fill('285917');
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('Akun berikut di tablet').waitFor();
+  for (const pin of ['739164', '518274']) {
+    await page.getByRole('button', { name: 'Beri PIN baru' }).first().click();
+    const password = page.getByLabel(/^Sandi baru/);
+    if (await password.count()) {
+      await password.fill('rahasia-lain');
+      await page.getByLabel('Ulangi sandi baru').fill('rahasia-lain');
+    }
+    await page.getByLabel('PIN baru', { exact: true }).fill(pin);
+    await page.getByLabel('Ulangi PIN baru').fill(pin);
+    await page.getByRole('button', { name: 'Simpan PIN baru' }).click();
+    await page.getByLabel('Ulangi PIN baru').waitFor({ state: 'detached' });
+  }
+  await page.waitForURL(/beranda/);
+}
+
+export async function openShift(page: Page, cash: string): Promise<void> {
+  await page.evaluate(() => (location.hash = '/shift/open'));
+  await page.getByLabel('Modal Awal (uang di laci)').fill(cash);
+  await page.getByRole('button', { name: 'Buka Shift', exact: true }).click();
+  await page.locator('[data-menu]').first().waitFor();
+}
+
+/** Puts the menu's first item into the cart, with the first of every option that it demands. */
+export async function addFirstItem(page: Page): Promise<void> {
+  await page.locator('[data-menu]').first().click();
+  const options = page.locator('[data-uji="opsi-menu"]');
+  const confirm = options.getByRole('button', { name: /Tambah ke Cart/ });
+  await confirm.waitFor();
+  await options.getByText('Catatan (opsional)').waitFor();
+  for (const group of await options.locator('section').filter({ hasText: 'Wajib pilih' }).all()) {
+    await group.getByRole('radio').first().click();
+  }
+  await confirm.click();
+}

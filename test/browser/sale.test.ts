@@ -1,0 +1,57 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { openApp, type OpenedApp } from './app';
+import { addFirstItem, openShift, startBusiness } from './business';
+
+let app: OpenedApp;
+let page: Page;
+
+beforeEach(async () => {
+  app = await openApp(inject('appUrl'));
+  page = app.page;
+  page.setDefaultTimeout(15_000);
+  await startBusiness(page);
+  await openShift(page, '100000');
+});
+afterEach(() => app.close());
+
+test('a coffee with options is sold for cash, and the change is shown', async () => {
+  await addFirstItem(page);
+  const total = digits(await page.getByLabel('Keranjang', { exact: true }).locator('footer').innerText());
+  expect(total).toBeGreaterThan(0);
+
+  await pickTableWhenAsked();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByLabel('Diterima tunai').fill('500000');
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+
+  const paid = page.locator('[data-uji="lunas"]');
+  await paid.getByText('Kembalian').waitFor();
+  expect(digits(await paid.getByText('Kembalian').locator('..').innerText())).toBe(500_000 - total);
+  await paid.getByRole('button', { name: 'Pesanan berikutnya' }).click();
+  await page.getByText('Keranjang kosong').waitFor();
+});
+
+test('a bill is kept for later under a name', async () => {
+  await addFirstItem(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByLabel('Nama pembeli').last().fill('Ratna');
+  await page.getByRole('button', { name: 'Simpan, Bayar Nanti' }).click();
+  await page.getByText(/Pesanan atas nama Ratna tersimpan/).waitFor();
+  await page.getByText('Keranjang kosong').waitFor();
+});
+
+async function pickTableWhenAsked(): Promise<void> {
+  const pay = page.getByRole('button', { name: 'Bayar Sekarang' });
+  if (await pay.isEnabled()) return;
+  await page.getByRole('button', { name: /^Pilih / }).click();
+  await page
+    .getByRole('button', { name: /Kosong/ })
+    .first()
+    .click();
+}
+
+function digits(text: string): number {
+  return Number(/Rp\s*([\d.]+)/.exec(text)?.[1]?.replaceAll('.', '') ?? Number.NaN);
+}

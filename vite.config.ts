@@ -28,6 +28,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,
+          // After the others: a machine busy with those answers browsers too slowly.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -135,7 +135,7 @@ export function CheckoutPage() {
           Lainnya <Ellipsis className="size-5.5" aria-hidden />
         </Button>
       </header>
-      <div className="grid min-h-0 flex-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:px-4 lebar:grid-cols-[340px_320px_minmax(0,1fr)]">
+      <div className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:px-4 lebar:grid-cols-[340px_320px_minmax(0,1fr)]">
         <CheckoutItemList />
         <div className="flex flex-col gap-4">
           <Panel>

@@ -1,0 +1,100 @@
+import { getFirst, run } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import type { CartLine } from '@/lib/cart-line';
+import { calculateOrderTotals } from '@/lib/order-totals';
+import { newId } from '@/lib/uuid';
+import { openShift } from '@/services/cash/shift.service';
+import type { SaveOrderInput } from '@/services/order/save-paid';
+
+export interface Counter {
+  outlet: Tables['outlets'];
+  owner: string;
+  shiftId: string;
+}
+
+/** A counter with an open drawer, on the sample business. */
+export async function openCounter(openingCash = 100_000): Promise<Counter> {
+  const outlet = (await getFirst<Tables['outlets']>('SELECT * FROM outlets'))!;
+  const { id: owner } = (await getFirst<{ id: string }>("SELECT id FROM users WHERE role = 'owner'"))!;
+  await run('UPDATE users SET pin_hash = NULL');
+  const shiftId = await openShift({
+    userId: owner,
+    outletId: outlet.id,
+    name: 'Pagi',
+    openingCash,
+    notes: '',
+    terimaWarisan: false,
+    approvedBy: null,
+  });
+  return { outlet, owner, shiftId };
+}
+
+/** New lines of the menu's plainest items, each at its own price. */
+export async function cartOf(...quantities: number[]): Promise<CartLine[]> {
+  const lines: CartLine[] = [];
+  for (const [index, quantity] of quantities.entries()) {
+    const item = (await getFirst<Tables['menu_items']>(
+      'SELECT * FROM menu_items WHERE is_active = 1 AND is_bundle = 0 ORDER BY sort_order, name, id LIMIT 1 OFFSET ?',
+      [index],
+    ))!;
+    lines.push({
+      line_id: newId(),
+      menu_item_id: item.id,
+      variant_id: null,
+      name: item.name,
+      base_unit_price: item.base_price,
+      unit_price: item.base_price,
+      quantity,
+      satuan: null,
+      modifiers: [],
+      notes: null,
+      discount: null,
+      is_taxable: item.is_taxable ?? 1,
+      is_service_charged: item.is_service_charged ?? 1,
+      added_by_promo: null,
+      teknisi_id: null,
+    });
+  }
+  return lines;
+}
+
+/** A takeaway sale of these lines, paid with exactly enough cash. */
+export function cashSale(
+  { outlet, owner, shiftId }: Counter,
+  items: CartLine[],
+  changes: Partial<SaveOrderInput> = {},
+): SaveOrderInput {
+  const discounts = changes.orderDiscount ? [changes.orderDiscount] : [];
+  const totals = calculateOrderTotals(items, outlet, discounts);
+  return {
+    reservationId: null,
+    dpLayar: null,
+    outletId: outlet.id,
+    userId: owner,
+    deviceCode: 'T1',
+    shiftId,
+    orderType: 'takeaway',
+    tableId: null,
+    priceLevelId: null,
+    priceLevelApprovedBy: null,
+    memberHarga: null,
+    customerName: '',
+    customerPhone: '',
+    customerAddress: '',
+    customerId: null,
+    notes: '',
+    items,
+    totals,
+    orderDiscount: null,
+    loyaltyDiscountAmount: null,
+    tipAmount: null,
+    paymentMethodId: null,
+    waiterId: null,
+    loyaltyMemberId: null,
+    loyalty: null,
+    delivery: null,
+    receivable: null,
+    payment: { method: 'cash', cashTendered: totals.total, changeAmount: 0, proofImage: null },
+    ...changes,
+  };
+}

@@ -3,6 +3,12 @@ import type { Tables } from '@/db/rows';
 import { readSettings } from '@/db/settings';
 import { discountAmountOf, type AppliedDiscount, type CartLine } from '@/lib/cart-line';
 import {
+  DISCOUNT_LIMIT_KEYS,
+  discountLimits,
+  isOverAmountLimit,
+  isOverPercentLimit,
+} from '@/lib/discount-limit';
+import {
   calculateOrderTotals,
   sumLineDiscounts,
   sumLineGross,
@@ -220,33 +226,17 @@ async function assertDiscountsAllowed(request: CheckoutRequest, member: number):
 
 /** Gives the discount back with its approver, or refuses it. */
 async function approvalRule(userId: string) {
-  const limits = await readDiscountLimits();
+  const limits = discountLimits(await readSettings(DISCOUNT_LIMIT_KEYS));
   const mayBypass = await hasPermission(userId, 'can_discount_bypass_approval');
   return async (discount: AppliedDiscount, base: number, refusal: string): Promise<AppliedDiscount> => {
-    if (!isDiscountOverLimit(discount.amount, base, limits)) return discount;
+    const isOver =
+      isOverPercentLimit(discount.amount, base, limits) || isOverAmountLimit(discount.amount, limits);
+    if (!isOver) return discount;
     if (mayBypass) return { ...discount, approved_by: discount.approved_by || userId };
     if (!discount.approved_by) throw new Error(refusal);
     await requirePermission(discount.approved_by, 'can_discount_bypass_approval');
     return discount;
   };
-}
-
-export interface DiscountLimits {
-  /** 0 switches a limit off. */
-  percent: number;
-  amount: number;
-}
-
-export async function readDiscountLimits(): Promise<DiscountLimits> {
-  const keys = ['discount_approval_threshold_pct', 'discount_approval_threshold_amount'] as const;
-  const settings = await readSettings(keys);
-  return { percent: numberOr(settings[keys[0]], 10), amount: numberOr(settings[keys[1]], 50_000) };
-}
-
-/** Compared in rupiah: as a quotient, 7 % of 100.000 comes out above 7. */
-export function isDiscountOverLimit(amount: number, base: number, limits: DiscountLimits): boolean {
-  const overPercent = limits.percent > 0 && amount > (base * limits.percent) / 100 + CENT;
-  return overPercent || (limits.amount > 0 && amount > limits.amount);
 }
 
 function assertTariffValid({ tax_rate, service_charge_rate, rounding_to }: Tables['outlets']): void {
@@ -373,11 +363,6 @@ function periodState(from: string | null, to: string | null): 'before' | 'runnin
   const today = todayWib();
   if (from && from.slice(0, 10) > today) return 'before';
   return to && to.slice(0, 10) < today ? 'after' : 'running';
-}
-
-function numberOr(text: string | null | undefined, fallback: number): number {
-  const value = Number(text);
-  return text?.trim() && Number.isFinite(value) ? value : fallback;
 }
 
 function isAmount(value: number): boolean {

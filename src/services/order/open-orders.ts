@@ -4,7 +4,6 @@ import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/cart-line';
 import { groupBy } from '@/lib/group-by';
-import type { OrderTotals } from '@/lib/order-totals';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
@@ -14,13 +13,8 @@ import { belumLunas, getOrderOrFail } from './money-rules';
 import { newLinesStatements } from './new-lines';
 import { nextOrderNumber } from './order-number';
 import { discountStatements, totalsColumns } from './order-statements';
-import {
-  assertDeliveryPartnerRules,
-  periksaLevelHargaNota,
-  periksaPecahanKeranjang,
-  type PriceMember,
-} from './sale-rules';
-import { priceLevelAuditStatement } from './save-paid';
+import { assertDeliveryPartnerRules, periksaLevelHargaNota, periksaPecahanKeranjang } from './sale-rules';
+import { priceLevelAuditStatement, type SaveOrderInput } from './save-paid';
 import {
   bacaTarifBekuNota,
   readLockedTariff,
@@ -29,26 +23,19 @@ import {
   type SavedTariff,
 } from './tariff';
 
-export interface OpenOrderRequest {
-  outletId: string;
-  userId: string;
-  deviceCode: string;
-  shiftId: string | null;
-  orderType: string;
-  tableId: string | null;
-  priceLevelId: string | null;
-  priceLevelApprovedBy: string | null;
-  memberHarga: PriceMember | null;
-  customerName: string;
-  customerPhone: string;
-  customerAddress: string;
-  customerId: string | null;
-  notes: string;
-  items: readonly CartLine[];
-  totals: OrderTotals;
-  orderDiscount: AppliedDiscount | null;
-  reservationId: string | null;
-  waiterId: string | null;
+export interface OpenOrderRequest extends Omit<
+  SaveOrderInput,
+  | 'orderId'
+  | 'dpLayar'
+  | 'loyaltyDiscountAmount'
+  | 'tipAmount'
+  | 'paymentMethodId'
+  | 'loyaltyMemberId'
+  | 'loyalty'
+  | 'delivery'
+  | 'receivable'
+  | 'payment'
+> {
   deliveryPartnerId: string | null;
   /** The tariff of a pre-order with a deposit, which locks the bill's prices. */
   kunciPesanan?: Omit<LockedTariff, 'orderId'>;

@@ -21,7 +21,7 @@ interface FieldFrameProps extends FieldProps {
 }
 
 export const FIELD_CONTROL =
-  'min-w-0 flex-1 self-stretch bg-transparent outline-none placeholder:text-label placeholder:text-tinta-2 disabled:text-tinta-2';
+  'min-w-0 flex-1 self-stretch bg-transparent outline-none placeholder:text-tinta-2 disabled:text-tinta-2';
 
 /** Label above, control in its frame, sentence below: the shape of every field. */
 export function FieldFrame({

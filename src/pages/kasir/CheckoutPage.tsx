@@ -326,9 +326,9 @@ function CashEntry({
         onChange={setTendered}
         disabled={isStoring}
       />
-      <div className="grid grid-cols-2 gap-2 tegak:grid-cols-4">
+      <div className="grid grid-cols-2 gap-2 tegak:grid-cols-5">
         <Button
-          className="max-tegak:col-span-2 px-2!"
+          className="px-1! max-tegak:col-span-2"
           disabled={isStoring}
           onClick={() => {
             setTendered(String(toPay));
@@ -342,7 +342,7 @@ function CashEntry({
         {quickCashAmounts(toPay).map((amount) => (
           <Button
             key={amount}
-            className="px-2!"
+            className="px-1!"
             disabled={isStoring}
             onClick={() => setTendered(String(amount))}
           >

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { Armchair, Utensils } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { activeOrderModes, orderTypeLabel, resolveDefaultOrderMode } from '@/lib/kasir';
+import { activeOrderModes, orderTypeLabel, resolveDefaultOrderMode, type OrderMode } from '@/lib/kasir';
 import { defaultPriceLevel } from '@/lib/price-levels';
 import { priceLevelsQuery } from '@/services/menu/price-level.service';
 import { activeTableCountQuery, diningTableQuery } from '@/services/tables/tables.service';
@@ -26,7 +26,7 @@ export function OrderSettings() {
   });
   const [isPicking, setPicking] = useState(false);
   const modes = activeOrderModes(settings.mode_order_active);
-  useSettledOrder();
+  useFreshSaleDefaults(modes);
   // TODO(menu): choose the delivery partner and another price level here
   return (
     <>
@@ -38,7 +38,7 @@ export function OrderSettings() {
           value={orderType}
           onChange={(event) => setOrderType(event.target.value)}
         >
-          {(modes as string[]).concat(modes.includes(orderType as never) ? [] : [orderType]).map((mode) => (
+          {[...new Set<string>([...modes, orderType])].map((mode) => (
             <option key={mode} value={mode}>
               {orderTypeLabel(mode)}
             </option>
@@ -64,22 +64,23 @@ export function OrderSettings() {
       )}
     </>
   );
+}
 
-  /** An empty new sale starts in the outlet's mode and at its own prices. */
-  function useSettledOrder() {
-    const isFresh = useCartStore((cart) => cart.items.length === 0 && !cart.isResumed);
-    const { data: levels } = useQuery(priceLevelsQuery(outletId));
-    const levelId = useCartStore((cart) => cart.priceLevelId);
-    const setPriceLevel = useCartStore((cart) => cart.setPriceLevel);
-    const wanted = resolveDefaultOrderMode(settings.mode_order_default, modes);
-    const isAllowed = modes.includes(orderType as never);
-    useEffect(() => {
-      if (isFresh && !isAllowed) setOrderType(wanted);
-    }, [isFresh, isAllowed, wanted]);
-    useEffect(() => {
-      if (!isFresh || !levels) return;
-      const own = defaultPriceLevel(levels, outletId)?.id ?? null;
-      if (own !== levelId) setPriceLevel(own);
-    }, [isFresh, levels, levelId, setPriceLevel]);
-  }
+/** An empty new sale starts in the outlet's mode and at its own prices. */
+function useFreshSaleDefaults(modes: readonly OrderMode[]): void {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const chosen = useAppStore((state) => state.settings.mode_order_default);
+  const { data: levels } = useQuery(priceLevelsQuery(outletId));
+  const { orderType, priceLevelId, setOrderType, setPriceLevel } = useCartStore();
+  const isFresh = useCartStore((cart) => cart.items.length === 0 && !cart.isResumed);
+  const mode = resolveDefaultOrderMode(chosen, modes);
+  const isAllowed = modes.some((allowed) => allowed === orderType);
+  useEffect(() => {
+    if (isFresh && !isAllowed) setOrderType(mode);
+  }, [isFresh, isAllowed, mode, setOrderType]);
+  useEffect(() => {
+    if (!isFresh || !levels) return;
+    const own = defaultPriceLevel(levels, outletId)?.id ?? null;
+    if (own !== priceLevelId) setPriceLevel(own);
+  }, [isFresh, levels, outletId, priceLevelId, setPriceLevel]);
 }

@@ -1,16 +1,19 @@
 import type { Page } from 'playwright-core';
 
+export const OWNER_PIN = '285917';
+export const STAFF_PINS = ['739164', '518274'] as const;
+
 /** First use: the built-in owner gets a password and PIN of their own. */
 export async function startBusiness(page: Page): Promise<void> {
   await page.getByText('Isi otomatis').click();
   await page.getByRole('button', { name: 'Masuk', exact: true }).click();
   await page.getByLabel(/^Sandi baru/).fill('rahasia-baru');
   await page.getByLabel('Ulangi sandi baru').fill('rahasia-baru');
-  await page.getByLabel('PIN baru', { exact: true }).fill('285917');
-  await page.getByLabel('Ulangi PIN baru').fill('285917');
+  await page.getByLabel('PIN baru', { exact: true }).fill(OWNER_PIN);
+  await page.getByLabel('Ulangi PIN baru').fill(OWNER_PIN);
   await page.getByRole('button', { name: 'Simpan' }).click();
   await page.getByText('Akun berikut di tablet').waitFor();
-  for (const pin of ['739164', '518274']) {
+  for (const pin of STAFF_PINS) {
     await page.getByRole('button', { name: 'Beri PIN baru' }).first().click();
     const password = page.getByLabel(/^Sandi baru/);
     if (await password.count()) {

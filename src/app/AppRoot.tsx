@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { HashRouter } from 'react-router';
+import { messageOf } from '@/lib/message-of';
 import { AppShell } from './AppShell';
 import { BackButtonHandler } from './BackButtonHandler';
 import { StartFailed, Starting } from './StartScreens';
@@ -18,8 +19,7 @@ export function AppRoot() {
     started ??= startApp();
     started.then(
       () => shown && setState({ step: 'ready' }),
-      (error: unknown) =>
-        shown && setState({ step: 'error', message: error instanceof Error ? error.message : String(error) }),
+      (error: unknown) => shown && setState({ step: 'error', message: messageOf(error) }),
     );
     return () => {
       shown = false;

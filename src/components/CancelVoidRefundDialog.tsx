@@ -5,6 +5,7 @@ import { ModalDialog } from '@/components/ui/ModalDialog';
 import { Notice } from '@/components/ui/Notice';
 import { TextArea } from '@/components/ui/TextField';
 import { paymentMethodLabel } from '@/lib/kasir';
+import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money';
 import { refundMoneyInstruction, type OrderAction } from '@/lib/refund-instruction';
 import { bagianSaldoNota, uangDiserahkan } from '@/services/order/money-rules';
@@ -98,7 +99,7 @@ export function CancelVoidRefundDialog({
     try {
       await task();
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : String(failure));
+      setError(messageOf(failure));
     } finally {
       setBusy(false);
     }

@@ -3,6 +3,7 @@ import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { PinPad } from '@/components/ui/PinPad';
 import type { PermissionFlag } from '@/lib/hak-akses';
+import { messageOf } from '@/lib/message-of';
 import { approveWithPin } from '@/services/accounts/persetujuan-pin.service';
 
 export interface ApprovalResult {
@@ -51,7 +52,7 @@ export function ManagerApprovalDialog({
       setChoice(people.length > 1 ? { pin: typed, people } : null);
       setError(people.length > 1 ? '' : answer.galat);
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : String(failure));
+      setError(messageOf(failure));
     } finally {
       isChecking.current = false;
       setBusy(false);

@@ -1,3 +1,4 @@
+import { messageOf } from '@/lib/message-of';
 import type { SqliteConnection, SqlStatement } from '@/platform/sqlite';
 
 export interface RejectedUnit {
@@ -50,7 +51,7 @@ export async function applyResiliently(
     await db.runSet(statements, true);
     return [];
   } catch (error) {
-    firstFailure = failureText(error);
+    firstFailure = messageOf(error);
     if (tanpaJalurLambat || isFatalDbError(firstFailure)) throw error;
   }
 
@@ -85,7 +86,7 @@ async function applyChunksSkippingRejected(
       try {
         await db.runSet(chunkOf(statements, kept, start), false);
       } catch (error) {
-        if (isFatalDbError(failureText(error))) throw error;
+        if (isFatalDbError(messageOf(error))) throw error;
         await rollBack(db);
         return start;
       }
@@ -114,7 +115,7 @@ async function probeFailingStatement(
       try {
         await db.runSet([statements[index]!], false);
       } catch (error) {
-        const pesan = failureText(error);
+        const pesan = messageOf(error);
         if (isFatalDbError(pesan)) throw error;
         return { indeks: index, pesan };
       }
@@ -135,8 +136,4 @@ function chunkOf(
 
 async function rollBack(db: SqliteConnection): Promise<void> {
   await db.rollbackTransaction().catch(() => undefined);
-}
-
-function failureText(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,4 +1,5 @@
 import { getFirst, query, type BatchStatement } from './database';
+import { marks } from './statements';
 import { nowIso } from '@/lib/time';
 
 /** The stored text of one setting, null where it was never written. */
@@ -11,9 +12,8 @@ export async function readSetting(key: string): Promise<string | null> {
 export async function readSettings<Key extends string>(
   keys: readonly Key[],
 ): Promise<Partial<Record<Key, string>>> {
-  const marks = keys.map(() => '?').join(', ');
   const rows = await query<{ key: Key; value: string }>(
-    `SELECT key, value FROM app_settings WHERE key IN (${marks})`,
+    `SELECT key, value FROM app_settings WHERE key IN (${marks(keys)})`,
     keys,
   );
   return Object.fromEntries(rows.map(({ key, value }) => [key, value])) as Partial<Record<Key, string>>;

@@ -8,7 +8,7 @@ type Writable<Table extends TableName> = Partial<Tables[Table]>;
 export function insertRow<Table extends TableName>(table: Table, row: Writable<Table>): BatchStatement {
   const [columns, values] = columnsOf(row);
   return {
-    statement: `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
+    statement: `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${marks(columns)})`,
     values,
   };
 }
@@ -38,6 +38,11 @@ export function upsertRow<Table extends TableName>(
     .filter((column) => column !== key)
     .map((column) => `${column} = excluded.${column}`);
   return { statement: `${statement} ON CONFLICT (${key}) DO UPDATE SET ${changes.join(', ')}`, values };
+}
+
+/** As many question marks as there are values, for a list in a statement. */
+export function marks(values: readonly unknown[]): string {
+  return values.map(() => '?').join(', ');
 }
 
 /** Columns left undefined are not written. Their names come from code: the row types admit no others. */

@@ -3,6 +3,7 @@ import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { TextArea } from '@/components/ui/TextField';
+import { messageOf } from '@/lib/message-of';
 import { formatQtyUnit } from '@/lib/quantity';
 import type { CancelledLine, ItemCancellation } from '@/services/order/item-cancellation';
 import { useAuthStore } from '@/stores/auth.store';
@@ -36,7 +37,7 @@ export function CancelSavedItemsDialog({
       if (userId && !(await pembatalanBarangNotaPerluPin(userId, orderId))) return onAgree({ alasan });
       setApproving(true);
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : String(failure));
+      setError(messageOf(failure));
     } finally {
       setChecking(false);
     }

@@ -182,7 +182,7 @@ export function CheckoutPage() {
             />
           </Panel>
         </div>
-        <Panel className="flex flex-col gap-3">
+        <Panel className="flex flex-col gap-3 max-lebar:order-first">
           <p className="text-label font-tegas text-tinta-2">Metode bayar</p>
           <div className="grid grid-cols-2 gap-2" role="radiogroup" aria-label="Metode bayar">
             {methods.map(({ kind, label, Icon }) => (

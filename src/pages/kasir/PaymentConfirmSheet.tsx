@@ -5,6 +5,7 @@ import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { showToast } from '@/components/ui/Toast';
+import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money';
 import { readStoredPicture, takeProofPhoto } from '@/services/payment/payment-proof';
 import { useAppStore } from '@/stores/app.store';
@@ -33,7 +34,7 @@ export function PaymentConfirmSheet({
     try {
       setProof((await takeProofPhoto()) ?? proof);
     } catch (error) {
-      showToast(error instanceof Error ? error.message : String(error), { failed: true });
+      showToast(messageOf(error), { failed: true });
     } finally {
       setProcessing(false);
     }

@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { showToast } from '@/components/ui/Toast';
 import { TABLE_STATUS_LABELS } from '@/lib/kasir';
+import { messageOf } from '@/lib/message-of';
 import { daftarMejaPilihan, type ChoosableTable } from '@/services/tables/tables.service';
 import { useCartStore } from '@/stores/cart.store';
 
@@ -94,7 +95,7 @@ function TakenTable({
       useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(orderId));
       onResumed();
     } catch (error) {
-      showToast(error instanceof Error ? error.message : String(error), { failed: true });
+      showToast(messageOf(error), { failed: true });
     } finally {
       setLoading(false);
     }

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
+import { messageOf } from '@/lib/message-of';
 import { calculateOrderTotals, cashTenderCheck, type OrderTotals } from '@/lib/order-totals';
 import { splitCashTotals, type PaymentPart } from '@/lib/split-payment';
 import { newId } from '@/lib/uuid';
@@ -84,7 +85,7 @@ export function useCheckout() {
       } catch (failure) {
         const { PerluPembatalanBarang } = await import('@/services/order/order.service');
         if (failure instanceof PerluPembatalanBarang) setReduced({ lines: failure.barang, input });
-        else setError(failure instanceof Error ? failure.message : String(failure));
+        else setError(messageOf(failure));
       }
     });
     return paid;

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useState, type ReactNode } from 'react';
 import { showToast } from '@/components/ui/Toast';
 import { countNewCartUnits } from '@/lib/cart-line';
+import { messageOf } from '@/lib/message-of';
 import { calculateOrderTotals } from '@/lib/order-totals';
 import { isPhoneEmptyOrValid } from '@/lib/phone-field';
 import type { ItemCancellation } from '@/services/order/item-cancellation';
@@ -43,7 +44,7 @@ export function useSaveBill(): { saveBill: () => void; dialog: ReactNode } {
         if (error instanceof PerluPembatalanBarang && orderId) {
           asked = { question: { about: 'barang', lines: error.barang, orderId } };
         } else {
-          showToast(error instanceof Error ? error.message : String(error), { failed: true });
+          showToast(messageOf(error), { failed: true });
         }
       }
     });

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { messageOf } from '@/lib/message-of';
 import {
   ShiftMasihTerbukaDiPerangkatLain,
   type OtherDeviceDrawer,
@@ -85,7 +86,7 @@ export function useOpenShiftForm() {
       void navigate('/pos', { replace: true });
     } catch (failure) {
       if (failure instanceof ShiftMasihTerbukaDiPerangkatLain) setOtherDrawer(failure.shift);
-      else setError(failure instanceof Error ? failure.message : String(failure));
+      else setError(messageOf(failure));
     } finally {
       isOpening.current = false;
       setBusy(false);

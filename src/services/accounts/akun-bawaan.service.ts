@@ -4,7 +4,7 @@ import { readHeldEmails } from '@/db/email-akun';
 import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/db/server-connection';
 import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
-import { updateRow } from '@/db/statements';
+import { marks, updateRow } from '@/db/statements';
 import { hashSecret } from '@/lib/secret';
 import { nowIso } from '@/lib/time';
 import {
@@ -29,7 +29,7 @@ const EMAIL_OF = Object.fromEntries(AKUN_BAWAAN.map(({ role, email }) => [role, 
 /** Columns through which a row names the account that made it. */
 const AUTHOR_COLUMNS = ['user_id', 'waiter_id', 'voided_by', 'created_by', 'approved_by', 'used_by'];
 const LOCAL_BUILT_IN_ACCOUNT_SQL = `COALESCE(dikenal_pusat, 0) = 0
-  AND (role = 'owner' OR LOWER(email) IN (${EMAIL_BAWAAN.map(() => '?').join(', ')}))`;
+  AND (role = 'owner' OR LOWER(email) IN (${marks(EMAIL_BAWAAN)}))`;
 
 type User = Tables['users'];
 
@@ -283,13 +283,12 @@ async function takeOver(
 
 /** Table names come from the schema itself. */
 async function forgetRejectionsOf(ids: string[]): Promise<BatchStatement[]> {
-  const marks = ids.map(() => '?').join(', ');
   const tables = await query<{ name: string; columns: string }>(
     `SELECT m.name, GROUP_CONCAT(c.name) AS columns FROM sqlite_schema AS m, pragma_table_info(m.name) AS c
      WHERE m.type = 'table' AND m.name NOT LIKE 'sqlite_%' GROUP BY m.name`,
   );
   const forOrders = ['user_id', 'waiter_id', 'voided_by']
-    .map((column) => `${column} IN (${marks})`)
+    .map((column) => `${column} IN (${marks(ids)})`)
     .join(' OR ');
   const statements: BatchStatement[] = [
     {
@@ -301,7 +300,7 @@ async function forgetRejectionsOf(ids: string[]): Promise<BatchStatement[]> {
     const columns = list.split(',');
     const authors = AUTHOR_COLUMNS.filter((column) => columns.includes(column));
     if (authors.length === 0 || !columns.includes('id') || !columns.includes('is_dirty')) continue;
-    const byThem = authors.map((column) => `${column} IN (${marks})`).join(' OR ');
+    const byThem = authors.map((column) => `${column} IN (${marks(ids)})`).join(' OR ');
     statements.push({
       statement: `DELETE FROM tolakan_baris WHERE tabel = ?
         AND baris_id IN (SELECT id FROM ${name} WHERE is_dirty = 1 AND (${byThem}))`,
@@ -328,7 +327,7 @@ async function deactivateBuiltIn(
   if (emails.length === 0) return [];
   const candidates = await query<User>(
     `SELECT * FROM users WHERE is_active = 1 AND COALESCE(dikenal_pusat, 0) = 0
-       AND LOWER(email) IN (${emails.map(() => '?').join(', ')}) AND id IS NOT ?
+       AND LOWER(email) IN (${marks(emails)}) AND id IS NOT ?
        AND NOT EXISTS (SELECT 1 FROM shifts WHERE shifts.user_id = users.id AND shifts.status = 'open')`,
     [...emails, exceptId],
   );

@@ -3,6 +3,7 @@ import { getFirst, query } from '@/db/database';
 import { normaliseEmail, readHeldEmails } from '@/db/email-akun';
 import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/db/server-connection';
+import { marks } from '@/db/statements';
 import { isOwnerOrManager, isPinLoginRole } from '@/lib/hak-akses';
 import { verifySecret } from '@/lib/secret';
 
@@ -71,7 +72,6 @@ export async function usesBuiltInPin(
 
 export async function listAccountsOnBuiltInCredentials(): Promise<CredentialStatus['lain']> {
   const ids = Object.keys(await readHeldEmails());
-  const marks = (values: readonly string[]) => values.map(() => '?').join(', ');
   const users = await query<User>(
     `SELECT * FROM users WHERE is_active = 1
        AND (LOWER(email) IN (${marks(EMAIL_BAWAAN)}) OR id IN (${marks(ids)}))`,

@@ -1,4 +1,5 @@
 import { getFirst, query } from '@/db/database';
+import { marks } from '@/db/statements';
 import type { OpenDrawer } from '@/lib/blind-count';
 
 /** Those of this tablet, and those that the central server reports of others. */
@@ -22,10 +23,9 @@ export async function earliestOpenDrawerTime(outletId: string): Promise<string |
   const drawers = await listOpenDrawers(outletId);
   if (drawers.length === 0) return null;
   const ids = drawers.map(({ id }) => id);
-  const marks = ids.map(() => '?').join(', ');
   const orders = await query<{ created_at: string | null }>(
-    `SELECT created_at FROM orders WHERE shift_id IN (${marks})
-     UNION SELECT created_at FROM orders WHERE shift_id IS NULL AND shift_id_asal IN (${marks})`,
+    `SELECT created_at FROM orders WHERE shift_id IN (${marks(ids)})
+     UNION SELECT created_at FROM orders WHERE shift_id IS NULL AND shift_id_asal IN (${marks(ids)})`,
     [...ids, ...ids],
   );
   const times = [

@@ -1,4 +1,5 @@
 import { query } from '@/db/database';
+import { marks } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
 
 export interface BundleComponent {
@@ -28,7 +29,7 @@ export async function loadBundleComponentsMap(
        COALESCE(anak.base_price, 0) AS child_price, COALESCE(anak.hpp, 0) AS child_hpp,
        COALESCE(anak.is_active, 0) AS child_is_active
      FROM menu_item_components AS isi LEFT JOIN menu_items AS anak ON anak.id = isi.child_item_id
-     WHERE isi.parent_item_id IN (${bundleIds.map(() => '?').join(', ')}) ORDER BY isi.sort_order, anak.name`,
+     WHERE isi.parent_item_id IN (${marks(bundleIds)}) ORDER BY isi.sort_order, anak.name`,
     bundleIds,
   );
   return groupBy(rows, (row) => row.parent_item_id);

@@ -1,5 +1,6 @@
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { marks } from '@/db/statements';
 import type { CartLine } from '@/lib/cart-line';
 import { periksaPecahanKeranjang } from './sale-rules';
 import { findUnchangedSavedLines } from './saved-lines';
@@ -109,8 +110,4 @@ async function rowsById<T extends { id: string }>(
   if (ids.length === 0) return new Map();
   const rows = await query<T>(`SELECT t.*${extra} FROM ${table} WHERE t.id IN (${marks(ids)})`, ids);
   return new Map(rows.map((row) => [row.id, row]));
-}
-
-function marks(values: readonly string[]): string {
-  return values.map(() => '?').join(', ');
 }

@@ -1,5 +1,5 @@
 import { query, type BatchStatement } from '@/db/database';
-import { insertRow } from '@/db/statements';
+import { insertRow, marks } from '@/db/statements';
 import type { CartLine } from '@/lib/cart-line';
 import { roundRupiah } from '@/lib/order-totals';
 import { newId } from '@/lib/uuid';
@@ -75,7 +75,7 @@ async function costsById<Extra = object>(
 ): Promise<Map<string, Cost<Extra>>> {
   if (ids.length === 0) return new Map();
   const rows = await query<Cost<Extra>>(
-    `SELECT id, ${columns} FROM ${table} WHERE id IN (${ids.map(() => '?').join(', ')})`,
+    `SELECT id, ${columns} FROM ${table} WHERE id IN (${marks(ids)})`,
     ids,
   );
   return new Map(rows.map((row) => [row.id, row]));

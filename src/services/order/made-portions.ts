@@ -5,6 +5,7 @@ import {
   UNPAID_STATUS_SQL,
   madePortionsByLine,
 } from '@/db/order-status';
+import { marks } from '@/db/statements';
 import { calculateOrderTotals, roundRupiah, type OrderTotals, type PricedLine } from '@/lib/order-totals';
 import type { OrderRow } from './money-rules';
 import { bacaIsiNota } from './open-orders';
@@ -50,24 +51,41 @@ export async function billsMadeItemsOnly(outletId: string | null): Promise<boole
 }
 
 export async function orderBillSummary(orderId: string, madeOnly: boolean): Promise<OrderBillSummary> {
-  const order = await getFirst<{
+  const summaries = await orderBillSummaries([orderId], madeOnly);
+  return summaries.get(orderId) ?? { total: 0, jumlahMenu: 0, jumlahSemua: 0, belum: 0 };
+}
+
+/** One question for all bills; only those that are partly made are priced anew. */
+async function orderBillSummaries(
+  orderIds: readonly string[],
+  madeOnly: boolean,
+): Promise<Map<string, OrderBillSummary>> {
+  const orders = await query<{
+    id: string;
     total: number;
     outlet_id: string;
     semua: number;
     belum: number;
     dibuat: number;
   }>(
-    `SELECT COALESCE(o.total, 0) AS total, o.outlet_id, COUNT(oi.id) AS semua,
+    `SELECT o.id, COALESCE(o.total, 0) AS total, o.outlet_id, COUNT(oi.id) AS semua,
        COALESCE(SUM(${NOT_YET_MADE_SQL}), 0) AS belum, COALESCE(SUM((${MADE_PORTIONS_SQL}) > 0), 0) AS dibuat
      FROM orders AS o LEFT JOIN order_items AS oi ON oi.order_id = o.id AND COALESCE(oi.cancelled, 0) = 0
-     WHERE o.id = ? GROUP BY o.id`,
-    [orderId],
+     WHERE o.id IN (${marks(orderIds)}) GROUP BY o.id`,
+    orderIds,
   );
-  if (!order) return { total: 0, jumlahMenu: 0, jumlahSemua: 0, belum: 0 };
-  const { total, semua, belum, dibuat } = order;
-  if (!madeOnly || belum === 0) return { total, jumlahMenu: semua, jumlahSemua: semua, belum };
-  const made = dibuat > 0 ? await madeOnlyTotals(orderId, order.outlet_id) : null;
-  return { total: made?.totals.total ?? 0, jumlahMenu: dibuat, jumlahSemua: semua, belum };
+  const summaries = new Map<string, OrderBillSummary>();
+  for (const { id, total, outlet_id, semua, belum, dibuat } of orders) {
+    const isWhole = !madeOnly || belum === 0;
+    const made = !isWhole && dibuat > 0 ? await madeOnlyTotals(id, outlet_id) : null;
+    summaries.set(id, {
+      total: isWhole ? total : (made?.totals.total ?? 0),
+      jumlahMenu: isWhole ? semua : dibuat,
+      jumlahSemua: semua,
+      belum,
+    });
+  }
+  return summaries;
 }
 
 /** The bill as if only the portions existed that the kitchen has made. */
@@ -122,7 +140,7 @@ export async function billItemRows(orderIds: readonly string[], madeOnly: boolea
        ${NOT_YET_MADE_SQL} AS menunggu,
        (SELECT GROUP_CONCAT(option_name, ', ') FROM order_item_modifiers WHERE order_item_id = oi.id) AS pilihan
      FROM order_items AS oi JOIN orders AS o ON o.id = oi.order_id
-     WHERE oi.order_id IN (${orderIds.map(() => '?').join(', ')}) AND COALESCE(oi.cancelled, 0) = 0
+     WHERE oi.order_id IN (${marks(orderIds)}) AND COALESCE(oi.cancelled, 0) = 0
      ORDER BY oi.created_at, o.created_at, oi.rowid`,
     orderIds,
   );
@@ -154,9 +172,11 @@ export async function listOpenOrders(outletId: string): Promise<UnpaidOrderRow[]
     [outletId],
   );
   if (orders.length === 0 || !(await billsMadeItemsOnly(outletId))) return orders;
-  return Promise.all(
-    orders.map(async (order) => ({ ...order, total: (await orderBillSummary(order.id, true)).total })),
+  const bills = await orderBillSummaries(
+    orders.map(({ id }) => id),
+    true,
   );
+  return orders.map((order) => ({ ...order, total: bills.get(order.id)?.total ?? 0 }));
 }
 
 export async function openOrdersOfShift(outletId: string, shiftId: string): Promise<UnpaidOrderRow[]> {

@@ -1,7 +1,7 @@
 import { logAction } from '@/db/audit';
 import { query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow, updateRow } from '@/db/statements';
+import { insertRow, marks, updateRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/cart-line';
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
@@ -199,7 +199,7 @@ export async function listWithdrawnPromoGifts(orderId: string): Promise<CartLine
   const rows = await query<Tables['order_items']>(
     `SELECT * FROM order_items WHERE order_id = ? AND cancelled = 1 AND added_by_promo IS NOT NULL
        AND COALESCE(status, 'pending') <> 'pending'
-       AND cancel_reason IN (${ALASAN_HADIAH_PROMO.map(() => '?').join(', ')}) ORDER BY rowid`,
+       AND cancel_reason IN (${marks(ALASAN_HADIAH_PROMO)}) ORDER BY rowid`,
     [orderId, ...ALASAN_HADIAH_PROMO],
   );
   return rows.map((row) => ({ ...cartLineOf(row, []), discount: null, diproses: true }));

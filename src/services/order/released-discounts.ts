@@ -1,4 +1,5 @@
 import type { BatchStatement } from '@/db/database';
+import { marks } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 
 /**
@@ -12,7 +13,7 @@ export function pernyataanPotonganDilepas(orderId: string, discountIds: readonly
     pernyataanBuangPotonganBasi(orderId),
     {
       statement: `INSERT OR IGNORE INTO potongan_dilepas (order_id, discount_id, dicatat_pada)
-        SELECT order_id, id, ? FROM order_discounts WHERE order_id = ? AND id IN (${ids.map(() => '?').join(', ')})
+        SELECT order_id, id, ? FROM order_discounts WHERE order_id = ? AND id IN (${marks(ids)})
           AND promotion_id IS NULL AND voucher_id IS NULL`,
       values: [nowIso(), orderId, ...ids],
     },

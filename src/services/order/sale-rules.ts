@@ -1,5 +1,6 @@
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { marks } from '@/db/statements';
 import type { CartLine } from '@/lib/cart-line';
 import {
   checkDeliveryPartnerRules,
@@ -10,6 +11,7 @@ import {
   type DeliveryPartner,
 } from '@/lib/price-levels';
 import { isMeasureUnit, isValidQty, toMilli } from '@/lib/quantity';
+import { isManagerLevel, readShiftPermission } from '@/services/cash/shift-permission';
 import { listPriceLevels } from '@/services/menu/price-level.service';
 import { findUnchangedSavedLines } from './saved-lines';
 import { readOutlet } from './tariff';
@@ -110,7 +112,7 @@ export async function periksaPecahanKeranjang(
   const unchanged = knownUnchanged ?? (await findUnchangedSavedLines(cart));
   const ids = [...new Set(lines.map((line) => line.menu_item_id))];
   const items = await query<Pick<Tables['menu_items'], 'id' | 'name' | 'is_bundle' | 'jual_pecahan'>>(
-    `SELECT id, name, is_bundle, jual_pecahan FROM menu_items WHERE id IN (${ids.map(() => '?').join(', ')})`,
+    `SELECT id, name, is_bundle, jual_pecahan FROM menu_items WHERE id IN (${marks(ids)})`,
     ids,
   );
   const byId = new Map(items.map((item) => [item.id, item]));
@@ -153,7 +155,7 @@ async function enabledProviders(outletId: string): Promise<Tables['payment_metho
   const enabled = (['qris', 'edc', 'transfer'] as const).filter((kind) => outlet?.[`payment_${kind}`] === 1);
   return query<Tables['payment_methods']>(
     `SELECT * FROM payment_methods WHERE is_active = 1
-       AND settlement_type IN (${enabled.map(() => '?').join(', ')})`,
+       AND settlement_type IN (${marks(enabled)})`,
     enabled,
   );
 }
@@ -169,9 +171,5 @@ async function validMember(member: PriceMember | null): Promise<PriceMember | nu
 }
 
 async function isActiveSuperior(userId: string): Promise<boolean> {
-  const user = await getFirst(
-    "SELECT 1 FROM users WHERE id = ? AND is_active = 1 AND role IN ('owner', 'manager')",
-    [userId],
-  );
-  return user !== null;
+  return isManagerLevel(await readShiftPermission(userId));
 }

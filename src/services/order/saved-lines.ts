@@ -1,5 +1,6 @@
 import { query } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { marks } from '@/db/statements';
 import { isSavedLine, type CartLine } from '@/lib/cart-line';
 import { toMilli } from '@/lib/quantity';
 
@@ -8,11 +9,10 @@ export async function findUnchangedSavedLines(cart: readonly CartLine[]): Promis
   const saved = cart.filter(isSavedLine);
   if (saved.length === 0) return new Set();
   const ids = saved.map((line) => line.line_id);
-  const marks = ids.map(() => '?').join(', ');
   const rows = await query<Tables['order_items'] & { pilihan: string | null }>(
     `SELECT oi.*, (SELECT json_group_array(COALESCE(option_id, '')) FROM order_item_modifiers
        WHERE order_item_id = oi.id) AS pilihan
-     FROM order_items AS oi WHERE oi.id IN (${marks})`,
+     FROM order_items AS oi WHERE oi.id IN (${marks(ids)})`,
     ids,
   );
   const byId = new Map(rows.map((row) => [row.id, row]));

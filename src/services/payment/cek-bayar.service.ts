@@ -1,5 +1,6 @@
 import { getFirst, query } from '@/db/database';
 import { readSettings } from '@/db/settings';
+import { marks } from '@/db/statements';
 import { periksaKeuanganNota, type BillMoneyRequest } from '@/services/order/checkout-checks';
 import { assertDeviceTakesPayments } from '@/services/order/order-statements';
 import { periksaLevelHargaNota, type PriceMember } from '@/services/order/sale-rules';
@@ -77,7 +78,7 @@ async function shortages(
     `SELECT bahan.id, bahan.name, bahan.unit, COALESCE(stok.quantity, 0) AS quantity
      FROM inventory_materials AS bahan
      LEFT JOIN outlet_stocks AS stok ON stok.material_id = bahan.id AND stok.outlet_id = ?
-     WHERE bahan.id IN (${needs.map(() => '?').join(', ')})`,
+     WHERE bahan.id IN (${marks(needs)})`,
     [outletId, ...needs.map(({ material_id }) => material_id)],
   );
   const byId = new Map(rows.map((row) => [row.id, row]));

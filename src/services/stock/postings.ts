@@ -1,6 +1,6 @@
 import { getFirst, query, run, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow } from '@/db/statements';
+import { insertRow, marks } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { expandOrderLinesForStock, type StockItemLine } from '@/services/menu/bundles';
@@ -217,7 +217,7 @@ function readMovements(
 async function filterBarangLines(lines: readonly StockItemLine[]): Promise<StockItemLine[]> {
   const ids = [...new Set(lines.map((line) => line.item_id))];
   const goods = await query<{ id: string }>(
-    `SELECT id FROM menu_items WHERE jenis_item = 'barang' AND id IN (${ids.map(() => '?').join(', ')})`,
+    `SELECT id FROM menu_items WHERE jenis_item = 'barang' AND id IN (${marks(ids)})`,
     ids,
   );
   const goodsIds = new Set(goods.map(({ id }) => id));

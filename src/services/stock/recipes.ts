@@ -1,5 +1,6 @@
 import { query } from '@/db/database';
 import { readSetting } from '@/db/settings';
+import { marks } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
 import type { StockItemLine } from '@/services/menu/bundles';
 
@@ -24,7 +25,6 @@ export async function computeRecipeNeeds(lines: readonly StockItemLine[]): Promi
   if (lines.length === 0) return [];
   const itemIds = [...new Set(lines.map((line) => line.item_id))];
   const variantIds = [...new Set(lines.flatMap((line) => line.variant_id ?? []))];
-  const marks = (ids: readonly string[]) => ids.map(() => '?').join(', ');
   const [recipes, variants] = await Promise.all([
     query<RecipeLine>(
       `SELECT resep.item_id, resep.material_id, resep.quantity FROM item_recipes AS resep

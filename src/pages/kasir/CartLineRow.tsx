@@ -10,6 +10,7 @@ import { formatRupiah } from '@/lib/money';
 import { formatQty, formatQtyUnit, parseQuantityText, priceTimesQty } from '@/lib/quantity';
 import { useCartStore } from '@/stores/cart.store';
 import { ManualDiscountDialog } from './ManualDiscountDialog';
+import { TechnicianSelect } from './TechnicianSelect';
 
 /** One line of the bill. The one that was touched opens and shows what can be done with it. */
 export function CartLineRow({
@@ -135,6 +136,7 @@ function LineActions({
           </button>
         </div>
       </div>
+      <TechnicianSelect line={line} />
       {isNoting && (
         <TextField
           label="Catatan"

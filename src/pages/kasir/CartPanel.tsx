@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
@@ -14,6 +14,7 @@ import { CartLineRow } from './CartLineRow';
 import type { CheckoutReadiness } from './checkout-readiness';
 import { TotalsRows } from './TotalsRows';
 import { useCartTariff, useCartTotals } from './use-cart-totals';
+import { useOpenLine } from './use-open-line';
 import { useWholeBillCancellation } from './use-whole-bill-cancellation';
 
 interface CartPanelProps {
@@ -31,7 +32,7 @@ export function CartPanel({ readiness, isBuyerOptional, isStoring, onCheckout, o
   const tariff = useCartTariff();
   const isBill = cart.isResumed && cart.currentOrderId !== null;
   const isLocked = cart.kunciHarga !== null;
-  const [openLine, setOpenLine] = useOpenLine();
+  const [openLine, toggleLine] = useOpenLine();
   const { removeLine, changeQty, dialog } = useWholeBillCancellation();
   const [isEmptying, setEmptying] = useState(false);
   const units = formatQty(countCartUnits(cart.items));
@@ -69,7 +70,7 @@ export function CartPanel({ readiness, isBuyerOptional, isStoring, onCheckout, o
                   line={line}
                   isLocked={isLocked}
                   isOpen={openLine === line.line_id}
-                  onToggle={() => setOpenLine(openLine === line.line_id ? null : line.line_id)}
+                  onToggle={() => toggleLine(line.line_id)}
                   onRemove={() => removeLine(line.line_id)}
                   onUpdateQty={(quantity) => changeQty(line.line_id, quantity)}
                 />
@@ -125,20 +126,6 @@ export function CartPanel({ readiness, isBuyerOptional, isStoring, onCheckout, o
       {dialog}
     </section>
   );
-}
-
-/** The newest line opens by itself, and is brought into view. */
-function useOpenLine(): [string | null, (lineId: string | null) => void] {
-  const highlighted = useCartStore((cart) => cart.sorotBaris);
-  const [open, setOpen] = useState<string | null>(highlighted?.lineId ?? null);
-  const seen = useRef(highlighted);
-  useEffect(() => {
-    if (!highlighted) return;
-    if (seen.current !== highlighted) setOpen(highlighted.lineId);
-    seen.current = highlighted;
-    document.querySelector(`[data-baris="${highlighted.lineId}"]`)?.scrollIntoView({ block: 'nearest' });
-  }, [highlighted]);
-  return [open, setOpen];
 }
 
 function ResumedBillStrip() {

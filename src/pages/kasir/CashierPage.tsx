@@ -1,16 +1,14 @@
-import { Lock } from 'lucide-react';
-import { useEffect, useState } from 'react';
-import { useNavigate, useSearchParams } from 'react-router';
+import { Lock, X } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
-import { Amount } from '@/components/ui/Amount';
-import { Button } from '@/components/ui/Button';
-import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
 import { CountBadge } from '@/components/ui/CountBadge';
 import { IconButton } from '@/components/ui/IconButton';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
 import { useViewport } from '@/components/use-viewport';
-import { cartSubtotal, countCartUnits } from '@/lib/cart-line';
+import { countCartUnits, countNewCartUnits } from '@/lib/cart-line';
 import {
   cartColumnWidth,
   cashierLayoutMode,
@@ -20,19 +18,23 @@ import {
   type HeldViewport,
 } from '@/lib/counter-layout';
 import { formatRupiah } from '@/lib/money';
-import { sumLineDiscounts } from '@/lib/order-totals';
-import { formatQty } from '@/lib/quantity';
 import { wibTimeHm } from '@/lib/time';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
+import { AddToBillPanel } from './AddToBillPanel';
 import { CartPanel } from './CartPanel';
 import { useCheckoutReadiness } from './checkout-readiness';
+import { AddToBillBar, CounterPayBar } from './CounterPayBar';
 import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
 import { PaidPanel } from './PaidPanel';
+import { useLeaveAddToBill } from './use-leave-add-to-bill';
+import { useOrderSettling } from './use-order-settling';
+import { usePaidPanel } from './use-paid-panel';
+import { useSalePartner } from './use-sale-partner';
 import { useSaveBill } from './use-save-bill';
 
 /** Where every sale begins: the menu beside the bill, or in turn with it. */
@@ -40,18 +42,27 @@ export function CashierPage() {
   const navigate = useNavigate();
   const { width, height } = useViewport();
   const layout = useHeldLayout(width, height);
-  const { items, priceLevelId } = useCartStore();
+  const isAdding = useCartStore((cart) => cart.modeTambah !== null);
+  const hasLines = useCartStore((cart) => cart.items.length > 0);
+  const priceLevelId = useCartStore((cart) => cart.priceLevelId);
+  const outletId = useAppStore((state) => state.outlet?.id);
   const isStoring = useCartStoring((state) => state.isStoring);
-  const readiness = useCheckoutReadiness(false);
-  const { saveBill, dialog } = useSaveBill();
-  const { paid, closePaid } = usePaidPanel(saveBill);
+  const { isBuyerOptional } = useSalePartner();
+  const readiness = useCheckoutReadiness(isBuyerOptional);
   const [tab, setTab] = useState<'menu' | 'cart'>('menu');
+  const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
+  const { leave, question } = useLeaveAddToBill();
+  const { paid, closePaid } = usePaidPanel(saveBill);
   const [search, setSearch] = useState('');
   const [scan, setScan] = useState<ScanRequest | null>(null);
-  const isPhone = width < 640;
+  useOrderSettling();
   const checkout = () => void navigate('/pos/checkout');
+  const isPhone = width < 640;
+  const isShort = height < 480;
+  const bar = { isStoring, onShowCart: () => setTab('cart'), onPark: saveBill };
 
-  const grid = (
+  const settings = !isAdding && <OrderSettings />;
+  const menu = (
     <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>
       <MenuGrid
         search={search}
@@ -66,100 +77,123 @@ export function CashierPage() {
       />
     </div>
   );
-  const cart = (
+  const cart = isAdding ? (
+    <AddToBillPanel isStoring={isStoring} onSend={saveBill} onLeave={leave} />
+  ) : (
     <CartPanel
       readiness={readiness}
-      isBuyerOptional={false}
+      isBuyerOptional={isBuyerOptional}
       isStoring={isStoring}
       onCheckout={checkout}
       onPark={saveBill}
     />
   );
   const paidPanel = paid && <PaidPanel orderId={paid.orderId} warning={paid.warning} onClose={closePaid} />;
-  const header = (
-    <header className="flex shrink-0 items-center gap-2 px-3 py-2 tegak:px-4">
-      <AllMenusButton />
-      {!isPhone && <OrderSettings />}
-      <CounterSearch
-        value={search}
-        onChange={setSearch}
-        onScan={(kode) => setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }))}
-      />
-      <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
-    </header>
-  );
   if (paidPanel && layout !== 'pisah') return paidPanel;
-  if (layout !== 'tab') {
-    return (
-      <div className="flex h-full">
-        <div className="flex min-w-0 flex-1 flex-col">
-          {header}
-          {height >= 480 && <ShiftStrip />}
-          {grid}
-        </div>
-        <div style={{ width: cartColumnWidth(layout, width) }} className="shrink-0">
-          {paidPanel ?? cart}
-        </div>
-        {dialog}
-      </div>
-    );
-  }
-  return (
-    <div className="flex h-full flex-col">
-      {header}
-      {isPhone && (
-        <div className="tanpa-gulir flex shrink-0 gap-2 overflow-x-auto px-3 pb-2">
-          <OrderSettings />
+
+  const head = (
+    <>
+      <header className="flex shrink-0 items-center gap-2 px-3 py-2 tegak:px-4">
+        <AllMenusButton />
+        {!isPhone && settings}
+        <CounterSearch
+          isHidden={layout === 'tab' && tab === 'cart'}
+          value={search}
+          onChange={setSearch}
+          onScan={(kode) => setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }))}
+        />
+        <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
+      </header>
+      {isPhone && settings && (
+        <div className="tanpa-gulir flex shrink-0 gap-2 overflow-x-auto px-3 pb-2">{settings}</div>
+      )}
+      {isAdding && layout === 'tab' && <AddToBillStrip onLeave={leave} />}
+      {!isShort && <ShiftStrip />}
+      {!isAdding && (
+        <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4">
+          <UnpaidOrdersBanner outletId={outletId} />
         </div>
       )}
-      {height >= 480 && <ShiftStrip />}
-      <div className="shrink-0 px-3 pb-2 tegak:px-4">
-        <TabBar
-          label="Menu atau keranjang"
-          value={tab}
-          onChange={setTab}
-          tabs={[
-            { id: 'menu', label: 'Menu' },
-            {
-              id: 'cart',
-              label: (
-                <>
-                  Keranjang <CountBadge count={countCartUnits(items)} tone="pilih" />
-                </>
-              ),
-            },
-          ]}
-        />
-      </div>
-      {tab === 'cart' ? <div className="min-h-0 flex-1">{cart}</div> : grid}
-      {tab === 'menu' && items.length > 0 && (
-        <PayBar
-          isStoring={isStoring}
-          onShowCart={() => setTab('cart')}
-          onPark={saveBill}
-          onCheckout={() => (readiness.ok ? checkout() : setTab('cart'))}
-        />
+    </>
+  );
+  return (
+    <>
+      {layout === 'tab' ? (
+        <div className="flex h-full flex-col">
+          {head}
+          <div className="shrink-0 px-3 pb-2 tegak:px-4">
+            <CounterTabs value={tab} onChange={setTab} isAdding={isAdding} />
+          </div>
+          {tab === 'cart' ? <div className="min-h-0 flex-1">{cart}</div> : menu}
+          {tab === 'menu' && isAdding && <AddToBillBar {...bar} />}
+          {tab === 'menu' && !isAdding && hasLines && (
+            <CounterPayBar {...bar} onCheckout={() => (readiness.ok ? checkout() : setTab('cart'))} />
+          )}
+        </div>
+      ) : (
+        <div className="flex h-full">
+          <div className="flex min-w-0 flex-1 flex-col">
+            {head}
+            {menu}
+          </div>
+          <div style={{ width: cartColumnWidth(layout, width) }} className="shrink-0">
+            {paidPanel ?? cart}
+          </div>
+        </div>
       )}
       {dialog}
-    </div>
+      {question}
+    </>
   );
 }
 
 // TODO(menu): the promotions that run now, applied to the cart and shown on the cards
 const NO_PROMOTIONS: [] = [];
 
+function CounterTabs({
+  value,
+  onChange,
+  isAdding,
+}: {
+  value: 'menu' | 'cart';
+  onChange: (tab: 'menu' | 'cart') => void;
+  isAdding: boolean;
+}) {
+  const units = useCartStore((cart) => (isAdding ? countNewCartUnits : countCartUnits)(cart.items));
+  return (
+    <TabBar
+      label="Menu atau keranjang"
+      value={value}
+      onChange={onChange}
+      tabs={[
+        { id: 'menu', label: 'Menu' },
+        {
+          id: 'cart',
+          label: (
+            <>
+              {isAdding ? 'Tambahan' : 'Keranjang'} <CountBadge count={units} tone="pilih" />
+            </>
+          ),
+        },
+      ]}
+    />
+  );
+}
+
 function CounterSearch({
+  isHidden,
   value,
   onChange,
   onScan,
 }: {
+  isHidden: boolean;
   value: string;
   onChange: (text: string) => void;
   onScan: (code: string) => void;
 }) {
   const hasScanner = useAppStore((state) => state.outlet?.fitur_barcode === 1);
   return (
-    <div className="min-w-0 flex-1">
+    <div className={`min-w-0 flex-1 ${isHidden ? 'invisible' : ''}`}>
       <SearchField
         label="Cari menu"
         placeholder={hasScanner ? 'Cari atau pindai kode...' : 'Cari menu...'}
@@ -178,7 +212,7 @@ function CounterSearch({
 function ShiftStrip() {
   const shift = useActiveShiftStore((state) => state.activeShift);
   if (!shift) return null;
-  // TODO(shift): lead to the drawer, the cash movements and closing the shift
+  // TODO(shift): lead to the drawer, the cash movements and closing the shift; in low windows too
   return (
     <p className="flex shrink-0 flex-wrap items-baseline gap-x-2 px-3 pb-2 text-label tegak:px-4">
       <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
@@ -189,57 +223,14 @@ function ShiftStrip() {
   );
 }
 
-function PayBar({
-  isStoring,
-  onShowCart,
-  onPark,
-  onCheckout,
-}: {
-  isStoring: boolean;
-  onShowCart: () => void;
-  onPark: () => void;
-  onCheckout: () => void;
-}) {
-  const { items, isResumed, currentOrderId, kunciHarga, clearCart } = useCartStore();
-  const [isEmptying, setEmptying] = useState(false);
-  const units = formatQty(countCartUnits(items));
+function AddToBillStrip({ onLeave }: { onLeave: () => void }) {
+  const name = useCartStore((cart) => cart.modeTambah?.nama);
   return (
-    <div
-      inert={isStoring}
-      className="grid shrink-0 grid-cols-[2fr_3fr] gap-2 border-t border-garis bg-kertas px-3 py-2"
-    >
-      <Button kind="polos" aria-label="Kosongkan pesanan" onClick={() => setEmptying(true)}>
-        Kosongkan
-      </Button>
-      <Button className="flex-col gap-0!" onClick={onShowCart}>
-        <span className="text-kecil font-tegas">{units} menu · lihat keranjang</span>
-        <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
-      </Button>
-      {!kunciHarga && (
-        <Button className="px-2!" onClick={onPark}>
-          Bayar Nanti
-        </Button>
-      )}
-      <Button kind="aksi" className={kunciHarga ? 'col-span-2' : ''} onClick={onCheckout}>
-        Bayar Sekarang
-      </Button>
-      {isEmptying && (
-        <ConfirmDialog
-          danger
-          title="Kosongkan pesanan?"
-          message={
-            isResumed && currentOrderId
-              ? 'Bill ini dilepas dari layar Kasir. Isinya tetap tersimpan di Open Bill.'
-              : `${units} menu dihapus dari pesanan ini. Layar siap untuk pembeli berikutnya.`
-          }
-          confirmLabel="Ya, kosongkan"
-          onCancel={() => setEmptying(false)}
-          onConfirm={() => {
-            clearCart();
-            setEmptying(false);
-          }}
-        />
-      )}
+    <div className="flex shrink-0 items-center gap-2 bg-info-muda px-3 text-label text-info tegak:px-4">
+      <p className="min-w-0 flex-1 truncate">
+        Menambah ke bill <b className="font-tebal">{name}</b>
+      </p>
+      <IconButton label="Keluar dari menambah pesanan" icon={<X />} onClick={onLeave} />
     </div>
   );
 }
@@ -250,23 +241,4 @@ function useHeldLayout(width: number, height: number) {
   const isSame = held?.lebar === next.lebar && held.tinggi === next.tinggi && held.ditahan === next.ditahan;
   if (!isSame) setHeld(next);
   return cashierLayoutMode(width, next.tinggi);
-}
-
-/** The checkout hands over here, by the address: a paid order, or a cart to keep for later. */
-function usePaidPanel(saveBill: () => void) {
-  const [params, setParams] = useSearchParams();
-  const orderId = params.get('lunas');
-  const isParking = params.get('simpan') === 'bayar-nanti';
-  const [paid, setPaid] = useState(orderId ? { orderId, warning: params.get('peringatan') } : null);
-  const hasLines = useCartStore((cart) => cart.items.length > 0);
-  useEffect(() => {
-    if (!orderId && !isParking) return;
-    setParams({}, { replace: true });
-    if (isParking) saveBill();
-    // Once for what the address says, whatever is drawn meanwhile.
-    // eslint-disable-next-line react/exhaustive-deps
-  }, [orderId, isParking]);
-  // The first line of the next sale closes it.
-  if (paid && hasLines && !orderId) setPaid(null);
-  return { paid, closePaid: () => setPaid(null) };
 }

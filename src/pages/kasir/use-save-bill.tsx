@@ -1,10 +1,13 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useState, type ReactNode } from 'react';
+import { useNavigate } from 'react-router';
+import { useBillsMadeItemsOnly, useKitchenSendLabel } from '@/components/use-kitchen';
 import { showToast } from '@/components/ui/Toast';
 import { countNewCartUnits } from '@/lib/cart-line';
 import { messageOf } from '@/lib/message-of';
 import { calculateOrderTotals } from '@/lib/order-totals';
 import { isPhoneEmptyOrValid } from '@/lib/phone-field';
+import { formatQty } from '@/lib/quantity';
 import type { ItemCancellation } from '@/services/order/item-cancellation';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
@@ -24,8 +27,11 @@ type Question = { about: 'nama' } | { about: 'barang'; lines: readonly ReducedLi
 const BANNER_MS = 4500;
 
 /** "Bayar Nanti": keeps the cart as an open bill, or saves its changes to the bill it came from. */
-export function useSaveBill(): { saveBill: () => void; dialog: ReactNode } {
+export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () => void; dialog: ReactNode } {
   const queries = useQueryClient();
+  const navigate = useNavigate();
+  const destination = useKitchenSendLabel().replace('Kirim ke ', '');
+  const isMadeOnly = useBillsMadeItemsOnly();
   const [question, setQuestion] = useState<Question | null>(null);
 
   const save = async (cancellation?: ItemCancellation, buyer?: BuyerOverride) => {
@@ -64,7 +70,7 @@ export function useSaveBill(): { saveBill: () => void; dialog: ReactNode } {
     const phone = (buyer?.hp || cart.customerPhone).trim();
     const hasTable = cart.orderType === 'dine_in' && cart.tableId !== null;
     // A bill must be found again: by its table, or by a name.
-    if (!name && !billId && !hasTable) return { question: { about: 'nama' } };
+    if (!name && !billId && !cart.modeTambah && !hasTable) return { question: { about: 'nama' } };
     if (!isPhoneEmptyOrValid(phone)) throw new Error('Nomor HP belum benar. Kosongkan bila tidak ada.');
 
     const orders = await import('@/services/order/order.service');
@@ -115,15 +121,27 @@ export function useSaveBill(): { saveBill: () => void; dialog: ReactNode } {
     // TODO(printing): print for the kitchen what is new
     // TODO(sync): send the bill at once
     // TODO(guest): offer the guest's own code and the bill's QR
+    // TODO(arena): join a table's first extra order to its session
     // TODO(floor): lead on to the floor plan after saving for a table
     const units = countNewCartUnits(items);
-    const named = name ? ` atas nama ${name}` : '';
+    const { modeTambah } = cart;
     cart.clearCart();
     await queries.invalidateQueries({ queryKey: ['pesanan-terbuka'] });
+    const sent = `${formatQty(units)} menu`;
+    if (modeTambah) {
+      const wait = isMadeOnly ? ' Masuk ke bill sesudah diterima.' : '';
+      const kabar = `${sent} untuk ${modeTambah.nama} masuk ${destination}.${wait}`;
+      void navigate(modeTambah.kembali, { state: { kabar } });
+      return null;
+    }
+    onKept();
+    const named = name ? ` atas nama ${name}` : '';
     showToast(
       units === 0
         ? `Bill${named} diperbarui di Open Bill.`
-        : `Pesanan${named} tersimpan di Open Bill. ${units} menu masuk antrean.`,
+        : isMadeOnly
+          ? `Pesanan${named} tersimpan. ${sent} masuk ${destination} dan tampil di Open Bill sesudah dibuat.`
+          : `Pesanan${named} tersimpan di Open Bill. ${sent} masuk ${destination}.`,
       { ms: BANNER_MS },
     );
     return null;

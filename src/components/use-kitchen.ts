@@ -1,0 +1,23 @@
+import { useQuery } from '@tanstack/react-query';
+import { billsMadeItemsOnly } from '@/services/order/made-portions';
+import { useAppStore } from '@/stores/app.store';
+import { useFeatureFlags } from '@/stores/feature-flags';
+
+const FRESH_MS = 60_000;
+
+export function useKitchenSendLabel(): string {
+  const { kitchen, labels } = useFeatureFlags();
+  return `Kirim ke ${kitchen ? labels.kitchen : 'Antrean'}`;
+}
+
+/** Whether bills hold only what the kitchen has made; yes until the outlet says otherwise. */
+export function useBillsMadeItemsOnly(): boolean {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data = true } = useQuery({
+    queryKey: ['tagih-hanya-dibuat', outletId],
+    queryFn: () => billsMadeItemsOnly(outletId),
+    enabled: outletId !== '',
+    staleTime: FRESH_MS,
+  });
+  return data;
+}

@@ -1,0 +1,76 @@
+import { X } from 'lucide-react';
+import { useBillsMadeItemsOnly, useKitchenSendLabel } from '@/components/use-kitchen';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { IconButton } from '@/components/ui/IconButton';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { cartSubtotal, countNewCartUnits, isSavedLine, unsavedLines } from '@/lib/cart-line';
+import { sumLineDiscounts } from '@/lib/order-totals';
+import { formatQty } from '@/lib/quantity';
+import { useCartStore } from '@/stores/cart.store';
+import { CartLineRow } from './CartLineRow';
+import { useOpenLine } from './use-open-line';
+
+/** Extra items for a saved bill: only what is new, and the button that sends it. */
+export function AddToBillPanel({
+  isStoring,
+  onSend,
+  onLeave,
+}: {
+  isStoring: boolean;
+  onSend: () => void;
+  onLeave: () => void;
+}) {
+  const { items, modeTambah, removeItem, updateQty } = useCartStore();
+  const [openLine, toggleLine] = useOpenLine();
+  const sendLabel = useKitchenSendLabel();
+  const isMadeOnly = useBillsMadeItemsOnly();
+  const added = unsavedLines(items);
+  const units = countNewCartUnits(items);
+  return (
+    <section aria-label="Tambahan" className="flex h-full min-h-0 flex-col bg-kertas" inert={isStoring}>
+      <header className="flex shrink-0 items-start gap-2 py-2 pr-1 pl-4">
+        <div className="min-w-0 flex-1">
+          <p className="text-label text-tinta-2">Menambah ke bill</p>
+          <h2 className="truncate text-judul font-tebal">{modeTambah?.nama || 'Bill'}</h2>
+          <p className="text-label text-tinta-2">Sudah dipesan {items.filter(isSavedLine).length} menu</p>
+        </div>
+        <IconButton label="Keluar dari menambah pesanan" icon={<X />} onClick={onLeave} />
+      </header>
+      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+        {added.length === 0 && (
+          <EmptyState message="Pilih menu yang ditambahkan. Jumlahnya bisa diatur langsung di kartu menu." />
+        )}
+        <ul>
+          {added.map((line) => (
+            <CartLineRow
+              key={line.line_id}
+              line={line}
+              isLocked={false}
+              isOpen={openLine === line.line_id}
+              onToggle={() => toggleLine(line.line_id)}
+              onRemove={() => removeItem(line.line_id)}
+              onUpdateQty={(quantity) =>
+                quantity <= 0 ? removeItem(line.line_id) : updateQty(line.line_id, quantity)
+              }
+            />
+          ))}
+        </ul>
+      </div>
+      <footer className="flex shrink-0 flex-col gap-2 border-t border-garis px-4 py-3">
+        <div className="flex items-center justify-between gap-2">
+          <span className="text-judul font-tebal">{formatQty(units)} menu baru</span>
+          <Amount value={cartSubtotal(added) - sumLineDiscounts(added)} size="uang" />
+        </div>
+        <Button kind="aksi" disabled={units === 0} busy={isStoring && 'Mengirim…'} onClick={onSend}>
+          {sendLabel}
+        </Button>
+        <p className="text-center text-label text-tinta-2">
+          {isMadeOnly
+            ? `Masuk ke bill sesudah diterima di ${sendLabel.replace('Kirim ke ', '')}.`
+            : 'Langsung masuk ke bill.'}
+        </p>
+      </footer>
+    </section>
+  );
+}

@@ -1,0 +1,84 @@
+import { useState } from 'react';
+import { useKitchenSendLabel } from '@/components/use-kitchen';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { cartSubtotal, countCartUnits, countNewCartUnits } from '@/lib/cart-line';
+import { sumLineDiscounts } from '@/lib/order-totals';
+import { formatQty } from '@/lib/quantity';
+import { useCartStore } from '@/stores/cart.store';
+
+interface CounterPayBarProps {
+  isStoring: boolean;
+  onShowCart: () => void;
+  onPark: () => void;
+}
+
+const BAR = 'grid shrink-0 grid-cols-[2fr_3fr] gap-2 border-t border-garis bg-kertas px-3 py-2';
+
+/** Under the menu, where menu and bill take turns: what is in the bill, and the ways on. */
+export function CounterPayBar({
+  isStoring,
+  onShowCart,
+  onPark,
+  onCheckout,
+}: CounterPayBarProps & { onCheckout: () => void }) {
+  const { items, isResumed, currentOrderId, kunciHarga, clearCart } = useCartStore();
+  const [isEmptying, setEmptying] = useState(false);
+  const units = formatQty(countCartUnits(items));
+  return (
+    <div inert={isStoring} className={BAR}>
+      <Button kind="polos" aria-label="Kosongkan pesanan" onClick={() => setEmptying(true)}>
+        Kosongkan
+      </Button>
+      <Button className="flex-col gap-0!" onClick={onShowCart}>
+        <span className="text-kecil font-tegas">{units} menu · lihat keranjang</span>
+        <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
+      </Button>
+      {!kunciHarga && (
+        <Button className="px-2!" onClick={onPark}>
+          Bayar Nanti
+        </Button>
+      )}
+      <Button kind="aksi" className={kunciHarga ? 'col-span-2' : ''} onClick={onCheckout}>
+        Bayar Sekarang
+      </Button>
+      {isEmptying && (
+        <ConfirmDialog
+          danger
+          title="Kosongkan pesanan?"
+          message={
+            isResumed && currentOrderId
+              ? 'Bill ini dilepas dari layar Kasir. Isinya tetap tersimpan di Open Bill.'
+              : `${units} menu dihapus dari pesanan ini. Layar siap untuk pembeli berikutnya.`
+          }
+          confirmLabel="Ya, kosongkan"
+          onCancel={() => setEmptying(false)}
+          onConfirm={() => {
+            clearCart();
+            setEmptying(false);
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+/** The same place while extra items are picked for a saved bill. */
+export function AddToBillBar({ isStoring, onShowCart, onPark }: CounterPayBarProps) {
+  const units = useCartStore((cart) => countNewCartUnits(cart.items));
+  const sendLabel = useKitchenSendLabel();
+  return (
+    <div inert={isStoring} className={BAR}>
+      <Button className="flex-col gap-0!" onClick={onShowCart}>
+        <span className="text-kecil font-tegas">
+          {units > 0 ? 'lihat menu baru' : 'pilih menu yang ditambahkan'}
+        </span>
+        <b className="font-tebal">{formatQty(units)} menu baru</b>
+      </Button>
+      <Button kind="aksi" disabled={units === 0} busy={isStoring && 'Mengirim…'} onClick={onPark}>
+        {sendLabel}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,69 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useMemo, useRef } from 'react';
+import { activeOrderModes, resolveDefaultOrderMode } from '@/lib/kasir';
+import { defaultPriceLevel, priceLevelNeedsApproval } from '@/lib/price-levels';
+import { priceLevelsQuery } from '@/services/menu/price-level.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { priceLevelApprover, useCartStore } from '@/stores/cart.store';
+import { useSalePartner } from './use-sale-partner';
+
+/** Puts a fresh sale into the outlet's order mode and at its own prices, or at those of its partner. */
+export function useOrderSettling(): void {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data: levels } = useQuery(priceLevelsQuery(outletId));
+  useModeSettling(levels !== undefined);
+  useLevelSettling(outletId, levels);
+}
+
+function useModeSettling(isReady: boolean): void {
+  const activeSetting = useAppStore((state) => state.settings.mode_order_active);
+  const defaultSetting = useAppStore((state) => state.settings.mode_order_default);
+  const orderType = useCartStore((cart) => cart.orderType);
+  const isFresh = useCartStore((cart) => cart.items.length === 0 && !cart.isResumed);
+  const isSettled = useRef(false);
+  const modes = useMemo(() => activeOrderModes(activeSetting), [activeSetting]);
+  const fallback = resolveDefaultOrderMode(defaultSetting, modes);
+  useEffect(() => {
+    if (!isReady) return;
+    const { tableId, setOrderType } = useCartStore.getState();
+    const isOff = !modes.some((mode) => mode === orderType);
+    const isFirst = !isSettled.current;
+    isSettled.current = true;
+    if (isFirst ? isOff || (isFresh && !tableId) : isOff && isFresh) setOrderType(fallback);
+  }, [isReady, modes, orderType, isFresh, fallback]);
+}
+
+function useLevelSettling(
+  outletId: string,
+  levels: Parameters<typeof defaultPriceLevel>[0] | undefined,
+): void {
+  const user = useAuthStore((state) => state.currentUser);
+  const { partnerLevelId } = useSalePartner();
+  const isFresh = useCartStore((cart) => cart.items.length === 0 && !cart.isResumed);
+  const levelId = useCartStore((cart) => cart.priceLevelId);
+  const hasMember = useCartStore((cart) => cart.memberHarga !== null);
+  const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
+  const followsPartner = useRef(false);
+  const maySetAny = user?.role === 'owner' || user?.role === 'manager';
+  useEffect(() => {
+    if (!levels || !isFresh) return;
+    const { setPriceLevel } = useCartStore.getState();
+    const own = defaultPriceLevel(levels, outletId)?.id ?? null;
+    const settle = (next: string | null) => {
+      if (next !== levelId) setPriceLevel(next);
+    };
+    if (partnerLevelId) {
+      followsPartner.current = true;
+      settle(partnerLevelId);
+    } else if (followsPartner.current || !own) {
+      followsPartner.current = false;
+      settle(own);
+    } else {
+      const isKnown = levels.some((level) => level.id === levelId);
+      const isAllowed =
+        maySetAny || approver || !priceLevelNeedsApproval(levels, outletId, levelId, null, hasMember);
+      if (!isKnown || !isAllowed) settle(own);
+    }
+  }, [levels, isFresh, outletId, levelId, partnerLevelId, hasMember, approver, maySetAny]);
+}

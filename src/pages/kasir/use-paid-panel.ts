@@ -1,0 +1,29 @@
+import { useEffect, useState } from 'react';
+import { useSearchParams } from 'react-router';
+import { useCartStore } from '@/stores/cart.store';
+
+interface PaidOrder {
+  orderId: string;
+  warning: string | null;
+}
+
+/** The checkout hands over here, by the address: a paid order, or a cart to keep for later. */
+export function usePaidPanel(saveBill: () => void): { paid: PaidOrder | null; closePaid: () => void } {
+  const [params, setParams] = useSearchParams();
+  const orderId = params.get('lunas');
+  const isParking = params.get('simpan') === 'bayar-nanti';
+  const [paid, setPaid] = useState<PaidOrder | null>(
+    orderId ? { orderId, warning: params.get('peringatan') } : null,
+  );
+  const hasLines = useCartStore((cart) => cart.items.length > 0);
+  useEffect(() => {
+    if (!orderId && !isParking) return;
+    setParams({}, { replace: true });
+    if (isParking) saveBill();
+    // Once for what the address says, whatever is drawn meanwhile.
+    // eslint-disable-next-line react/exhaustive-deps
+  }, [orderId, isParking]);
+  // The first line of the next sale closes it.
+  if (paid && hasLines && !orderId) setPaid(null);
+  return { paid, closePaid: () => setPaid(null) };
+}

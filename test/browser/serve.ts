@@ -1,5 +1,6 @@
 import { build, preview } from 'vite';
 import type { TestProject } from 'vitest/node';
+import { WRITER_PAGE } from '../durability/kills';
 
 declare module 'vitest' {
   export interface ProvidedContext {
@@ -7,11 +8,17 @@ declare module 'vitest' {
   }
 }
 
-/** Builds the app as it is shipped and serves it for all browser tests. */
+/** Serves the app to all browser tests. */
 export default async function serve(project: TestProject): Promise<() => Promise<void>> {
-  const outDir = '.cache/browser-test';
-  await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true } });
+  const { url, close } = await serveApp('.cache/browser-test');
+  project.provide('appUrl', url);
+  return close;
+}
+
+/** Builds the app as it is shipped, and a page beside it that reaches its database. */
+export async function serveApp(outDir: string): Promise<{ url: string; close: () => Promise<void> }> {
+  const input = ['index.html', WRITER_PAGE];
+  await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true, rollupOptions: { input } } });
   const server = await preview({ build: { outDir }, preview: { port: 0, host: '127.0.0.1' } });
-  project.provide('appUrl', server.resolvedUrls!.local[0]!);
-  return () => server.close();
+  return { url: server.resolvedUrls!.local[0]!, close: () => server.close() };
 }

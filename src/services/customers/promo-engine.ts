@@ -1,0 +1,176 @@
+import type { AppliedDiscount } from '@/lib/cart-line';
+import { lineAmount, roundRupiah } from '@/lib/order-totals';
+import { computeBuyXGetY, type FreeItemTrigger, type PromoResult } from './buy-x-get-y';
+import {
+  groupCartLines,
+  isTargetOf,
+  splitDiscountOverLines,
+  type LineDiscounts,
+  type LineGroup,
+  type PromoLine,
+} from './promo-lines';
+import { automaticPromotions, type Promotion, type Voucher } from './promotion-period';
+
+export interface OrderPromotion {
+  promotion_id: string;
+  label: string;
+  value_type: AppliedDiscount['value_type'];
+  value: number;
+  amount: number;
+}
+
+export interface AppliedPromotions {
+  lineDiscounts: LineDiscounts;
+  gifts: FreeItemTrigger[];
+  orderPromotion: OrderPromotion | null;
+}
+
+/** All that the promotions give for these lines at one moment. */
+export function applyPromotions(
+  lines: readonly PromoLine[],
+  promotions: readonly Promotion[],
+  vouchers: readonly Voucher[],
+  at: Date,
+): AppliedPromotions {
+  const { lineDiscounts, triggeredBxgy } = pickBestPromotionPerGroup(
+    lines,
+    itemDiscountPromotions(lines, promotions, vouchers, at),
+    timePromotions(lines, promotions, vouchers, at),
+    computeBuyXGetY(lines, promotions, vouchers, at),
+  );
+  return {
+    lineDiscounts,
+    gifts: triggeredBxgy,
+    orderPromotion: computeOrderPromotion(lines, lineDiscounts, promotions, vouchers, at),
+  };
+}
+
+export function itemDiscountPromotions(
+  lines: readonly PromoLine[],
+  promotions: readonly Promotion[],
+  vouchers: readonly Voucher[],
+  at: Date,
+): PromoResult {
+  const label = ({ name }: Promotion) => name;
+  const lineDiscounts = computeGroupPromotions(lines, promotions, vouchers, at, 'discount_item', label);
+  return { lineDiscounts, triggeredBxgy: [] };
+}
+
+export function timePromotions(
+  lines: readonly PromoLine[],
+  promotions: readonly Promotion[],
+  vouchers: readonly Voucher[],
+  at: Date,
+): PromoResult {
+  const label = ({ name, value_type, value }: Promotion) =>
+    value_type === 'percent' ? `${name} (-${value}%)` : name;
+  const lineDiscounts = computeGroupPromotions(lines, promotions, vouchers, at, 'time_promo', label);
+  return { lineDiscounts, triggeredBxgy: [] };
+}
+
+/** The best promotion of one kind for each group, shared out over the group's lines. */
+export function computeGroupPromotions(
+  lines: readonly PromoLine[],
+  promotions: readonly Promotion[],
+  vouchers: readonly Voucher[],
+  at: Date,
+  type: 'discount_item' | 'time_promo',
+  label: (promotion: Promotion) => string,
+): LineDiscounts {
+  const running = automaticPromotions(promotions, vouchers, at).filter((one) => one.type === type);
+  const discounts = new Map<string, AppliedDiscount>();
+  if (running.length === 0) return discounts;
+  for (const group of groupCartLines(lines)) {
+    const best = bestForGroup(group, running);
+    if (!best) continue;
+    const shares = splitDiscountOverLines(best.amount, group);
+    for (const [index, { line_id }] of group.baris.entries()) {
+      discounts.set(line_id, {
+        source: 'promo',
+        value_type: valueType(best.promotion),
+        value: best.promotion.value,
+        amount: shares[index]!,
+        label: label(best.promotion),
+        promotion_id: best.promotion.id,
+        voucher_id: null,
+        approved_by: null,
+      });
+    }
+  }
+  return discounts;
+}
+
+/** Promotions never add up on one group of lines; on equal worth the earlier result wins. */
+export function pickBestPromotionPerGroup(
+  lines: readonly PromoLine[],
+  ...results: readonly PromoResult[]
+): PromoResult {
+  const lineDiscounts = new Map<string, AppliedDiscount>();
+  for (const { baris } of groupCartLines(lines)) {
+    let best: [string, AppliedDiscount][] = [];
+    let bestWorth = -1;
+    for (const result of results) {
+      const entries = baris.flatMap(({ line_id }): [string, AppliedDiscount][] => {
+        const discount = result.lineDiscounts.get(line_id);
+        return discount ? [[line_id, discount]] : [];
+      });
+      const worth = entries.reduce((sum, [, { amount }]) => sum + amount, 0);
+      if (entries.length > 0 && worth > bestWorth) {
+        best = entries;
+        bestWorth = worth;
+      }
+    }
+    for (const [lineId, discount] of best) lineDiscounts.set(lineId, discount);
+  }
+  return { lineDiscounts, triggeredBxgy: results.flatMap((result) => result.triggeredBxgy) };
+}
+
+/** The best promotion on what the line promotions leave. */
+export function computeOrderPromotion(
+  lines: readonly PromoLine[],
+  lineDiscounts: LineDiscounts,
+  promotions: readonly Promotion[],
+  vouchers: readonly Voucher[],
+  at: Date,
+): OrderPromotion | null {
+  const left = lines.reduce(
+    (sum, line) => sum + Math.max(0, lineAmount(line) - (lineDiscounts.get(line.line_id)?.amount ?? 0)),
+    0,
+  );
+  let best: OrderPromotion | null = null;
+  for (const promotion of automaticPromotions(promotions, vouchers, at)) {
+    if (promotion.type !== 'discount_order') continue;
+    const amount = discountOn(left, promotion);
+    if (amount <= (best?.amount ?? 0)) continue;
+    const { id, name, value } = promotion;
+    best = { promotion_id: id, label: name, value_type: valueType(promotion), value, amount };
+  }
+  return best;
+}
+
+/** In whole rupiah, and never more than there is: payment refuses a discount above its base. */
+export function discountOn(base: number, promotion: Promotion): number {
+  return Math.max(0, Math.min(roundRupiah(rawDiscount(base, promotion)), Math.floor(base)));
+}
+
+function bestForGroup(
+  group: LineGroup,
+  promotions: readonly Promotion[],
+): { promotion: Promotion; amount: number } | null {
+  let best: { promotion: Promotion; amount: number } | null = null;
+  for (const promotion of promotions) {
+    if (!isTargetOf(promotion, group.baris[0]!)) continue;
+    const raw = rawDiscount(group.subtotal, promotion);
+    if (raw > (best?.amount ?? 0)) best = { promotion, amount: discountOn(group.subtotal, promotion) };
+  }
+  return best;
+}
+
+function rawDiscount(base: number, promotion: Promotion): number {
+  const value = Math.max(0, promotion.value);
+  return valueType(promotion) === 'percent' ? (base * value) / 100 : value;
+}
+
+function valueType({ value_type }: Promotion): AppliedDiscount['value_type'] {
+  return value_type === 'percent' ? 'percent' : 'nominal';
+}

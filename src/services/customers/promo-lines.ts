@@ -1,0 +1,73 @@
+import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
+import { groupBy } from '@/lib/group-by';
+import { lineAmount, sumLineGross } from '@/lib/order-totals';
+
+/** A cart line with what promotions ask of its menu item. */
+export interface PromoLine extends Pick<
+  CartLine,
+  | 'line_id'
+  | 'menu_item_id'
+  | 'variant_id'
+  | 'unit_price'
+  | 'quantity'
+  | 'satuan'
+  | 'modifiers'
+  | 'notes'
+  | 'added_by_promo'
+  | 'diproses'
+> {
+  category_id: string | null;
+  jual_pecahan: boolean;
+}
+
+/** By line id. */
+export type LineDiscounts = ReadonlyMap<string, AppliedDiscount>;
+
+/** Lines that the guest sees as one: a saved line and a new one of the same, for instance. */
+export interface LineGroup {
+  baris: PromoLine[];
+  subtotal: number;
+}
+
+export function groupCartLines(lines: readonly PromoLine[]): LineGroup[] {
+  return [...groupBy(lines, groupKey).values()].map((baris) => ({ baris, subtotal: sumLineGross(baris) }));
+}
+
+/** Each line's share in whole rupiah; together exactly the amount, none above its own line. */
+export function splitDiscountOverLines(amount: number, { baris, subtotal }: LineGroup): number[] {
+  if (subtotal <= 0) return baris.map(() => 0);
+  const values = baris.map(lineAmount);
+  const last = values.length - 1;
+  const shares = values.map((value) => Math.floor((amount * value) / subtotal));
+  shares[last] = amount - shares.slice(0, last).reduce((sum, share) => sum + share, 0);
+  let excess = Math.max(0, shares[last] - values[last]!);
+  for (let index = last - 1; index >= 0 && excess > 0; index -= 1) {
+    const moved = Math.min(excess, values[index]! - shares[index]!);
+    shares[index]! += moved;
+    shares[last] -= moved;
+    excess -= moved;
+  }
+  return shares;
+}
+
+export function isTargetOf(
+  { item_id, category_id }: { item_id: string | null; category_id: string | null },
+  line: PromoLine,
+): boolean {
+  if (item_id) return line.menu_item_id === item_id;
+  return !category_id || line.category_id === category_id;
+}
+
+function groupKey(line: PromoLine): string {
+  return [
+    line.menu_item_id,
+    line.unit_price,
+    Boolean(line.added_by_promo),
+    line.variant_id ?? '',
+    line.modifiers
+      .map(({ option_id }) => option_id ?? '')
+      .toSorted()
+      .join(','),
+    line.notes ?? '',
+  ].join('|');
+}

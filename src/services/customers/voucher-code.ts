@@ -1,0 +1,67 @@
+import type { AppliedDiscount } from '@/lib/cart-line';
+import { wibDate } from '@/lib/time';
+import { discountOn } from './promo-engine';
+import type { Promotion, Voucher } from './promotion-period';
+
+const REFUSALS = {
+  not_found: 'Kode voucher tidak ditemukan.',
+  inactive: 'Voucher dinonaktifkan.',
+  not_started: 'Voucher belum berlaku.',
+  expired: 'Voucher kedaluwarsa.',
+  max_uses_reached: 'Voucher sudah habis dipakai.',
+  promotion_missing: 'Promo terkait voucher tidak tersedia.',
+  promotion_inactive: 'Promo terkait voucher tidak aktif.',
+} as const;
+export type VoucherRefusal = keyof typeof REFUSALS;
+
+export type VoucherCheck =
+  | { valid: true; voucher: Voucher; promotion: Promotion }
+  | { valid: false; error: VoucherRefusal; errorMessage: string; voucher?: Voucher; promotion?: Promotion };
+
+/** Says why a code can't be used, or gives what it is worth. */
+export function validateVoucherCode(
+  typed: string,
+  vouchers: readonly Voucher[],
+  promotions: readonly Promotion[],
+  at: Date,
+): VoucherCheck {
+  const code = typed.trim().toUpperCase();
+  if (!code) return { valid: false, error: 'not_found', errorMessage: 'Kode kosong.' };
+  const voucher = vouchers.find((one) => one.code.toUpperCase() === code);
+  const promotion = promotions.find(({ id }) => id === voucher?.promotion_id);
+  const error = refusalOf(voucher, promotion, wibDate(at));
+  if (error || !voucher || !promotion) {
+    const reason = error ?? 'not_found';
+    return { valid: false, error: reason, errorMessage: REFUSALS[reason], voucher, promotion };
+  }
+  return { valid: true, voucher, promotion };
+}
+
+/** The voucher as the discount of the whole order. */
+export function voucherDiscount(promotion: Promotion, voucherId: string, base: number): AppliedDiscount {
+  return {
+    source: 'voucher',
+    value_type: promotion.value_type === 'percent' ? 'percent' : 'nominal',
+    value: promotion.value,
+    amount: discountOn(base, promotion),
+    label: `Voucher: ${promotion.name}`,
+    promotion_id: promotion.id,
+    voucher_id: voucherId,
+    approved_by: null,
+  };
+}
+
+function refusalOf(
+  voucher: Voucher | undefined,
+  promotion: Promotion | undefined,
+  today: string,
+): VoucherRefusal | null {
+  if (!voucher) return 'not_found';
+  const { max_uses, used_count, valid_from, valid_to } = voucher;
+  if (!voucher.is_active) return 'inactive';
+  if (valid_from && today < valid_from.slice(0, 10)) return 'not_started';
+  if (valid_to && today > valid_to.slice(0, 10)) return 'expired';
+  if ((max_uses ?? 0) > 0 && (used_count ?? 0) >= (max_uses ?? 0)) return 'max_uses_reached';
+  if (!promotion) return 'promotion_missing';
+  return promotion.is_active ? null : 'promotion_inactive';
+}

@@ -16,7 +16,7 @@ export type VoucherRefusal = keyof typeof REFUSALS;
 
 export type VoucherCheck =
   | { valid: true; voucher: Voucher; promotion: Promotion }
-  | { valid: false; error: VoucherRefusal; errorMessage: string; voucher?: Voucher; promotion?: Promotion };
+  | { valid: false; error: VoucherRefusal; errorMessage: string };
 
 /** Says why a code can't be used, or gives what it is worth. */
 export function validateVoucherCode(
@@ -26,15 +26,14 @@ export function validateVoucherCode(
   at: Date,
 ): VoucherCheck {
   const code = typed.trim().toUpperCase();
-  if (!code) return { valid: false, error: 'not_found', errorMessage: 'Kode kosong.' };
+  if (!code) return refuse('not_found', 'Kode kosong.');
   const voucher = vouchers.find((one) => one.code.toUpperCase() === code);
-  const promotion = promotions.find(({ id }) => id === voucher?.promotion_id);
-  const error = refusalOf(voucher, promotion, wibDate(at));
-  if (error || !voucher || !promotion) {
-    const reason = error ?? 'not_found';
-    return { valid: false, error: reason, errorMessage: REFUSALS[reason], voucher, promotion };
-  }
-  return { valid: true, voucher, promotion };
+  if (!voucher) return refuse('not_found');
+  const refusal = refusalOf(voucher, wibDate(at));
+  if (refusal) return refuse(refusal);
+  const promotion = promotions.find(({ id }) => id === voucher.promotion_id);
+  if (!promotion) return refuse('promotion_missing');
+  return promotion.is_active ? { valid: true, voucher, promotion } : refuse('promotion_inactive');
 }
 
 /** The voucher as the discount of the whole order. */
@@ -51,17 +50,14 @@ export function voucherDiscount(promotion: Promotion, voucherId: string, base: n
   };
 }
 
-function refusalOf(
-  voucher: Voucher | undefined,
-  promotion: Promotion | undefined,
-  today: string,
-): VoucherRefusal | null {
-  if (!voucher) return 'not_found';
+function refusalOf(voucher: Voucher, today: string): VoucherRefusal | null {
   const { max_uses, used_count, valid_from, valid_to } = voucher;
   if (!voucher.is_active) return 'inactive';
   if (valid_from && today < valid_from.slice(0, 10)) return 'not_started';
   if (valid_to && today > valid_to.slice(0, 10)) return 'expired';
-  if ((max_uses ?? 0) > 0 && (used_count ?? 0) >= (max_uses ?? 0)) return 'max_uses_reached';
-  if (!promotion) return 'promotion_missing';
-  return promotion.is_active ? null : 'promotion_inactive';
+  return max_uses && max_uses > 0 && (used_count ?? 0) >= max_uses ? 'max_uses_reached' : null;
+}
+
+function refuse(error: VoucherRefusal, errorMessage: string = REFUSALS[error]): VoucherCheck {
+  return { valid: false, error, errorMessage };
 }

@@ -795,7 +795,7 @@ BEGIN
   SELECT RAISE(ABORT, 'Paket tidak boleh memuat dirinya sendiri.');
 END;
 CREATE TRIGGER trg_bundle_no_nested BEFORE INSERT ON menu_item_components
-WHEN (SELECT is_bundle FROM menu_items WHERE id = NEW.child_item_id) = 1
+WHEN NEW.parent_item_id <> NEW.child_item_id AND (SELECT is_bundle FROM menu_items WHERE id = NEW.child_item_id) = 1
 BEGIN
   SELECT RAISE(ABORT, 'Komponen paket harus menu satuan, bukan paket lain.');
 END;

@@ -94,6 +94,8 @@ export class SqliteEngine {
     try {
       if (values.length > 0) prepared.bind(values as WasmValue[]);
       while (prepared.step());
+    } catch (error) {
+      throw guardRefusal(error) ?? error;
     } finally {
       release(prepared);
     }
@@ -114,6 +116,13 @@ export class SqliteEngine {
     this.#prepared.set(statement, prepared);
     return prepared;
   }
+}
+
+/** The schema's guards speak to people: their sentence goes on without the engine's words before it. */
+function guardRefusal(error: unknown): Error | null {
+  const text = error instanceof Error ? error.message : '';
+  const sentence = /^SQLITE_CONSTRAINT_TRIGGER: sqlite3 result code \d+: (.+)$/s.exec(text)?.[1];
+  return sentence ? new Error(sentence, { cause: error }) : null;
 }
 
 /** Resetting a statement whose run failed repeats that failure, which the caller already has. */

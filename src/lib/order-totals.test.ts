@@ -1,5 +1,8 @@
-import { describe, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { exactBill, type ExactBill } from '#test/exact-bill';
+import { seededRandom } from '#test/random';
 import {
+  ROUNDING_MODES,
   afterTotalRows,
   calculateOrderTotals,
   cashTenderCheck,
@@ -49,116 +52,36 @@ test('an order discount takes at most what the lines leave, a member discount th
   expect(free).toMatchObject({ discountAmount: 80_000, loyaltyDiscountAmount: 0, total: 0 });
 });
 
-/** Fractions of whole numbers, so that the check shares no floating point with what it checks. */
-class Exact {
-  constructor(
-    readonly n: bigint,
-    readonly d: bigint = 1n,
-  ) {}
-  add = (o: Exact) => new Exact(this.n * o.d + o.n * this.d, this.d * o.d);
-  sub = (o: Exact) => new Exact(this.n * o.d - o.n * this.d, this.d * o.d);
-  mul = (o: Exact) => new Exact(this.n * o.n, this.d * o.d);
-  div = (o: Exact) => new Exact(this.n * o.d, this.d * o.n);
-  floor = () => (this.n >= 0n || this.n % this.d === 0n ? this.n / this.d : this.n / this.d - 1n);
-  round = () => this.add(new Exact(1n, 2n)).floor();
-  /** How far from a half that the last digit of a double could tip. */
-  nearHalf = () => {
-    const twice = this.mul(new Exact(2n));
-    const rest = Number(((twice.n % twice.d) * 1_000_000_000n) / twice.d) / 1e9;
-    return twice.floor() % 2n !== 0n && rest < 1e-6 ? true : rest > 1 - 1e-6;
-  };
-}
+test('generated bills agree with exact fractions to the rupiah, and every bill adds up', () => {
+  const random = seededRandom(20_261_222);
+  const pick = <T>(choices: readonly T[]) => choices[random(choices.length)]!;
+  // Discounts typed as a percentage keep fractions of a rupiah.
+  const discount = (below: number) => (random(2) === 0 ? 0 : random(below * 4) / 4);
+  for (let round = 0; round < 8000; round++) {
+    const lines = Array.from({ length: 1 + random(8) }, () => ({
+      unit_price: random(200) * 500 + random(3) * 37,
+      quantity: random(4) === 0 ? (1 + random(5000)) / 1000 : 1 + random(9),
+      discount: random(3) === 0 ? { amount: discount(40_000) } : null,
+      is_taxable: pick([1, 1, 1, 0]),
+      is_service_charged: pick([1, 1, 1, 0]),
+    }));
+    const rates: Tariff = {
+      tax_rate: pick([0, 2.5, 10, 11, 12]),
+      service_charge_rate: pick([0, 5, 7.5]),
+      price_mode: pick(['exclude', 'include']),
+      rounding_mode: pick(ROUNDING_MODES),
+      rounding_to: pick([0, 50, 100, 500, 1000]),
+    };
+    const [ordered, member] = [discount(60_000), discount(20_000)];
+    const totals = calculateOrderTotals(lines, rates, [{ amount: ordered }], member);
 
-describe('against exact arithmetic', () => {
-  let seed = 20_261_222;
-  const random = (below: number) => {
-    seed = (seed * 48_271) % 2_147_483_647;
-    return seed % below;
-  };
-  const whole = (value: number) => new Exact(BigInt(value));
-
-  test('thousands of generated bills agree to the rupiah, and every bill adds up', () => {
-    let compared = 0;
-    for (let round = 0; round < 6000; round++) {
-      const lines = Array.from({ length: 1 + random(8) }, () => {
-        const measured = random(4) === 0;
-        return {
-          unit_price: random(200) * 500 + random(3) * 37,
-          quantity: measured ? (1 + random(5000)) / 1000 : 1 + random(9),
-          discount: random(3) === 0 ? { amount: random(40_000) } : null,
-          is_taxable: random(5) === 0 ? 0 : 1,
-          is_service_charged: random(5) === 0 ? 0 : 1,
-        };
-      });
-      const rates: Tariff = {
-        tax_rate: [0, 10, 11, 12][random(4)]!,
-        service_charge_rate: [0, 5, 7][random(3)]!,
-        price_mode: ['exclude', 'include'][random(2)]!,
-        rounding_mode: ['off', 'up', 'down', 'nearest'][random(4)]!,
-        rounding_to: [0, 100, 500, 1000][random(4)]!,
-      };
-      const discount = random(2) * random(60_000);
-      const member = random(2) * random(20_000);
-      const totals = calculateOrderTotals(lines, rates, [{ amount: discount }], member);
-
-      const shown = totals.subtotal - totals.discountAmount - totals.loyaltyDiscountAmount;
-      const charges = rates.price_mode === 'include' ? 0 : totals.serviceChargeAmount + totals.taxAmount;
-      expect(shown + charges + totals.roundingAmount).toBe(totals.total);
-
-      const expected = exactTotals(lines, rates, discount, member);
-      if (expected === null) continue;
-      compared += 1;
-      expect([totals.serviceChargeAmount, totals.taxAmount, totals.total].map(BigInt)).toEqual(expected);
+    const shown = totals.subtotal - totals.discountAmount - totals.loyaltyDiscountAmount;
+    const charges = rates.price_mode === 'include' ? 0 : totals.serviceChargeAmount + totals.taxAmount;
+    const bill = JSON.stringify({ lines, rates, ordered, member, totals });
+    expect(shown + charges + totals.roundingAmount, bill).toBe(totals.total);
+    for (const [amount, allowed] of Object.entries(exactBill(lines, rates, ordered, member))) {
+      expect(allowed, `${amount} of ${bill}`).toContain(totals[amount as keyof ExactBill]);
     }
-    expect(compared).toBeGreaterThan(5000);
-  });
-
-  function exactTotals(
-    lines: PricedLine[],
-    rates: Tariff,
-    discount: number,
-    member: number,
-  ): bigint[] | null {
-    const amounts = lines.map(({ unit_price: price, quantity }) =>
-      BigInt(Math.round(price * 1000 * quantity) + 0) >= 0n
-        ? (BigInt(price) * BigInt(Math.round(quantity * 1000)) + 500n) / 1000n
-        : 0n,
-    );
-    const nets = amounts.map((amount, index) => {
-      const own = BigInt(lines[index]!.discount?.amount ?? 0);
-      return own > amount ? 0n : amount - own;
-    });
-    const left = nets.reduce((sum, net) => sum + net, 0n);
-    const ordered = BigInt(discount) > left ? left : BigInt(discount);
-    const loyal = BigInt(member) > left - ordered ? left - ordered : BigInt(member);
-    const spread = ordered + loyal;
-    let service = whole(0);
-    let tax = whole(0);
-    for (const [index, line] of lines.entries()) {
-      if (left === 0n) break;
-      const base = new Exact(nets[index]! * (left - spread), left);
-      const s = new Exact(line.is_service_charged === 0 ? 0n : BigInt(rates.service_charge_rate!), 100n);
-      const t = new Exact(line.is_taxable === 0 ? 0n : BigInt(rates.tax_rate!), 100n);
-      const one = whole(1);
-      const bare = rates.price_mode === 'include' ? base.div(one.add(s).mul(one.add(t))) : base;
-      service = service.add(bare.mul(s));
-      tax = tax.add(bare.add(bare.mul(s)).mul(t));
-    }
-    const net = new Exact(left - spread);
-    const due = rates.price_mode === 'include' ? net : net.add(service).add(tax);
-    const step = BigInt(rates.rounding_to!);
-    const steps = step > 0n ? due.div(new Exact(step)) : due;
-    // A half that a double can't tell from its neighbour may go either way.
-    if (service.nearHalf() || tax.nearHalf() || due.nearHalf() || steps.nearHalf()) return null;
-    let total = due.round();
-    if (rates.rounding_mode !== 'off' && step > 0n) {
-      const down = steps.floor();
-      const even = steps.sub(new Exact(down)).n === 0n;
-      if (rates.rounding_mode === 'up') total = (even ? down : down + 1n) * step;
-      else if (rates.rounding_mode === 'down') total = down * step;
-      else total = steps.round() * step;
-    }
-    return [service.round(), tax.round(), total];
   }
 });
 

@@ -53,7 +53,9 @@ export function calculateOrderTotals(
   const member = Math.min(positive(memberDiscount), Math.max(0, afterLines - ordered));
   const discountAmount = roundRupiah(lineDiscounts + ordered);
   const loyaltyDiscountAmount = roundRupiah(member);
-  const net = Math.max(0, gross - discountAmount - loyaltyDiscountAmount);
+  // Two discounts of half a rupiah that cover the whole bill round to one more than it.
+  const shownNet = gross - discountAmount - loyaltyDiscountAmount;
+  const net = Math.max(0, shownNet);
 
   const { service, tax } = chargesOf(lines, tariff, roundRupiah(ordered + member));
   const taxIncluded = tariff.price_mode === 'include';
@@ -61,7 +63,7 @@ export function calculateOrderTotals(
   const total = roundRupiah(roundToStep(exact, tariff.rounding_mode, tariff.rounding_to));
   const serviceChargeAmount = roundRupiah(service);
   const taxAmount = roundRupiah(tax);
-  const shown = taxIncluded ? net : net + serviceChargeAmount + taxAmount;
+  const shown = taxIncluded ? shownNet : shownNet + serviceChargeAmount + taxAmount;
   return {
     subtotal: roundRupiah(gross),
     discountAmount,

@@ -13,7 +13,7 @@ export function BottomSheet({
 }: {
   judul: ReactNode;
   anakJudul?: ReactNode;
-  kiri: { label: string; onTekan: () => void };
+  kiri: { label: string; onTekan: () => void; mati?: boolean };
   onTutup: () => void;
   kaki?: ReactNode;
   dataUji?: string;
@@ -32,7 +32,8 @@ export function BottomSheet({
             <button
               type="button"
               onClick={kiri.onTekan}
-              className="min-h-12 rounded-tombol px-2 text-label font-tegas active:bg-baki"
+              disabled={kiri.mati}
+              className="min-h-12 rounded-tombol px-2 text-label font-tegas enabled:active:bg-baki disabled:text-tinta-2"
             >
               {kiri.label}
             </button>

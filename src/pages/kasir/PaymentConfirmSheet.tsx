@@ -1,27 +1,42 @@
-import { useQuery } from '@tanstack/react-query';
 import { Camera, CircleCheck } from 'lucide-react';
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { showToast } from '@/components/ui/Toast';
-import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money';
-import { readStoredPicture, takeProofPhoto } from '@/services/payment/payment-proof';
+import { takeProofPhoto } from '@/services/payment/payment-proof';
 import { useAppStore } from '@/stores/app.store';
-import { CHECKOUT_METHODS } from './payment-methods';
+import { QrisView } from './QrisView';
+import { MoneyRow } from './TotalsRows';
 import type { PaymentKind } from './use-checkout';
+
+const METHOD_LABELS = {
+  qris: 'QRIS',
+  edc: 'Kartu (EDC)',
+  transfer: 'Transfer Bank',
+  credit: 'Bon (Piutang)',
+} as const satisfies Record<Exclude<PaymentKind, 'cash'>, string>;
+
+interface PaymentProps {
+  method: keyof typeof METHOD_LABELS;
+  /** What the guest pays now, the tip included. */
+  amount: number;
+  tip?: number;
+}
 
 /** What the guest needs to pay without cash, and the photo that proves it. */
 export function PaymentConfirmSheet({
   method,
   amount,
+  tip = 0,
+  partner,
   isSaving,
   onCancel,
   onConfirm,
-}: {
-  method: Exclude<PaymentKind, 'cash'>;
-  amount: number;
+}: PaymentProps & {
+  /** The delivery partner in whose app the guest has paid. */
+  partner?: string | null;
   isSaving: boolean;
   onCancel: () => void;
   onConfirm: (proof: Blob | null) => void;
@@ -32,9 +47,10 @@ export function PaymentConfirmSheet({
   const takePhoto = async () => {
     setProcessing(true);
     try {
-      setProof((await takeProofPhoto()) ?? proof);
-    } catch (error) {
-      showToast(messageOf(error), { failed: true });
+      const photo = await takeProofPhoto();
+      if (photo) setProof(photo);
+    } catch {
+      showToast('Foto tidak bisa diproses. Coba lagi.', { failed: true });
     } finally {
       setProcessing(false);
     }
@@ -42,8 +58,7 @@ export function PaymentConfirmSheet({
   return (
     <BottomSheet
       judul="Konfirmasi Pembayaran"
-      anakJudul={CHECKOUT_METHODS.find(({ kind }) => kind === method)?.label}
-      kiri={{ label: 'Batal', onTekan: onCancel }}
+      kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
       onTutup={isSaving ? () => {} : onCancel}
       kaki={
         <Button
@@ -52,7 +67,7 @@ export function PaymentConfirmSheet({
           className="w-full"
           busy={isSaving && 'Menyimpan...'}
           disabled={isProcessing || (needsProof && !proof)}
-          onClick={() => onConfirm(proof)}
+          onClick={() => onConfirm(needsProof ? proof : null)}
         >
           {needsProof && !proof
             ? 'Lampirkan Foto Bukti Dulu'
@@ -62,33 +77,64 @@ export function PaymentConfirmSheet({
         </Button>
       }
     >
-      <div className="flex flex-col gap-4">
-        <div className="flex items-baseline justify-between">
-          <span className="text-judul font-tebal">TOTAL</span>
-          <Amount value={amount} size="uang" />
+      <div className="grid items-start gap-x-6 gap-y-4 tegak:grid-cols-2 tegak:grid-rows-[auto_1fr]">
+        <Summary method={method} amount={amount} tip={tip} />
+        <div className="tegak:col-start-1 tegak:row-span-2 tegak:row-start-1">
+          <MethodHelp method={method} amount={amount} tip={tip} />
         </div>
-        <MethodHelp method={method} amount={amount} />
-        {needsProof && (
-          <>
-            {proof && <ProofPicture proof={proof} />}
+        <div className="flex flex-col gap-3">
+          {partner && (
+            <p className="text-label text-tinta-2">
+              Dibayar pelanggan lewat aplikasi {partner}. Foto layar pesanan di aplikasi itu atau struk
+              kurirnya sebagai bukti.
+            </p>
+          )}
+          {needsProof && proof && <ProofPicture proof={proof} />}
+          {needsProof && (
             <Button
-              icon={<Camera className="size-5.5" />}
+              kind={proof ? 'garis' : 'aksi'}
+              icon={<Camera className="size-5.5 shrink-0" aria-hidden />}
               busy={isProcessing && 'Memproses foto...'}
+              disabled={isSaving}
               onClick={() => void takePhoto()}
             >
               {proof ? 'Ganti foto' : 'Ambil Foto Bukti Pembayaran (wajib)'}
             </Button>
-          </>
-        )}
+          )}
+        </div>
       </div>
     </BottomSheet>
   );
 }
 
-function MethodHelp({ method, amount }: { method: Exclude<PaymentKind, 'cash'>; amount: number }) {
+function Summary({ method, amount, tip = 0 }: PaymentProps) {
+  return (
+    <dl className="flex flex-col gap-1 text-label">
+      <div className="flex justify-between gap-3">
+        <dt className="text-tinta-2">Metode</dt>
+        <dd className="font-tegas">{METHOD_LABELS[method]}</dd>
+      </div>
+      {tip > 0 && (
+        <>
+          <MoneyRow label="Tagihan" value={amount - tip} />
+          <MoneyRow label="Tip pelayan" value={tip} plus />
+        </>
+      )}
+      <div className="mt-1 flex flex-wrap items-baseline justify-between gap-x-3 border-t border-dashed border-garis-kuat pt-2">
+        <dt className="text-judul font-tebal">{tip > 0 ? 'TOTAL DIBAYAR' : 'TOTAL'}</dt>
+        <dd className="ml-auto">
+          <Amount value={amount} size="uang" />
+        </dd>
+      </div>
+    </dl>
+  );
+}
+
+function MethodHelp({ method, amount, tip = 0 }: PaymentProps) {
   const outlet = useAppStore((state) => state.outlet);
-  const box = 'rounded-tombol bg-baki p-4 text-center';
-  if (method === 'qris') return <QrisPicture path={outlet?.qris_image_path ?? null} amount={amount} />;
+  if (!outlet) return null;
+  if (method === 'qris') return <QrisView outlet={outlet} amount={amount} />;
+  const box = 'flex flex-col gap-1 rounded-tombol bg-baki p-4 text-center text-balance';
   if (method === 'edc') {
     return (
       <div className={box}>
@@ -103,71 +149,49 @@ function MethodHelp({ method, amount }: { method: Exclude<PaymentKind, 'cash'>; 
       <div className={box}>
         <p className="font-tebal">Order dicatat sebagai bon</p>
         <p className="text-label text-tinta-2">
-          Penjualan tetap tercatat, tapi uang <b>belum</b> masuk laci. Piutang {formatRupiah(amount)} akan
-          muncul di halaman Piutang & Hutang.
+          Penjualan tetap tercatat, tapi uang <b>belum</b> masuk laci. Piutang {formatRupiah(amount - tip)}{' '}
+          akan muncul di halaman Piutang & Hutang.
         </p>
       </div>
     );
   }
-  const isKnown = outlet?.transfer_bank_name || outlet?.transfer_account_number;
+  const isKnown = outlet.transfer_bank_name || outlet.transfer_account_number;
   return (
     <div className={box}>
       <p className="text-label text-tinta-2">Rekening Tujuan</p>
       {isKnown ? (
         <>
           <p>{outlet.transfer_bank_name}</p>
-          <p className="text-layar font-tebal">{outlet.transfer_account_number}</p>
+          <p className="text-layar font-tebal wrap-anywhere">{outlet.transfer_account_number}</p>
           {outlet.transfer_account_name && <p>a.n. {outlet.transfer_account_name}</p>}
           <p className="text-label text-tinta-2">
             Transfer tepat sejumlah {formatRupiah(amount)}. Konfirmasi setelah transfer berhasil.
           </p>
         </>
       ) : (
-        <p>Info rekening belum diisi. Isi di Pengaturan Outlet → Transfer</p>
+        <>
+          <p className="font-tebal">Info rekening belum diisi</p>
+          <p className="text-label text-tinta-2">Isi di Pengaturan Outlet → Transfer</p>
+        </>
       )}
     </div>
   );
 }
 
-// TODO(payment): read the picture's payload and show a code that carries the amount
-function QrisPicture({ path, amount }: { path: string | null; amount: number }) {
-  const { data: picture, isPending } = useQuery({
-    queryKey: ['gambar-qris', path],
-    queryFn: () => readStoredPicture(path),
-  });
-  if (isPending) return <div className="mx-auto size-70 rounded-tombol bg-baki" />;
-  if (!picture) {
-    return (
-      <div className="rounded-tombol bg-awas-muda p-4 text-center text-awas">
-        <p className="font-tebal">Gambar QRIS belum diunggah</p>
-        <p className="text-label">Unggah QRIS dari penerbit di Pengaturan Outlet → QRIS</p>
-      </div>
-    );
-  }
-  return (
-    <div className="text-center">
-      <StoredImage blob={picture} alt="QRIS outlet" className="mx-auto w-70 rounded-tombol" />
-      <p className="pt-2 text-label text-tinta-2">
-        Minta pelanggan scan QRIS di atas dan mengetik {formatRupiah(amount)}.
-      </p>
-    </div>
-  );
-}
-
 function ProofPicture({ proof }: { proof: Blob }) {
-  return (
-    <div className="flex items-center gap-3 text-baik">
-      <StoredImage blob={proof} alt="Foto bukti" className="size-18 rounded-tombol object-cover" />
-      <CircleCheck className="size-5.5" aria-hidden />
-      <span className="font-tebal">Foto bukti terlampir</span>
-    </div>
+  const show = useCallback(
+    (image: HTMLImageElement) => {
+      image.src = URL.createObjectURL(proof);
+      return () => URL.revokeObjectURL(image.src);
+    },
+    [proof],
   );
-}
-
-function StoredImage({ blob, alt, className }: { blob: Blob; alt: string; className: string }) {
-  const show = (image: HTMLImageElement) => {
-    image.src = URL.createObjectURL(blob);
-    return () => URL.revokeObjectURL(image.src);
-  };
-  return <img ref={show} alt={alt} className={className} />;
+  return (
+    <figure className="flex flex-col gap-2">
+      <figcaption className="flex items-center gap-2 font-tebal text-baik">
+        <CircleCheck className="size-5.5" aria-hidden /> Foto bukti terlampir
+      </figcaption>
+      <img ref={show} alt="Foto bukti" className="max-h-60 w-full rounded-tombol bg-baki object-contain" />
+    </figure>
+  );
 }

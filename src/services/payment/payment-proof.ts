@@ -6,7 +6,7 @@ const JPEG_QUALITY = 0.72;
 
 /** A photo of the proof, small enough to keep; null when none was taken. */
 export async function takeProofPhoto(): Promise<Blob | null> {
-  const picture = await pickPicture();
+  const picture = await pickPicture('camera');
   return picture && shrinkProofPhoto(picture);
 }
 
@@ -17,24 +17,30 @@ export async function saveProofPhoto(name: string, photo: Blob): Promise<string>
   return path;
 }
 
+/** A picture that this tablet keeps, as the address of an image; null when it is gone. */
+export async function readPaymentProof(path: string | null): Promise<string | null> {
+  const picture = path ? await files.read('app', path).catch(() => null) : null;
+  return picture?.size ? dataUrl(picture).catch(() => null) : null;
+}
+
 async function shrinkProofPhoto(picture: Blob): Promise<Blob> {
   const bitmap = await createImageBitmap(picture);
   const scale = Math.min(1, LONGEST_SIDE / Math.max(bitmap.width, bitmap.height));
-  const canvas = document.createElement('canvas');
-  canvas.width = Math.round(bitmap.width * scale);
-  canvas.height = Math.round(bitmap.height * scale);
-  canvas.getContext('2d')?.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
+  const canvas = new OffscreenCanvas(Math.round(bitmap.width * scale), Math.round(bitmap.height * scale));
+  const surface = canvas.getContext('2d');
+  if (!surface) throw new Error('Foto tidak bisa diproses. Coba lagi.');
+  // Amounts and reference numbers must stay readable.
+  surface.imageSmoothingQuality = 'high';
+  surface.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
   bitmap.close();
-  return new Promise((resolve, reject) => {
-    canvas.toBlob(
-      (blob) => (blob ? resolve(blob) : reject(new Error('Foto tidak bisa diproses. Coba lagi.'))),
-      'image/jpeg',
-      JPEG_QUALITY,
-    );
-  });
+  return canvas.convertToBlob({ type: 'image/jpeg', quality: JPEG_QUALITY });
 }
 
-/** A picture that this tablet keeps, or null when it is gone. */
-export async function readStoredPicture(path: string | null): Promise<Blob | null> {
-  return path ? files.read('app', path).catch(() => null) : null;
+function dataUrl(picture: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.addEventListener('load', () => resolve(reader.result as string));
+    reader.addEventListener('error', () => reject(reader.error));
+    reader.readAsDataURL(picture);
+  });
 }

@@ -1,7 +1,32 @@
+import { alamatServerSah } from '@/db/alamat-server';
+import type { Tables } from '@/db/rows';
+import { decodeQrFromImage } from '@/lib/gambar-qris';
+import { parseStaticQris, type AcceptedQris, type QrisPayload } from '@/lib/qris';
 import { newId } from '@/lib/uuid';
 import { files } from '@/platform/files';
 import { pickPicture } from '@/platform/pick';
-import { updateOutletSettings } from './outlet-settings.service';
+import { readPaymentProof } from '@/services/payment/payment-proof';
+import { updateOutletSettings, type OutletChanges } from './outlet-settings.service';
+
+type Outlet = Tables['outlets'];
+export type QrisSource = 'tablet' | 'dasbor';
+
+export interface QrisImage {
+  src: string;
+  /** Where the code in the picture can be read: not in one that the server still has to send. */
+  lokal: boolean;
+  kunci: string;
+  asal: QrisSource;
+}
+
+const NOT_ON_DEVICE =
+  'Gambar QRIS belum tersimpan di perangkat ini. Sambungkan internet lalu sinkronkan dulu.';
+const FILE_GONE = 'Berkas gambar QRIS di tablet ini tidak ditemukan. Unggah ulang gambar QRIS dari penerbit.';
+const UNREADABLE =
+  'QR di gambar tidak terbaca. Foto ulang lebih dekat, terang dan tegak lurus, atau unggah tangkapan layar QRIS dari aplikasi merchant.';
+
+/** Reading a photo takes long: each is read once. */
+const readings = new Map<string, AcceptedQris>();
 
 /** Lets somebody choose the outlet's QRIS picture for this tablet. False when nothing was chosen. */
 export async function uploadQrisImage(outletId: string): Promise<boolean> {
@@ -11,4 +36,74 @@ export async function uploadQrisImage(outletId: string): Promise<boolean> {
   await files.write('app', path, picture);
   await updateOutletSettings(outletId, { qris_image_path: path });
   return true;
+}
+
+/** A linked tablet shows the picture that all tablets of the outlet share, any other its own. */
+export async function resolveQrisImage(outlet: Outlet): Promise<QrisImage | null> {
+  const own = await ownPicture(outlet.qris_image_path);
+  if (!outlet.qris_image_url) return own;
+  // TODO(sync): bring the dashboard's picture into the device, and prefer that copy where the tablet is linked
+  if (own) return own;
+  const server = await alamatServerSah();
+  if (!server) return null;
+  const src = `${server}/${outlet.qris_image_url.replace(/^\//, '')}`;
+  return { src, lokal: false, kunci: `dasbor|${outlet.qris_image_url}`, asal: 'dasbor' };
+}
+
+/** What the code in a picture says, or why it can't be used. */
+export async function validateQrisImage(image: QrisImage): Promise<QrisPayload> {
+  if (!image.lokal) return { ok: false, alasan: NOT_ON_DEVICE };
+  const known = readings.get(image.kunci);
+  if (known) return known;
+  const text = await decodeQrFromImage(image.src);
+  const reading: QrisPayload = text ? parseStaticQris(text) : { ok: false, alasan: UNREADABLE };
+  if (reading.ok) readings.set(image.kunci, reading);
+  return reading;
+}
+
+/** Why no picture was found, though the outlet has one. */
+export function qrisImageMissingMessage(outlet: Outlet): string {
+  return outlet.qris_image_path && !outlet.qris_image_url ? FILE_GONE : NOT_ON_DEVICE;
+}
+
+type MerchantFields = Pick<OutletChanges, 'qris_merchant_name' | 'qris_nmid' | 'qris_merchant_city'>;
+
+/** The merchant as the outlet stores it: from the picture where that decides, else as it was or was typed. */
+export function pickQrisMerchantFields(
+  reading: QrisPayload | null,
+  source: QrisSource | null,
+  outlet: Outlet,
+  typed: { nama: string; nmid: string; kota: string },
+): Required<MerchantFields> {
+  if (!reading?.ok) return merchantFields(typed.nama, typed.nmid, typed.kota);
+  if (preferPictureMerchantFields(source, outlet)) {
+    return merchantFields(reading.nama, reading.nmid.slice(0, 50), reading.kota.slice(0, 50));
+  }
+  return merchantFields(outlet.qris_merchant_name, outlet.qris_nmid, outlet.qris_merchant_city);
+}
+
+/** A tablet's own upload leaves alone what came complete with the dashboard's picture. */
+export function preferPictureMerchantFields(source: QrisSource | null, outlet: Outlet): boolean {
+  if (source !== 'tablet') return source === 'dasbor';
+  const stored = [outlet.qris_nmid, outlet.qris_merchant_name, outlet.qris_merchant_city];
+  return !outlet.qris_image_url || stored.some((text) => !text?.trim());
+}
+
+async function ownPicture(path: string | null): Promise<QrisImage | null> {
+  const src = await readPaymentProof(path);
+  if (!src) return null;
+  return { src, lokal: true, kunci: `tablet|${await fingerprint(src)}`, asal: 'tablet' };
+}
+
+async function fingerprint(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+function merchantFields(name: string | null, nmid: string | null, city: string | null) {
+  return {
+    qris_merchant_name: name || null,
+    qris_nmid: nmid || null,
+    qris_merchant_city: city || null,
+  };
 }

@@ -53,6 +53,20 @@ export function databaseImage(): Uint8Array {
   return sqlite3.capi.sqlite3_js_db_export(current);
 }
 
+/** Lets another device's change arrive just before the next change of several statements. */
+export function landBeforeNextChange(sql: string): void {
+  beforeNextChange = () => current.exec(sql);
+}
+
+/** The database as it would be found if the app died right after its next change of several statements. */
+export function imageAfterNextChange(): Promise<Uint8Array> {
+  return new Promise((resolve) => {
+    afterNextChange = () => resolve(databaseImage());
+  });
+}
+
+let beforeNextChange: (() => void) | undefined;
+let afterNextChange: (() => void) | undefined;
 let current: Database;
 
 async function image(fill: () => Promise<void>): Promise<Uint8Array> {
@@ -77,7 +91,18 @@ function restore(bytes?: Uint8Array): void {
 /** The same connection for the whole test file; the engine behind it is exchanged. */
 const connection: SqliteConnection = {
   execute: async (script, transaction) => engine.execute(script, transaction),
-  runSet: async (statements, transaction) => engine.runSet(statements, transaction),
+  runSet: async (statements, transaction) => {
+    const isChange = statements.length > 1;
+    if (isChange) {
+      beforeNextChange?.();
+      beforeNextChange = undefined;
+    }
+    await engine.runSet(statements, transaction);
+    if (isChange) {
+      afterNextChange?.();
+      afterNextChange = undefined;
+    }
+  },
   runEach: async (statements, tolerated) => engine.runEach(statements, tolerated),
   query: async (statement, values) => engine.query(statement, values),
   beginTransaction: async () => engine.beginTransaction(),

@@ -1,5 +1,5 @@
 import { auditStatement, logAction } from '@/db/audit';
-import { getFirst } from '@/db/database';
+import { getFirst, type BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import { updateRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
@@ -14,7 +14,7 @@ import {
   refuseBuiltInPinSelfApproval,
   requirePermission,
 } from './approval-rules';
-import { runBatchWhile } from './expected-status';
+import { changeOrder, type Commit } from './change-order';
 import {
   PESAN_VOID_SHIFT_LAIN,
   PESAN_VOID_SHIFT_TUTUP,
@@ -37,19 +37,35 @@ export interface OrderActionRequest {
   approvedBy: string | null;
 }
 
+export interface CancelOrderRequest extends OrderActionRequest {
+  /** The pre-order is being cancelled and has settled the price lock itself. */
+  dariPesanan?: boolean;
+}
+
 /** Calls off an order that was never paid; no money moves. */
-export async function cancelOrder(
-  request: OrderActionRequest & {
-    /** The pre-order is being cancelled and has settled the price lock itself. */
-    dariPesanan?: boolean;
-  },
-): Promise<void> {
+export function cancelOrder(request: CancelOrderRequest): Promise<void> {
+  return changeOrder(request.orderId, (commit) => callOff(request, commit));
+}
+
+/** Undoes a paid order while the shift that took its money is still running. */
+export function voidOrder(request: OrderActionRequest): Promise<void> {
+  return changeOrder(request.orderId, (commit) => undoSale(request, commit));
+}
+
+export function unpaidReceivableRemoval(orderId: string): BatchStatement {
+  return {
+    statement: 'DELETE FROM receivables WHERE order_id = ? AND COALESCE(paid_amount, 0) = 0',
+    values: [orderId],
+  };
+}
+
+async function callOff(request: CancelOrderRequest, commit: Commit): Promise<void> {
   const { orderId, userId, reason, approvedBy } = request;
   if (!request.dariPesanan) await assertPriceLockAllowsEdit(orderId);
   const order = await getOrderOrFail(orderId);
-  const refusal = ({ status }: OrderRow) =>
-    `Cancel hanya berlaku untuk order yang belum lunas (status sekarang: ${status}).`;
-  if (!belumLunas(order.status)) throw new Error(refusal(order));
+  if (!belumLunas(order.status)) {
+    throw new Error(`Cancel hanya berlaku untuk order yang belum lunas (status sekarang: ${order.status}).`);
+  }
   // TODO(bills): refuse an order that another device holds
   await requirePermission(userId, 'can_cancel_order');
   const inherited = await notaWarisan(orderId);
@@ -59,25 +75,20 @@ export async function cancelOrder(
     if (!(await canApprove(approvedBy, 'can_cancel_order'))) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
   }
   const now = nowIso();
-  await runBatchWhile(
-    orderId,
-    'unpaid',
-    [
-      updateRow('orders', orderId, {
-        status: 'cancelled',
-        void_reason: reason,
-        voided_by: userId,
-        voided_at: now,
-        ...(inherited ? { batal_disetujui_oleh: approvedBy ?? userId, batal_disetujui_pada: now } : {}),
-        updated_at: now,
-        is_dirty: 1,
-      }),
-      ...(order.order_type === 'dine_in' && order.table_id
-        ? [refreshTableStatusStatement(order.table_id, orderId)]
-        : []),
-    ],
-    refusal,
-  );
+  await commit([
+    updateRow('orders', orderId, {
+      status: 'cancelled',
+      void_reason: reason,
+      voided_by: userId,
+      voided_at: now,
+      ...(inherited ? { batal_disetujui_oleh: approvedBy ?? userId, batal_disetujui_pada: now } : {}),
+      updated_at: now,
+      is_dirty: 1,
+    }),
+    ...(order.order_type === 'dine_in' && order.table_id
+      ? [refreshTableStatusStatement(order.table_id, orderId)]
+      : []),
+  ]);
   void logAction({
     category: 'order',
     action: 'cancel',
@@ -90,17 +101,18 @@ export async function cancelOrder(
   });
 }
 
-/** Undoes a paid order while the shift that took its money is still running. */
-export async function voidOrder(request: OrderActionRequest): Promise<void> {
+async function undoSale(request: OrderActionRequest, commit: Commit): Promise<void> {
   const { orderId, userId, reason, approvedBy } = request;
   const order = await getOrderOrFail(orderId);
-  const refusal = ({ status }: OrderRow) => `Void hanya untuk order paid (status sekarang: ${status}).`;
-  if (order.status !== 'paid') throw new Error(refusal(order));
+  if (order.status !== 'paid') {
+    throw new Error(`Void hanya untuk order paid (status sekarang: ${order.status}).`);
+  }
   const outletId = order.outlet_id ?? '';
   if (!(await shiftNotaTerbuka(order.shift_id))) throw new Error(PESAN_VOID_SHIFT_TUTUP);
   const ownShift = await getOpenShiftOfUser(userId, outletId);
   if (ownShift && ownShift.id !== order.shift_id) throw new Error(PESAN_VOID_SHIFT_LAIN);
-  if (await getFirst('SELECT 1 FROM refunds WHERE order_id = ?', [orderId])) {
+  // A refund made on the web marks the order, and its own row may arrive later.
+  if (order.refunded_at || (await getFirst('SELECT 1 FROM refunds WHERE order_id = ?', [orderId]))) {
     throw new Error('Order ini sudah di-refund, tidak bisa di-void lagi.');
   }
   if (!approvedBy || !(await canApprove(approvedBy, 'can_void_order'))) {
@@ -116,46 +128,34 @@ export async function voidOrder(request: OrderActionRequest): Promise<void> {
   }
   const points = await reversePoints(order, 'void', 'Void');
   const now = nowIso();
-  await runBatchWhile(
-    orderId,
-    'paid',
-    [
-      updateRow('orders', orderId, {
-        status: 'voided',
-        void_reason: reason,
-        voided_by: userId,
-        voided_at: now,
-        updated_at: now,
-        push_gagal: 0,
-        is_dirty: 1,
-      }),
-      unpaidReceivableRemoval(orderId),
-      ...points.statements,
-      auditStatement({
-        category: 'order',
-        action: 'void',
-        userId,
-        targetType: 'order',
-        targetId: orderId,
-        approvedBy,
-        shiftId: order.shift_id,
-        amountBefore: (order.total ?? 0) + Math.max(0, order.tip_amount ?? 0),
-        amountAfter: 0,
-        detail: { orderNumber: order.local_order_number, reason },
-      }),
-      pendingPostingStatement(orderId, outletId, 'reversal'),
-      ...points.tier,
-    ],
-    refusal,
-  );
+  await commit([
+    updateRow('orders', orderId, {
+      status: 'voided',
+      void_reason: reason,
+      voided_by: userId,
+      voided_at: now,
+      updated_at: now,
+      push_gagal: 0,
+      is_dirty: 1,
+    }),
+    unpaidReceivableRemoval(orderId),
+    ...points.statements,
+    auditStatement({
+      category: 'order',
+      action: 'void',
+      userId,
+      targetType: 'order',
+      targetId: orderId,
+      approvedBy,
+      shiftId: order.shift_id,
+      amountBefore: (order.total ?? 0) + Math.max(0, order.tip_amount ?? 0),
+      amountAfter: 0,
+      detail: { orderNumber: order.local_order_number, reason },
+    }),
+    pendingPostingStatement(orderId, outletId, 'reversal'),
+    ...points.tier,
+  ]);
   await runPosting({ orderId, outletId, kind: 'reversal', userId });
-}
-
-export function unpaidReceivableRemoval(orderId: string) {
-  return {
-    statement: 'DELETE FROM receivables WHERE order_id = ? AND COALESCE(paid_amount, 0) = 0',
-    values: [orderId],
-  };
 }
 
 async function cashToHandBack(order: OrderRow): Promise<number> {

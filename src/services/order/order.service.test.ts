@@ -171,17 +171,6 @@ describe('undoing a paid order', () => {
   });
 });
 
-test('an order paid between check and batch stays as it is, with nothing half written', async () => {
-  const bill = await openBill(await cartOf(1));
-  const { runBatchWhile } = await import('./expected-status');
-  await run("UPDATE orders SET status = 'paid' WHERE id = ?", [bill]);
-  const write = { statement: "UPDATE orders SET notes = 'tertulis' WHERE id = ?", values: [bill] };
-  await expect(runBatchWhile(bill, 'unpaid', [write], ({ status }) => `kini ${status}`)).rejects.toThrow(
-    'kini paid',
-  );
-  expect((await readOrder(bill)).notes).toBeNull();
-});
-
 async function openBill(items: Awaited<ReturnType<typeof cartOf>>): Promise<string> {
   const { payment: _, ...sale } = cashSale(counter, items);
   const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });

@@ -7,7 +7,7 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { jenisPostingRetur, pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import type { OrderActionRequest } from './cancel-void';
-import { runBatchWhile } from './expected-status';
+import { changeOrder, type Commit } from './change-order';
 import {
   PESAN_RETUR_SALDO,
   getOrderOrFail,
@@ -76,12 +76,17 @@ const NO_REFUND: PartialRefundResult = {
 };
 
 /** Returns chosen quantities of chosen lines; may be repeated until nothing is left. */
-export async function refundOrderItems(request: PartialRefundRequest): Promise<PartialRefundResult> {
+export function refundOrderItems(request: PartialRefundRequest): Promise<PartialRefundResult> {
+  return changeOrder(request.orderId, (commit) => refundLines(request, commit));
+}
+
+async function refundLines(request: PartialRefundRequest, commit: Commit): Promise<PartialRefundResult> {
   const { orderId, userId, refundId } = request;
   const context = await loadRefundContext(orderId);
   const { order } = context;
-  const finished = ({ status }: OrderRow) => `Refund hanya untuk order paid (status sekarang: ${status}).`;
-  if (order.status !== 'paid') throw new Error(finished(order));
+  if (order.status !== 'paid') {
+    throw new Error(`Refund hanya untuk order paid (status sekarang: ${order.status}).`);
+  }
   if (order.payment_method === 'saldo') throw new Error(PESAN_RETUR_SALDO);
   const approvedBy = await requireRefundApprover(userId, request.approvedBy);
   const earlier = await findEarlierRefund(refundId, orderId);
@@ -108,87 +113,82 @@ export async function refundOrderItems(request: PartialRefundRequest): Promise<P
   const before = goodsTotal(context.nota) - context.sudahJumlah;
   const now = nowIso();
 
-  await runBatchWhile(
-    orderId,
-    'paid and not refunded',
-    [
-      insertRow('refunds', {
-        id: refundId,
-        order_id: orderId,
-        outlet_id: outletId,
-        shift_id: shiftId,
-        refund_at: now,
+  await commit([
+    insertRow('refunds', {
+      id: refundId,
+      order_id: orderId,
+      outlet_id: outletId,
+      shift_id: shiftId,
+      refund_at: now,
+      method,
+      amount: refund.amount,
+      tip_amount: 0,
+      tax_amount: refund.tax_amount,
+      delivery_fee: 0,
+      service_charge_amount: refund.service_charge_amount,
+      reason,
+      approved_by: approvedBy,
+      created_by: userId,
+      cash_mutation_id: cashId,
+      created_at: now,
+      is_dirty: 1,
+      jenis: 'sebagian',
+    }),
+    ...returned.map((line, index) =>
+      insertRow('refund_items', {
+        id: newId(),
+        refund_id: refundId,
+        order_item_id: line.id,
+        quantity: line.minta,
+        amount: refund.per_baris[index],
+        created_at: now,
+        is_dirty: 0,
+      }),
+    ),
+    ...(context.bon ? [lowerReceivableStatement(context.bon.id, refund.amount, now)] : []),
+    ...points.statements,
+    auditStatement({
+      category: 'order',
+      action: 'refund_partial',
+      userId,
+      targetType: 'order',
+      targetId: orderId,
+      approvedBy,
+      shiftId,
+      amountBefore: before,
+      amountAfter: before - refund.amount,
+      detail: {
+        orderNumber: order.local_order_number,
+        refundId,
+        reason,
         method,
         amount: refund.amount,
-        tip_amount: 0,
-        tax_amount: refund.tax_amount,
-        delivery_fee: 0,
-        service_charge_amount: refund.service_charge_amount,
-        reason,
-        approved_by: approvedBy,
-        created_by: userId,
-        cash_mutation_id: cashId,
-        created_at: now,
-        is_dirty: 1,
-        jenis: 'sebagian',
-      }),
-      ...returned.map((line, index) =>
-        insertRow('refund_items', {
-          id: newId(),
-          refund_id: refundId,
-          order_item_id: line.id,
-          quantity: line.minta,
+        items: returned.map((line, index) => ({
+          item: context.nama.get(line.id),
+          qty: line.minta,
           amount: refund.per_baris[index],
-          created_at: now,
-          is_dirty: 0,
-        }),
-      ),
-      ...(context.bon ? [lowerReceivableStatement(context.bon.id, refund.amount, now)] : []),
-      ...points.statements,
-      auditStatement({
-        category: 'order',
-        action: 'refund_partial',
-        userId,
-        targetType: 'order',
-        targetId: orderId,
-        approvedBy,
-        shiftId,
-        amountBefore: before,
-        amountAfter: before - refund.amount,
-        detail: {
-          orderNumber: order.local_order_number,
-          refundId,
-          reason,
-          method,
-          amount: refund.amount,
-          items: returned.map((line, index) => ({
-            item: context.nama.get(line.id),
-            qty: line.minta,
-            amount: refund.per_baris[index],
-          })),
-        },
-      }),
-      pendingPostingStatement(orderId, outletId, jenisPostingRetur(refundId)),
-      ...(cashId && shiftId
-        ? [
-            cashOutStatement({
-              id: cashId,
-              shiftId,
-              amount: refund.amount,
-              description: `Retur sebagian order #${order.local_order_number}`,
-              userId,
-              now,
-            }),
-          ]
-        : []),
-      ...points.tier,
-      {
-        statement: 'UPDATE orders SET push_gagal = 0 WHERE id = ? AND is_dirty = 1 AND push_gagal > 0',
-        values: [orderId],
+        })),
       },
-    ],
-    finished,
-  );
+    }),
+    pendingPostingStatement(orderId, outletId, jenisPostingRetur(refundId)),
+    ...(cashId && shiftId
+      ? [
+          cashOutStatement({
+            id: cashId,
+            shiftId,
+            amount: refund.amount,
+            description: `Retur sebagian order #${order.local_order_number}`,
+            userId,
+            now,
+          }),
+        ]
+      : []),
+    ...points.tier,
+    {
+      statement: 'UPDATE orders SET push_gagal = 0 WHERE id = ? AND is_dirty = 1 AND push_gagal > 0',
+      values: [orderId],
+    },
+  ]);
   await runPosting({ orderId, outletId, kind: jenisPostingRetur(refundId), userId });
   return refund;
 }

@@ -4,8 +4,8 @@ import { insertRow, updateRow } from '@/db/statements';
 import { formatDateTime, nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
+import { changeOrder, type Commit } from './change-order';
 import { unpaidReceivableRemoval, type OrderActionRequest } from './cancel-void';
-import { runBatchWhile } from './expected-status';
 import {
   PESAN_RETUR_SALDO,
   PESAN_SUDAH_RETUR_SEBAGIAN,
@@ -27,10 +27,16 @@ export interface FullRefundRequest extends OrderActionRequest {
 }
 
 /** Gives the whole order back. The sale stays in its period; the money leaves the drawer of today. */
-export async function refundOrder(request: FullRefundRequest): Promise<void> {
+export function refundOrder(request: FullRefundRequest): Promise<void> {
+  return changeOrder(request.orderId, (commit) => refundWhole(request, commit));
+}
+
+async function refundWhole(request: FullRefundRequest, commit: Commit): Promise<void> {
   const { orderId, userId, reason } = request;
   const order = await getOrderOrFail(orderId);
-  if (order.status !== 'paid') throw new Error(refusalOf(order));
+  if (order.status !== 'paid') {
+    throw new Error(`Refund hanya untuk order paid (status sekarang: ${order.status}).`);
+  }
   if (order.payment_method === 'saldo') throw new Error(PESAN_RETUR_SALDO);
   const approvedBy = await requireRefundApprover(userId, request.approvedBy);
   await assertNotRefunded(order);
@@ -46,76 +52,69 @@ export async function refundOrder(request: FullRefundRequest): Promise<void> {
   const total = order.total ?? 0;
   const now = nowIso();
 
-  await runBatchWhile(
-    orderId,
-    'paid and not refunded',
-    [
-      updateRow('orders', orderId, { refunded_at: now, updated_at: now, push_gagal: 0, is_dirty: 1 }),
-      insertRow('refunds', {
-        id: newId(),
-        order_id: orderId,
-        outlet_id: outletId,
-        shift_id: shiftId,
-        refund_at: now,
-        method,
-        amount: total,
-        tip_amount: tip,
-        tax_amount: order.tax_amount ?? 0,
-        delivery_fee: order.delivery_fee ?? 0,
-        service_charge_amount: order.service_charge_amount ?? 0,
-        reason,
-        approved_by: approvedBy,
-        created_by: userId,
-        cash_mutation_id: cashId,
-        created_at: now,
-        is_dirty: 1,
-        jenis: 'penuh',
-        saldo_amount: bagianSaldoNota(order),
-      }),
-      ...(order.payment_method === 'credit' ? [unpaidReceivableRemoval(orderId)] : []),
-      ...points.statements,
-      auditStatement({
-        category: 'order',
-        action: 'refund',
-        userId,
-        targetType: 'order',
-        targetId: orderId,
-        approvedBy,
-        shiftId,
-        amountBefore: total + tip,
-        amountAfter: 0,
-        detail: { orderNumber: order.local_order_number, reason, method, shiftAsal: order.shift_id },
-      }),
-      pendingPostingStatement(orderId, outletId, 'reversal'),
-      ...(cashId && shiftId
-        ? [
-            cashOutStatement({
-              id: cashId,
-              shiftId,
-              amount,
-              description: `Refund order #${order.local_order_number}`,
-              userId,
-              now,
-            }),
-          ]
-        : []),
-      ...points.tier,
-    ],
-    refusalOf,
-  );
+  await commit([
+    updateRow('orders', orderId, { refunded_at: now, updated_at: now, push_gagal: 0, is_dirty: 1 }),
+    insertRow('refunds', {
+      id: newId(),
+      order_id: orderId,
+      outlet_id: outletId,
+      shift_id: shiftId,
+      refund_at: now,
+      method,
+      amount: total,
+      tip_amount: tip,
+      tax_amount: order.tax_amount ?? 0,
+      delivery_fee: order.delivery_fee ?? 0,
+      service_charge_amount: order.service_charge_amount ?? 0,
+      reason,
+      approved_by: approvedBy,
+      created_by: userId,
+      cash_mutation_id: cashId,
+      created_at: now,
+      is_dirty: 1,
+      jenis: 'penuh',
+      saldo_amount: bagianSaldoNota(order),
+    }),
+    ...(order.payment_method === 'credit' ? [unpaidReceivableRemoval(orderId)] : []),
+    ...points.statements,
+    auditStatement({
+      category: 'order',
+      action: 'refund',
+      userId,
+      targetType: 'order',
+      targetId: orderId,
+      approvedBy,
+      shiftId,
+      amountBefore: total + tip,
+      amountAfter: 0,
+      detail: { orderNumber: order.local_order_number, reason, method, shiftAsal: order.shift_id },
+    }),
+    pendingPostingStatement(orderId, outletId, 'reversal'),
+    ...(cashId && shiftId
+      ? [
+          cashOutStatement({
+            id: cashId,
+            shiftId,
+            amount,
+            description: `Refund order #${order.local_order_number}`,
+            userId,
+            now,
+          }),
+        ]
+      : []),
+    ...points.tier,
+  ]);
   await runPosting({ orderId, outletId, kind: 'reversal', userId });
-}
-
-function refusalOf({ status, refunded_at }: OrderRow): string {
-  if (status !== 'paid') return `Refund hanya untuk order paid (status sekarang: ${status}).`;
-  return `Order ini sudah diretur dari dasbor pada ${formatDateTime(refunded_at)}. Uangnya sudah dikembalikan — jangan dikembalikan lagi.`;
 }
 
 async function assertNotRefunded(order: OrderRow): Promise<void> {
   const refunds = await query<{ jenis: string }>('SELECT jenis FROM refunds WHERE order_id = ?', [order.id]);
   if (refunds.some(({ jenis }) => jenis === 'penuh')) throw new Error('Order ini sudah pernah di-refund.');
   if (refunds.length > 0) throw new Error(PESAN_SUDAH_RETUR_SEBAGIAN);
-  if (order.refunded_at) throw new Error(refusalOf(order));
+  if (!order.refunded_at) return;
+  throw new Error(
+    `Order ini sudah diretur dari dasbor pada ${formatDateTime(order.refunded_at)}. Uangnya sudah dikembalikan — jangan dikembalikan lagi.`,
+  );
 }
 
 function refundAmountOf(order: OrderRow, asked: number | undefined): number {

@@ -9,8 +9,8 @@ import { findActiveCustomer } from '@/services/customers/customer.service';
 import { earnPointsStatements } from '@/services/customers/loyalty-points';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import { canApprove, notaWarisan } from './approval-rules';
+import { changeOrder, type Commit } from './change-order';
 import { assertDpUnchanged, validateCheckout, type CheckoutPayment } from './checkout-checks';
-import { runBatchWhile } from './expected-status';
 import { logItemCancellation, type ItemCancellation } from './item-cancellation';
 import { buildOrderLineStatements } from './line-reconcile';
 import { belumLunas, getOrderOrFail, resolvePaymentShift, type OrderRow } from './money-rules';
@@ -71,8 +71,6 @@ export interface PromoteToPaidRequest {
   receivable?: ReceivableRequest | null;
 }
 
-const queues = new Map<string, Promise<unknown>>();
-
 /** Saves the changed cart back to its bill. */
 export function updateOpenOrder(
   orderId: string,
@@ -81,11 +79,10 @@ export function updateOpenOrder(
   orderDiscount: AppliedDiscount | null,
   options: OpenOrderUpdateOptions,
 ): Promise<void> {
-  return runSerialisedPerOrder(orderId, async () => {
+  return changeOrder(orderId, async (commit) => {
     await assertNotPriceLocked(orderId);
     const order = await getOrderOrFail(orderId);
-    const refusal = 'Hanya order yang belum lunas yang bisa diubah.';
-    if (!belumLunas(order.status)) throw new Error(refusal);
+    if (!belumLunas(order.status)) throw new Error('Hanya order yang belum lunas yang bisa diubah.');
     // TODO(bills): refuse an order that another device holds
     await periksaPecahanKeranjang(items);
     const frozen = await bacaTarifBekuNota(orderId);
@@ -103,32 +100,29 @@ export function updateOpenOrder(
       final: false,
       potonganDimuat,
     });
-    await runBatchWhile(
-      orderId,
-      'unpaid',
-      [
-        ...lines.statements,
-        updateRow('orders', orderId, { ...totalsColumns(current), updated_at: nowIso(), is_dirty: 1 }),
-        ...(await buyerChanges(order, options)),
-        ...discountStatements(orderId, orderDiscount, 'discount_order'),
-        ...lines.komponen,
-      ],
-      () => refusal,
-    );
+    await commit([
+      ...lines.statements,
+      updateRow('orders', orderId, { ...totalsColumns(current), updated_at: nowIso(), is_dirty: 1 }),
+      ...(await buyerChanges(order, options)),
+      ...discountStatements(orderId, orderDiscount, 'discount_order'),
+      ...lines.komponen,
+    ]);
     logItemCancellation(orderId, userId, lines, pembatalan);
   });
 }
 
 /** Pays a stored bill as the cart holds it. */
 export function promoteOpenOrderToPaid(request: PromoteToPaidRequest): Promise<{ localOrderNumber: string }> {
-  return runSerialisedPerOrder(request.orderId, () => payOpenOrder(request));
+  return changeOrder(request.orderId, (commit) => payOpenOrder(request, commit));
 }
 
-async function payOpenOrder(request: PromoteToPaidRequest): Promise<{ localOrderNumber: string }> {
+async function payOpenOrder(
+  request: PromoteToPaidRequest,
+  commit: Commit,
+): Promise<{ localOrderNumber: string }> {
   const { orderId, userId, payment, totals, delivery = null } = request;
-  const finished = ({ status }: OrderRow) => `Order sudah selesai (status: ${status}).`;
   const order = await getOrderOrFail(orderId);
-  if (!belumLunas(order.status)) throw new Error(finished(order));
+  if (!belumLunas(order.status)) throw new Error(`Order sudah selesai (status: ${order.status}).`);
   // TODO(bills): refuse an order that another device holds
   await assertDeviceTakesPayments();
   const outletId = order.outlet_id ?? '';
@@ -178,58 +172,53 @@ async function payOpenOrder(request: PromoteToPaidRequest): Promise<{ localOrder
   });
   const now = nowIso();
 
-  await runBatchWhile(
-    orderId,
-    'unpaid',
-    [
-      ...lines.statements,
-      updateRow('orders', orderId, {
-        status: 'paid',
-        payment_method: payment.method,
-        cash_tendered: payment.cashTendered,
-        change_amount: payment.changeAmount,
-        ...totalsColumns(totals),
-        loyalty_discount_amount: request.loyaltyDiscountAmount ?? 0,
-        loyalty_member_id: request.loyaltyMemberId ?? null,
-        tip_amount: request.tipAmount ?? 0,
-        // The shift that takes the money replaces the one that opened the bill.
-        shift_id: shiftId,
-        waiter_id: request.waiterId ?? order.waiter_id,
-        payment_method_id: request.paymentMethodId ?? null,
-        payment_proof_image: payment.proofImage,
-        notes: request.notes ?? order.notes,
-        updated_at: now,
-        is_dirty: 1,
-      }),
-      receiptCodeStatement(orderId),
-      levySnapshotStatement(orderId, await levyOf(levy, outletId)),
-      ...splitPaymentStatements(orderId, payment, now),
-      ...discountStatements(orderId, orderDiscount, 'discount_order'),
-      ...voucherUseStatements(orderId, orderDiscount, userId, now),
-      ...(delivery && isDelivery
-        ? [
-            updateRow('orders', orderId, {
-              delivery_partner_id: delivery.partnerId,
-              delivery_fee: Math.max(0, delivery.fee),
-            }),
-          ]
-        : []),
-      ...(await payerStatements(order, request, now)),
-      ...(order.table_id ? [refreshTableStatusStatement(order.table_id, orderId)] : []),
-      pendingPostingStatement(orderId, outletId, 'deduct'),
-      ...(request.loyaltyMemberId && request.loyalty
-        ? await earnPointsStatements({
-            memberId: request.loyaltyMemberId,
-            orderId,
-            outletId,
-            orderTotal: request.loyalty.pointsBase,
-            isBirthdayClaim: request.loyalty.isBirthdayClaim,
-          })
-        : []),
-      ...lines.komponen,
-    ],
-    finished,
-  );
+  await commit([
+    ...lines.statements,
+    updateRow('orders', orderId, {
+      status: 'paid',
+      payment_method: payment.method,
+      cash_tendered: payment.cashTendered,
+      change_amount: payment.changeAmount,
+      ...totalsColumns(totals),
+      loyalty_discount_amount: request.loyaltyDiscountAmount ?? 0,
+      loyalty_member_id: request.loyaltyMemberId ?? null,
+      tip_amount: request.tipAmount ?? 0,
+      // The shift that takes the money replaces the one that opened the bill.
+      shift_id: shiftId,
+      waiter_id: request.waiterId ?? order.waiter_id,
+      payment_method_id: request.paymentMethodId ?? null,
+      payment_proof_image: payment.proofImage,
+      notes: request.notes ?? order.notes,
+      updated_at: now,
+      is_dirty: 1,
+    }),
+    receiptCodeStatement(orderId),
+    levySnapshotStatement(orderId, await levyOf(levy, outletId)),
+    ...splitPaymentStatements(orderId, payment, now),
+    ...discountStatements(orderId, orderDiscount, 'discount_order'),
+    ...voucherUseStatements(orderId, orderDiscount, userId, now),
+    ...(delivery && isDelivery
+      ? [
+          updateRow('orders', orderId, {
+            delivery_partner_id: delivery.partnerId,
+            delivery_fee: Math.max(0, delivery.fee),
+          }),
+        ]
+      : []),
+    ...(await payerStatements(order, request, now)),
+    ...(order.table_id ? [refreshTableStatusStatement(order.table_id, orderId)] : []),
+    pendingPostingStatement(orderId, outletId, 'deduct'),
+    ...(request.loyaltyMemberId && request.loyalty
+      ? await earnPointsStatements({
+          memberId: request.loyaltyMemberId,
+          orderId,
+          outletId,
+          orderTotal: request.loyalty.pointsBase,
+          isBirthdayClaim: request.loyalty.isBirthdayClaim,
+        })
+      : []),
+    ...lines.komponen,
+  ]);
   logItemCancellation(orderId, userId, lines, pembatalan);
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({
@@ -265,20 +254,6 @@ export async function jagaDiskonWarisan(
   const approvals = await Promise.all(people.map((person) => canApprove(person, 'can_cancel_order')));
   if (approvals.includes(true)) return;
   throw new Error('Diskon manual pada pesanan dari shift sebelumnya hanya bisa ditambah owner atau manajer.');
-}
-
-/** One save or payment of an order at a time: a second tap waits, and then sees what the first one did. */
-function runSerialisedPerOrder<T>(orderId: string, task: () => Promise<T>): Promise<T> {
-  const result = (queues.get(orderId) ?? Promise.resolve()).then(task);
-  const tail = result.then(
-    () => {},
-    () => {},
-  );
-  queues.set(orderId, tail);
-  void tail.then(() => {
-    if (queues.get(orderId) === tail) queues.delete(orderId);
-  });
-  return result;
 }
 
 async function levyOf(levy: Awaited<ReturnType<typeof bacaTarifBekuNota>>, outletId: string) {

@@ -1,15 +1,11 @@
 import { ArrowLeft, Ellipsis, X } from 'lucide-react';
 import { useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
-import { ActionMenu } from '@/components/ui/ActionMenu';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
-import { RupiahInput } from '@/components/ui/RupiahInput';
-import { TextField } from '@/components/ui/TextField';
-import { quickCashAmounts } from '@/lib/kasir';
 import { formatRupiah } from '@/lib/money';
 import { afterTotalRows, amountDueWithTip, sumLineDiscounts, sumLineGross } from '@/lib/order-totals';
 import type { SplitPartKind } from '@/lib/split-payment';
@@ -18,36 +14,44 @@ import { useAppStore } from '@/stores/app.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
+import { CashEntry } from './CashEntry';
 import { CheckoutItemList } from './CheckoutItemList';
+import { CheckoutOptions } from './CheckoutOptions';
+import { DebtorFields } from './DebtorFields';
+import { DeliveryPanel } from './DeliveryPanel';
 import { EqualSplitSheet } from './EqualSplitSheet';
 import { ManualDiscountDialog } from './ManualDiscountDialog';
+import { MethodPicker } from './MethodPicker';
 import { MixedPaymentSheet } from './MixedPaymentSheet';
-import { useEnabledMethods } from './payment-methods';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
+import { TipPanel } from './TipPanel';
 import { MoneyRow, TotalsRows } from './TotalsRows';
-import { useCheckout, type PaymentInput, type PaymentKind } from './use-checkout';
+import { useBonApproval } from './use-bon-approval';
+import { useCheckout, type PaymentInput } from './use-checkout';
+import { usePaymentWay } from './use-payment-way';
 
 type Sheet = 'konfirmasi' | 'bagi' | 'campuran' | 'diskon';
 
 export function CheckoutPage() {
   const navigate = useNavigate();
   const checkout = useCheckout();
-  const methods = useEnabledMethods();
+  const way = usePaymentWay();
+  const { methods, kind: method, namedId } = way;
   const isStoring = useCartStoring((state) => state.isStoring);
   const isEmpty = useCartStore((cart) => cart.items.length === 0);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const orderDiscount = useCartStore((cart) => cart.orderDiscount);
   const orderId = useCartStore((cart) => cart.currentOrderId);
+  const isDelivery = useCartStore((cart) => cart.orderType === 'delivery');
   const isPartnered = useCartStore((cart) => cart.deliveryPartnerId !== null);
-  const [chosen, setChosen] = useState<PaymentKind | null>(null);
   const [sheet, setSheet] = useState<Sheet | null>(null);
   const [people, setPeople] = useState<number | null>(null);
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   const [isPaid, setPaid] = useState(false);
 
   const { totals, tariff, money, cash, debtor } = checkout;
-  const method = chosen ?? (methods.some(({ kind }) => kind === 'cash') ? 'cash' : null);
   const toPay = amountDueWithTip(money);
+  const bon = useBonApproval(debtor.name, toPay);
   const splitKinds = methods
     .map(({ kind }) => kind)
     .filter((kind): kind is SplitPartKind => kind !== 'credit');
@@ -68,7 +72,8 @@ export function CheckoutPage() {
     await navigate(`/pos?lunas=${encodeURIComponent(paid.orderId)}${warning}`, { replace: true });
   };
   const start = () => {
-    if (method === 'cash') void pay({ method });
+    if (method === 'cash') void pay({ method, namedId });
+    else if (method === 'credit' && bon.isMissing) bon.ask(() => setSheet('konfirmasi'));
     else setSheet('konfirmasi');
   };
   const canPay =
@@ -160,6 +165,11 @@ export function CheckoutPage() {
               </div>
             )}
             <TotalsRows totals={totals} tariff={tariff} />
+            {Number(checkout.fee) > 0 && isDelivery && (
+              <dl className="mt-1 text-label">
+                <MoneyRow label="Ongkos kirim" value={Number(checkout.fee)} plus />
+              </dl>
+            )}
             {(money.tip_amount > 0 || money.deposit_amount > 0) && (
               <dl className="mt-2 flex flex-col gap-1 border-t border-garis pt-2 text-label">
                 <MoneyRow label="Tagihan" value={totals.total} />
@@ -173,42 +183,25 @@ export function CheckoutPage() {
               <Amount value={toPay} size="uang" />
             </div>
           </Panel>
-          <Panel>
-            <RupiahInput
-              label="Tip pelayan"
-              hint="Di luar tagihan usaha"
-              value={checkout.tip}
-              onChange={checkout.setTip}
-            />
-          </Panel>
+          {isDelivery && <DeliveryPanel fee={checkout.fee} onFee={checkout.setFee} />}
+          <TipPanel
+            tip={checkout.tip}
+            onTip={checkout.setTip}
+            waiterId={checkout.waiterId}
+            onWaiter={checkout.setWaiterId}
+          />
         </div>
         <Panel className="flex flex-col gap-3 max-lebar:order-first">
-          <p className="text-label font-tegas text-tinta-2">Metode bayar</p>
-          <div className="grid grid-cols-2 gap-2" role="radiogroup" aria-label="Metode bayar">
-            {methods.map(({ kind, label, Icon }) => (
-              <button
-                key={kind}
-                type="button"
-                role="radio"
-                aria-checked={method === kind}
-                disabled={isStoring}
-                onClick={() => setChosen(kind)}
-                className={`flex min-h-14 items-center gap-3 rounded-tombol px-4 text-left font-tebal inset-shadow-tuts ${method === kind ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat'}`}
-              >
-                <Icon className="size-5.5 shrink-0" aria-hidden />
-                {label}
-              </button>
-            ))}
-          </div>
+          <MethodPicker way={way} isStoring={isStoring} />
           {method === 'cash' && (
             <CashEntry
               checkout={checkout}
               toPay={toPay}
               isStoring={isStoring}
-              onExact={() => void pay({ method: 'cash' }, toPay)}
+              onExact={() => void pay({ method: 'cash', namedId }, toPay)}
             />
           )}
-          {method === 'credit' && <DebtorFields checkout={checkout} />}
+          {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
           {checkout.error && sheet !== 'campuran' && <Notice tone="bahaya">{checkout.error}</Notice>}
           <div className="max-lebar:hidden">{payButton}</div>
         </Panel>
@@ -222,39 +215,14 @@ export function CheckoutPage() {
       </footer>
 
       {menuAnchor && (
-        <ActionMenu
-          jangkar={menuAnchor}
-          label="Pilihan bayar lainnya"
-          onTutup={() => setMenuAnchor(null)}
-          kelompok={[
-            [
-              {
-                id: 'bagi-rata',
-                label: 'Bagi rata…',
-                mati: splitBlock !== '',
-                keterangan: splitBlock || undefined,
-                onPilih: () => setSheet('bagi'),
-              },
-              {
-                id: 'bayar-campuran',
-                label: 'Bayar campuran…',
-                mati: mixBlock !== '',
-                keterangan: mixBlock || 'Misalnya sebagian tunai, sisanya QRIS',
-                onPilih: () => openMixed(null),
-              },
-            ],
-            // TODO(bills): pay by menu, and merge bills
-            ...(isLocked
-              ? []
-              : [[{ id: 'diskon', label: 'Diskon nota…', onPilih: () => setSheet('diskon') }]]),
-            [
-              {
-                id: 'bayar-nanti',
-                label: 'Simpan jadi Bayar Nanti',
-                onPilih: () => void navigate('/pos?simpan=bayar-nanti'),
-              },
-            ],
-          ]}
+        <CheckoutOptions
+          anchor={menuAnchor}
+          splitBlock={splitBlock}
+          mixBlock={mixBlock}
+          onClose={() => setMenuAnchor(null)}
+          onSplit={() => setSheet('bagi')}
+          onMix={() => openMixed(null)}
+          onDiscount={() => setSheet('diskon')}
         />
       )}
       {sheet === 'diskon' && <OrderDiscount onClose={() => setSheet(null)} />}
@@ -276,11 +244,14 @@ export function CheckoutPage() {
         <PaymentConfirmSheet
           method={method}
           amount={toPay}
+          tip={money.tip_amount}
+          partner={way.required?.partner}
           isSaving={isStoring}
           onCancel={() => setSheet(null)}
-          onConfirm={(proof) => void pay({ method, proof })}
+          onConfirm={(proof) => void pay({ method, namedId, proof, bonApprovedBy: bon.approverId })}
         />
       )}
+      {bon.dialog}
       {checkout.reduced && orderId && (
         <CancelSavedItemsDialog
           lines={checkout.reduced.lines}
@@ -303,85 +274,6 @@ function OrderNumberPreview() {
     <p className="text-label text-tinta-2">
       No. nota: {code || 'T1'}-{wibDateCompact()}-####
     </p>
-  );
-}
-
-function CashEntry({
-  checkout: { tendered, setTendered, cash },
-  toPay,
-  isStoring,
-  onExact,
-}: {
-  checkout: ReturnType<typeof useCheckout>;
-  toPay: number;
-  isStoring: boolean;
-  onExact: () => void;
-}) {
-  return (
-    <>
-      <RupiahInput
-        label="Diterima tunai"
-        large
-        value={tendered}
-        onChange={setTendered}
-        disabled={isStoring}
-      />
-      <div className="grid grid-cols-2 gap-2 tegak:grid-cols-5">
-        <Button
-          className="px-1! max-tegak:col-span-2"
-          disabled={isStoring}
-          onClick={() => {
-            setTendered(String(toPay));
-            onExact();
-          }}
-        >
-          <span className="text-label">
-            Uang pas <Amount value={toPay} size="baris" />
-          </span>
-        </Button>
-        {quickCashAmounts(toPay).map((amount) => (
-          <Button
-            key={amount}
-            className="px-1!"
-            disabled={isStoring}
-            onClick={() => setTendered(String(amount))}
-          >
-            <Amount value={amount} size="baris" />
-          </Button>
-        ))}
-      </div>
-      <div
-        className={`flex min-h-22 items-center justify-between gap-2 rounded-tombol px-4 ${cash.enough ? 'bg-baik-muda text-baik' : 'bg-baki text-tinta-2'}`}
-      >
-        <span className="text-judul font-tebal">Kembalian</span>
-        {cash.enough ? <Amount value={cash.change} size="besar" /> : <span>Belum cukup</span>}
-      </div>
-    </>
-  );
-}
-
-function DebtorFields({ checkout: { debtor, setDebtor } }: { checkout: ReturnType<typeof useCheckout> }) {
-  return (
-    <>
-      <TextField
-        label="Nama penanggung (wajib)"
-        error={debtor.name.trim() ? null : 'Nama wajib diisi — tanpa itu piutangnya tidak bisa ditagih.'}
-        value={debtor.name}
-        onChange={(name) => setDebtor({ ...debtor, name })}
-      />
-      <TextField
-        label="Nomor HP (opsional)"
-        type="tel"
-        value={debtor.phone}
-        onChange={(phone) => setDebtor({ ...debtor, phone })}
-      />
-      <TextField
-        label="Jatuh tempo (opsional)"
-        type="date"
-        value={debtor.due}
-        onChange={(due) => setDebtor({ ...debtor, due })}
-      />
-    </>
   );
 }
 

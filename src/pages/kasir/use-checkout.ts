@@ -18,6 +18,8 @@ export type PaymentKind = 'cash' | 'qris' | 'edc' | 'transfer' | 'credit';
 export type PartWithProof = PaymentPart & { foto: Blob | null };
 
 export interface Debtor {
+  /** Of the list of customers; a typed name has none. */
+  customerId: string | null;
   name: string;
   phone: string;
   due: string;
@@ -25,6 +27,10 @@ export interface Debtor {
 
 export interface PaymentInput {
   method: PaymentKind | 'split';
+  /** The provider or account, where the outlet tells them apart. */
+  namedId?: string | null;
+  /** The owner who allowed a sale on account. */
+  bonApprovedBy?: string | null;
   proof?: Blob | null;
   parts?: readonly PartWithProof[];
   cancellation?: ItemCancellation;
@@ -42,19 +48,33 @@ export function useCheckout() {
   const outlet = useAppStore((state) => state.outlet);
   const [tendered, setTendered] = useState('');
   const [tip, setTip] = useState('');
+  const [fee, setFee] = useState('');
+  const user = useAuthStore((state) => state.currentUser);
+  const [waiterId, setWaiterId] = useState<string | null>(null);
+  // A waiter's own tips can't go to nobody.
+  const tippedId = waiterId ?? (user?.role === 'waiter' ? user.id : null);
   const [debtor, setDebtor] = useState<Debtor>({
-    name: cart.customerName,
-    phone: cart.customerPhone,
+    customerId: cart.customerId,
+    name: cart.customerId ? cart.customerName : '',
+    phone: '',
     due: '',
   });
   const [error, setError] = useState('');
   const [reduced, setReduced] = useState<{ lines: readonly ReducedLine[]; input: PaymentInput } | null>(null);
 
-  const { items, orderDiscount, currentOrderId, reservationId, orderType, tableId } = cart;
-  const totals = useMemo(
-    () => (tariff ? calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : []) : null),
-    [tariff, items, orderDiscount],
-  );
+  const { items, orderDiscount, loyaltyDiscountAmount, currentOrderId, reservationId, orderType, tableId } =
+    cart;
+  const deliveryFee = orderType === 'delivery' ? Number(fee) || 0 : 0;
+  const totals = useMemo(() => {
+    if (!tariff) return null;
+    const goods = calculateOrderTotals(
+      items,
+      tariff,
+      orderDiscount ? [orderDiscount] : [],
+      loyaltyDiscountAmount,
+    );
+    return { ...goods, total: goods.total + deliveryFee };
+  }, [tariff, items, orderDiscount, loyaltyDiscountAmount, deliveryFee]);
   const deposit = useQuery({
     queryKey: ['dp-checkout', currentOrderId, outlet?.id, reservationId, orderType, tableId],
     queryFn: async () => {
@@ -92,7 +112,6 @@ export function useCheckout() {
   };
 
   const storePayment = async (input: PaymentInput, exactCash?: number): Promise<PaidOrder | null> => {
-    const user = useAuthStore.getState().currentUser;
     if (!outlet || !user || !totals || !deposit.isSuccess) return null;
     const orders = await import('@/services/order/order.service');
     if (currentOrderId && !input.cancellation) {
@@ -113,9 +132,10 @@ export function useCheckout() {
       items,
       totals: totals satisfies OrderTotals,
       orderDiscount,
-      loyaltyDiscountAmount: null,
+      loyaltyDiscountAmount: totals.loyaltyDiscountAmount || null,
       tipAmount: money.tip_amount || null,
-      paymentMethodId: null,
+      paymentMethodId: input.namedId ?? null,
+      waiterId: tippedId,
       payment,
       dpLayar: money.deposit_amount,
       customerId: cart.customerId,
@@ -123,13 +143,13 @@ export function useCheckout() {
       customerPhone: cart.customerPhone,
       customerAddress: cart.customerAddress,
       notes: cart.notes,
-      delivery: orderType === 'delivery' ? { partnerId: cart.deliveryPartnerId, fee: 0 } : null,
+      delivery: orderType === 'delivery' ? { partnerId: cart.deliveryPartnerId, fee: deliveryFee } : null,
       receivable:
         input.method === 'credit'
           ? {
-              customerId: cart.customerId,
+              customerId: debtor.customerId,
               customerName: debtor.name,
-              customerPhone: debtor.phone,
+              customerPhone: debtor.phone || cart.customerPhone,
               dueDate: debtor.due || null,
               notes: '',
             }
@@ -148,7 +168,7 @@ export function useCheckout() {
       ...common,
       ...sale,
       items: [...items],
-      deliveryFee: 0,
+      deliveryFee,
       mitraId: common.delivery?.partnerId ?? null,
       notaLanjutanId: currentOrderId,
     });
@@ -168,9 +188,18 @@ export function useCheckout() {
         ...sale,
         orderId,
         deviceCode: await orders.getDeviceCodeUntukOrder(),
-        waiterId: user.role === 'waiter' ? user.id : null,
         loyaltyMemberId: null,
         loyalty: null,
+      });
+    }
+    if (input.method === 'credit' && input.bonApprovedBy) {
+      const { logBonApproval } = await import('@/services/payment/bon-approval');
+      await logBonApproval({
+        userId: user.id,
+        orderId,
+        approvedBy: input.bonApprovedBy,
+        pelanggan: debtor.name.trim(),
+        jumlah: cash.toPay,
       });
     }
     // TODO(sync): send the sale at once
@@ -189,6 +218,10 @@ export function useCheckout() {
     setTendered,
     tip,
     setTip,
+    waiterId: tippedId,
+    setWaiterId,
+    fee,
+    setFee,
     debtor,
     setDebtor,
     error,

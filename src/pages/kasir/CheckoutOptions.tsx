@@ -1,0 +1,60 @@
+import { useNavigate } from 'react-router';
+import { ActionMenu } from '@/components/ui/ActionMenu';
+import { useCartStore } from '@/stores/cart.store';
+
+/** Other ways to settle the bill than by one payment now. */
+export function CheckoutOptions({
+  anchor,
+  splitBlock,
+  mixBlock,
+  onClose,
+  onSplit,
+  onMix,
+  onDiscount,
+}: {
+  anchor: HTMLElement;
+  /** Why the bill can't be divided, or nothing. */
+  splitBlock: string;
+  mixBlock: string;
+  onClose: () => void;
+  onSplit: () => void;
+  onMix: () => void;
+  onDiscount: () => void;
+}) {
+  const navigate = useNavigate();
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  return (
+    <ActionMenu
+      jangkar={anchor}
+      label="Pilihan bayar lainnya"
+      onTutup={onClose}
+      kelompok={[
+        [
+          {
+            id: 'bagi-rata',
+            label: 'Bagi rata…',
+            mati: splitBlock !== '',
+            keterangan: splitBlock || undefined,
+            onPilih: onSplit,
+          },
+          {
+            id: 'bayar-campuran',
+            label: 'Bayar campuran…',
+            mati: mixBlock !== '',
+            keterangan: mixBlock || 'Misalnya sebagian tunai, sisanya QRIS',
+            onPilih: onMix,
+          },
+          // TODO(bills): pay by menu, and merge bills
+        ],
+        ...(isLocked ? [] : [[{ id: 'diskon', label: 'Diskon nota…', onPilih: onDiscount }]]),
+        [
+          {
+            id: 'bayar-nanti',
+            label: 'Simpan jadi Bayar Nanti',
+            onPilih: () => void navigate('/pos?simpan=bayar-nanti'),
+          },
+        ],
+      ]}
+    />
+  );
+}

@@ -1,0 +1,33 @@
+import { createContext, useContext } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { MASKED_AMOUNT_TEXT } from '@/lib/blind-count';
+import { formatRupiah } from '@/lib/money';
+
+/** Whether the order's money lies in a drawer that this user is still to count. */
+export const HiddenMoney = createContext(false);
+
+export function Money(props: Parameters<typeof Amount>[0]) {
+  const text = useMoneyText();
+  if (!useContext(HiddenMoney)) return <Amount {...props} />;
+  return <span className={props.className}>{text(props.value)}</span>;
+}
+
+/** For amounts inside a sentence. */
+export function useMoneyText(): (value: number) => string {
+  const hidden = useContext(HiddenMoney);
+  return (value) => {
+    const amount = hidden ? MASKED_AMOUNT_TEXT : formatRupiah(Math.abs(value));
+    return value < 0 ? `− ${amount}` : amount;
+  };
+}
+
+export function MoneyRow({ label, value, dimmed }: { label: string; value: number; dimmed?: boolean }) {
+  return (
+    <div className={`flex justify-between gap-3 ${dimmed ? 'opacity-75' : ''}`}>
+      <dt className="min-w-0 text-tinta-2">{label}</dt>
+      <dd>
+        <Money value={value} size="baris" />
+      </dd>
+    </div>
+  );
+}

@@ -1,0 +1,72 @@
+import { useOutletConfig } from '@/components/use-outlet-config';
+import { paymentMethodLabel } from '@/lib/kasir';
+import { afterTotalRows, serviceChargeLabel, taxLabel } from '@/lib/order-totals';
+import { splitSummaryText, type PaymentPart } from '@/lib/split-payment';
+import type { HistoryOrder } from '@/services/order/order-history';
+import { Money, MoneyRow, useMoneyText } from './Money';
+
+/** From the subtotal to what was paid, and what of it went back. */
+export function OrderTotals({ order, parts }: { order: HistoryOrder; parts: readonly PaymentPart[] }) {
+  const { outlet } = useOutletConfig();
+  const included = (order.price_mode_snapshot ?? outlet?.price_mode) === 'include';
+  const { rows: after, paid } = afterTotalRows(order);
+  return (
+    <section aria-label="Total">
+      <dl className="flex flex-col gap-1 text-label">
+        {totalsLines(order, included).map((line) => (
+          <MoneyRow key={line.label} {...line} />
+        ))}
+      </dl>
+      <p className="flex items-baseline justify-between gap-3 py-3">
+        <span className="text-judul font-tebal">Total</span>
+        <Money value={order.total ?? 0} size="uang" />
+      </p>
+      <dl className="flex flex-col gap-1 text-label">
+        {after.map((row) => (
+          <MoneyRow key={row.label} {...row} />
+        ))}
+        {paid !== null && <MoneyRow label="Total dibayar" value={paid} />}
+        {order.payment_method === 'split' && parts.length > 0 && <PaymentParts parts={parts} />}
+        {order.partial_refund_count > 0 && (
+          <MoneyRow label="Diretur sebagian" value={-order.partial_refund_amount} />
+        )}
+      </dl>
+    </section>
+  );
+}
+
+function PaymentParts({ parts }: { parts: readonly PaymentPart[] }) {
+  const money = useMoneyText();
+  return parts.map((part) => {
+    const share = part.bagian_ke && part.bagian_dari ? `Bagian ${part.bagian_ke} dari ${part.bagian_dari} · ` : '';
+    const change =
+      part.metode === 'cash' && part.kembalian > 0
+        ? ` (diterima ${money(part.diterima)}, kembali ${money(part.kembalian)})`
+        : '';
+    return (
+      <MoneyRow
+        key={part.id}
+        label={share + paymentMethodLabel(part.metode) + change}
+        value={part.jumlah}
+      />
+    );
+  });
+}
+
+/** Lines without money are left out. */
+function totalsLines(order: HistoryOrder, included: boolean) {
+  const service = serviceChargeLabel(order.service_charge_rate_snapshot, { included, short: true });
+  const tax = taxLabel(order.tax_type_snapshot, order.tax_rate_snapshot, { included, short: true });
+  const lines: [string, number | null, boolean?][] = [
+    ['Diskon', -(order.discount_amount ?? 0)],
+    ['Diskon Member', -(order.loyalty_discount_amount ?? 0)],
+    [service, order.service_charge_amount, included],
+    [tax, order.tax_amount, included],
+    ['Pembulatan', order.rounding_amount],
+    ['Ongkos kirim', order.delivery_fee],
+  ];
+  return [
+    { label: 'Subtotal', value: order.subtotal ?? 0 },
+    ...lines.flatMap(([label, value, dimmed]) => (value ? [{ label, value, dimmed }] : [])),
+  ];
+}

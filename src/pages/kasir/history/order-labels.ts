@@ -1,0 +1,48 @@
+import { namaPembeli } from '@/lib/buyer-name';
+import { parseStoredTime } from '@/lib/time';
+import type { HistoryOrder } from '@/services/order/order-history';
+
+const STATUS_LABELS: Readonly<Record<string, string>> = {
+  open: 'Belum dibayar',
+  ready: 'Siap diantar',
+  paid: 'Lunas',
+  cancelled: 'Dibatalkan',
+  voided: 'Void',
+  refunded: 'Refund',
+};
+
+export function orderStatusLabel(
+  order: Pick<HistoryOrder, 'status' | 'refunded_at' | 'partial_refund_count'>,
+): string {
+  if (order.refunded_at) return 'Refund';
+  if (order.status === 'paid' && order.partial_refund_count > 0) return 'Lunas, diretur sebagian';
+  return STATUS_LABELS[order.status ?? ''] ?? order.status ?? '';
+}
+
+/** Whose bill it is: the guest bill's code, the arena table, the buyer. */
+export function orderBillLabel(
+  order: Pick<HistoryOrder, 'tagihan_kode' | 'arena_sesi_id' | 'arena_meja' | 'customer_name'>,
+): string {
+  const { tagihan_kode: code, arena_sesi_id: session, arena_meja: table, customer_name: name } = order;
+  return [
+    code && `T-${code}`,
+    session && ['Arena', table].filter(Boolean).join(' '),
+    code || session ? namaPembeli(name, table) : name,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+const dateTime = new Intl.DateTimeFormat('id-ID', {
+  day: 'numeric',
+  month: 'numeric',
+  year: 'numeric',
+  hour: '2-digit',
+  minute: '2-digit',
+});
+
+/** "14/7/2026, 09.38" in the device's own zone. */
+export function localDateTime(stored: string | null): string {
+  const time = parseStoredTime(stored ?? '');
+  return Number.isNaN(time.getTime()) ? '-' : dateTime.format(time);
+}

@@ -1,0 +1,85 @@
+import type { HistoryOrder, OrderDetail } from '@/services/order/order-history';
+import {
+  PESAN_VOID_SHIFT_LAIN,
+  PESAN_VOID_SHIFT_TUTUP,
+  bagianSaldoNota,
+  belumLunas,
+  bonSudahDicicil,
+  nilaiRefundPenuh,
+  refundButuhShift,
+} from '@/services/order/money-rules';
+
+export type Offer = 'hidden' | 'disabled' | 'ready';
+
+export interface OrderOffers {
+  cancel: Offer;
+  void: Offer;
+  refund: Offer;
+  partialReturn: Offer;
+  /** Why something isn't offered, and what the offers mean. */
+  notes: string[];
+}
+
+export interface OfferFacts {
+  order: HistoryOrder;
+  detail: Pick<OrderDetail, 'isShiftOpen' | 'debtPaid'>;
+  activeShiftId: string | null;
+  isShiftRequired: boolean;
+  mayCancel: boolean;
+  /** Whether the user may approve it alone; others ask for a PIN. */
+  approvesVoid: boolean;
+  approvesRefund: boolean;
+}
+
+/** What may still be done with an order, from its state, its shift and who asks. */
+export function orderOffers(facts: OfferFacts): OrderOffers {
+  const { order, detail, activeShiftId } = facts;
+  const isPaid = order.status === 'paid' && !order.refunded_at;
+  const hasReturn = order.partial_refund_count > 0;
+  const holdsOtherShift = activeShiftId !== null && activeShiftId !== order.shift_id;
+  const needsShift = activeShiftId === null && refundButuhShift(order, facts.isShiftRequired);
+  const isDebtPaid = order.payment_method === 'credit' && bonSudahDicicil(detail.debtPaid);
+  const isWorthless = nilaiRefundPenuh(order) <= 0 && bagianSaldoNota(order) <= 0;
+
+  const canVoid = isPaid && !hasReturn && detail.isShiftOpen && !holdsOtherShift;
+  const canRefund = isPaid && order.payment_method !== 'saldo';
+  const offer = (shown: boolean, disabled = false): Offer =>
+    shown ? (disabled ? 'disabled' : 'ready') : 'hidden';
+  const noReturn = needsShift || isDebtPaid || isWorthless;
+
+  const notes = [
+    order.payment_method === 'saldo' &&
+      order.status === 'paid' &&
+      'Nota ini dibayar dengan saldo member. Retur lewat Kasir web supaya saldonya kembali ke member. Void mengembalikan saldo otomatis.',
+    (canVoid || canRefund) &&
+      'Void membatalkan transaksi dari shift yang masih berjalan. Refund mengembalikan uang tamu dan mencatatnya sebagai retur, untuk transaksi dari shift mana pun.' +
+        pinNote(canVoid && !facts.approvesVoid, canRefund && !facts.approvesRefund),
+    canRefund &&
+      (hasReturn
+        ? 'Nota ini sudah diretur sebagian, jadi sisanya diretur per barang lewat Retur Sebagian dan tidak bisa di-void.'
+        : 'Retur Sebagian mengembalikan uang barang yang dipilih saja. Notanya tetap lunas untuk barang lainnya.'),
+    isDebtPaid &&
+      (canVoid || canRefund) &&
+      'Bon ini sudah dicicil. Batalkan dulu pembayaran cicilannya sebelum Void atau Refund.',
+    isWorthless && canRefund && !isDebtPaid && 'Transaksi tanpa nilai tidak perlu di-refund.',
+    isPaid && detail.isShiftOpen && holdsOtherShift && PESAN_VOID_SHIFT_LAIN,
+    isPaid &&
+      !detail.isShiftOpen &&
+      (needsShift
+        ? 'Void hanya untuk transaksi dari shift yang masih berjalan. Refund perlu shift yang sedang berjalan, jadi buka shift dulu.'
+        : PESAN_VOID_SHIFT_TUTUP),
+  ];
+  return {
+    cancel: offer(belumLunas(order.status) && facts.mayCancel),
+    void: offer(canVoid, isDebtPaid),
+    refund: offer(canRefund, noReturn || hasReturn),
+    partialReturn: offer(canRefund, noReturn),
+    notes: notes.filter((note) => note !== false),
+  };
+}
+
+function pinNote(forVoid: boolean, forRefund: boolean): string {
+  if (forVoid && forRefund) return ' Keduanya perlu PIN owner atau manajer.';
+  if (forVoid) return ' Void perlu PIN owner atau manajer.';
+  return forRefund ? ' Refund perlu PIN owner atau manajer.' : '';
+}

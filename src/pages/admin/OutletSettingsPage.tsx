@@ -26,9 +26,11 @@ import {
   TAX_RATES,
   type Outlet,
   type OutletForm,
+  type QrisPicture,
 } from './outlet-form';
 import { OutletPayments } from './OutletPayments';
 import { OutletPolicies } from './OutletPolicies';
+import { useOutletQris } from './use-outlet-qris';
 
 const TAX_TYPES = [
   { id: 'pb1', label: 'PB1' },
@@ -67,7 +69,8 @@ export function OutletSettingsPage() {
 }
 
 function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | undefined }) {
-  const { form, change, saving, asking, ask, cancel } = useOutletForm(outlet);
+  const qris = useOutletQris(outlet);
+  const { form, change, saving, asking, ask, cancel } = useOutletForm(outlet, qris);
   const editable = linked === false;
   const section = { form, change, lockedBy: editable ? undefined : 'Diatur di dashboard.' };
   return (
@@ -80,7 +83,7 @@ function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | 
       <Info {...section} />
       <Tax {...section} />
       <Rounding {...section} />
-      <OutletPayments {...section} outlet={outlet} />
+      <OutletPayments {...section} outlet={outlet} qris={qris} />
       <OutletPolicies editable={editable} linked={linked === true} />
       <Receipt {...section} />
       <LinkPanel title="Printer" link="Atur Printer" to="/settings/printers">
@@ -275,7 +278,7 @@ function LinkPanel({
 }
 
 /** Holds only what the user changed, so that a sync or an upload meanwhile takes nothing away. */
-function useOutletForm(outlet: Outlet) {
+function useOutletForm(outlet: Outlet, qris: QrisPicture) {
   const [changes, setChanges] = useState<Partial<OutletForm>>({});
   const [asking, setAsking] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
@@ -284,7 +287,7 @@ function useOutletForm(outlet: Outlet) {
   const saving = useSettingsSave(async () => {
     const user = useAuthStore.getState().currentUser;
     if (!user) return;
-    await saveOutletInfo(outlet.id, outletChanges(form), outlet, user);
+    await saveOutletInfo(outlet.id, outletChanges(form, outlet, qris), outlet, user);
     await useAppStore.getState().hydrateFromDb();
     setChanges({});
     await cache.invalidateQueries({ queryKey: OUTLET_CONFIG_KEY });
@@ -298,7 +301,7 @@ function useOutletForm(outlet: Outlet) {
       setChanges((before) => ({ ...before, ...next }));
     },
     ask: () => {
-      const found = outletFormProblem(form, outlet);
+      const found = outletFormProblem(form, outlet, qris);
       setProblem(found);
       setAsking(found === null);
     },

@@ -1,5 +1,8 @@
 import type { RoundingMode } from '@/lib/order-totals';
+import { qrisAmountWarning } from '@/lib/qris';
+import type { OutletQris } from '@/services/payment/qris-code.queries';
 import type { OutletChanges } from '@/services/settings/outlet-settings.service';
+import { pickQrisMerchantFields } from '@/services/settings/qris-picture.service';
 import type { useAppStore } from '@/stores/app.store';
 
 export type Outlet = NonNullable<ReturnType<typeof useAppStore.getState>['outlet']>;
@@ -26,6 +29,7 @@ export interface OutletForm extends Record<PaymentKey, boolean> {
   priceMode: 'exclude' | 'include';
   roundingStep: number;
   roundingMode: RoundingMode;
+  qrisMode: 'static' | 'dynamic';
   merchantName: string;
   bankName: string;
   accountNumber: string;
@@ -51,6 +55,7 @@ export function storedOutletForm(outlet: Outlet): OutletForm {
     payment_edc: outlet.payment_edc === 1,
     payment_transfer: outlet.payment_transfer === 1,
     payment_credit: outlet.payment_credit === 1,
+    qrisMode: outlet.qris_mode === 'dynamic' ? 'dynamic' : 'static',
     merchantName: outlet.qris_merchant_name ?? '',
     bankName: outlet.transfer_bank_name ?? '',
     accountNumber: outlet.transfer_account_number ?? '',
@@ -70,22 +75,54 @@ export function fieldProblems(form: OutletForm) {
   };
 }
 
+/** The QRIS picture as far as it is known: being read, or read. */
+export interface QrisPicture {
+  isBusy: boolean;
+  found: OutletQris | null;
+}
+
 /** The first thing that keeps the form from being saved. */
-export function outletFormProblem(form: OutletForm, outlet: Outlet): string | null {
+export function outletFormProblem(form: OutletForm, outlet: Outlet, picture: QrisPicture): string | null {
   const field = Object.values(fieldProblems(form)).find(Boolean);
   if (field) return field;
   if (PAYMENT_METHODS.every(({ key }) => !form[key])) return 'Aktifkan minimal satu metode pembayaran.';
-  if (form.payment_qris && !outlet.qris_image_path && !outlet.qris_image_url) {
-    return 'Upload gambar QRIS statis di tablet ini atau di dasbor sebelum mengaktifkan pembayaran QRIS.';
-  }
+  const qris = form.payment_qris ? qrisProblem(form, outlet, picture) : null;
+  if (qris) return qris;
   const bank = [form.bankName, form.accountNumber, form.accountName];
   if (form.payment_transfer && bank.some((text) => !text.trim())) {
     return 'Pembayaran transfer membutuhkan nama bank, nomor rekening, dan nama owner.';
   }
+  const merchant = Object.values(merchantOf(form, outlet, picture));
+  if (form.payment_qris && form.qrisMode === 'dynamic' && merchant.some((text) => !text?.trim())) {
+    return 'QRIS dinamis membutuhkan NMID, nama merchant, dan kota merchant. Unggah ulang gambar QRIS dari penerbit.';
+  }
   return null;
 }
 
-export function outletChanges(form: OutletForm): OutletChanges {
+function qrisProblem(form: OutletForm, outlet: Outlet, { isBusy, found }: QrisPicture): string | null {
+  const reading = found?.reading;
+  if (form.qrisMode === 'dynamic') {
+    if (isBusy) return 'Tunggu sebentar, gambar QRIS sedang dibaca.';
+    if (!reading?.ok) {
+      return `Nominal otomatis membutuhkan gambar QRIS dari penerbit yang terbaca sah. ${reading?.alasan ?? 'Unggah gambar QRIS dulu.'}`;
+    }
+  }
+  const warning = form.qrisMode === 'static' && reading?.ok ? qrisAmountWarning(reading) : null;
+  if (warning) return warning;
+  return outlet.qris_image_path || outlet.qris_image_url
+    ? null
+    : 'Upload gambar QRIS statis di tablet ini atau di dasbor sebelum mengaktifkan pembayaran QRIS.';
+}
+
+function merchantOf(form: OutletForm, outlet: Outlet, { found }: QrisPicture) {
+  return pickQrisMerchantFields(found?.reading ?? null, found?.asal ?? null, outlet, {
+    nama: form.merchantName,
+    nmid: outlet.qris_nmid ?? '',
+    kota: outlet.qris_merchant_city ?? '',
+  });
+}
+
+export function outletChanges(form: OutletForm, outlet: Outlet, picture: QrisPicture): OutletChanges {
   return {
     name: form.name,
     address: form.address || null,
@@ -100,7 +137,8 @@ export function outletChanges(form: OutletForm): OutletChanges {
       PaymentKey,
       number
     >),
-    qris_merchant_name: form.merchantName || null,
+    ...merchantOf(form, outlet, picture),
+    qris_mode: form.qrisMode,
     transfer_bank_name: form.bankName || null,
     transfer_account_number: form.accountNumber || null,
     transfer_account_name: form.accountName || null,

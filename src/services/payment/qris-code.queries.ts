@@ -2,8 +2,19 @@ import { queryOptions } from '@tanstack/react-query';
 import type { Tables } from '@/db/rows';
 import { drawQr } from '@/lib/gambar-qris';
 import { messageOf } from '@/lib/message-of';
-import { buildDynamicQris } from '@/lib/qris';
-import { resolveQrisImage, validateQrisImage } from '@/services/settings/qris-picture.service';
+import { buildDynamicQris, type QrisPayload } from '@/lib/qris';
+import {
+  qrisImageMissingMessage,
+  resolveQrisImage,
+  validateQrisImage,
+  type QrisSource,
+} from '@/services/settings/qris-picture.service';
+
+export interface OutletQris {
+  reading: QrisPayload;
+  /** Where the picture came from; null when there was none to read. */
+  asal: QrisSource | null;
+}
 
 export type PayableQris =
   /** The amount is in the code. */
@@ -16,6 +27,16 @@ export const payableQrisQuery = (outlet: Tables['outlets'], amount: number) =>
   queryOptions({
     queryKey: ['qris', outlet.qris_mode, outlet.qris_image_path, outlet.qris_image_url, amount],
     queryFn: () => payableQris(outlet, amount),
+    staleTime: 0,
+    gcTime: 0,
+    retry: false,
+  });
+
+/** What the outlet's picture says about its merchant; null when the outlet has none. */
+export const outletQrisQuery = (outlet: Tables['outlets']) =>
+  queryOptions({
+    queryKey: ['qris-outlet', outlet.qris_image_path, outlet.qris_image_url],
+    queryFn: () => readOutletQris(outlet),
     staleTime: 0,
     gcTime: 0,
     retry: false,
@@ -34,5 +55,16 @@ async function payableQris(outlet: Tables['outlets'], amount: number): Promise<P
     return { kind: 'nominal', src, nama: reading.nama, nmid: reading.nmid };
   } catch (error) {
     return { ...shown, alasan: messageOf(error) || 'QRIS bernominal gagal dibuat.' };
+  }
+}
+
+async function readOutletQris(outlet: Tables['outlets']): Promise<OutletQris | null> {
+  if (!outlet.qris_image_path && !outlet.qris_image_url) return null;
+  try {
+    const image = await resolveQrisImage(outlet);
+    if (image) return { reading: await validateQrisImage(image), asal: image.asal };
+    return { reading: { ok: false, alasan: qrisImageMissingMessage(outlet) }, asal: null };
+  } catch {
+    return { reading: { ok: false, alasan: 'Gambar QRIS tidak bisa dibaca.' }, asal: null };
   }
 }

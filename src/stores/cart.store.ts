@@ -342,6 +342,7 @@ function withAutoDiscount(line: CartLine, discount: AppliedDiscount | null): Car
   const isSame =
     line.discount?.promotion_id === discount?.promotion_id &&
     line.discount?.amount === discount?.amount &&
+    line.discount?.value === discount?.value &&
     line.discount?.label === discount?.label;
   return isSame ? line : { ...line, discount };
 }

@@ -92,7 +92,8 @@ export async function isPriceLockStale(orderId: string | null): Promise<boolean>
   if (!order.reservation_id) return true;
   const reservation = await readReservation(order.reservation_id);
   if (!reservation) return false;
-  return isCalledOff(reservation) || (reservation.order_id !== null && reservation.order_id !== order.id);
+  const { order_id: taker } = reservation;
+  return isCalledOff(reservation) || (Boolean(taker) && taker !== order.id);
 }
 
 export async function assertNotPriceLocked(orderId: string | null): Promise<void> {
@@ -180,14 +181,18 @@ async function seatedReservation({ orderType, tableId, outletId }: DepositReques
   return seated.length === 1 ? (seated[0]?.id ?? null) : null;
 }
 
+/** An order that this tablet hasn't received yet has taken the deposit all the same. */
 async function isDepositTaken(
-  reservation: Tables['dining_reservations'],
+  { id, order_id }: Tables['dining_reservations'],
   exceptOrderId: string | null,
 ): Promise<boolean> {
+  if (order_id && order_id !== exceptOrderId) {
+    const order = await readOrder(order_id);
+    if (order?.status !== 'cancelled') return true;
+  }
   const taken = await getFirst(
-    `SELECT 1 FROM orders WHERE id IS NOT ? AND status IS NOT 'cancelled'
-       AND (id = ? OR (reservation_id = ? AND deposit_amount > 0))`,
-    [exceptOrderId, reservation.order_id, reservation.id],
+    `SELECT 1 FROM orders WHERE id IS NOT ? AND status IS NOT 'cancelled' AND reservation_id = ? AND deposit_amount > 0`,
+    [exceptOrderId, id],
   );
   return taken !== null;
 }

@@ -1,0 +1,227 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import type { AppliedDiscount } from '@/lib/cart-line';
+import { calculateOrderTotals } from '@/lib/order-totals';
+import type { ResumedOrder } from '@/services/order/open-orders';
+import type { GiftGrant } from './cart-gifts';
+import { useCartStore, type NewCartLine } from './cart.store';
+
+const cart = () => useCartStore.getState();
+const quantities = () => cart().items.map(({ quantity }) => quantity);
+const coffee: NewCartLine = {
+  menu_item_id: 'kopi',
+  variant_id: null,
+  name: 'Kopi',
+  base_unit_price: 18_000,
+  modifiers: [],
+};
+const options = (...ids: string[]) =>
+  ids.map((id) => ({ modifier_id: 'm', option_id: id, option_name: id, price: 1000 }));
+
+beforeEach(() => useCartStore.setState(useCartStore.getInitialState(), true));
+
+test.each<[string, Partial<NewCartLine>, Partial<NewCartLine>, number[]]>([
+  ['equal lines', {}, { quantity: 2 }, [3]],
+  ['equal options in another order', { modifiers: options('a', 'b') }, { modifiers: options('b', 'a') }, [2]],
+  ['one more option', { modifiers: options('a') }, { modifiers: options('a', 'b') }, [1, 1]],
+  ['another variant', {}, { variant_id: 'panas' }, [1, 1]],
+  ['a note on the new line', {}, { notes: 'tanpa gula' }, [1, 1]],
+  ['a note on the old line', { notes: 'tanpa gula' }, {}, [1, 1]],
+  ['what is weighed', { satuan: 'kg', quantity: 0.5 }, { satuan: 'kg', quantity: 0.5 }, [0.5, 0.5]],
+  ['nothing on the scales', {}, { satuan: 'kg', quantity: 0 }, [1]],
+])('%s', (_, first, second, expected) => {
+  cart().addItem({ ...coffee, ...first });
+  cart().addItem({ ...coffee, ...second });
+  expect(quantities()).toEqual(expected);
+});
+
+test('a line hit twice is highlighted twice', () => {
+  cart().addItem(coffee);
+  cart().addItem(coffee);
+  expect(cart().sorotBaris).toEqual({ lineId: cart().items[0]!.line_id, ke: 2 });
+});
+
+test('an emptied cart forgets who approved its price level, and keeps the level', () => {
+  cart().addItem(coffee);
+  cart().setPriceLevel('grosir', 'manajer', 'kasir');
+  cart().setMemberHarga({ jenis: 'arena', id: 'a', nama: 'Ratna', hp: '' });
+  cart().updateQty(cart().items[0]!.line_id, 0);
+  expect(cart()).toMatchObject({
+    items: [],
+    priceLevelId: 'grosir',
+    priceLevelApprovedBy: null,
+    priceLevelApprovedFor: null,
+    memberHarga: null,
+  });
+});
+
+test('the order type takes along only what belongs to it', () => {
+  cart().setTable('meja-1');
+  cart().setOrderType('delivery');
+  cart().setCustomer({ customerAddress: 'Jl. Melati 3' });
+  cart().setDeliveryPartner('kurir');
+  expect(cart().tableId).toBeNull();
+  cart().setOrderType('takeaway');
+  expect(cart()).toMatchObject({ customerAddress: '', deliveryPartnerId: null });
+});
+
+test('a typed name unlinks the customer, a typed phone does not', () => {
+  cart().setCustomer({ customerId: 'c1', customerName: 'Sri' });
+  cart().setCustomer({ customerPhone: '0812' });
+  expect(cart().customerId).toBe('c1');
+  cart().setCustomer({ customerName: 'Budi' });
+  expect(cart().customerId).toBeNull();
+});
+
+describe('a resumed bill', () => {
+  test('takes new units as a line of their own', () => {
+    resume();
+    cart().addItem(coffee);
+    expect(quantities()).toEqual([2, 1]);
+  });
+
+  test('with locked prices changes in nothing that has a price, until it leaves the cart', () => {
+    resume({ kunciHarga: { orderId: 'nota' } as ResumedOrder['kunciHarga'] });
+    const before = cart();
+    const [line] = before.items;
+    before.addItem(coffee);
+    before.removeItem(line!.line_id);
+    before.updateQty(line!.line_id, 9);
+    before.setOrderType('takeaway');
+    before.setPriceLevel('grosir');
+    before.setItemDiscount(line!.line_id, discount('manual', 1000));
+    before.setOrderDiscount(discount('manual', 1000));
+    before.syncPromoFreeItems([grant(1)], gifts);
+    expect(cart()).toBe(before);
+    cart().setNotes('cepat');
+    cart().setCustomer({ customerName: 'Sri' });
+    expect(cart()).toMatchObject({ notes: 'cepat', customerName: 'Sri' });
+    cart().clearCart();
+    cart().addItem(coffee);
+    expect(quantities()).toEqual([1]);
+  });
+});
+
+test('what a person gave wins over a promotion, and only a person takes it back', () => {
+  cart().addItem(coffee);
+  cart().addItem({ ...coffee, menu_item_id: 'teh' });
+  const [first, second] = cart().items.map(({ line_id }) => line_id);
+  cart().setItemDiscount(first!, discount('manual', 500));
+  const promo = discount('promo', 1800);
+  cart().applyAutoLineDiscounts(
+    new Map([
+      [first!, promo],
+      [second!, promo],
+    ]),
+  );
+  const sources = () => cart().items.map((line) => line.discount?.source);
+  expect(sources()).toEqual(['manual', 'promo']);
+  const settled = cart();
+  cart().applyAutoLineDiscounts(new Map([[second!, { ...promo }]]));
+  expect(cart()).toBe(settled);
+  cart().clearItemDiscount(second!);
+  cart().applyAutoLineDiscounts(new Map());
+  expect(sources()).toEqual(['manual', undefined]);
+});
+
+describe('gifts of a promotion', () => {
+  const sync = (...grants: GiftGrant[]) => cart().syncPromoFreeItems(grants, gifts);
+
+  test('follow what it grants, and nothing changes when nothing is new', () => {
+    sync(grant(1));
+    const settled = cart();
+    sync(grant(1));
+    expect(cart()).toBe(settled);
+    sync(grant(2));
+    expect(quantities()).toEqual([1, 1]);
+    sync(grant(2, 1));
+    expect(quantities()).toEqual([1]);
+    sync({ ...grant(1), menu_item_id: 'tidak ada' });
+    expect(quantities()).toEqual([1]);
+  });
+
+  test('that the cashier removed stay away', () => {
+    sync(grant(1));
+    cart().removeItem(cart().items[0]!.line_id);
+    sync(grant(1));
+    expect(cart().items).toEqual([]);
+  });
+
+  test('that the kitchen has made are kept aside, and come back before new ones', () => {
+    const made = { added_by_promo: 'promo', menu_item_id: 'kue', diproses: true as const, quantity: 3 };
+    resume({}, made);
+    sync(grant(2));
+    expect([quantities(), aside()]).toEqual([[2], [1]]);
+    sync();
+    expect([quantities(), aside()]).toEqual([[], [1, 2]]);
+    sync(grant(4));
+    expect([quantities(), aside()]).toEqual([[3, 1], []]);
+    expect(cart().items.map(({ line_id, dipulihkan }) => [line_id === 'tersimpan', dipulihkan])).toEqual([
+      [true, true],
+      [false, undefined],
+    ]);
+  });
+
+  const aside = () => cart().hadiahDitarik.map(({ quantity }) => quantity);
+});
+
+test('with 200 lines a tap still changes cart and totals at once', () => {
+  const tariff = {
+    tax_rate: 10,
+    service_charge_rate: 5,
+    price_mode: 'exclude',
+    rounding_mode: 'nearest',
+    rounding_to: 100,
+  };
+  for (let index = 0; index < 200; index++) {
+    cart().addItem({ ...coffee, menu_item_id: `menu-${index}`, modifiers: options('a', 'b', 'c') });
+  }
+  const taken = Array.from({ length: 50 }, () => {
+    const start = performance.now();
+    cart().addItem({ ...coffee, menu_item_id: 'menu-199', modifiers: options('c', 'b', 'a') });
+    calculateOrderTotals(cart().items, tariff);
+    return performance.now() - start;
+  });
+  expect(cart().items).toHaveLength(200);
+  expect(taken.toSorted((a, b) => a - b)[25]).toBeLessThan(5);
+});
+
+const gifts = new Map([['kue', { name: 'Kue', unit_price: 12_000 }]]);
+
+function grant(total_free_units: number, dari_beli = 0): GiftGrant {
+  return { promotion_id: 'promo', menu_item_id: 'kue', total_free_units, dari_beli };
+}
+
+function discount(source: AppliedDiscount['source'], amount: number): AppliedDiscount {
+  const ids = { promotion_id: source === 'promo' ? 'promo' : null, voucher_id: null, approved_by: null };
+  return { source, value_type: 'nominal', value: amount, amount, label: '', ...ids };
+}
+
+/** A stored bill of two coffees, or of the given line, in the cart. */
+function resume(
+  changes: Partial<ResumedOrder> = {},
+  line: Partial<ResumedOrder['items'][number]> = {},
+): void {
+  cart().addItem({ ...coffee, quantity: 2 });
+  const [added] = cart().items;
+  const stored = { ...added!, line_id: 'tersimpan', ...line };
+  cart().hydrateFromOrder({
+    orderId: 'nota',
+    orderType: 'dine_in',
+    tableId: null,
+    reservationId: null,
+    priceLevelId: null,
+    deliveryPartnerId: null,
+    customerName: '',
+    customerPhone: '',
+    customerAddress: '',
+    customerId: null,
+    notes: '',
+    kunciHarga: null,
+    tarifTersimpan: null,
+    orderDiscount: null,
+    potonganDimuat: [],
+    hadiahDitarik: [],
+    items: [{ ...stored, jumlah_tersimpan: stored.quantity }],
+    ...changes,
+  });
+}

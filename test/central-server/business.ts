@@ -1,5 +1,6 @@
 import { APP_VERSION } from '@/lib/app-version';
 import { OUTLET_ID, TENANT_ID } from '../accounts';
+import type { ServerCustomer } from './customers';
 
 export interface ServerAccount {
   id: string;
@@ -33,6 +34,9 @@ export interface Business {
   /** Where the tablets can be rung, with the user of each. */
   pushAddresses: Record<string, string>;
   sendsPushMessages: boolean;
+  customers: ServerCustomer[];
+  /** Memberships by phone number. */
+  memberFacts: Record<string, object>;
 }
 
 export function newBusiness(): Business {
@@ -63,5 +67,7 @@ export function newBusiness(): Business {
     },
     pushAddresses: {},
     sendsPushMessages: true,
+    customers: [],
+    memberFacts: {},
   };
 }

@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { accountRoutes } from './accounts';
 import { newBusiness, type Business } from './business';
+import { customerRoutes } from './customers';
 import { tabletRoutes } from './tablets';
 
 export interface Call {
@@ -33,7 +34,7 @@ export interface CentralServer {
   close: () => Promise<void>;
 }
 
-const ROUTES: Routes = { ...accountRoutes, ...tabletRoutes };
+const ROUTES: Routes = { ...accountRoutes, ...tabletRoutes, ...customerRoutes };
 
 /** Stands in for the central server, with one business on it. */
 export async function startCentralServer(port = 0): Promise<CentralServer> {

@@ -1,9 +1,41 @@
-import { getFirst } from '@/db/database';
+import { auditStatement } from '@/db/audit';
+import { getFirst, query, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertRow, updateRow } from '@/db/statements';
+import { validateCustomer } from '@/lib/customer-rules';
+import { collapseSpaces } from '@/lib/text';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+
+type Customer = Tables['customers'];
 
 export interface ActiveCustomer {
   id: string;
   name: string;
   phone: string | null;
+}
+
+/** A customer with what is still owed on account. */
+export interface CustomerListRow extends Pick<
+  Customer,
+  'id' | 'outlet_id' | 'name' | 'phone' | 'address' | 'notes' | 'member_id' | 'is_active'
+> {
+  sisa_piutang: number;
+  bon_terbuka: number;
+}
+
+export interface SaveCustomerRequest {
+  /** Null for a new customer. */
+  id: string | null;
+  outletId: string;
+  name: string;
+  phone?: string | null;
+  address?: string | null;
+  notes?: string | null;
+  /** Left out, the link to the member is dropped. */
+  memberId?: string | null;
+  aktif?: boolean;
+  userId: string;
 }
 
 /** The customer, or null for one who is gone or belongs elsewhere. */
@@ -27,4 +59,85 @@ export async function getActiveCustomer(
   const customer = await findActiveCustomer(customerId, outletId);
   if (customer) return customer;
   throw new Error('Pelanggan itu tidak ada atau sudah nonaktif di outlet ini. Pilih ulang pelanggannya.');
+}
+
+/** By name, active ones first. */
+export function listCustomers(outletId: string, { nonaktif = false } = {}): Promise<CustomerListRow[]> {
+  return query(
+    `SELECT c.id, c.outlet_id, c.name, c.phone, c.address, c.notes, c.member_id, c.is_active,
+       COALESCE(SUM(r.amount - COALESCE(r.paid_amount, 0)), 0) AS sisa_piutang, COUNT(r.id) AS bon_terbuka
+     FROM customers c LEFT JOIN receivables r ON r.customer_id = c.id AND r.status = 'open'
+     WHERE c.outlet_id = ? AND c.is_active >= ?
+     GROUP BY c.id ORDER BY c.is_active DESC, c.name COLLATE NOCASE, c.id`,
+    [outletId, nonaktif ? 0 : 1],
+  );
+}
+
+/** Creates or changes a customer, and gives the id. */
+export async function saveCustomer(request: SaveCustomerRequest): Promise<string> {
+  const { outletId, userId } = request;
+  await assertUserActive(userId);
+  const stored = request.id
+    ? await getFirst<Customer>('SELECT * FROM customers WHERE id = ? AND outlet_id = ?', [
+        request.id,
+        outletId,
+      ])
+    : null;
+  if (request.id && !stored) throw new Error('Pelanggan tidak ditemukan di outlet ini.');
+  const aktif = request.aktif ?? stored?.is_active !== 0;
+  const [name, phone, address, notes] = [request.name, request.phone, request.address, request.notes].map(
+    (text) => text?.trim() ?? '',
+  ) as [string, string, string, string];
+  const refusal = validateCustomer(
+    { id: request.id, name, phone, address, notes, aktif },
+    await query<Customer>('SELECT id, name, is_active FROM customers WHERE outlet_id = ?', [outletId]),
+  );
+  if (refusal) throw new Error(refusal);
+  const memberId = request.memberId ?? null;
+  if (memberId && memberId !== stored?.member_id) await assertMemberOfOutlet(memberId, outletId);
+
+  const id = stored?.id ?? newId();
+  const now = nowIso();
+  const customer = {
+    name: collapseSpaces(name),
+    phone: phone || null,
+    address: address || null,
+    notes: notes || null,
+    member_id: memberId,
+    is_active: aktif ? 1 : 0,
+    updated_at: now,
+    is_dirty: 1,
+  };
+  await runBatch([
+    stored
+      ? updateRow('customers', id, customer)
+      : insertRow('customers', { id, outlet_id: outletId, created_by: userId, created_at: now, ...customer }),
+    auditStatement({
+      category: 'setting',
+      action: stored ? 'pelanggan_ubah' : 'pelanggan_baru',
+      userId,
+      targetType: 'customer',
+      targetId: id,
+      detail: { name: customer.name, aktif },
+    }),
+  ]);
+  return id;
+}
+
+/** The customer's name as it is now, for a row that also keeps the name of its day. */
+export function customerNameSql(alias: string): string {
+  return `COALESCE((SELECT name FROM customers WHERE id = ${alias}.customer_id), ${alias}.customer_name)`;
+}
+
+export async function assertUserActive(userId: string): Promise<void> {
+  const user = await getFirst('SELECT 1 FROM users WHERE id = ? AND is_active = 1', [userId]);
+  if (!user) throw new Error('Akun Anda tidak aktif. Masuk ulang lalu coba lagi.');
+}
+
+async function assertMemberOfOutlet(memberId: string, outletId: string): Promise<void> {
+  const member = await getFirst('SELECT 1 FROM loyalty_members WHERE id = ? AND outlet_id = ?', [
+    memberId,
+    outletId,
+  ]);
+  if (!member) throw new Error('Member itu tidak ada di outlet ini.');
 }

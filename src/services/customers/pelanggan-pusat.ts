@@ -1,0 +1,140 @@
+import { alamatServerSah } from '@/db/alamat-server';
+import { getTokenPerangkat } from '@/db/server-connection';
+import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/ambil-berbatas';
+import { headerVersiAplikasi } from '@/lib/app-version';
+import { rapikanHP } from '@/lib/phone-field';
+
+/** One phone number is one customer of the business, with a personal code that never changes. */
+export interface PelangganPusat {
+  hp: string;
+  /** May be empty. */
+  nama: string;
+  kode: string;
+  /** Whether the code already unlocks the member's balance. */
+  terverifikasi: boolean;
+}
+
+export interface MemberInfo {
+  loyalty?: { nama: string; tier?: string; poin?: number; hp?: string };
+  /** At other outlets of the business. */
+  loyalty_lain?: { outlet: string; poin?: number }[];
+  arena?: { nomor: string; saldo: number };
+}
+
+export class PelangganTanpaKoneksi extends Error {
+  override readonly name = 'PelangganTanpaKoneksi';
+  constructor() {
+    super('Tidak ada koneksi ke pusat.');
+  }
+}
+
+const PATH = '/api/v1/mobile/sync/pelanggan';
+const LIMIT_MS = 8000;
+const UNREADABLE = 'Data pelanggan belum bisa dibaca.';
+const NOT_ACTIVATED = 'Kode belum bisa diaktifkan.';
+
+/** What the central server knows of the tidied number. */
+export async function tanyaPelangganHP(
+  hp: string,
+): Promise<{ customer: PelangganPusat | null; member: MemberInfo | null }> {
+  const data = await askServer('GET', `${PATH}?hp=${encodeURIComponent(hp)}`, UNREADABLE);
+  return { customer: knownCustomer(data), member: readMemberInfo(data.member) };
+}
+
+/** Registers the tidied number, or gives the customer who already has it. */
+export async function daftarkanPelangganHP(hp: string, nama = ''): Promise<PelangganPusat | null> {
+  return knownCustomer(await askServer('PUT', PATH, UNREADABLE, { hp, nama }));
+}
+
+/** From now on the personal code unlocks the member's balance. */
+export async function aktifkanKodePelanggan(typed: string): Promise<PelangganPusat> {
+  const { hp } = rapikanHP(typed);
+  const customer = readCustomer(
+    (await askServer('POST', `${PATH}/aktifkan`, NOT_ACTIVATED, { hp })).pelanggan,
+  );
+  if (!customer) throw new Error(NOT_ACTIVATED);
+  return customer;
+}
+
+type Answer = Record<string, unknown>;
+
+/** The data of the answer. No answer is one failure, a refusal is another. */
+async function askServer(
+  method: 'GET' | 'PUT' | 'POST',
+  path: string,
+  refusal: string,
+  body?: object,
+): Promise<Answer> {
+  const [base, token] = [await alamatServerSah(), await getTokenPerangkat()];
+  if (!base || !token) throw new PelangganTanpaKoneksi();
+  const headers = {
+    Authorization: `Bearer ${token}`,
+    ...headerVersiAplikasi(),
+    ...(body ? { 'Content-Type': 'application/json' } : {}),
+  };
+  const request = { method, headers, ...(body ? { body: JSON.stringify(body) } : {}) };
+  const response = await ambilBerbatas(`${base}${path}`, request, LIMIT_MS).catch(() => {
+    throw new PelangganTanpaKoneksi();
+  });
+  const answer = await readAnswer(response);
+  if (!response.ok) throw new Error(text(answer.error) || refusal);
+  return record(answer.data);
+}
+
+async function readAnswer(response: Response): Promise<Answer> {
+  try {
+    return record(
+      await bacaJsonBerbatas(response, LIMIT_MS, 'data pelanggan', undefined, LIMIT_MS, LIMIT_MS),
+    );
+  } catch (error) {
+    // Half an answer is none; a whole one that isn't JSON just says nothing.
+    if (error instanceof SyntaxError) return {};
+    throw new PelangganTanpaKoneksi();
+  }
+}
+
+function knownCustomer({ ada, pelanggan }: Answer): PelangganPusat | null {
+  return ada === true ? readCustomer(pelanggan) : null;
+}
+
+function readCustomer(value: unknown): PelangganPusat | null {
+  if (!value) return null;
+  const { hp, nama, kode, terverifikasi } = record(value);
+  return { hp: text(hp), nama: text(nama), kode: text(kode), terverifikasi: terverifikasi !== false };
+}
+
+function readMemberInfo(value: unknown): MemberInfo | null {
+  const { loyalty, loyalty_lain, arena } = record(value);
+  const [here, games] = [record(loyalty), record(arena)];
+  const elsewhere = (Array.isArray(loyalty_lain) ? loyalty_lain : [])
+    .map(record)
+    .filter(({ outlet }) => text(outlet) !== '')
+    .map(({ outlet, poin }) => ({ outlet: text(outlet), ...points(poin) }));
+  const facts: MemberInfo = {
+    ...(text(here.nama)
+      ? {
+          loyalty: {
+            nama: text(here.nama),
+            ...(text(here.tier) ? { tier: text(here.tier) } : {}),
+            ...points(here.poin),
+            ...(text(here.hp) ? { hp: text(here.hp) } : {}),
+          },
+        }
+      : {}),
+    ...(elsewhere.length > 0 ? { loyalty_lain: elsewhere } : {}),
+    ...(text(games.nomor) ? { arena: { nomor: text(games.nomor), saldo: Number(games.saldo) || 0 } } : {}),
+  };
+  return Object.keys(facts).length > 0 ? facts : null;
+}
+
+function points(value: unknown): { poin?: number } {
+  return typeof value === 'number' ? { poin: value } : {};
+}
+
+function text(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+}
+
+function record(value: unknown): Answer {
+  return value && typeof value === 'object' ? (value as Answer) : {};
+}

@@ -1,6 +1,10 @@
 import { queryOptions } from '@tanstack/react-query';
-import { query } from '@/db/database';
+import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { insertRow, updateRow } from '@/db/statements';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import { listPriceLevels } from '@/services/menu/price-level.service';
 
 /** Those whom a cashier can choose now. */
 export const activePartnersQuery = (outletId: string) =>
@@ -18,4 +22,124 @@ export function listDeliveryPartners(
     `SELECT * FROM delivery_partners WHERE outlet_id = ?${withInactive ? '' : ' AND is_active = 1'} ORDER BY name`,
     [outletId],
   );
+}
+
+export interface DeliveryPartnerInput {
+  /** None for a new partner. */
+  id?: string;
+  outletId: string;
+  name: string;
+  phone: string | null;
+  commissionPct: number;
+  /** Null takes the price level away; left out, it stays. */
+  priceLevelId?: string | null;
+  /** Likewise. */
+  paymentMethodId?: string | null;
+}
+
+export async function saveDeliveryPartner(input: DeliveryPartnerInput): Promise<void> {
+  await assertPartnerValid(input);
+  const now = nowIso();
+  const row = {
+    name: input.name.trim(),
+    phone: input.phone?.trim() || null,
+    commission_pct: input.commissionPct,
+    price_level_id: input.priceLevelId,
+    payment_method_id: input.paymentMethodId,
+    updated_at: now,
+    is_dirty: 1,
+  };
+  const { id, outletId } = input;
+  await runBatch([
+    id
+      ? updateRow('delivery_partners', id, row)
+      : insertRow('delivery_partners', {
+          ...row,
+          id: newId(),
+          outlet_id: outletId,
+          is_active: 1,
+          created_at: now,
+        }),
+  ]);
+}
+
+export function setDeliveryPartnerActive(id: string, isActive: boolean): Promise<void> {
+  const changes = { is_active: isActive ? 1 : 0, updated_at: nowIso(), is_dirty: 1 };
+  return runBatch([updateRow('delivery_partners', id, changes)]);
+}
+
+/** What was typed as the percentage, with a comma or a point; nothing readable is no commission. */
+export function parseCommissionPct(typed: string): number {
+  return Number.parseFloat(typed.replace(',', '.')) || 0;
+}
+
+export interface DeliveryPartnerPerformance {
+  /** None for deliveries without a partner. */
+  partner_id: string | null;
+  partner_name: string;
+  order_count: number;
+  gross_sales: number;
+  delivery_fee_total: number;
+  commission_pct: number;
+  /** By today's percentage: no order stores what the partner kept. */
+  estimated_commission: number;
+  cod_outstanding: number;
+}
+
+export function deliveryPartnerReport(
+  outletId: string,
+  from: string,
+  to: string,
+): Promise<DeliveryPartnerPerformance[]> {
+  return query(
+    `SELECT nota.delivery_partner_id AS partner_id, COALESCE(mitra.name, '(tanpa mitra)') AS partner_name,
+       COUNT(*) AS order_count, COALESCE(SUM(nota.total), 0) AS gross_sales,
+       COALESCE(SUM(nota.delivery_fee), 0) AS delivery_fee_total,
+       COALESCE(mitra.commission_pct, 0) AS commission_pct,
+       COALESCE(SUM(nota.total), 0) * COALESCE(mitra.commission_pct, 0) / 100 AS estimated_commission,
+       COALESCE(SUM((SELECT SUM(amount - COALESCE(paid_amount, 0)) FROM receivables
+         WHERE order_id = nota.id AND status = 'open')), 0) AS cod_outstanding
+     FROM orders AS nota LEFT JOIN delivery_partners AS mitra ON mitra.id = nota.delivery_partner_id
+     WHERE nota.outlet_id = ? AND nota.status = 'paid' AND nota.order_type = 'delivery'
+       AND nota.created_at BETWEEN ? AND ?
+     GROUP BY nota.delivery_partner_id ORDER BY gross_sales DESC`,
+    [outletId, from, to],
+  );
+}
+
+/** Money that guests have paid and couriers still hold. */
+export async function deliveryPartnerCodTotal(outletId: string): Promise<number> {
+  const row = await getFirst<{ total: number | null }>(
+    `SELECT SUM(piutang.amount - COALESCE(piutang.paid_amount, 0)) AS total FROM receivables AS piutang
+     JOIN orders AS nota ON nota.id = piutang.order_id
+     WHERE piutang.outlet_id = ? AND piutang.status = 'open'
+       AND nota.order_type = 'delivery' AND nota.delivery_partner_id IS NOT NULL`,
+    [outletId],
+  );
+  return row?.total ?? 0;
+}
+
+async function assertPartnerValid(input: DeliveryPartnerInput): Promise<void> {
+  const { outletId, commissionPct, priceLevelId, paymentMethodId } = input;
+  if (!input.name.trim()) throw new Error('Nama mitra wajib diisi.');
+  if (!(commissionPct >= 0 && commissionPct <= 100)) {
+    throw new Error('Komisi harus antara 0 dan 100 persen.');
+  }
+  if (priceLevelId) {
+    const levels = await listPriceLevels(outletId);
+    if (!levels.some(({ id }) => id === priceLevelId)) {
+      throw new Error('Level harga mitra tidak ditemukan atau sudah nonaktif.');
+    }
+  }
+  if (paymentMethodId) {
+    const method = await getFirst<{ settlement_type: string }>(
+      `SELECT settlement_type FROM payment_methods
+       WHERE id = ? AND (outlet_id = ? OR outlet_id IS NULL) AND is_active = 1`,
+      [paymentMethodId, outletId],
+    );
+    if (!method) throw new Error('Metode bayar mitra tidak ditemukan atau sudah nonaktif.');
+    if (['cash', 'credit'].includes(method.settlement_type)) {
+      throw new Error('Metode bayar mitra harus berjenis QRIS, EDC atau Transfer.');
+    }
+  }
 }

@@ -116,31 +116,31 @@ export function CashierPage() {
       )}
     </>
   );
+  const isTabs = layout === 'tab';
+  const showsMenu = !isTabs || tab === 'menu';
+  // The menu keeps its place in every layout, so that turning the tablet closes nothing.
   return (
     <>
-      {layout === 'tab' ? (
-        <div className="flex h-full flex-col">
+      <div className="flex h-full">
+        <div className="flex min-w-0 flex-1 flex-col">
           {head}
-          <div className="shrink-0 px-3 pb-2 tegak:px-4">
-            <CounterTabs value={tab} onChange={setTab} isAdding={isAdding} />
-          </div>
-          {tab === 'cart' ? <div className="min-h-0 flex-1">{cart}</div> : menu}
-          {tab === 'menu' && isAdding && <AddToBillBar {...bar} />}
-          {tab === 'menu' && !isAdding && hasLines && (
+          {isTabs && (
+            <div className="shrink-0 px-3 pb-2 tegak:px-4">
+              <CounterTabs value={tab} onChange={setTab} isAdding={isAdding} />
+            </div>
+          )}
+          {showsMenu ? menu : <div className="min-h-0 flex-1">{cart}</div>}
+          {isTabs && showsMenu && isAdding && <AddToBillBar {...bar} />}
+          {isTabs && showsMenu && !isAdding && hasLines && (
             <CounterPayBar {...bar} onCheckout={() => (readiness.ok ? checkout() : setTab('cart'))} />
           )}
         </div>
-      ) : (
-        <div className="flex h-full">
-          <div className="flex min-w-0 flex-1 flex-col">
-            {head}
-            {menu}
-          </div>
+        {!isTabs && (
           <div style={{ width: cartColumnWidth(layout, width) }} className="shrink-0">
             {paidPanel ?? cart}
           </div>
-        </div>
-      )}
+        )}
+      </div>
       {dialog}
       {question}
     </>

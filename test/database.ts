@@ -6,6 +6,8 @@ import { SqliteEngine } from '@/platform/sqlite-engine';
 import { setSqliteHost, type SqliteConnection } from '@/platform/sqlite';
 
 const sqlite3 = await sqlite3InitModule();
+// Tests provoke refusals, and the error that follows says enough.
+sqlite3.config.warn = () => {};
 
 let engine: SqliteEngine;
 /** The finished, empty database: migrating takes much longer than restoring its image. */

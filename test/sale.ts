@@ -2,23 +2,30 @@ import { getFirst, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/cart-line';
 import { calculateOrderTotals } from '@/lib/order-totals';
+import { defaultPriceLevel } from '@/lib/price-levels';
 import { newId } from '@/lib/uuid';
 import { openShift } from '@/services/cash/shift.service';
+import { listPriceLevels } from '@/services/menu/price-level.service';
 import type { SaveOrderInput } from '@/services/order/save-paid';
 
 export interface Counter {
   outlet: Tables['outlets'];
   owner: string;
+  /** Who holds the drawer and takes the money. */
+  seller: string;
+  /** The outlet's own price level. */
+  levelId: string | null;
   shiftId: string;
 }
 
 /** A counter with an open drawer, on the sample business. */
-export async function openCounter(openingCash = 100_000): Promise<Counter> {
+export async function openCounter(openingCash = 100_000, role = 'owner'): Promise<Counter> {
   const outlet = (await getFirst<Tables['outlets']>('SELECT * FROM outlets'))!;
-  const { id: owner } = (await getFirst<{ id: string }>("SELECT id FROM users WHERE role = 'owner'"))!;
+  const [owner, seller] = [await userOf('owner'), await userOf(role)];
+  const level = defaultPriceLevel(await listPriceLevels(outlet.id), outlet.id);
   await run('UPDATE users SET pin_hash = NULL');
   const shiftId = await openShift({
-    userId: owner,
+    userId: seller,
     outletId: outlet.id,
     name: 'Pagi',
     openingCash,
@@ -26,7 +33,12 @@ export async function openCounter(openingCash = 100_000): Promise<Counter> {
     terimaWarisan: false,
     approvedBy: null,
   });
-  return { outlet, owner, shiftId };
+  return { outlet, owner, seller, levelId: level?.id ?? null, shiftId };
+}
+
+/** The sample business has one of each role. */
+export async function userOf(role: string): Promise<string> {
+  return (await getFirst<{ id: string }>('SELECT id FROM users WHERE role = ?', [role]))!.id;
 }
 
 /** New lines of the menu's plainest items, each at its own price. */
@@ -60,7 +72,7 @@ export async function cartOf(...quantities: number[]): Promise<CartLine[]> {
 
 /** A takeaway sale of these lines, paid with exactly enough cash. */
 export function cashSale(
-  { outlet, owner, shiftId }: Counter,
+  { outlet, seller, levelId, shiftId }: Counter,
   items: CartLine[],
   changes: Partial<SaveOrderInput> = {},
 ): SaveOrderInput {
@@ -70,12 +82,12 @@ export function cashSale(
     reservationId: null,
     dpLayar: null,
     outletId: outlet.id,
-    userId: owner,
+    userId: seller,
     deviceCode: 'T1',
     shiftId,
     orderType: 'takeaway',
     tableId: null,
-    priceLevelId: null,
+    priceLevelId: levelId,
     priceLevelApprovedBy: null,
     memberHarga: null,
     customerName: '',

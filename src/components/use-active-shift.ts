@@ -17,11 +17,9 @@ export function useActiveShift() {
     ...activeShiftQuery(userId ?? '', outletId ?? ''),
     enabled: isReady,
   });
-  useEffect(() => {
-    if (!isReady) setActiveShift(null);
-    else if (data !== undefined) setActiveShift(data);
-  }, [isReady, data, setActiveShift]);
   // Another user's shift counts for nothing, also before the query has answered.
   const own = stored?.user_id === userId && stored?.outlet_id === outletId ? stored : null;
+  const current = data === undefined ? own : data;
+  useEffect(() => setActiveShift(isReady ? current : null), [isReady, current, setActiveShift]);
   return { activeShift: data ?? own, isLoading: isReady && isPending, isShiftRequired, isReady };
 }

@@ -33,8 +33,7 @@ export async function assertCartNotStale(orderId: string, cart: readonly CartLin
   const stale = cart.flatMap((line): StaleLine[] => {
     const row = stored.get(line.line_id);
     const entry = { id: line.line_id, name: line.name };
-    if (row?.cancelled === 1) {
-      if (line.dipulihkan && isRestorableGiftLine(row, line)) return [];
+    if (row?.cancelled === 1 && !(line.dipulihkan && isRestorableGiftLine(row, line))) {
       return [{ ...entry, alasanBatal: row.cancel_reason ?? '' }];
     }
     const loaded = line.jumlah_tersimpan;

@@ -1,0 +1,175 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useState } from 'react';
+import { CUSTOMER_LIMITS, customerMatchesSearch, MIN_CUSTOMER_NAME } from '@/lib/customer-rules';
+import { formatRupiah } from '@/lib/money';
+import { CUSTOMERS_KEY, customersQuery } from '@/services/customers/customer.queries';
+import { saveCustomer, type CustomerListRow } from '@/services/customers/customer.service';
+import { useAuthStore } from '@/stores/auth.store';
+import { BottomSheet } from './ui/BottomSheet';
+import { Button } from './ui/Button';
+import { ListRow } from './ui/ListRow';
+import { LoadingRows } from './ui/LoadingShape';
+import { Notice } from './ui/Notice';
+import { EmptyState } from './ui/StateMessage';
+import { SearchField, TextField } from './ui/TextField';
+
+interface CustomerPickerProps {
+  outletId: string;
+  /** What the search starts with. */
+  cariAwal?: string;
+  onPilih: (customer: CustomerListRow) => void;
+  onClose: () => void;
+}
+
+/** Chooses one of the outlet's customers, or adds a new one on the spot. */
+export function CustomerPickerDialog({ cariAwal = '', ...props }: CustomerPickerProps) {
+  const [search, setSearch] = useState(cariAwal);
+  const [isAdding, setAdding] = useState(false);
+  return isAdding ? (
+    <NewCustomer {...props} firstName={search.trim()} onBack={() => setAdding(false)} />
+  ) : (
+    <CustomerSearch {...props} search={search} onSearch={setSearch} onAdd={() => setAdding(true)} />
+  );
+}
+
+function CustomerSearch({
+  outletId,
+  search,
+  onSearch,
+  onPilih,
+  onAdd,
+  onClose,
+}: CustomerPickerProps & { search: string; onSearch: (text: string) => void; onAdd: () => void }) {
+  const { data: customers, error } = useQuery({ ...customersQuery(outletId), staleTime: 0 });
+  const found = customers?.filter((customer) => customerMatchesSearch(customer, search)) ?? [];
+  return (
+    <BottomSheet
+      judul="Pilih pelanggan"
+      kiri={{ label: 'Tutup', onTekan: onClose }}
+      onTutup={onClose}
+      kaki={
+        <Button className="w-full" onClick={onAdd}>
+          Tambah pelanggan baru
+        </Button>
+      }
+    >
+      <div className="flex min-h-80 flex-col gap-3">
+        <SearchField
+          autoFocus
+          label="Cari nama atau nomor HP"
+          placeholder="Cari nama atau nomor HP"
+          value={search}
+          onChange={onSearch}
+        />
+        {error && <Notice tone="bahaya">{error.message || 'Daftar pelanggan gagal dimuat.'}</Notice>}
+        {!customers && !error && <LoadingRows rows={4} />}
+        {customers && found.length === 0 && (
+          <EmptyState
+            message={customers.length === 0 ? 'Belum ada pelanggan.' : 'Tidak ada pelanggan yang cocok.'}
+          />
+        )}
+        <div className="-mx-4">
+          {found.map((customer) => (
+            <ListRow
+              key={customer.id}
+              title={customer.name}
+              detail={[customer.phone, customer.address].filter(Boolean).join(' · ') || 'Tanpa nomor HP'}
+              amount={
+                customer.sisa_piutang > 0 && (
+                  <span className="text-label font-tegas text-awas">
+                    Bon {formatRupiah(customer.sisa_piutang)}
+                  </span>
+                )
+              }
+              onClick={() => onPilih(customer)}
+            />
+          ))}
+        </div>
+      </div>
+    </BottomSheet>
+  );
+}
+
+function NewCustomer({
+  outletId,
+  firstName,
+  onPilih,
+  onBack,
+  onClose,
+}: CustomerPickerProps & { firstName: string; onBack: () => void }) {
+  const cache = useQueryClient();
+  const userId = useAuthStore((state) => state.currentUser?.id);
+  const [name, setName] = useState(firstName);
+  const [phone, setPhone] = useState('');
+  const [address, setAddress] = useState('');
+  const [error, setError] = useState('');
+  const [isSaving, setSaving] = useState(false);
+  const save = async () => {
+    if (!userId || isSaving) return;
+    setSaving(true);
+    setError('');
+    try {
+      const id = await saveCustomer({ id: null, outletId, name, phone, address, userId });
+      await cache.invalidateQueries({ queryKey: CUSTOMERS_KEY });
+      const customers = await cache.fetchQuery(customersQuery(outletId));
+      const added = customers.find((customer) => customer.id === id);
+      if (added) onPilih(added);
+    } catch (failure) {
+      setError((failure instanceof Error && failure.message) || 'Pelanggan gagal disimpan.');
+      setSaving(false);
+    }
+  };
+  return (
+    <BottomSheet
+      judul="Pelanggan baru"
+      kiri={{ label: 'Kembali', onTekan: onBack }}
+      onTutup={onClose}
+      kaki={
+        <Button
+          kind="aksi"
+          type="submit"
+          form="pelanggan-baru"
+          className="w-full"
+          busy={isSaving && 'Menyimpan…'}
+          disabled={name.trim().length < MIN_CUSTOMER_NAME}
+        >
+          Simpan dan pilih
+        </Button>
+      }
+    >
+      <form
+        id="pelanggan-baru"
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void save();
+        }}
+      >
+        <TextField
+          label="Nama pelanggan"
+          autoFocus
+          autoComplete="off"
+          maxLength={CUSTOMER_LIMITS.name}
+          value={name}
+          onChange={setName}
+        />
+        <TextField
+          label="Nomor HP (opsional)"
+          type="tel"
+          autoComplete="off"
+          maxLength={CUSTOMER_LIMITS.phone}
+          value={phone}
+          onChange={setPhone}
+        />
+        <TextField
+          label="Alamat (opsional)"
+          autoComplete="off"
+          maxLength={CUSTOMER_LIMITS.address}
+          value={address}
+          onChange={setAddress}
+        />
+        {error && <Notice tone="bahaya">{error}</Notice>}
+      </form>
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,119 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useEffect, useRef, useState } from 'react';
+import { isPhoneEmptyOrValid, rapikanHP } from '@/lib/phone-field';
+import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
+import { pelangganUntukNota } from '@/services/customers/pelanggan.service';
+import { BuyerLookupStatus } from './BuyerLookupStatus';
+import { BottomSheet } from './ui/BottomSheet';
+import { Button } from './ui/Button';
+import { Notice } from './ui/Notice';
+import { TextField } from './ui/TextField';
+import { markBuyerReturning, useBuyerLookup } from './use-buyer-lookup';
+
+/** Whose bill is kept open: it must be found again by a name. */
+export function PayLaterNameSheet({
+  namaAwal,
+  hpAwal,
+  onBatal,
+  onSimpan,
+}: {
+  namaAwal: string;
+  hpAwal: string;
+  onBatal: () => void;
+  onSimpan: (nama: string, hp: string, pelanggan: PelangganPusat | null) => void;
+}) {
+  const cache = useQueryClient();
+  const [phone, setPhone] = useState(hpAwal);
+  const [typedName, setTypedName] = useState(namaAwal);
+  const [error, setError] = useState('');
+  const [isSaving, setSaving] = useState(false);
+  const isOpen = useIsOpen();
+  const lookup = useBuyerLookup(phone);
+  const knownName = lookup.st === 'lama' ? lookup.p.nama : '';
+  const name = (knownName || typedName).trim();
+
+  const save = async () => {
+    if (isSaving) return;
+    if (!name) return setError('Isi nama pembeli dulu.');
+    if (!isPhoneEmptyOrValid(phone)) return setError('Nomor HP belum benar. Kosongkan bila tidak ada.');
+    setSaving(true);
+    const customer = await pelangganUntukNota(phone, name, lookup.st === 'mencari' ? undefined : lookup);
+    if (customer) markBuyerReturning(cache, customer);
+    // Cancelled while the server was asked: the bill must not be kept after all.
+    if (!isOpen()) return;
+    const { hp, sah } = rapikanHP(phone);
+    onSimpan(customer?.nama || name, sah ? hp : phone.trim(), customer);
+  };
+
+  return (
+    <BottomSheet
+      judul="Bayar Nanti"
+      anakJudul="Pesanan ini atas nama siapa?"
+      kiri={{ label: 'Batal', onTekan: onBatal }}
+      onTutup={onBatal}
+      kaki={
+        <Button
+          kind="aksi"
+          type="submit"
+          form="bayar-nanti"
+          className="w-full"
+          busy={isSaving && 'Menyimpan…'}
+        >
+          Simpan, Bayar Nanti
+        </Button>
+      }
+    >
+      <form
+        id="bayar-nanti"
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void save();
+        }}
+      >
+        <div className="flex flex-col gap-2">
+          <TextField
+            label="Nomor HP, boleh kosong"
+            type="tel"
+            maxLength={20}
+            autoFocus
+            autoComplete="off"
+            placeholder="0812 3456 7890"
+            value={phone}
+            onChange={(typed) => {
+              setPhone(typed);
+              setError('');
+            }}
+          />
+          <BuyerLookupStatus cek={lookup} />
+        </div>
+        <TextField
+          label="Nama pembeli"
+          maxLength={80}
+          autoComplete="off"
+          placeholder="Ratna"
+          value={knownName || typedName}
+          lockedBy={
+            knownName ? 'Satu nomor HP satu nama. Nama mengikuti data pelanggan nomor ini.' : undefined
+          }
+          hint="Nama dipakai untuk mencari bill ini di Open Bill saat pembeli membayar."
+          onChange={(typed) => {
+            setTypedName(typed);
+            setError('');
+          }}
+        />
+        {error && <Notice tone="bahaya">{error}</Notice>}
+      </form>
+    </BottomSheet>
+  );
+}
+
+/** Tells a step that took its time whether the sheet is still there. */
+function useIsOpen(): () => boolean {
+  const open = useRef(false);
+  useEffect(() => {
+    open.current = true;
+    return () => void (open.current = false);
+  }, []);
+  return () => open.current;
+}

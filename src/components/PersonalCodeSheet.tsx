@@ -1,0 +1,41 @@
+import { BottomSheet } from './ui/BottomSheet';
+import { Button } from './ui/Button';
+
+/** The code for the cashier to read out. */
+export function PersonalCodeSheet({
+  nama,
+  hp,
+  kode,
+  onTutup,
+}: {
+  nama: string;
+  hp: string;
+  kode: string;
+  onTutup: () => void;
+}) {
+  return (
+    <BottomSheet
+      judul="Kode pribadi pembeli"
+      anakJudul={nama || 'Pembeli'}
+      kiri={{ label: 'Tutup', onTekan: onTutup }}
+      onTutup={onTutup}
+      kaki={
+        <Button kind="aksi" className="w-full" onClick={onTutup}>
+          Sudah disebutkan
+        </Button>
+      }
+    >
+      <div className="flex flex-col items-center gap-3 text-center text-balance">
+        <p className="text-tinta-2">Sebutkan kode ini ke pembeli</p>
+        <p className="rounded-kartu bg-pilih-muda py-4 pr-6 pl-[calc(24px+0.2em)] text-uang-besar font-tebal tracking-[0.2em]">
+          {kode}
+        </p>
+        {hp && <p className="font-tegas">{hp}</p>}
+        <p className="text-label text-tinta-2">
+          Dengan nomor HP dan kode ini, pembeli bisa melihat tagihannya dari HP lewat QR di meja. Kode ini
+          juga tercetak di struk dan tampil di kartu bill Open Bill bila pembeli lupa.
+        </p>
+      </div>
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,22 @@
+import { queryOptions } from '@tanstack/react-query';
+import { rapikanHP } from '@/lib/phone-field';
+import { listCustomers } from './customer.service';
+import { cekPelangganHP } from './pelanggan.service';
+
+/** Begins the key of every list of customers: invalidate it after any change. */
+export const CUSTOMERS_KEY = ['pelanggan'] as const;
+
+export const customersQuery = (outletId: string, nonaktif = false) =>
+  queryOptions({
+    queryKey: [...CUSTOMERS_KEY, outletId, nonaktif],
+    queryFn: () => listCustomers(outletId, { nonaktif }),
+  });
+
+/** Who a phone number belongs to; however it is typed, one number has one answer. */
+export const buyerLookupQuery = (typed: string) =>
+  queryOptions({
+    queryKey: ['pelanggan-hp', rapikanHP(typed).hp],
+    queryFn: () => cekPelangganHP(typed),
+    staleTime: 5 * 60_000,
+    retry: false,
+  });

@@ -196,11 +196,11 @@ function assertLinesConsistent(items: readonly CartLine[]): void {
 async function assertDiscountsAllowed(request: CheckoutRequest, member: number): Promise<void> {
   const { items, orderDiscount, userId } = request;
   const approval = await approvalRule(userId);
-  for (const line of items) {
-    if (line.discount?.source !== 'manual') continue;
-    if (!(await hasPermission(userId, 'can_discount_item'))) {
-      throw new Error('User tidak memiliki izin memberi diskon item.');
-    }
+  const manual = items.filter(hasManualDiscount);
+  if (manual.length > 0 && !(await hasPermission(userId, 'can_discount_item'))) {
+    throw new Error('User tidak memiliki izin memberi diskon item.');
+  }
+  for (const line of manual) {
     const value = priceTimesQty(line.unit_price, line.quantity);
     line.discount = await approval(line.discount, value, 'Diskon item memerlukan persetujuan manager.');
   }
@@ -222,6 +222,10 @@ async function assertDiscountsAllowed(request: CheckoutRequest, member: number):
   if (!isAmount(member) || member > afterLines - ordered + CENT) {
     throw new Error('Diskon member melebihi nilai belanja yang tersisa.');
   }
+}
+
+function hasManualDiscount(line: CartLine): line is CartLine & { discount: AppliedDiscount } {
+  return line.discount?.source === 'manual';
 }
 
 /** Gives the discount back with its approver, or refuses it. */
@@ -262,7 +266,7 @@ function enabledMethods(outlet: Tables['outlets']): EnabledMethods {
 async function assertMethodAllowed(request: CheckoutRequest, enabled: EnabledMethods): Promise<void> {
   const { method, bagian, proofImage } = request.payment;
   if (method === SPLIT_METHOD) return;
-  if (!enabled[method]) throw new Error('Metode pembayaran ini tidak aktif pada outlet.');
+  if (enabled[method] !== true) throw new Error('Metode pembayaran ini tidak aktif pada outlet.');
   if (bagian?.length) throw new Error('Rincian bayar campuran hanya untuk cara bayar campuran.');
   if (method === 'saldo' && (request.tipAmount ?? 0) > 0) {
     throw new Error('Tip tidak bisa dibayar dengan saldo member.');
@@ -337,7 +341,7 @@ async function validateSplitTender(
   if (paymentMethodId) throw new Error('Penyedia pembayaran dipilih per bagian pada bayar campuran.');
   for (const part of parts) {
     const label = isSplitPartKind(part.metode) ? SPLIT_PART_LABELS[part.metode] : part.metode;
-    if (!enabled[part.metode]) throw new Error(`Cara bayar ${label} tidak aktif pada outlet.`);
+    if (enabled[part.metode] !== true) throw new Error(`Cara bayar ${label} tidak aktif pada outlet.`);
     if (part.metode !== 'cash' && !part.bukti) {
       throw new Error(`Foto bukti bagian ${part.urutan} (${label}) wajib dilampirkan.`);
     }

@@ -137,7 +137,7 @@ export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
       price_level_id: priceLevelId,
       ...totalsColumns(input.totals),
       discount_pct: 0,
-      loyalty_discount_amount: input.loyaltyDiscountAmount ?? 0,
+      loyalty_discount_amount: input.totals.loyaltyDiscountAmount,
       loyalty_member_id: input.loyaltyMemberId,
       tip_amount: input.tipAmount ?? 0,
       waiter_id: input.waiterId,

@@ -24,7 +24,7 @@ export interface EngineAnswer {
 }
 
 const OPEN_ELSEWHERE =
-  'Sorvena sudah terbuka di tab atau jendela lain. Tutup yang lain, lalu muat ulang halaman ini.';
+  'Sorvena sudah terbuka di tab atau jendela lain: tutup yang itu, lalu muat ulang halaman ini.';
 const NO_FILE_SYSTEM =
   'Browser ini tidak bisa menyimpan data Sorvena dengan aman. Pakai Chrome atau Edge versi terbaru, bukan jendela privat.';
 

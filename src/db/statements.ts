@@ -40,6 +40,11 @@ export function upsertRow<Table extends TableName>(
   return { statement: `${statement} ON CONFLICT (${key}) DO UPDATE SET ${changes.join(', ')}`, values };
 }
 
+/** Whether `updateRow` would write any of these columns. */
+export function hasChanges(changes: object): boolean {
+  return Object.values(changes).some((value) => value !== undefined);
+}
+
 /** As many question marks as there are values, for a list in a statement. */
 export function marks(values: readonly unknown[]): string {
   return values.map(() => '?').join(', ');

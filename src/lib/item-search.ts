@@ -1,3 +1,5 @@
+import { skuKey } from './product-code';
+
 export interface SearchableItem {
   name: string;
   sku?: string | null;
@@ -20,7 +22,7 @@ export function findMenuItemByCode<Item extends SearchableItem>(
   items: readonly Item[],
   typed: string,
 ): Item | null {
-  const code = typed.trim().toLowerCase();
-  const matches = code ? items.filter((item) => item.sku?.trim().toLowerCase() === code) : [];
+  const code = skuKey(typed);
+  const matches = code ? items.filter((item) => item.sku && skuKey(item.sku) === code) : [];
   return matches.length === 1 ? (matches[0] ?? null) : null;
 }

@@ -2,3 +2,8 @@
 export function collapseSpaces(text: string): string {
   return text.trim().replace(/\s+/g, ' ');
 }
+
+/** The trimmed text, cut where it is longer than allowed. */
+export function trimAndClip(text: string | null | undefined, max: number): string {
+  return (text ?? '').trim().slice(0, max);
+}

@@ -1,7 +1,7 @@
 import { queryOptions } from '@tanstack/react-query';
 import { getAll } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import type { ModifierGroupWithOptions } from '@/lib/modifier-choice';
+import { listItemModifierGroups } from './modifiers';
 
 /** What the counter sells. The screens that change menus refresh these keys. */
 
@@ -34,7 +34,7 @@ export const itemVariantsQuery = (itemId: string) =>
   queryOptions({ queryKey: ['item-variants', itemId], queryFn: () => listActiveItemVariants(itemId) });
 
 export const itemModifiersQuery = (itemId: string) =>
-  queryOptions({ queryKey: ['item-modifiers', itemId], queryFn: () => loadItemModifiers(itemId) });
+  queryOptions({ queryKey: ['item-modifiers', itemId], queryFn: () => listItemModifierGroups(itemId) });
 
 export function listActiveMenuCategories(): Promise<Tables['menu_categories'][]> {
   return getAll('SELECT * FROM menu_categories WHERE is_active = 1 ORDER BY sort_order');
@@ -71,44 +71,4 @@ export async function loadMenuMeta(): Promise<MenuMeta> {
       { has_variant: withVariant.has(id), has_modifier: withModifier.has(id) },
     ]),
   );
-}
-
-export async function loadItemModifiers(itemId: string): Promise<ModifierGroupWithOptions[]> {
-  const rows = await getAll<{
-    id: string;
-    name: string;
-    is_required: number | null;
-    min_select: number | null;
-    max_select: number | null;
-    option_id: string | null;
-    option_name: string | null;
-    price: number | null;
-  }>(
-    `SELECT m.id, m.name, m.is_required, m.min_select, m.max_select,
-       pilihan.id AS option_id, pilihan.name AS option_name, pilihan.price
-     FROM item_modifiers AS tautan
-     JOIN modifiers AS m ON m.id = tautan.modifier_id AND m.is_active = 1
-     LEFT JOIN modifier_options AS pilihan ON pilihan.modifier_id = m.id AND pilihan.is_active = 1
-     WHERE tautan.item_id = ? ORDER BY m.name, m.id, pilihan.sort_order`,
-    [itemId],
-  );
-  const groups = new Map<string, ModifierGroupWithOptions>();
-  for (const { option_id, option_name, price, min_select, max_select, ...group } of rows) {
-    const known = groups.get(group.id) ?? {
-      ...group,
-      min_select: min_select ?? 0,
-      max_select: max_select ?? 1,
-      options: [],
-    };
-    if (option_id) {
-      known.options.push({
-        id: option_id,
-        modifier_id: group.id,
-        name: option_name ?? '',
-        price: price ?? 0,
-      });
-    }
-    groups.set(group.id, known);
-  }
-  return [...groups.values()];
 }

@@ -3,7 +3,7 @@ import type { Tables } from '@/db/rows';
 import { insertRow, marks } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { expandOrderLinesForStock, type StockItemLine } from '@/services/menu/bundles';
+import { expandOrderLinesForStock, type StockItemLine } from '@/services/menu/sold-bundles';
 import { refreshLowStockAlertCount } from './low-stock';
 import { computeModifierRecipeNeeds, computeRecipeNeeds, isRecipeFeatureEnabled, sumNeeds } from './recipes';
 

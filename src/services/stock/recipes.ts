@@ -2,7 +2,7 @@ import { query } from '@/db/database';
 import { readSetting } from '@/db/settings';
 import { marks } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
-import type { StockItemLine } from '@/services/menu/bundles';
+import type { StockItemLine } from '@/services/menu/sold-bundles';
 
 export interface StockNeed {
   material_id: string;

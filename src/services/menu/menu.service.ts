@@ -1,0 +1,144 @@
+import { logAction } from '@/db/audit';
+import { getFirst, query, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { hasChanges, insertRow, updateRow } from '@/db/statements';
+import type { ItemKind } from '@/lib/item-kind';
+import { skuKey, skuRefusal, trimSku } from '@/lib/product-code';
+import { trimAndClip } from '@/lib/text';
+import { newId } from '@/lib/uuid';
+import { bundleCostRollupStatement, bundleNamesContaining } from './bundles';
+import { nextPosition } from './list-position';
+import { logMenuChange } from './menu-log';
+import { requireMenuDeleteRight } from './menu-rights';
+
+const MAX_BRAND = 80;
+const MAX_SHELF = 40;
+
+type MenuItem = Tables['menu_items'];
+
+export interface MenuItemRow extends MenuItem {
+  category_name: string | null;
+  primary_image_path: string | null;
+}
+
+type Required = 'name' | 'category_id' | 'base_price';
+type Optional = 'description' | 'hpp' | 'is_available' | 'is_taxable' | 'is_service_charged' | 'sku';
+
+export interface MenuItemInput extends Pick<MenuItem, Required>, Partial<Pick<MenuItem, Optional>> {
+  merek?: string;
+  rak?: string;
+  /** Bundles are made by `markAsBundle`. */
+  jenis_item?: Exclude<ItemKind, 'paket'>;
+}
+
+/** Active items, those that are sold out for now included. */
+export function listMenuItems({ categoryId }: { categoryId?: string } = {}): Promise<MenuItemRow[]> {
+  return query(
+    `SELECT menu_items.*, kategori.name AS category_name,
+       (SELECT local_path FROM menu_images WHERE item_id = menu_items.id AND is_primary = 1 LIMIT 1)
+         AS primary_image_path
+     FROM menu_items LEFT JOIN menu_categories AS kategori ON kategori.id = menu_items.category_id
+     WHERE menu_items.is_active = 1 ${categoryId ? 'AND menu_items.category_id = ?' : ''}
+     ORDER BY menu_items.sort_order, menu_items.name`,
+    categoryId ? [categoryId] : [],
+  );
+}
+
+export function getMenuItem(id: string): Promise<MenuItem | null> {
+  return getFirst('SELECT * FROM menu_items WHERE id = ?', [id]);
+}
+
+export async function createMenuItem(input: MenuItemInput, userId: string): Promise<string> {
+  const id = newId();
+  const sku = await checkSku(input.sku, null);
+  await runBatch([
+    insertRow('menu_items', {
+      id,
+      category_id: input.category_id,
+      name: input.name,
+      description: input.description ?? null,
+      base_price: input.base_price,
+      hpp: input.hpp ?? 0,
+      is_available: input.is_available ?? 1,
+      is_active: 1,
+      sort_order: await nextPosition('menu_items'),
+      is_taxable: input.is_taxable ?? 1,
+      is_service_charged: input.is_service_charged ?? 1,
+      sku,
+      jenis_item: input.jenis_item ?? 'racikan',
+      // Empty text is a known "none" and goes to the server; NULL would mean that nobody knows.
+      merek: trimAndClip(input.merek, MAX_BRAND),
+      rak: trimAndClip(input.rak, MAX_SHELF),
+      is_dirty: 1,
+    }),
+  ]);
+  logMenuChange('product_create', userId, id, { name: input.name });
+  return id;
+}
+
+export async function updateMenuItem(
+  id: string,
+  patch: Partial<MenuItemInput>,
+  userId: string,
+): Promise<void> {
+  const changes: Partial<MenuItem> = {
+    name: patch.name,
+    description: patch.description,
+    category_id: patch.category_id,
+    base_price: patch.base_price,
+    hpp: patch.hpp,
+    is_available: patch.is_available,
+    is_taxable: patch.is_taxable,
+    is_service_charged: patch.is_service_charged,
+    sku: patch.sku === undefined ? undefined : await checkSku(patch.sku, id),
+    merek: patch.merek === undefined ? undefined : trimAndClip(patch.merek, MAX_BRAND),
+    rak: patch.rak === undefined ? undefined : trimAndClip(patch.rak, MAX_SHELF),
+    jenis_item: patch.jenis_item && ((await getMenuItem(id))?.is_bundle === 1 ? 'paket' : patch.jenis_item),
+  };
+  if (!hasChanges(changes)) return;
+  await runBatch([
+    updateRow('menu_items', id, { ...changes, is_dirty: 1 }),
+    // After the item's own change, which the sums read.
+    ...(changes.hpp === undefined ? [] : [bundleCostRollupStatement(id)]),
+  ]);
+  logMenuChange('product_update', userId, id, patch);
+}
+
+export async function setMenuItemAvailable(id: string, available: boolean, userId: string): Promise<void> {
+  await runBatch([updateRow('menu_items', id, { is_available: available ? 1 : 0, is_dirty: 1 })]);
+  logMenuChange('toggle_available', userId, id, { available });
+}
+
+/** Takes the item off the menu. Bundles that hold it go on selling it; their names come back. */
+export async function deleteMenuItem(id: string, userId: string): Promise<{ paketTerdampak: string[] }> {
+  await requireMenuDeleteRight(userId);
+  const paketTerdampak = await bundleNamesContaining(id);
+  await runBatch([updateRow('menu_items', id, { is_active: 0, is_dirty: 1 })]);
+  void logAction({
+    category: 'menu',
+    action: 'product_delete',
+    userId,
+    targetId: id,
+    detail: paketTerdampak.length > 0 ? { paketTerdampak } : undefined,
+  });
+  return { paketTerdampak };
+}
+
+/** The product code as it is stored. Only active items keep a code for themselves. */
+export async function checkSku(
+  code: string | null | undefined,
+  selfId: string | null,
+): Promise<string | null> {
+  const sku = trimSku(code);
+  if (!sku) return null;
+  const refusal = skuRefusal(sku);
+  if (refusal) throw new Error(refusal);
+  const others = await query<{ id: string; sku: string }>(
+    "SELECT id, sku FROM menu_items WHERE is_active = 1 AND sku <> ''",
+  );
+  // Compared here, since the database lowers the letters of English only.
+  if (others.some((other) => other.id !== selfId && skuKey(other.sku) === skuKey(sku))) {
+    throw new Error('Kode barang itu sudah dipakai menu lain.');
+  }
+  return sku;
+}

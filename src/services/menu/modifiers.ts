@@ -1,0 +1,130 @@
+import { getFirst, query, runBatch, type SqlValue } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { hasChanges, insertRow, updateRow } from '@/db/statements';
+import { groupBy } from '@/lib/group-by';
+import type { ModifierGroupWithOptions } from '@/lib/modifier-choice';
+import { newId } from '@/lib/uuid';
+import { logMenuChange } from './menu-log';
+
+export type ModifierGroup = Tables['modifiers'];
+export type ModifierGroupInput = Pick<ModifierGroup, 'name' | 'is_required' | 'min_select' | 'max_select'>;
+
+export function listModifierGroups(): Promise<ModifierGroup[]> {
+  return query('SELECT * FROM modifiers WHERE is_active = 1 ORDER BY name');
+}
+
+/** Each with the number of items that offer it. */
+export async function listModifierGroupsWithOptions(): Promise<
+  (ModifierGroupWithOptions & { item_count: number })[]
+> {
+  const [groups, links] = await Promise.all([
+    loadGroups('SELECT id FROM modifiers'),
+    query<{ modifier_id: string; n: number }>(
+      'SELECT modifier_id, COUNT(*) AS n FROM item_modifiers GROUP BY modifier_id',
+    ),
+  ]);
+  const counts = new Map(links.map(({ modifier_id, n }) => [modifier_id, n]));
+  return groups.map((group) => ({ ...group, item_count: counts.get(group.id) ?? 0 }));
+}
+
+/** What an item offers. */
+export function listItemModifierGroups(itemId: string): Promise<ModifierGroupWithOptions[]> {
+  return loadGroups('SELECT modifier_id FROM item_modifiers WHERE item_id = ?', [itemId]);
+}
+
+export async function createModifierGroup(
+  { name, is_required, min_select, max_select }: ModifierGroupInput,
+  userId: string,
+): Promise<string> {
+  const id = newId();
+  const input = { name, is_required, min_select, max_select };
+  await runBatch([insertRow('modifiers', { id, ...input, is_active: 1, is_dirty: 1 })]);
+  logMenuChange('modifier_create', userId, id, input);
+  return id;
+}
+
+export async function updateModifierGroup(
+  id: string,
+  { name, is_required, min_select, max_select }: Partial<ModifierGroupInput>,
+  userId: string,
+): Promise<void> {
+  const changes = { name, is_required, min_select, max_select };
+  if (!hasChanges(changes)) return;
+  await runBatch([updateRow('modifiers', id, { ...changes, is_dirty: 1 })]);
+  logMenuChange('modifier_update', userId, id, changes);
+}
+
+/** Takes the group off every item, though its options and links stay stored. */
+export async function deactivateModifierGroup(id: string, userId: string): Promise<void> {
+  await runBatch([updateRow('modifiers', id, { is_active: 0, is_dirty: 1 })]);
+  logMenuChange('modifier_delete', userId, id);
+}
+
+export function listModifierOptions(groupId: string): Promise<Tables['modifier_options'][]> {
+  return query(
+    'SELECT * FROM modifier_options WHERE modifier_id = ? AND is_active = 1 ORDER BY sort_order, name',
+    [groupId],
+  );
+}
+
+export async function createModifierOption(
+  groupId: string,
+  name: string,
+  price: number,
+  userId: string,
+): Promise<string> {
+  const id = newId();
+  const last = await getFirst<{ position: number | null }>(
+    'SELECT MAX(sort_order) AS position FROM modifier_options WHERE modifier_id = ?',
+    [groupId],
+  );
+  await runBatch([
+    insertRow('modifier_options', {
+      id,
+      modifier_id: groupId,
+      name,
+      price,
+      is_active: 1,
+      sort_order: (last?.position ?? -1) + 1,
+      is_dirty: 1,
+    }),
+  ]);
+  logMenuChange('modifier_option_create', userId, id, { modifierId: groupId, name, price });
+  return id;
+}
+
+export function deactivateModifierOption(id: string): Promise<void> {
+  return runBatch([updateRow('modifier_options', id, { is_active: 0, is_dirty: 1 })]);
+}
+
+/** Replaces the groups that an item offers. They reach the server inside the item's own record. */
+export function setItemModifierGroups(itemId: string, groupIds: readonly string[]): Promise<void> {
+  return runBatch([
+    { statement: 'DELETE FROM item_modifiers WHERE item_id = ?', values: [itemId] },
+    ...[...new Set(groupIds)].map((groupId) =>
+      insertRow('item_modifiers', { item_id: itemId, modifier_id: groupId, is_dirty: 1 }),
+    ),
+    updateRow('menu_items', itemId, { is_dirty: 1 }),
+  ]);
+}
+
+/** The active groups among those that the query names, with their active options. */
+async function loadGroups(
+  which: string,
+  values: readonly SqlValue[] = [],
+): Promise<ModifierGroupWithOptions[]> {
+  const [groups, options] = await Promise.all([
+    query<Omit<ModifierGroupWithOptions, 'options'>>(
+      `SELECT id, name, is_required, COALESCE(min_select, 0) AS min_select, COALESCE(max_select, 1) AS max_select
+       FROM modifiers WHERE is_active = 1 AND id IN (${which}) ORDER BY name, id`,
+      values,
+    ),
+    query<ModifierGroupWithOptions['options'][number]>(
+      `SELECT id, modifier_id, name, COALESCE(price, 0) AS price FROM modifier_options
+       WHERE is_active = 1 AND modifier_id IN (${which}) ORDER BY sort_order, name`,
+      values,
+    ),
+  ]);
+  const optionsOf = groupBy(options, (option) => option.modifier_id);
+  return groups.map((group) => ({ ...group, options: optionsOf.get(group.id) ?? [] }));
+}

@@ -99,7 +99,7 @@ const connection: SqliteConnection = {
       beforeNextChange?.();
       beforeNextChange = undefined;
     }
-    await engine.runSet(statements, transaction);
+    engine.runSet(statements, transaction);
     if (isChange) {
       afterNextChange?.();
       afterNextChange = undefined;

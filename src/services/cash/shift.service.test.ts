@@ -10,6 +10,7 @@ import { cartOf, cashSale, openCounter, userOf } from '#test/sale';
 import { closeShift, type CloseShiftRequest } from './close-shift';
 import { countDrawer, readDrawerCount } from './drawer-count';
 import { readLeftoverCash, splitLeftoverCash } from './leftover-cash';
+import { earliestOpenDrawerTime, listOpenDrawers } from './open-drawers.service';
 import { ShiftMasihTerbukaDiPerangkatLain } from './other-device-drawer';
 import { listShifts, openShift, shiftRecapPeople, type OpenShiftRequest } from './shift.service';
 
@@ -205,6 +206,23 @@ describe('closing', () => {
     expect(await readSetting(`sisa_laci:${outlet.id}`)).toBeNull();
     expect(await getFirst("SELECT 1 FROM audit_log WHERE action = 'close'")).toBeNull();
   });
+});
+
+test('reports end before the first sale of any drawer that is still open, on this tablet or another', async () => {
+  const { shiftId } = await openCounter(100_000, 'cashier');
+  await execute(`UPDATE shifts SET opened_at = '2026-05-01T03:00:00.000Z';
+    INSERT INTO laci_terbuka_pusat (id, outlet_id, opened_at)
+      SELECT 'lain', id, '2026-05-01T02:00:00.000Z' FROM outlets;
+    INSERT INTO orders (id, local_order_number, order_type, shift_id_asal, created_at)
+      VALUES ('nota', '1', 'takeaway', 'lain', '2026-05-01T01:00:00.000Z');`);
+  expect((await listOpenDrawers(outlet.id)).map(({ id }) => id)).toEqual(['lain', shiftId]);
+  expect(await earliestOpenDrawerTime(outlet.id)).toBe('2026-05-01T01:00:00.000Z');
+
+  // The pull has brought the other drawer's shift, and that is closed.
+  await run("INSERT INTO shifts (id, opened_at, status) VALUES ('lain', '2026-05-01', 'closed')");
+  expect(await earliestOpenDrawerTime(outlet.id)).toBe('2026-05-01T03:00:00.000Z');
+  await run("UPDATE shifts SET status = 'closed'");
+  expect(await earliestOpenDrawerTime(outlet.id)).toBeNull();
 });
 
 test.each([

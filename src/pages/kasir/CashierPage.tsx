@@ -31,6 +31,8 @@ import { AddToBillBar, CounterPayBar } from './CounterPayBar';
 import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
 import { PaidPanel } from './PaidPanel';
+import { usePromotionStrip } from './PromotionStrip';
+import { useCartPromotions } from './use-cart-promotions';
 import { useLeaveAddToBill } from './use-leave-add-to-bill';
 import { useOrderSettling } from './use-order-settling';
 import { usePaidPanel } from './use-paid-panel';
@@ -56,18 +58,25 @@ export function CashierPage() {
   const [search, setSearch] = useState('');
   const [scan, setScan] = useState<ScanRequest | null>(null);
   useOrderSettling();
+  const promotions = useCartPromotions();
+  const { promoButton, promoStrip } = usePromotionStrip(promotions);
   const checkout = () => void navigate('/pos/checkout');
   const isPhone = width < 640;
   const isShort = height < 480;
   const bar = { isStoring, onShowCart: () => setTab('cart'), onPark: saveBill };
 
-  const settings = !isAdding && <OrderSettings />;
+  const settings = !isAdding && (
+    <>
+      <OrderSettings />
+      {promoButton}
+    </>
+  );
   const menu = (
     <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>
       <MenuGrid
         search={search}
         priceLevelId={priceLevelId}
-        promotions={NO_PROMOTIONS}
+        promotions={promotions}
         columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
         scan={scan}
         onScanned={(found) => {
@@ -75,6 +84,7 @@ export function CashierPage() {
           if (found) setSearch('');
         }}
       />
+      {promoStrip}
     </div>
   );
   const cart = isAdding ? (
@@ -146,9 +156,6 @@ export function CashierPage() {
     </>
   );
 }
-
-// TODO(menu): the promotions that run now, applied to the cart and shown on the cards
-const NO_PROMOTIONS: [] = [];
 
 function CounterTabs({
   value,

@@ -82,7 +82,8 @@ function mostGenerousFirst(promotions: readonly Promotion[]): Promotion[] {
     .toSorted((a, b) => freePercent(b) - freePercent(a) || (a.id < b.id ? -1 : 1));
 }
 
-function freePercent({ get_discount_pct }: Promotion): number {
+/** How much of the gift is given away. */
+export function freePercent({ get_discount_pct }: Promotion): number {
   return Math.min(100, Math.max(0, get_discount_pct ?? 100));
 }
 

@@ -7,6 +7,7 @@ import {
   type ChosenModifier,
 } from '@/lib/cart-line';
 import { newId } from '@/lib/uuid';
+import type { MemberBenefits } from '@/services/customers/member-benefits';
 import type { ResumedOrder } from '@/services/order/open-orders';
 import type { PriceMember } from '@/services/order/sale-rules';
 import type { LockedTariff, SavedTariff } from '@/services/order/tariff';
@@ -21,14 +22,6 @@ export interface AddMode {
   /** Where the cashier returns to. */
   kembali: string;
   arena?: { sesiId: string; meja: string };
-}
-
-export interface CartMember {
-  id: string;
-  name: string;
-  phone: string;
-  activeDiscountPct: number;
-  activeDiscountCap: number;
 }
 
 export interface NewCartLine {
@@ -74,7 +67,7 @@ interface CartFields {
   /** Promotions whose gift the cashier removed. */
   declinedFreePromos: ReadonlySet<string>;
   hadiahDitarik: readonly CartLine[];
-  loyaltyInfo: CartMember | null;
+  loyaltyInfo: MemberBenefits | null;
   loyaltyDiscountAmount: number;
 }
 
@@ -104,7 +97,7 @@ interface CartActions {
   setOrderDiscount: (discount: AppliedDiscount | null) => void;
   clearOrderDiscount: () => void;
   setModeTambah: (mode: AddMode | null) => void;
-  setLoyaltyInfo: (member: CartMember, discountAmount: number) => void;
+  setLoyaltyInfo: (member: MemberBenefits, discountAmount: number) => void;
   clearLoyalty: () => void;
   syncPromoFreeItems: (grants: readonly GiftGrant[], giftItems: GiftItems) => void;
 }

@@ -21,6 +21,7 @@ import { DebtorFields } from './DebtorFields';
 import { DeliveryPanel } from './DeliveryPanel';
 import { EqualSplitSheet } from './EqualSplitSheet';
 import { ManualDiscountDialog } from './ManualDiscountDialog';
+import { MemberPanel } from './MemberPanel';
 import { MethodPicker } from './MethodPicker';
 import { MixedPaymentSheet } from './MixedPaymentSheet';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
@@ -143,6 +144,7 @@ export function CheckoutPage() {
       <div className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:px-4 lebar:grid-cols-[340px_320px_minmax(0,1fr)]">
         <CheckoutItemList />
         <div className="flex flex-col gap-4">
+          <MemberPanel amount={checkout.memberBase} />
           <Panel>
             {isLocked && (
               <p className="pb-2 text-label text-awas">

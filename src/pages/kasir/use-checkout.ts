@@ -75,6 +75,8 @@ export function useCheckout() {
     );
     return { ...goods, total: goods.total + deliveryFee };
   }, [tariff, items, orderDiscount, loyaltyDiscountAmount, deliveryFee]);
+  /** What the member's discount and points are reckoned on. */
+  const memberBase = totals ? Math.max(0, totals.subtotal - totals.discountAmount) : 0;
   const deposit = useQuery({
     queryKey: ['dp-checkout', currentOrderId, outlet?.id, reservationId, orderType, tableId],
     queryFn: async () => {
@@ -133,6 +135,11 @@ export function useCheckout() {
       totals: totals satisfies OrderTotals,
       orderDiscount,
       loyaltyDiscountAmount: totals.loyaltyDiscountAmount || null,
+      loyaltyMemberId: cart.loyaltyInfo?.member.id ?? null,
+      loyalty: cart.loyaltyInfo && {
+        pointsBase: Math.max(0, memberBase - totals.loyaltyDiscountAmount),
+        isBirthdayClaim: cart.loyaltyInfo.isBirthday,
+      },
       tipAmount: money.tip_amount || null,
       paymentMethodId: input.namedId ?? null,
       waiterId: tippedId,
@@ -188,8 +195,6 @@ export function useCheckout() {
         ...sale,
         orderId,
         deviceCode: await orders.getDeviceCodeUntukOrder(),
-        loyaltyMemberId: null,
-        loyalty: null,
       });
     }
     if (input.method === 'credit' && input.bonApprovedBy) {
@@ -211,6 +216,7 @@ export function useCheckout() {
   return {
     tariff,
     totals,
+    memberBase,
     money,
     cash,
     isDepositKnown: deposit.isSuccess,

@@ -1,6 +1,7 @@
 import { queryOptions } from '@tanstack/react-query';
 import { rapikanHP } from '@/lib/phone-field';
 import { listCustomers } from './customer.service';
+import { getLoyaltyProgram } from './loyalty.service';
 import { cekPelangganHP } from './pelanggan.service';
 
 /** Begins the key of every list of customers: invalidate it after any change. */
@@ -20,3 +21,6 @@ export const buyerLookupQuery = (typed: string) =>
     staleTime: 5 * 60_000,
     retry: false,
   });
+
+export const loyaltyProgramQuery = (outletId: string) =>
+  queryOptions({ queryKey: ['loyalty-program', outletId], queryFn: () => getLoyaltyProgram(outletId) });

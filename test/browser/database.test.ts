@@ -1,5 +1,5 @@
 import { expect, inject, test } from 'vitest';
-import { killWhileWriting } from '../durability/kills';
+import { killWhileWriting } from './kills';
 import { openApp } from './app';
 
 test('a write that has returned outlives the death of the browser', async () => {

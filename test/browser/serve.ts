@@ -1,6 +1,6 @@
+import { rm } from 'node:fs/promises';
 import { build, preview } from 'vite';
 import type { TestProject } from 'vitest/node';
-import { WRITER_PAGE } from '../durability/kills';
 
 declare module 'vitest' {
   export interface ProvidedContext {
@@ -8,16 +8,24 @@ declare module 'vitest' {
   }
 }
 
+/** The app in a page that reaches its database, relative to its address. */
+export const WITH_DATABASE = 'test/browser/with-database.html';
+
 /** Serves the app to all browser tests. */
 export default async function serve(project: TestProject): Promise<() => Promise<void>> {
-  const { url, close } = await serveApp('.cache/browser-test');
+  // A folder of its own, so that several runs can go on at the same time.
+  const outDir = `.cache/browser-test-${process.pid}`;
+  const { url, close } = await serveApp(outDir);
   project.provide('appUrl', url);
-  return close;
+  return async () => {
+    await close();
+    await rm(outDir, { recursive: true, force: true });
+  };
 }
 
-/** Builds the app as it is shipped, and a page beside it that reaches its database. */
+/** Builds the app as it is shipped, with the page that reaches its database beside it. */
 export async function serveApp(outDir: string): Promise<{ url: string; close: () => Promise<void> }> {
-  const input = ['index.html', WRITER_PAGE];
+  const input = ['index.html', WITH_DATABASE];
   await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true, rollupOptions: { input } } });
   const server = await preview({ build: { outDir }, preview: { port: 0, host: '127.0.0.1' } });
   return { url: server.resolvedUrls!.local[0]!, close: () => server.close() };

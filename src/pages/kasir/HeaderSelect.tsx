@@ -1,7 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 
 export const HEADER_CONTROL =
-  'flex min-h-12 min-w-0 items-center gap-2 rounded-tombol bg-kertas px-3 text-label font-tegas whitespace-nowrap shadow-kartu has-disabled:opacity-60 [&_svg]:size-5.5 [&_svg]:shrink-0';
+  'flex min-h-12 min-w-0 items-center gap-2 rounded-tombol bg-kertas px-3 text-label font-tegas whitespace-nowrap shadow-kartu max-tegak:shrink-0 max-tegak:gap-1 max-tegak:px-2 has-disabled:opacity-60 [&_svg]:size-5.5 [&_svg]:shrink-0';
 
 /** A setting of the sale, small enough to stand beside the search field. */
 export function HeaderSelect({

@@ -4,6 +4,7 @@ import { StateTag } from '@/components/ui/StateTag';
 import { formatRupiah } from '@/lib/money';
 import { freePercent } from '@/services/customers/buy-x-get-y';
 import type { Promotion } from '@/services/customers/promotion-period';
+import { HEADER_CONTROL } from './HeaderSelect';
 
 const SHOWN_MS = 6000;
 
@@ -28,9 +29,9 @@ export function usePromotionStrip(running: readonly Promotion[]) {
         aria-label="Lihat promo aktif"
         aria-expanded={isShown}
         onClick={() => setShown(!isShown)}
-        className="flex min-h-12 shrink-0 items-center gap-2 rounded-tombol bg-kertas px-3 text-label font-tebal shadow-kartu"
+        className={`${HEADER_CONTROL} shrink-0`}
       >
-        <BadgePercent className="size-5.5" aria-hidden />
+        <BadgePercent aria-hidden />
         {count}
       </button>
     ),

@@ -10,6 +10,7 @@ export function CheckoutOptions({
   onClose,
   onSplit,
   onMix,
+  onPart,
   onDiscount,
 }: {
   anchor: HTMLElement;
@@ -19,10 +20,17 @@ export function CheckoutOptions({
   onClose: () => void;
   onSplit: () => void;
   onMix: () => void;
+  onPart: () => void;
   onDiscount: () => void;
 }) {
   const navigate = useNavigate();
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  const isSaved = useCartStore((cart) => cart.currentOrderId !== null);
+  const partBlock = !isSaved
+    ? 'Simpan jadi Bayar Nanti dulu.'
+    : isLocked
+      ? 'Bill dengan DP tidak bisa dibagi.'
+      : '';
   return (
     <ActionMenu
       jangkar={anchor}
@@ -44,7 +52,14 @@ export function CheckoutOptions({
             keterangan: mixBlock || 'Misalnya sebagian tunai, sisanya QRIS',
             onPilih: onMix,
           },
-          // TODO(bills): pay by menu, and merge bills
+          {
+            id: 'per-menu',
+            label: 'Bayar per menu…',
+            mati: partBlock !== '',
+            keterangan: partBlock || undefined,
+            onPilih: onPart,
+          },
+          // TODO(bills): merge bills
         ],
         ...(isLocked ? [] : [[{ id: 'diskon', label: 'Diskon nota…', onPilih: onDiscount }]]),
         [

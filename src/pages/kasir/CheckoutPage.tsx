@@ -1,6 +1,6 @@
 import { ArrowLeft, Ellipsis, X } from 'lucide-react';
-import { useState } from 'react';
-import { Navigate, useNavigate } from 'react-router';
+import { useEffect, useState } from 'react';
+import { Navigate, useNavigate, useSearchParams } from 'react-router';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
@@ -29,6 +29,7 @@ import { TipPanel } from './TipPanel';
 import { MoneyRow, TotalsRows } from './TotalsRows';
 import { useBonApproval } from './use-bon-approval';
 import { useCheckout, type PaymentInput } from './use-checkout';
+import { usePayPerMenu } from './use-pay-per-menu';
 import { usePaymentWay } from './use-payment-way';
 
 type Sheet = 'konfirmasi' | 'bagi' | 'campuran' | 'diskon';
@@ -53,6 +54,12 @@ export function CheckoutPage() {
   const { totals, tariff, money, cash, debtor } = checkout;
   const toPay = amountDueWithTip(money);
   const bon = useBonApproval(debtor.name, toPay);
+  const perMenu = usePayPerMenu(checkout.setError);
+  useRequestedSheet(
+    totals !== null,
+    { split: () => setSheet('bagi'), sebagian: perMenu.open },
+    checkout.setError,
+  );
   const splitKinds = methods
     .map(({ kind }) => kind)
     .filter((kind): kind is SplitPartKind => kind !== 'credit');
@@ -224,6 +231,7 @@ export function CheckoutPage() {
           onClose={() => setMenuAnchor(null)}
           onSplit={() => setSheet('bagi')}
           onMix={() => openMixed(null)}
+          onPart={perMenu.open}
           onDiscount={() => setSheet('diskon')}
         />
       )}
@@ -254,6 +262,7 @@ export function CheckoutPage() {
         />
       )}
       {bon.dialog}
+      {perMenu.dialog}
       {checkout.reduced && orderId && (
         <CancelSavedItemsDialog
           lines={checkout.reduced.lines}
@@ -268,6 +277,26 @@ export function CheckoutPage() {
       )}
     </div>
   );
+}
+
+/** Lists of open bills lead here to divide one at once. */
+function useRequestedSheet(
+  isReady: boolean,
+  sheets: Readonly<Record<string, () => void>>,
+  onError: (message: string) => void,
+): void {
+  const [params, setParams] = useSearchParams();
+  const wanted = params.get('aksi');
+  const isSaved = useCartStore((cart) => cart.currentOrderId !== null);
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  useEffect(() => {
+    if (!wanted || !isSaved || !isReady) return;
+    setParams({}, { replace: true });
+    if (isLocked) onError('Bill dengan DP tidak bisa dibagi atau dibayar sebagian.');
+    else sheets[wanted]?.();
+    // Once for what the address says, whatever is drawn meanwhile.
+    // eslint-disable-next-line react/exhaustive-deps
+  }, [wanted, isSaved, isReady]);
 }
 
 function OrderNumberPreview() {

@@ -1,0 +1,56 @@
+import { useState, type ReactNode } from 'react';
+import { cartMatchesSavedOrder, type SplitChoice } from '@/lib/bill-split';
+import { messageOf } from '@/lib/message-of';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStoring, whileStoringCart } from '@/stores/cart-storing';
+import { useCartStore } from '@/stores/cart.store';
+import { PartialPaymentDialog } from './PartialPaymentDialog';
+
+/** Lets a guest pay only some dishes of a saved bill: those become the bill on the screen. */
+export function usePayPerMenu(onError: (message: string) => void): { open: () => void; dialog: ReactNode } {
+  const orderId = useCartStore((cart) => cart.currentOrderId);
+  const isStoring = useCartStoring((state) => state.isStoring);
+  const [isOpen, setOpen] = useState(false);
+
+  const open = async () => {
+    onError('');
+    if (!orderId) return;
+    try {
+      const { bacaBarisPisah } = await import('@/services/bills/split-bill');
+      if (cartMatchesSavedOrder(useCartStore.getState().items, await bacaBarisPisah(orderId))) {
+        return setOpen(true);
+      }
+      onError('Ada ubahan pesanan yang belum disimpan. Simpan pesanannya dulu, lalu bayar sebagian.');
+    } catch (error) {
+      onError(messageOf(error));
+    }
+  };
+  const split = async (choices: SplitChoice[]) => {
+    const userId = useAuthStore.getState().currentUser?.id;
+    if (!orderId || !userId) return;
+    onError('');
+    await whileStoringCart(async () => {
+      try {
+        const { bayarSebagian } = await import('@/services/bills/pay-part');
+        const { resumeOrderToCart } = await import('@/services/order/order.service');
+        const { bayarId } = await bayarSebagian(orderId, choices, userId);
+        useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(bayarId));
+        // TODO(sync): send both bills at once
+      } catch (error) {
+        onError(messageOf(error));
+      }
+    });
+    setOpen(false);
+  };
+  return {
+    open: () => void open(),
+    dialog: isOpen && orderId && (
+      <PartialPaymentDialog
+        orderId={orderId}
+        isSaving={isStoring}
+        onCancel={() => setOpen(false)}
+        onConfirm={(choices) => void split(choices)}
+      />
+    ),
+  };
+}

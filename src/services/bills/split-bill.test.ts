@@ -1,0 +1,128 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { query, run } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { validateSplitSelection, type SplitLine } from '@/lib/bill-split';
+import { calculateOrderTotals } from '@/lib/order-totals';
+import { resumeOrderToCart, saveOrderOpen } from '@/services/order/open-orders';
+import { openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { bayarSebagian } from './pay-part';
+import { bacaBarisPisah, pisahNotaTerbuka } from './split-bill';
+
+let counter: Counter;
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+});
+
+describe('a part of a bill is paid by itself', () => {
+  test('two of three cups leave, money and portions are neither lost nor doubled', async () => {
+    const { orderId, lines } = await openBill(3, 1);
+    const [cups] = lines;
+    await run(
+      "UPDATE order_items SET jumlah_dibuat = 2, jumlah_diantar = 1, status = 'cooking' WHERE id = ?",
+      [cups!.id],
+    );
+    await run(
+      "INSERT INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda) VALUES (?, 'dapur', ?, 'x', 3, '')",
+      [cups!.id, orderId],
+    );
+    const before = await orderRow(orderId);
+
+    const { bayarId, sisaId } = await bayarSebagian(orderId, [{ id: cups!.id, jumlah: 2 }], counter.owner);
+
+    expect(sisaId).toBe(orderId);
+    const [paid, rest] = [await orderRow(bayarId), await orderRow(orderId)];
+    expect(paid.subtotal! + rest.subtotal!).toBe(before.subtotal);
+    expect(paid.notes).toBe(`Dipisah dari nota ${before.local_order_number}`);
+    expect(await portions(bayarId)).toEqual([
+      { quantity: 2, status: 'ready', jumlah_dibuat: 2, jumlah_diantar: 1, tercetak: 2 },
+    ]);
+    expect(await portions(orderId)).toEqual([
+      { quantity: 1, status: 'pending', jumlah_dibuat: 0, jumlah_diantar: 0, tercetak: null },
+      { quantity: 1, status: 'cooking', jumlah_dibuat: 0, jumlah_diantar: 0, tercetak: 1 },
+    ]);
+    const old = await query('SELECT cancelled, cancel_reason FROM order_items WHERE id = ?', [cups!.id]);
+    expect(old).toEqual([{ cancelled: 1, cancel_reason: `Dipisah ke nota ${paid.local_order_number}` }]);
+  });
+
+  test('what each part costs is what the cart then says', async () => {
+    const { orderId, lines } = await openBill(1, 2, 1);
+    const { bayarId } = await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);
+    for (const id of [orderId, bayarId]) {
+      const { items, orderDiscount } = await resumeOrderToCart(id);
+      const { total } = calculateOrderTotals(items, counter.outlet, orderDiscount ? [orderDiscount] : []);
+      expect((await orderRow(id)).total).toBe(total);
+    }
+  });
+
+  test('everything ticked pays the bill itself; nothing ticked is refused', async () => {
+    const { orderId, lines } = await openBill(2);
+    const all = lines.map(({ id, quantity }) => ({ id, jumlah: quantity }));
+    expect(await bayarSebagian(orderId, all, counter.owner)).toEqual({ bayarId: orderId, sisaId: null });
+    await expect(bayarSebagian(orderId, [], counter.owner)).rejects.toThrow('Centang menu');
+  });
+
+  test('two taps split once', async () => {
+    const { orderId, lines } = await openBill(1, 1);
+    const split = () => pisahNotaTerbuka(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);
+    const [first, second] = await Promise.allSettled([split(), split()]);
+    expect([first.status, second.status]).toEqual(['fulfilled', 'rejected']);
+    expect(await query('SELECT id FROM orders')).toHaveLength(2);
+  });
+});
+
+test.each([
+  ['a line that is gone', {}, [{ id: 'lain', jumlah: 1 }], 'sudah berubah'],
+  ['the same line twice', {}, [pick(1), pick(1)], 'sudah berubah'],
+  ['more than was ordered', {}, [pick(5)], 'melebihi pesanan'],
+  ['a part of a discounted line', { discount_amount: 500 }, [pick(1)], 'Pisahkan seluruh barisnya'],
+  ['a part of a measured line', { quantity: 2.5 }, [pick(1)], 'Pisahkan seluruh barisnya'],
+  ['a part whose price is no whole rupiah', { subtotal: 10_001 }, [pick(1)], 'Pisahkan seluruh barisnya'],
+  ['rent of a games table', { sewa: true }, [pick(4)], 'sewa meja'],
+  ['everything', {}, [pick(4)], 'Semua barang terpilih'],
+])('%s is refused', (_, changes, choices, message) => {
+  const line: SplitLine = { ...LINE, ...changes };
+  const lines = message === 'Semua barang terpilih' ? [line] : [line, { ...LINE, id: 'b' }];
+  expect(() => validateSplitSelection(lines, choices)).toThrow(message);
+});
+
+const LINE: SplitLine = {
+  id: 'a',
+  name: 'Kopi',
+  variant_name: null,
+  quantity: 4,
+  subtotal: 40_000,
+  discount_amount: 0,
+  promo: false,
+  paket: false,
+  berpotongan: false,
+  sewa: false,
+  bertahap: false,
+  dibuat: 0,
+  diantar: 0,
+  menunggu: true,
+};
+
+function pick(jumlah: number) {
+  return { id: 'a', jumlah };
+}
+
+async function openBill(...quantities: number[]) {
+  const sale = cashSale(counter, await cartOf(...quantities), { customerName: 'Ratna' });
+  const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+  return { orderId, lines: await bacaBarisPisah(orderId) };
+}
+
+async function orderRow(id: string): Promise<Tables['orders']> {
+  return (await query<Tables['orders']>('SELECT * FROM orders WHERE id = ?', [id]))[0]!;
+}
+
+function portions(orderId: string) {
+  return query(
+    `SELECT quantity, status, jumlah_dibuat, jumlah_diantar,
+       (SELECT qty FROM kot_tercetak WHERE order_item_id = order_items.id) AS tercetak
+     FROM order_items WHERE order_id = ? AND cancelled = 0 ORDER BY rowid`,
+    [orderId],
+  );
+}

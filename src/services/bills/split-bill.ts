@@ -1,0 +1,281 @@
+import { logAction } from '@/db/audit';
+import { getFirst, query, type BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertRow, updateRow } from '@/db/statements';
+import {
+  splitMadeCounts,
+  validateSplitSelection,
+  type SplitChoice,
+  type SplitLine,
+  type SplitPlanEntry,
+} from '@/lib/bill-split';
+import { calculateOrderTotals, type OrderTotals } from '@/lib/order-totals';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import { notaWarisan } from '@/services/order/approval-rules';
+import { changeOrder, type Commit } from '@/services/order/change-order';
+import { belumLunas, type OrderRow } from '@/services/order/money-rules';
+import { bacaIsiNota } from '@/services/order/open-orders';
+import { getDeviceCodeUntukOrder, nextOrderNumber } from '@/services/order/order-number';
+import { totalsColumns } from '@/services/order/order-statements';
+import { pernyataanBuangPotonganBasi } from '@/services/order/released-discounts';
+import { assertNotPriceLocked, readOutlet, resolveTariff } from '@/services/order/tariff';
+import { copyLineStatements, kitchenMarkStatements, type LineCopy } from './copy-lines';
+
+export const PESAN_PISAH_NOTA_MEMBER =
+  'Nota ini memakai diskon member, jadi tidak bisa dipisah. Lepas diskon membernya dulu atau bayar notanya langsung.';
+
+export interface SplitOptions {
+  /** Instead of "Dipisah dari nota …". */
+  keterangan?: string;
+  /** The guests' own bill goes with the new order. */
+  bawaTagihan?: boolean;
+  /** The new order belongs to this games session, and so to no table. */
+  arenaSesiId?: string;
+}
+
+/** The bill's lines, with what decides whether each can be taken apart. */
+export async function bacaBarisPisah(orderId: string): Promise<SplitLine[]> {
+  type Row = Omit<SplitLine, 'promo' | 'paket' | 'berpotongan' | 'sewa' | 'bertahap' | 'menunggu'> &
+    Record<'promo' | 'paket' | 'berpotongan' | 'sewa' | 'bertahap' | 'menunggu', number>;
+  const rows = await query<Row>(
+    `SELECT oi.id, oi.name, oi.variant_name, oi.quantity, oi.subtotal,
+       COALESCE(oi.discount_amount, 0) AS discount_amount,
+       oi.added_by_promo IS NOT NULL AS promo,
+       EXISTS (SELECT 1 FROM order_item_components WHERE order_item_id = oi.id) AS paket,
+       EXISTS (SELECT 1 FROM order_discounts WHERE order_item_id = oi.id) AS berpotongan,
+       COALESCE(varian.is_active = 0 AND menu.is_active = 0, 0) AS sewa,
+       (${UNDONE} AND oi.jumlah_dibuat > 0) AS bertahap,
+       MIN(MAX(oi.jumlah_dibuat, 0), oi.quantity) AS dibuat,
+       MIN(MAX(oi.jumlah_diantar, 0), oi.quantity) AS diantar,
+       (${UNDONE} AND oi.jumlah_dibuat < oi.quantity AND COALESCE(menu.jenis_item, '') <> 'jasa') AS menunggu
+     FROM order_items AS oi
+     LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
+     LEFT JOIN item_variants AS varian ON varian.id = oi.variant_id
+     WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0 ORDER BY oi.rowid`,
+    [orderId],
+  );
+  return rows.map((row) => ({
+    ...row,
+    promo: row.promo === 1,
+    paket: row.paket === 1,
+    berpotongan: row.berpotongan === 1,
+    sewa: row.sewa === 1,
+    bertahap: row.bertahap === 1,
+    menunggu: row.menunggu === 1,
+  }));
+}
+
+const UNDONE = "COALESCE(oi.status, 'pending') NOT IN ('ready', 'served')";
+
+/** Moves the chosen lines into a new open order, so that they can be paid or moved by themselves. */
+export function pisahNotaTerbuka(
+  orderId: string,
+  choices: readonly SplitChoice[],
+  userId: string,
+  options: SplitOptions = {},
+): Promise<{ baruId: string; nomor: string }> {
+  return changeOrder(orderId, (commit) => split(orderId, choices, userId, options, commit));
+}
+
+async function split(
+  orderId: string,
+  choices: readonly SplitChoice[],
+  userId: string,
+  options: SplitOptions,
+  commit: Commit,
+): Promise<{ baruId: string; nomor: string }> {
+  const order = await splittableOrder(orderId);
+  const { pindah, nilaiPindah } = validateSplitSelection(await bacaBarisPisah(orderId), choices);
+  const totals = await priceSplitParts(order, pindah);
+  const nomor = await nextOrderNumber(await getDeviceCodeUntukOrder());
+  const baruId = newId();
+  const now = nowIso();
+  const table = await tableOf(order);
+  const from = `Dipisah dari nota ${order.local_order_number}${table ? ` meja ${table.table_number}` : ''}`;
+  const staysAtTable = !options.arenaSesiId && order.order_type === 'dine_in' && table?.isOfOutlet === 1;
+  const lines = await query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ?', [orderId]);
+  const lineStatements = await Promise.all(
+    pindah.map((entry) =>
+      movedLine(
+        lines.find(({ id }) => id === entry.id)!,
+        entry,
+        { orderId, baruId, nomor, now },
+      ),
+    ),
+  );
+  await commit([
+    insertRow('orders', {
+      ...copiedColumns(order),
+      ...totalsColumns(totals.baru),
+      ...(options.bawaTagihan ? guestBillColumns(order) : {}),
+      id: baruId,
+      local_order_number: nomor,
+      user_id: userId,
+      table_id: staysAtTable ? order.table_id : null,
+      arena_sesi_id: options.arenaSesiId ?? null,
+      discount_pct: 0,
+      deposit_amount: 0,
+      status: 'open',
+      notes: options.keterangan ?? from,
+      created_at: now,
+      updated_at: now,
+      is_dirty: 1,
+    }),
+    pernyataanBuangPotonganBasi(orderId),
+    ...lineStatements.flat(),
+    updateRow('orders', orderId, {
+      ...totalsColumns(totals.sisa),
+      loyalty_discount_amount: totals.sisa.loyaltyDiscountAmount,
+      updated_at: now,
+      is_dirty: 1,
+    }),
+  ]);
+  void logAction({
+    category: 'order',
+    action: 'order_split',
+    userId,
+    targetType: 'order',
+    targetId: orderId,
+    detail: {
+      asal: order.local_order_number,
+      baru: nomor,
+      baru_id: baruId,
+      baris: pindah.length,
+      nilai: nilaiPindah,
+    },
+  });
+  return { baruId, nomor };
+}
+
+async function splittableOrder(orderId: string): Promise<OrderRow> {
+  const order = await getFirst<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
+  if (!order) throw new Error('Nota tidak ditemukan.');
+  if (!belumLunas(order.status)) throw new Error('Hanya nota yang belum lunas yang bisa dipisah.');
+  if ((order.loyalty_discount_amount ?? 0) > 0) throw new Error(PESAN_PISAH_NOTA_MEMBER);
+  // TODO(bills): refuse an order that another device holds
+  await assertNotPriceLocked(orderId);
+  if (order.reservation_id) {
+    throw new Error('Nota reservasi atau pesanan ber-DP tidak bisa dipisah. Bayar notanya langsung.');
+  }
+  if (await notaWarisan(orderId)) {
+    throw new Error('Pesanan dari shift sebelumnya tidak bisa dipisah. Selesaikan pembayarannya dulu.');
+  }
+  return order;
+}
+
+/** The order's discount and delivery fee stay with what is left. */
+async function priceSplitParts(
+  order: OrderRow,
+  plan: readonly SplitPlanEntry[],
+): Promise<{ sisa: OrderTotals; baru: OrderTotals }> {
+  const outlet = await readOutlet(order.outlet_id);
+  if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
+  const tariff = resolveTariff(outlet, null, order);
+  const { items, orderDiscount } = await bacaIsiNota(order.id);
+  const entries = new Map(plan.map((entry) => [entry.id, entry]));
+  const moved = items.flatMap((line) => {
+    const entry = entries.get(line.line_id);
+    if (!entry) return [];
+    return entry.jumlahSisa === 0 ? [line] : [{ ...line, quantity: entry.jumlahPindah, discount: null }];
+  });
+  const left = items.flatMap((line) => {
+    const entry = entries.get(line.line_id);
+    if (!entry) return [line];
+    return entry.jumlahSisa === 0 ? [] : [{ ...line, quantity: entry.jumlahSisa, discount: null }];
+  });
+  const sisa = calculateOrderTotals(left, tariff, orderDiscount ? [orderDiscount] : []);
+  return {
+    sisa: { ...sisa, total: sisa.total + Math.max(0, order.delivery_fee ?? 0) },
+    baru: calculateOrderTotals(moved, tariff),
+  };
+}
+
+function tableOf({ table_id, outlet_id }: OrderRow) {
+  return getFirst<{ table_number: string; isOfOutlet: number }>(
+    `SELECT meja.table_number, ruang.outlet_id IS ? AS isOfOutlet FROM dining_tables AS meja
+     LEFT JOIN dining_rooms AS ruang ON ruang.id = meja.room_id WHERE meja.id = ?`,
+    [outlet_id, table_id],
+  );
+}
+
+/** The old line is never deleted: server and reports see where it went. */
+async function movedLine(
+  line: Tables['order_items'],
+  { jumlahPindah, nilaiPindah, jumlahSisa, nilaiSisa }: SplitPlanEntry,
+  of: { orderId: string; baruId: string; nomor: string; now: string },
+): Promise<BatchStatement[]> {
+  const isWhole = jumlahSisa === 0;
+  const isHalfMade =
+    !['ready', 'served'].includes(line.status ?? '') && (line.jumlah_dibuat > 0 || line.jumlah_diantar > 0);
+  const made =
+    !isWhole && isHalfMade
+      ? splitMadeCounts(jumlahPindah, jumlahSisa, line.jumlah_dibuat, line.jumlah_diantar)
+      : null;
+  const moved: LineCopy = {
+    id: newId(),
+    orderId: of.baruId,
+    quantity: jumlahPindah,
+    subtotal: nilaiPindah,
+    keepsDiscount: isWhole,
+    made: made?.pindah ?? null,
+  };
+  const left: LineCopy = {
+    id: newId(),
+    orderId: of.orderId,
+    quantity: jumlahSisa,
+    subtotal: nilaiSisa,
+    keepsDiscount: false,
+    made: made?.sisa ?? null,
+  };
+  const copies = isWhole ? [moved] : [moved, left];
+  return [
+    ...(await Promise.all(copies.map((copy) => copyLineStatements(line, copy, of.now)))).flat(),
+    ...kitchenMarkStatements(line.id, copies),
+    ...(isWhole
+      ? [
+          {
+            statement: `INSERT OR IGNORE INTO potongan_dilepas (order_id, discount_id, dicatat_pada)
+              SELECT order_id, id, ? FROM order_discounts
+              WHERE order_item_id = ? AND promotion_id IS NULL AND voucher_id IS NULL`,
+            values: [of.now, line.id],
+          },
+        ]
+      : []),
+    { statement: 'DELETE FROM order_discounts WHERE order_item_id = ?', values: [line.id] },
+    updateRow('order_items', line.id, {
+      cancelled: 1,
+      cancel_reason: `Dipisah ke nota ${of.nomor}`,
+      discount_amount: 0,
+      is_dirty: 1,
+    }),
+  ];
+}
+
+function copiedColumns(order: OrderRow): Partial<OrderRow> {
+  const { shift_id, outlet_id, order_type, customer_name, customer_phone, customer_address } = order;
+  return {
+    shift_id,
+    outlet_id,
+    order_type,
+    customer_name,
+    customer_phone,
+    customer_address,
+    customer_id: order.customer_id,
+    price_level_id: order.price_level_id,
+    waiter_id: order.waiter_id,
+    delivery_partner_id: order.delivery_partner_id,
+    asal_publik: order.asal_publik ?? 0,
+    tax_type_snapshot: order.tax_type_snapshot,
+    tax_rate_snapshot: order.tax_rate_snapshot,
+    service_charge_rate_snapshot: order.service_charge_rate_snapshot,
+    price_mode_snapshot: order.price_mode_snapshot,
+    rounding_mode_snapshot: order.rounding_mode_snapshot,
+    rounding_to_snapshot: order.rounding_to_snapshot,
+  };
+}
+
+function guestBillColumns(order: OrderRow): Partial<OrderRow> {
+  const { tagihan_tamu_id, tagihan_kode, tagihan_rahasia, tagihan_jalur } = order;
+  return { tagihan_tamu_id, tagihan_kode, tagihan_rahasia, tagihan_jalur };
+}

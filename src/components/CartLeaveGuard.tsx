@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { useLocation } from 'react-router';
-import { cartHasUnsavedChanges, countNewCartUnits } from '@/lib/cart-line';
-import { isPosPath, useCartStore } from '@/stores/cart.store';
+import { leaveCart } from '@/stores/cart-leave';
+import { isPosPath } from '@/stores/cart.store';
 
 /** A saved bill in the cart doesn't follow the cashier to other screens, to come back as a stale copy. */
 export function CartLeaveGuard() {
@@ -17,17 +17,4 @@ export function CartLeaveGuard() {
     }
   }, [pathname]);
   return null;
-}
-
-async function leaveCart(hasReturned: () => boolean): Promise<void> {
-  const { modeTambah, isResumed, currentOrderId, items, clearCart } = useCartStore.getState();
-  if (modeTambah) {
-    if (countNewCartUnits(items) === 0) clearCart();
-    return;
-  }
-  if (!isResumed || !currentOrderId || cartHasUnsavedChanges(items)) return;
-  const { barangTersimpanYangDikurangi } = await import('@/services/order/order.service');
-  if ((await barangTersimpanYangDikurangi(currentOrderId, items)).length > 0) return;
-  const now = useCartStore.getState();
-  if (now.isResumed && now.currentOrderId === currentOrderId && !hasReturned()) clearCart();
 }

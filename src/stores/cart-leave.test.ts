@@ -1,0 +1,34 @@
+import { beforeEach, expect, test } from 'vitest';
+import { resumeOrderToCart, saveOrderOpen } from '@/services/order/order.service';
+import { openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter } from '#test/sale';
+import { leaveCart } from './cart-leave';
+import { useCartStore, type Cart } from './cart.store';
+
+const cart = () => useCartStore.getState();
+
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  const { payment: _, ...bill } = cashSale(await openCounter(), await cartOf(2, 1));
+  const { orderId } = await saveOrderOpen({ ...bill, deliveryPartnerId: null });
+  cart().clearCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+});
+
+const addOne = ({ addItem, items }: Cart) => addItem({ ...items[0]!, quantity: 1 });
+const beginAdding = ({ setModeTambah }: Cart) => setModeTambah({ nama: 'Meja 1', kembali: '/floor' });
+
+test.each<[string, (cart: Cart) => void, 'stays' | 'goes', boolean?]>([
+  ['an untouched bill', () => {}, 'goes'],
+  ['an untouched bill when the cashier is back at once', () => {}, 'stays', true],
+  ['a bill with one more unit', addOne, 'stays'],
+  ['a bill with one unit less', ({ updateQty, items }) => updateQty(items[0]!.line_id, 1), 'stays'],
+  ['a bill without one of its lines', ({ removeItem, items }) => removeItem(items[0]!.line_id), 'stays'],
+  ['adding nothing to a bill', beginAdding, 'goes'],
+  ['adding something to a bill', (now) => [addOne(now), beginAdding(now)], 'stays'],
+  ['a new sale', (now) => [now.clearCart(), addOne(now)], 'stays'],
+])('%s', async (_, change, expected, hasReturned = false) => {
+  change(cart());
+  await leaveCart(() => hasReturned);
+  expect(cart().items.length > 0 ? 'stays' : 'goes').toBe(expected);
+});

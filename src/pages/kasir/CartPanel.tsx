@@ -6,10 +6,10 @@ import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
 import { EmptyState } from '@/components/ui/StateMessage';
-import { TextField } from '@/components/ui/TextField';
 import { cartHasUnsavedChanges, countCartUnits } from '@/lib/cart-line';
 import { formatQty } from '@/lib/quantity';
 import { useCartStore } from '@/stores/cart.store';
+import { BuyerFields } from './BuyerFields';
 import { CartLineRow } from './CartLineRow';
 import type { CheckoutReadiness } from './checkout-readiness';
 import { TotalsRows } from './TotalsRows';
@@ -155,55 +155,6 @@ function ResumedBillStrip() {
           }}
         />
       )}
-    </div>
-  );
-}
-
-function BuyerFields({ isOptional }: { isOptional: boolean }) {
-  const { orderType, customerName, customerPhone, customerAddress, notes, setCustomer, setNotes } =
-    useCartStore();
-  const isRequired = orderType === 'delivery' && !isOptional;
-  // TODO(device): recognise returning buyers by their phone, and link them to the list of customers
-  return (
-    <div className="flex flex-col gap-2">
-      <TextField
-        label="Nama pembeli"
-        hideLabel
-        data-kolom="customerName"
-        autoComplete="off"
-        placeholder={isRequired ? 'Nama (wajib)' : 'Nama pembeli, wajib untuk Bayar Nanti'}
-        value={customerName}
-        onChange={(name) => setCustomer({ customerName: name })}
-      />
-      <TextField
-        label="Nomor HP pembeli"
-        hideLabel
-        data-kolom="customerPhone"
-        type="tel"
-        maxLength={20}
-        autoComplete="off"
-        placeholder={isRequired ? 'Nomor HP (wajib)' : 'Nomor HP (opsional)'}
-        value={customerPhone}
-        onChange={(phone) => setCustomer({ customerPhone: phone })}
-      />
-      {orderType === 'delivery' && (
-        <TextField
-          label="Alamat"
-          hideLabel
-          data-kolom="customerAddress"
-          autoComplete="off"
-          placeholder={isOptional ? 'Alamat (opsional)' : 'Alamat lengkap (wajib)'}
-          value={customerAddress}
-          onChange={(address) => setCustomer({ customerAddress: address })}
-        />
-      )}
-      <TextField
-        label="Catatan pesanan"
-        hideLabel
-        placeholder="Catatan pesanan (opsional)..."
-        value={notes}
-        onChange={setNotes}
-      />
     </div>
   );
 }

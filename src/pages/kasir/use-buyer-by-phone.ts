@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react';
+import { useBuyerLookup, type BuyerLookup } from '@/components/use-buyer-lookup';
+import { useCartStore } from '@/stores/cart.store';
+
+/** Fills an empty name in with that of a returning buyer whose phone is typed here. */
+export function useBuyerByPhone(): {
+  lookup: BuyerLookup;
+  /** The name in the cart is that of the phone's owner. */
+  isNameKnown: boolean;
+  typePhone: (phone: string) => void;
+} {
+  const { customerName, customerPhone, customerId, isResumed, setCustomer } = useCartStore();
+  const [typedPhone, setTypedPhone] = useState<string | null>(null);
+  const lookup = useBuyerLookup(customerPhone);
+  const foundName = lookup.st === 'lama' ? lookup.p.nama : '';
+  const isNameKnown = foundName !== '' && customerName === foundName;
+  const isTypedHere = customerPhone === typedPhone;
+  const fills = foundName !== '' && customerName === '' && isTypedHere;
+  useEffect(() => {
+    if (fills) setCustomer({ customerName: foundName });
+  }, [fills, foundName, setCustomer]);
+  return {
+    lookup,
+    isNameKnown,
+    typePhone: (phone) => {
+      setTypedPhone(phone);
+      // Another phone is another buyer; a picked customer and the name of a saved bill stay.
+      const wasFilledIn = isNameKnown && !customerId && (isTypedHere || !isResumed);
+      setCustomer({ customerPhone: phone, ...(wasFilledIn ? { customerName: '' } : {}) });
+    },
+  };
+}

@@ -67,7 +67,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/kasir/history',
     guards: [signedIn(), menu((m) => m.riwayat)],
-    screen: 'Riwayat Transaksi',
+    screen: page(() => import('@/pages/kasir/OrderHistoryPage'), 'OrderHistoryPage'),
   },
   { path: '/kasir/tables', guards: [signedIn(), openShift], screen: 'Denah Meja' },
   { path: '/kasir/arena', guards: [signedIn(), menu((m) => m.pos)], screen: 'Layar Arena' },

@@ -6,11 +6,13 @@ import { CancelVoidRefundDialog, type ActedOrder } from './CancelVoidRefundDialo
 export function CancelOrderDialog({
   pesanan,
   pengantar,
+  sembunyikanUang,
   onTutup,
   onSelesai,
 }: {
   pesanan: ActedOrder;
   pengantar?: string;
+  sembunyikanUang?: boolean;
   onTutup: () => void;
   onSelesai: (message: string) => void;
 }) {
@@ -21,6 +23,7 @@ export function CancelOrderDialog({
       action="cancel"
       order={pesanan}
       pengantar={pengantar}
+      sembunyikanUang={sembunyikanUang}
       onClose={onTutup}
       onConfirm={async (reason, approvedBy) => {
         if (!userId) throw new Error('Masuk dulu sebelum membatalkan pesanan.');

@@ -35,6 +35,19 @@ export function refundMoneyInstruction(action: OrderAction, of: RefundedMoney): 
     : `Kembalikan ${amount} ke tamu.${suffix}`;
 }
 
+/** The same for goods that come back while the rest of the sale stands. */
+export function refundHandoverText(method: string | null, value: number): string {
+  const amount = formatRupiah(value);
+  if (method === 'credit') {
+    return `Nota bon ini belum menerima uang. Tagihan bonnya turun ${amount} tanpa uang keluar dari laci.`;
+  }
+  if (value <= 0) return 'Tidak ada uang yang dikembalikan untuk barang ini.';
+  if (!method || method === 'cash') return `Serahkan ${amount} dari laci ke tamu.`;
+  return method === 'split'
+    ? `Nota ini dibayar campuran. Uangnya kembali tunai: serahkan ${amount} dari laci ke tamu.`
+    : `Kembalikan ${amount} ke tamu lewat ${paymentMethodLabel(method)} secara manual.`;
+}
+
 function suffixOf(action: OrderAction, deposit: number, balancePart: number): string {
   if (balancePart > 0) {
     return ` ${formatRupiah(balancePart)} yang dibayar saldo member kembali otomatis ke saldonya.`;

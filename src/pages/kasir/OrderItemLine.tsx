@@ -10,9 +10,7 @@ export function OrderItemLine({ line }: { line: OrderLine }) {
   const isCancelled = line.cancelled === 1;
   const struck = isCancelled ? 'line-through' : '';
   return (
-    <li
-      className={`grid grid-cols-[auto_minmax(0,1fr)_auto] gap-x-2 ${isCancelled ? 'text-tinta-2' : ''}`}
-    >
+    <li className={`grid grid-cols-[auto_minmax(0,1fr)_auto] gap-x-2 ${isCancelled ? 'text-tinta-2' : ''}`}>
       <b className={`min-w-7 font-tebal ${struck}`}>{formatQtyTimesSign(line.quantity, line.satuan)}</b>
       <div className="font-tegas">
         <span className={struck}>{line.name}</span>
@@ -33,9 +31,7 @@ export function OrderItemLine({ line }: { line: OrderLine }) {
           {discount > 0 && <li className={struck}>Diskon {money(-discount)}</li>}
           {isCancelled && (
             <li className="mt-0.5">
-              <StateTag state="batal">
-                Dibatalkan{line.cancel_reason && `: ${line.cancel_reason}`}
-              </StateTag>
+              <StateTag state="batal">Dibatalkan{line.cancel_reason && `: ${line.cancel_reason}`}</StateTag>
             </li>
           )}
           {line.returned > 0 && (

@@ -1,9 +1,10 @@
+import { useContext } from 'react';
 import { useOutletConfig } from '@/components/use-outlet-config';
 import { paymentMethodLabel } from '@/lib/kasir';
 import { afterTotalRows, serviceChargeLabel, taxLabel } from '@/lib/order-totals';
 import { splitSummaryText, type PaymentPart } from '@/lib/split-payment';
 import type { HistoryOrder } from '@/services/order/order-history';
-import { Money, MoneyRow, useMoneyText } from './Money';
+import { HiddenMoney, Money, MoneyRow, useMoneyText } from './Money';
 
 /** From the subtotal to what was paid, and what of it went back. */
 export function OrderTotals({ order, parts }: { order: HistoryOrder; parts: readonly PaymentPart[] }) {
@@ -37,20 +38,24 @@ export function OrderTotals({ order, parts }: { order: HistoryOrder; parts: read
 
 function PaymentParts({ parts }: { parts: readonly PaymentPart[] }) {
   const money = useMoneyText();
-  return parts.map((part) => {
-    const share = part.bagian_ke && part.bagian_dari ? `Bagian ${part.bagian_ke} dari ${part.bagian_dari} · ` : '';
+  const isHidden = useContext(HiddenMoney);
+  const rows = parts.map((part) => {
+    const share =
+      part.bagian_ke && part.bagian_dari ? `Bagian ${part.bagian_ke} dari ${part.bagian_dari} · ` : '';
     const change =
       part.metode === 'cash' && part.kembalian > 0
         ? ` (diterima ${money(part.diterima)}, kembali ${money(part.kembalian)})`
         : '';
     return (
-      <MoneyRow
-        key={part.id}
-        label={share + paymentMethodLabel(part.metode) + change}
-        value={part.jumlah}
-      />
+      <MoneyRow key={part.id} label={share + paymentMethodLabel(part.metode) + change} value={part.jumlah} />
     );
   });
+  return (
+    <>
+      <div>Bayar campuran{!isHidden && `: ${splitSummaryText(parts)}`}</div>
+      {rows}
+    </>
+  );
 }
 
 /** Lines without money are left out. */

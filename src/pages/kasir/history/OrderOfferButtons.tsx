@@ -1,0 +1,59 @@
+import { Button } from '@/components/ui/Button';
+import type { HistoryOrder, OrderDetail } from '@/services/order/order-history';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
+import { useAppStore } from '@/stores/app.store';
+import { useCanRefundOrders, useCanVoidOrders, useHasCancelRight } from '@/stores/hak-akses';
+import { orderOffers } from './order-offers';
+
+export type OrderStep = 'cancel' | 'void' | 'refund' | 'return';
+
+export function OrderOfferButtons({
+  order,
+  detail,
+  onChoose,
+}: {
+  order: HistoryOrder;
+  detail: OrderDetail;
+  onChoose: (step: OrderStep) => void;
+}) {
+  const offers = orderOffers({
+    order,
+    detail,
+    activeShiftId: useActiveShiftStore((state) => state.activeShift?.id ?? null),
+    isShiftRequired: useAppStore((state) => (state.settings.shift_required ?? '1') === '1'),
+    mayCancel: useHasCancelRight(),
+    approvesVoid: useCanVoidOrders(),
+    approvesRefund: useCanRefundOrders(),
+  });
+  // TODO(printing): print the receipt, the kitchen tickets and the labels again, and share the receipt
+  const buttons = [
+    { step: 'cancel', label: 'Batalkan Pesanan', offer: offers.cancel },
+    { step: 'void', label: 'Void', offer: offers.void },
+    { step: 'refund', label: 'Refund', offer: offers.refund },
+    { step: 'return', label: 'Retur Sebagian', offer: offers.partialReturn },
+  ] as const;
+  const shown = buttons.filter(({ offer }) => offer !== 'hidden');
+  if (shown.length + offers.notes.length === 0) return null;
+  return (
+    <>
+      <div className="flex flex-wrap gap-2">
+        {shown.map(({ step, label, offer }) => (
+          <Button
+            key={step}
+            size="sedang"
+            disabled={offer === 'disabled'}
+            className={`flex-auto ${offer === 'ready' ? 'text-bahaya' : ''}`}
+            onClick={() => onChoose(step)}
+          >
+            {label}
+          </Button>
+        ))}
+      </div>
+      <ul className="mt-2 flex flex-col gap-1 text-kecil text-tinta-2">
+        {offers.notes.map((note) => (
+          <li key={note}>{note}</li>
+        ))}
+      </ul>
+    </>
+  );
+}

@@ -1,0 +1,63 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
+import { useBlindCount } from '@/components/use-blind-count';
+import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
+import { isOrderInOpenDrawer, maySeeDrawerAmounts } from '@/lib/blind-count';
+import type { HistoryOrder, HistoryStatus } from '@/services/order/order-history';
+import { openDrawersQuery, orderHistoryQuery } from '@/services/order/order-history.queries';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+
+export interface HistoryChoices {
+  from: string;
+  to: string;
+  status: HistoryStatus | '';
+  search: string;
+}
+
+/** The orders that match the filters, as far as this user may see them and their money. */
+export function useOrderHistory() {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const [choices, setChoices] = useState<HistoryChoices>(() => ({ ...lastDays(0), status: '', search: '' }));
+  const lock = useHistoryPerShiftLock(outletId);
+  const list = useQuery({
+    ...orderHistoryQuery({ ...choices, search: choices.search.trim(), outletId, ownerId: lock.terkunciKe }),
+    enabled: outletId !== '' && lock.siap,
+  });
+  const isHidden = useHiddenMoney(outletId, list.data?.readAt ?? 0);
+  return {
+    choices,
+    change: (changes: Partial<HistoryChoices>) => setChoices({ ...choices, ...changes }),
+    /** Only the user's own shifts are shown. */
+    isConfined: lock.terkunciKe !== null,
+    orders: lock.siap ? list.data?.orders : undefined,
+    failed: list.isError,
+    retry: () => void list.refetch(),
+    isHidden,
+  };
+}
+
+/** The period that ends today and began so many days ago, by the device's own calendar. */
+export function lastDays(days: number): { from: string; to: string } {
+  const date = new Date();
+  const to = date.toLocaleDateString('sv-SE');
+  date.setDate(date.getDate() - days);
+  return { from: date.toLocaleDateString('sv-SE'), to };
+}
+
+/** Tells whose money lies in a drawer that this user is still to count. */
+function useHiddenMoney(outletId: string, listReadAt: number): (order: HistoryOrder) => boolean {
+  const role = useAuthStore((state) => state.currentUser?.role ?? '');
+  const applies = !maySeeDrawerAmounts('open', role, useBlindCount(outletId));
+  const { data, dataUpdatedAt, refetch } = useQuery({
+    ...openDrawersQuery(outletId),
+    enabled: applies && outletId !== '',
+  });
+  // A shift opened since the drawers were read may have sold what the list shows.
+  const isOutdated = dataUpdatedAt < listReadAt;
+  useEffect(() => {
+    if (applies && isOutdated) void refetch();
+  }, [applies, isOutdated, refetch]);
+  const drawers = isOutdated ? null : (data ?? null);
+  return (order) => applies && isOrderInOpenDrawer(order, drawers);
+}

@@ -1,0 +1,133 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { messageOf } from '@/lib/message-of';
+import { parseQuantityText } from '@/lib/quantity';
+import { newId } from '@/lib/uuid';
+import { returnLinesFromQuantities, type ReturnLine } from '@/services/order/money-rules';
+import { pratinjauReturSebagian, refundPerluPin } from '@/services/order/order.service';
+import { useAuthStore } from '@/stores/auth.store';
+
+export interface ConfirmedReturn {
+  refundId: string;
+  items: ReturnLine[];
+  reason: string;
+  approverUserId: string | null;
+  expectedAmount: number;
+}
+
+const MIN_REASON = 3;
+
+/** What comes back, why, and who allows it, up to the confirmation. */
+export function usePartialReturn(orderId: string, onConfirm: (confirmed: ConfirmedReturn) => Promise<void>) {
+  const userId = useAuthStore((state) => state.currentUser?.id ?? null);
+  // One id for all tries: the money goes back once, however often it is confirmed.
+  const [refundId] = useState(newId);
+  const [stage, setStage] = useState<'form' | 'pin' | 'confirm' | 'saving'>('form');
+  const [quantities, setQuantities] = useState<ReadonlyMap<string, number>>(new Map());
+  const [texts, setTexts] = useState<ReadonlyMap<string, string>>(new Map());
+  const [reason, setReason] = useState('');
+  const [approver, setApprover] = useState<string | null>(null);
+  const [approvesAlone, setApprovesAlone] = useState(false);
+  const [warning, setWarning] = useState('');
+
+  const sold = usePreview(orderId, []);
+  const soldItems = sold.data?.items ?? [];
+  const unitOf = (id: string) => soldItems.find((item) => item.order_item_id === id)?.satuan ?? null;
+  const chosen = returnLinesFromQuantities(quantities, unitOf);
+  const priced = usePreview(orderId, chosen);
+  const amount = priced.data?.refund.amount ?? null;
+  const isByMeasure = chosen.some((line) => unitOf(line.order_item_id) !== null);
+  const count = isByMeasure ? chosen.length : chosen.reduce((sum, { quantity }) => sum + quantity, 0);
+
+  const setQuantity = (id: string, quantity: number) => {
+    setWarning('');
+    setQuantities(new Map(quantities).set(id, quantity));
+  };
+  return {
+    stage,
+    setStage,
+    items: soldItems,
+    isLoading: sold.isPending,
+    /** Until it is known, and after a refusal, nothing can be returned. */
+    canRefund: sold.data?.can_refund ?? false,
+    blockedReason: sold.data?.blocked_reason ?? null,
+    chosen: chosen.map((line) => ({
+      ...line,
+      ...soldItems.find((item) => item.order_item_id === line.order_item_id)!,
+      quantity: line.quantity,
+    })),
+    /** Unknown for a moment after each change of the choice. */
+    amount,
+    countText: `${count} ${isByMeasure ? 'jenis barang' : 'barang'}`,
+    quantityOf: (id: string) => quantities.get(id) ?? 0,
+    textOf: (id: string) => texts.get(id) ?? '',
+    setQuantity,
+    typeQuantity: (id: string, text: string) => {
+      const parsed = parseQuantityText(text);
+      setTexts(new Map(texts).set(id, text));
+      setQuantity(id, 'mili' in parsed ? parsed.mili / 1000 : 0);
+    },
+    reason,
+    typeReason: (text: string) => {
+      setWarning('');
+      setReason(text);
+    },
+    approver,
+    approvesAlone,
+    warning: warning || [sold.error, priced.error].filter(Boolean).map(messageOf)[0],
+    isReady: count > 0 && reason.trim().length >= MIN_REASON && !priced.isError,
+    next: async () => {
+      const refused = [...texts.values()].map(refusalOf).find(Boolean);
+      if (refused) return setWarning(refused);
+      setWarning('');
+      try {
+        const alone = userId !== null && !(await refundPerluPin(userId));
+        setApprovesAlone(alone);
+        setApprover(alone ? userId : null);
+        setStage(alone ? 'confirm' : 'pin');
+      } catch (failure) {
+        setWarning(messageOf(failure));
+      }
+    },
+    approve: (approverUserId: string) => {
+      setApprover(approverUserId);
+      setStage('confirm');
+    },
+    back: () => {
+      setApprover(null);
+      setStage('form');
+    },
+    confirm: async () => {
+      setStage('saving');
+      setWarning('');
+      try {
+        await onConfirm({
+          refundId,
+          items: chosen,
+          reason: reason.trim(),
+          approverUserId: approver,
+          expectedAmount: amount ?? 0,
+        });
+      } catch (failure) {
+        setWarning(messageOf(failure));
+        setStage('confirm');
+      }
+    },
+  };
+}
+
+/** Keyed by the choice, so that an answer for an older one is never shown for the new. */
+function usePreview(orderId: string, lines: readonly ReturnLine[]) {
+  return useQuery({
+    queryKey: ['pratinjau-retur', orderId, lines],
+    queryFn: () => pratinjauReturSebagian(orderId, lines),
+    staleTime: 0,
+    gcTime: 0,
+    retry: false,
+  });
+}
+
+function refusalOf(text: string): string {
+  const parsed = parseQuantityText(text);
+  return text.trim() && 'pesan' in parsed ? parsed.pesan : '';
+}

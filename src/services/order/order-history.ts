@@ -1,0 +1,135 @@
+import { listAuditLogOfTarget } from '@/db/audit';
+import { query, type SqlValue } from '@/db/database';
+import { HISTORY_OWN_SHIFT_SQL } from '@/db/order-shift-owner';
+import { readOrderPayments } from '@/db/pembayaran-nota';
+import type { Tables } from '@/db/rows';
+import { groupBy } from '@/lib/group-by';
+import type { PaymentPart } from '@/lib/split-payment';
+import { wibDayBounds } from '@/lib/time';
+import { barangSudahDiretur, cicilanBon, kasirShift, shiftNotaTerbuka, type OrderRow } from './money-rules';
+
+export const HISTORY_LIMIT = 200;
+
+export type HistoryStatus = 'ready' | 'paid' | 'voided' | 'refunded' | 'cancelled';
+
+export interface HistoryFilter {
+  outletId: string;
+  /** Business days, both included. */
+  from: string;
+  to: string;
+  status: HistoryStatus | '';
+  search: string;
+  /** The only user whose shifts may be seen. */
+  ownerId: string | null;
+}
+
+export type HistoryOrder = OrderRow & {
+  partial_refund_amount: number;
+  partial_refund_count: number;
+};
+
+export interface OrderHistory {
+  orders: HistoryOrder[];
+  readAt: number;
+}
+
+export type OrderLine = Tables['order_items'] & {
+  modifiers: Tables['order_item_modifiers'][];
+  /** What was in a bundle when it was sold. */
+  contents: Pick<Tables['order_item_components'], 'name' | 'quantity'>[];
+  returned: number;
+};
+
+export interface OrderDetail {
+  lines: OrderLine[];
+  discounts: Tables['order_discounts'][];
+  /** Of a mixed payment only. */
+  parts: PaymentPart[];
+  events: Tables['audit_log'][];
+  isShiftOpen: boolean;
+  shiftCashier: string | null;
+  /** What has been paid of the order's debt. */
+  debtPaid: number;
+}
+
+/** The newest orders that are no longer open bills. */
+export async function listOrderHistory(filter: HistoryFilter): Promise<OrderHistory> {
+  const [where, values] = historyClause(filter);
+  const partial = `FROM refunds WHERE order_id = orders.id AND jenis = 'sebagian'`;
+  const orders = await query<HistoryOrder>(
+    `SELECT orders.*, (SELECT COALESCE(SUM(amount), 0) ${partial}) AS partial_refund_amount,
+       (SELECT COUNT(*) ${partial}) AS partial_refund_count
+     FROM orders WHERE ${where} ORDER BY created_at DESC LIMIT ${HISTORY_LIMIT}`,
+    values,
+  );
+  return { orders, readAt: Date.now() };
+}
+
+export async function readOrderDetail({ id, shift_id }: OrderRow): Promise<OrderDetail> {
+  const ofLines = (table: string) =>
+    `SELECT isi.* FROM ${table} AS isi JOIN order_items AS oi ON oi.id = isi.order_item_id
+     WHERE oi.order_id = ? ORDER BY isi.rowid`;
+  const [
+    items,
+    modifiers,
+    contents,
+    returned,
+    discounts,
+    parts,
+    events,
+    isShiftOpen,
+    shiftCashier,
+    debtPaid,
+  ] = await Promise.all([
+    query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ? ORDER BY id', [id]),
+    query<Tables['order_item_modifiers']>(ofLines('order_item_modifiers'), [id]),
+    query<Tables['order_item_components']>(ofLines('order_item_components'), [id]),
+    barangSudahDiretur(id),
+    query<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ?', [id]),
+    readOrderPayments(id),
+    listAuditLogOfTarget(id),
+    shiftNotaTerbuka(shift_id),
+    kasirShift(shift_id),
+    cicilanBon(id),
+  ]);
+  const modifiersOf = groupBy(modifiers, (row) => row.order_item_id);
+  const contentsOf = groupBy(contents, (row) => row.order_item_id);
+  const lines = items.map((line) => ({
+    ...line,
+    modifiers: modifiersOf.get(line.id) ?? [],
+    contents: contentsOf.get(line.id) ?? [],
+    returned: returned.get(line.id) ?? 0,
+  }));
+  return { lines, discounts, parts, events, isShiftOpen, shiftCashier, debtPaid };
+}
+
+function historyClause({ outletId, from, to, status, search, ownerId }: HistoryFilter): [string, SqlValue[]] {
+  const [start, end] = wibDayBounds(from, to);
+  const parts: [string, ...SqlValue[]][] = [
+    ['outlet_id = ?', outletId],
+    ['created_at >= ?', start],
+    ['created_at < ?', end],
+    ["status <> 'open'"],
+  ];
+  // The plus keeps SQLite on the index of the dates, which also brings the newest first.
+  if (status === 'refunded') {
+    parts.push([
+      '(refunded_at IS NOT NULL OR EXISTS (SELECT 1 FROM refunds WHERE refunds.order_id = orders.id))',
+    ]);
+  } else if (status === 'paid') parts.push(["+status = 'paid' AND refunded_at IS NULL"]);
+  else if (status) parts.push(['+status = ?', status]);
+  const text = search.trim();
+  if (text) {
+    // Guest bills are shown as "T-123", but stored without the letter.
+    const like = `%${text}%`;
+    parts.push([
+      '(local_order_number LIKE ? OR customer_name LIKE ? OR arena_meja LIKE ? OR tagihan_kode LIKE ?)',
+      like,
+      like,
+      like,
+      `%${text.replace(/^t-?/i, '')}%`,
+    ]);
+  }
+  if (ownerId) parts.push([HISTORY_OWN_SHIFT_SQL, ownerId]);
+  return [parts.map(([part]) => part).join(' AND '), parts.flatMap(([, ...values]) => values)];
+}

@@ -12,6 +12,7 @@ export function CheckoutOptions({
   onMix,
   onPart,
   onDiscount,
+  onVoucher,
 }: {
   anchor: HTMLElement;
   /** Why the bill can't be divided, or nothing. */
@@ -22,6 +23,7 @@ export function CheckoutOptions({
   onMix: () => void;
   onPart: () => void;
   onDiscount: () => void;
+  onVoucher: () => void;
 }) {
   const navigate = useNavigate();
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
@@ -61,7 +63,14 @@ export function CheckoutOptions({
           },
           // TODO(bills): merge bills
         ],
-        ...(isLocked ? [] : [[{ id: 'diskon', label: 'Diskon nota…', onPilih: onDiscount }]]),
+        ...(isLocked
+          ? []
+          : [
+              [
+                { id: 'diskon', label: 'Diskon nota…', onPilih: onDiscount },
+                { id: 'voucher', label: 'Voucher…', onPilih: onVoucher },
+              ],
+            ]),
         [
           {
             id: 'bayar-nanti',

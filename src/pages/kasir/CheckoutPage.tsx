@@ -7,7 +7,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { formatRupiah } from '@/lib/money';
-import { afterTotalRows, amountDueWithTip, sumLineDiscounts, sumLineGross } from '@/lib/order-totals';
+import { afterTotalRows, amountDueWithTip } from '@/lib/order-totals';
 import type { SplitPartKind } from '@/lib/split-payment';
 import { wibDateCompact } from '@/lib/time';
 import { useAppStore } from '@/stores/app.store';
@@ -20,7 +20,6 @@ import { CheckoutOptions } from './CheckoutOptions';
 import { DebtorFields } from './DebtorFields';
 import { DeliveryPanel } from './DeliveryPanel';
 import { EqualSplitSheet } from './EqualSplitSheet';
-import { ManualDiscountDialog } from './ManualDiscountDialog';
 import { MemberPanel } from './MemberPanel';
 import { MethodPicker } from './MethodPicker';
 import { MixedPaymentSheet } from './MixedPaymentSheet';
@@ -29,10 +28,11 @@ import { TipPanel } from './TipPanel';
 import { MoneyRow, TotalsRows } from './TotalsRows';
 import { useBonApproval } from './use-bon-approval';
 import { useCheckout, type PaymentInput } from './use-checkout';
+import { useOrderDiscount } from './use-order-discount';
 import { usePayPerMenu } from './use-pay-per-menu';
 import { usePaymentWay } from './use-payment-way';
 
-type Sheet = 'konfirmasi' | 'bagi' | 'campuran' | 'diskon';
+type Sheet = 'konfirmasi' | 'bagi' | 'campuran';
 
 export function CheckoutPage() {
   const navigate = useNavigate();
@@ -54,6 +54,7 @@ export function CheckoutPage() {
   const { totals, tariff, money, cash, debtor } = checkout;
   const toPay = amountDueWithTip(money);
   const bon = useBonApproval(debtor.name, toPay);
+  const discount = useOrderDiscount();
   const perMenu = usePayPerMenu(checkout.setError);
   useRequestedSheet(
     totals !== null,
@@ -232,10 +233,10 @@ export function CheckoutPage() {
           onSplit={() => setSheet('bagi')}
           onMix={() => openMixed(null)}
           onPart={perMenu.open}
-          onDiscount={() => setSheet('diskon')}
+          onDiscount={discount.openDiscount}
+          onVoucher={discount.openVoucher}
         />
       )}
-      {sheet === 'diskon' && <OrderDiscount onClose={() => setSheet(null)} />}
       {sheet === 'bagi' && (
         <EqualSplitSheet total={toPay} onCancel={() => setSheet(null)} onConfirm={openMixed} />
       )}
@@ -262,6 +263,7 @@ export function CheckoutPage() {
         />
       )}
       {bon.dialog}
+      {discount.dialog}
       {perMenu.dialog}
       {checkout.reduced && orderId && (
         <CancelSavedItemsDialog
@@ -305,24 +307,5 @@ function OrderNumberPreview() {
     <p className="text-label text-tinta-2">
       No. nota: {code || 'T1'}-{wibDateCompact()}-####
     </p>
-  );
-}
-
-function OrderDiscount({ onClose }: { onClose: () => void }) {
-  const { items, orderDiscount, setOrderDiscount } = useCartStore();
-  return (
-    <ManualDiscountDialog
-      title="Diskon Order"
-      subtitle="Diterapkan setelah diskon item, sebelum service & pajak."
-      base={Math.max(0, sumLineGross(items) - sumLineDiscounts(items))}
-      baseLabel="Base (subtotal - diskon item)"
-      labelPrefix="Diskon order"
-      initial={orderDiscount}
-      onCancel={onClose}
-      onApply={(discount) => {
-        setOrderDiscount(discount);
-        onClose();
-      }}
-    />
   );
 }

@@ -5,6 +5,7 @@ import { nowIso, todayWib, wibDayStart } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import type { Promotion, Voucher } from './promotion-period';
 import { validatePromotion, type PromotionInput } from './promotion-rules';
+import { validateVoucherCode, type VoucherCheck } from './voucher-code';
 
 /** Without letters and digits that a guest could confuse. */
 const VOUCHER_CODE_ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
@@ -58,6 +59,12 @@ export function listActiveVouchers(): Promise<Voucher[]> {
 export async function getVoucherByCode(typed: string): Promise<Voucher | null> {
   const code = typed.trim().toUpperCase();
   return code ? getFirst('SELECT * FROM vouchers WHERE UPPER(code) = ?', [code]) : null;
+}
+
+/** Whether a guest's code can be used now. */
+export async function checkVoucherCode(typed: string): Promise<VoucherCheck> {
+  const [voucher, promotions] = await Promise.all([getVoucherByCode(typed), listActivePromotions()]);
+  return validateVoucherCode(typed, voucher ? [voucher] : [], promotions, new Date());
 }
 
 export function generateVoucherCode(length = 8): string {

@@ -1,28 +1,37 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
+import { PayLaterNameSheet } from '@/components/PayLaterNameSheet';
+import { PersonalCodeSheet } from '@/components/PersonalCodeSheet';
 import { useBillsMadeItemsOnly, useKitchenSendLabel } from '@/components/use-kitchen';
 import { showToast } from '@/components/ui/Toast';
 import { countNewCartUnits } from '@/lib/cart-line';
 import { messageOf } from '@/lib/message-of';
 import { calculateOrderTotals } from '@/lib/order-totals';
-import { isPhoneEmptyOrValid } from '@/lib/phone-field';
+import { isPhoneEmptyOrValid, kabarKodeMenyusul, rapikanHP } from '@/lib/phone-field';
 import { formatQty } from '@/lib/quantity';
+import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
+import { catatPelangganDiNota } from '@/services/customers/pelanggan.service';
 import type { ItemCancellation } from '@/services/order/item-cancellation';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { priceLevelApprover, useCartStore } from '@/stores/cart.store';
 import { whileStoringCart } from '@/stores/cart-storing';
+import { findBillCustomer } from './bill-customer';
 import { CancelSavedItemsDialog, type ReducedLine } from './CancelSavedItemsDialog';
-import { PayLaterNameSheet } from './PayLaterNameSheet';
 
 interface BuyerOverride {
   nama: string;
   hp: string;
+  /** As the central server knows the buyer. */
+  pusat: PelangganPusat | null;
 }
 
-type Question = { about: 'nama' } | { about: 'barang'; lines: readonly ReducedLine[]; orderId: string };
+type Question =
+  | { about: 'nama'; cancellation?: ItemCancellation }
+  | { about: 'barang'; lines: readonly ReducedLine[]; orderId: string }
+  | { about: 'kode'; nama: string; hp: string; kode: string };
 
 const BANNER_MS = 4500;
 
@@ -70,7 +79,9 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     const phone = (buyer?.hp || cart.customerPhone).trim();
     const hasTable = cart.orderType === 'dine_in' && cart.tableId !== null;
     // A bill must be found again: by its table, or by a name.
-    if (!name && !billId && !cart.modeTambah && !hasTable) return { question: { about: 'nama' } };
+    if (!name && !billId && !cart.modeTambah && !hasTable) {
+      return { question: { about: 'nama', cancellation } };
+    }
     if (!isPhoneEmptyOrValid(phone)) throw new Error('Nomor HP belum benar. Kosongkan bila tidak ada.');
 
     const orders = await import('@/services/order/order.service');
@@ -81,6 +92,10 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     const { items, orderDiscount, orderType, tableId } = cart;
     const tariff = cart.kunciHarga ?? cart.tarifTersimpan ?? outlet;
     const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : []);
+    const { hp, sah } = rapikanHP(phone);
+    const customerPhone = sah ? hp : phone;
+    const customer = buyer ? buyer.pusat : await findBillCustomer(queries, phone, name);
+    let orderId = billId;
     if (billId) {
       const { sesuaikanMejaNota } = await import('@/services/tables/tables.service');
       await sesuaikanMejaNota(billId, orderType, tableId, user.id);
@@ -90,12 +105,12 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         potonganDimuat: cart.potonganDimuat,
         customerId: cart.customerId,
         customerName: name,
-        customerPhone: phone,
+        customerPhone,
         notes: cart.notes,
         ...(orderType === 'delivery' ? { customerAddress: cart.customerAddress } : {}),
       });
     } else {
-      await orders.saveOrderOpen({
+      const saved = await orders.saveOrderOpen({
         outletId: outlet.id,
         userId: user.id,
         deviceCode: await orders.getDeviceCodeUntukOrder(),
@@ -106,7 +121,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         priceLevelApprovedBy: priceLevelApprover(cart, user.id),
         memberHarga: cart.memberHarga,
         customerName: name,
-        customerPhone: phone,
+        customerPhone,
         customerAddress: cart.customerAddress,
         customerId: cart.customerId,
         notes: cart.notes,
@@ -117,7 +132,15 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         waiterId: user.role === 'waiter' ? user.id : null,
         deliveryPartnerId: orderType === 'delivery' ? cart.deliveryPartnerId : null,
       });
+      orderId = saved.orderId;
     }
+    // The bill is kept already: without its code it is found by name.
+    if (orderId && customer) await catatPelangganDiNota(orderId, customer).catch(() => undefined);
+    const code =
+      billId || !customer?.kode
+        ? null
+        : { nama: customer.nama || name, hp: customer.hp || customerPhone, kode: customer.kode };
+    const codeNote = billId || customer ? '' : kabarKodeMenyusul(phone);
     // TODO(printing): print for the kitchen what is new
     // TODO(sync): send the bill at once
     // TODO(guest): offer the guest's own code and the bill's QR
@@ -130,21 +153,21 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     const sent = `${formatQty(units)} menu`;
     if (modeTambah) {
       const wait = isMadeOnly ? ' Masuk ke bill sesudah diterima.' : '';
-      const kabar = `${sent} untuk ${modeTambah.nama} masuk ${destination}.${wait}`;
+      const codeText = code ? ` Kode pribadi ${code.nama}: ${code.kode}.` : codeNote;
+      const kabar = `${sent} untuk ${modeTambah.nama} masuk ${destination}.${wait}${codeText}`;
       void navigate(modeTambah.kembali, { state: { kabar } });
       return null;
     }
     onKept();
     const named = name ? ` atas nama ${name}` : '';
-    showToast(
+    const kept =
       units === 0
         ? `Bill${named} diperbarui di Open Bill.`
         : isMadeOnly
           ? `Pesanan${named} tersimpan. ${sent} masuk ${destination} dan tampil di Open Bill sesudah dibuat.`
-          : `Pesanan${named} tersimpan di Open Bill. ${sent} masuk ${destination}.`,
-      { ms: BANNER_MS },
-    );
-    return null;
+          : `Pesanan${named} tersimpan di Open Bill. ${sent} masuk ${destination}.`;
+    showToast(kept + codeNote, { ms: BANNER_MS });
+    return code && { question: { about: 'kode', ...code } };
   };
 
   const close = () => setQuestion(null);
@@ -153,11 +176,13 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     dialog:
       question?.about === 'nama' ? (
         <PayLaterNameSheet
-          onCancel={close}
-          onSave={(nama, hp) => {
+          namaAwal={useCartStore.getState().customerName}
+          hpAwal={useCartStore.getState().customerPhone}
+          onBatal={close}
+          onSimpan={(nama, hp, pusat) => {
             close();
             useCartStore.getState().setCustomer({ customerName: nama, ...(hp ? { customerPhone: hp } : {}) });
-            void save(undefined, { nama, hp });
+            void save(question.cancellation, { nama, hp, pusat });
           }}
         />
       ) : question?.about === 'barang' ? (
@@ -170,6 +195,8 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
             void save(cancellation);
           }}
         />
+      ) : question?.about === 'kode' ? (
+        <PersonalCodeSheet {...question} onTutup={close} />
       ) : null,
   };
 }

@@ -22,7 +22,7 @@ export function BottomSheet({
   return (
     <Dialog.Root open onOpenChange={(open) => !open && onTutup()}>
       <Dialog.Portal>
-        <Dialog.Backdrop className="fixed inset-0 bottom-(--bilah-owner) z-50 bg-tirai" />
+        <Dialog.Backdrop forceRender className="fixed inset-0 bottom-(--bilah-owner) z-50 bg-tirai" />
         <Dialog.Popup
           data-uji={dataUji}
           className="fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:w-160 tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar"

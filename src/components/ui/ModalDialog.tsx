@@ -19,7 +19,7 @@ export function ModalDialog({
   return (
     <AlertDialog.Root open>
       <AlertDialog.Portal>
-        <AlertDialog.Backdrop className="fixed inset-0 z-40 bg-tirai" />
+        <AlertDialog.Backdrop forceRender className="fixed inset-0 z-40 bg-tirai" />
         <AlertDialog.Popup
           role={role}
           className="fixed top-1/2 left-1/2 z-40 flex max-h-[calc(100dvh-32px)] w-110 max-w-[calc(100vw-32px)] -translate-1/2 flex-col gap-3 overflow-y-auto rounded-lembar bg-kertas p-6 shadow-melayang outline-none"

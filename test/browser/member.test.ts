@@ -1,0 +1,58 @@
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { openApp, type OpenedApp } from './app';
+import { addFirstItem, openShift, startBusiness } from './business';
+import { WITH_DATABASE } from './serve';
+
+let app: OpenedApp;
+
+beforeEach(async () => {
+  app = await openApp(inject('appUrl') + WITH_DATABASE);
+  app.page.setDefaultTimeout(15_000);
+  await startBusiness(app.page);
+  await app.page.evaluate(startLoyaltyProgram);
+  await openShift(app.page, '100000');
+});
+afterEach(() => app.close());
+
+test('a buyer signs up at checkout, gets the discount of the tier and earns points', async () => {
+  const { page } = app;
+  await addFirstItem(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByLabel('Nomor HP atau NIK member').fill('081270000055');
+  await page.getByRole('button', { name: 'Cek' }).click();
+  await page.getByText('Belum terdaftar sebagai member.').waitFor();
+  await page.getByLabel('Nama pelanggan').fill('Ratna');
+  await page.getByRole('button', { name: 'Daftar & pakai sekarang' }).click();
+  await page.getByText('Diskon Member').waitFor();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+
+  const stored = await page.evaluate(async () => {
+    const { getFirst } = appDatabase;
+    return {
+      order: await getFirst<Record<string, number>>('SELECT * FROM orders'),
+      member: await getFirst<Record<string, unknown>>('SELECT * FROM loyalty_members'),
+    };
+  });
+  const { subtotal, loyalty_discount_amount: discount } = stored.order!;
+  expect(discount).toBe(Math.round(subtotal! / 10));
+  expect(stored.order!.loyalty_member_id).toBe(stored.member!.id);
+  expect(stored.member).toMatchObject({
+    name: 'Ratna',
+    visit_count: 1,
+    total_spend: subtotal! - discount!,
+    total_points: Math.floor((subtotal! - discount!) / 1000),
+  });
+});
+
+/** Runs in the browser: a point for Rp 1.000, and 10 % for everybody. */
+async function startLoyaltyProgram(): Promise<void> {
+  const { getFirst, insertRow, runBatch } = appDatabase;
+  const { id: outlet_id } = (await getFirst<{ id: string }>('SELECT id FROM outlets'))!;
+  const common = { outlet_id, created_at: '2026-01-01', updated_at: '2026-01-01' };
+  await runBatch([
+    insertRow('loyalty_programs', { ...common, id: 'program', points_per_rupiah: 0.001 }),
+    insertRow('loyalty_tiers', { ...common, id: 'silver', tier_order: 1, name: 'Silver', discount_pct: 10 }),
+  ]);
+}

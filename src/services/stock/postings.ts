@@ -1,11 +1,13 @@
+import { resolveOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow, marks } from '@/db/statements';
+import { marks } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { expandOrderLinesForStock, type StockItemLine } from '@/services/menu/sold-bundles';
 import { refreshLowStockAlertCount } from './low-stock';
 import { computeModifierRecipeNeeds, computeRecipeNeeds, isRecipeFeatureEnabled, sumNeeds } from './recipes';
+import { stockMovementStatements } from './stock-movement';
 
 const RETUR_POSTING_PREFIX = 'retur:';
 const TOLERANCE = 1e-9;
@@ -70,17 +72,19 @@ export function listOutstandingPostings(
   return query(
     `SELECT posting.*, orders.local_order_number FROM inventory_postings AS posting
      LEFT JOIN orders ON orders.id = posting.order_id
-     WHERE posting.status <> 'done' AND (? IS NULL OR posting.outlet_id = ?) ORDER BY posting.created_at`,
+     WHERE posting.status <> 'done' AND (? IS NULL OR posting.outlet_id = ?)
+     ORDER BY posting.created_at, posting.rowid`,
     [outletId, outletId],
   );
 }
 
-async function post(request: PostingRequest): Promise<boolean> {
-  const { orderId, outletId, kind } = request;
+async function post(asked: PostingRequest): Promise<boolean> {
+  const { orderId, kind } = asked;
   try {
-    if ((await statusOf(orderId, kind)) === 'done') return true;
-    const pending = pendingPostingStatement(orderId, outletId, kind);
-    await run(pending.statement, pending.values);
+    const status = await statusOf(orderId, kind);
+    if (status === 'done') return true;
+    const request = { ...asked, outletId: await resolveOutletId(asked.outletId) };
+    if (!status) await runBatch([pendingPostingStatement(orderId, request.outletId, kind)]);
     // What was never taken can't be given back: an unfinished deduction comes first.
     if (kind !== 'deduct') await finishDeduction(request);
     const movements = await movementsOf(request);
@@ -166,7 +170,6 @@ async function returnStatements(request: PostingRequest, refundId: string): Prom
   });
 }
 
-/** One movement and its stock row, changed by what moved and never set to a value read before. */
 function movementStatements(
   { orderId, outletId, userId }: PostingRequest,
   materialId: string,
@@ -174,33 +177,8 @@ function movementStatements(
   type: 'order_deduct' | 'order_reversal',
   notes: string,
 ): BatchStatement[] {
-  const now = nowIso();
-  return [
-    insertRow('stock_mutations', {
-      id: newId(),
-      material_id: materialId,
-      type,
-      quantity,
-      notes,
-      created_at: now,
-      created_by: userId,
-      is_dirty: 1,
-      reference_id: orderId,
-      reference_type: type === 'order_deduct' ? 'order' : 'order_reversal',
-      outlet_id: outletId,
-    }),
-    {
-      statement: `INSERT INTO outlet_stocks (id, material_id, outlet_id, quantity, updated_at, is_dirty)
-        SELECT ?, ?, ?, 0, ?, 1 WHERE NOT EXISTS (
-          SELECT 1 FROM outlet_stocks WHERE material_id = ? AND outlet_id = ?)`,
-      values: [newId(), materialId, outletId, now, materialId, outletId],
-    },
-    {
-      statement: `UPDATE outlet_stocks SET quantity = quantity + ?, updated_at = ?, is_dirty = 1
-        WHERE material_id = ? AND outlet_id = ?`,
-      values: [quantity, now, materialId, outletId],
-    },
-  ];
+  const reference = { id: orderId, type: type === 'order_deduct' ? 'order' : 'order_reversal' };
+  return stockMovementStatements({ outletId, materialId, type, quantity, notes, userId, reference });
 }
 
 function readMovements(

@@ -1,7 +1,9 @@
-import { query } from '@/db/database';
+import { query, run, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
-import { marks } from '@/db/statements';
+import { insertRow, marks, updateRow } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
+import { nowIso } from '@/lib/time';
 import type { StockItemLine } from '@/services/menu/sold-bundles';
 
 export interface StockNeed {
@@ -9,15 +11,64 @@ export interface StockNeed {
   needed: number;
 }
 
-interface RecipeLine {
-  item_id: string;
-  material_id: string;
-  quantity: number;
-}
+export type RecipeLine = Pick<
+  Tables['item_recipes'],
+  'id' | 'item_id' | 'material_id' | 'quantity' | 'unit' | 'outlet_id' | 'qty_input' | 'satuan_input'
+> & { material_name: string };
+
+export type RecipeLineInput = Pick<
+  RecipeLine,
+  'id' | 'item_id' | 'material_id' | 'quantity' | 'unit' | 'outlet_id'
+>;
 
 export async function isRecipeFeatureEnabled(): Promise<boolean> {
-  const value = await readSetting('feature_recipe_enabled');
+  const value = await readSetting('feature_recipe_enabled').catch(() => null);
   return value === null || value === '1' || value === 'true';
+}
+
+export async function listRecipeLines(itemId: string): Promise<RecipeLine[]> {
+  return (await loadRecipesForItems([itemId])).get(itemId) ?? [];
+}
+
+/** The lines that count, by item and then by the material's name. */
+export async function loadRecipesForItems(itemIds: readonly string[]): Promise<Map<string, RecipeLine[]>> {
+  if (itemIds.length === 0) return new Map();
+  const lines = await query<RecipeLine>(
+    `SELECT resep.id, resep.item_id, resep.material_id, bahan.name AS material_name, resep.quantity,
+       resep.unit, resep.outlet_id, resep.qty_input, resep.satuan_input
+     FROM item_recipes AS resep JOIN inventory_materials AS bahan ON bahan.id = resep.material_id
+     WHERE resep.item_id IN (${marks(itemIds)}) AND resep.quantity > 0 AND resep.dicabut = 0
+     ORDER BY bahan.name`,
+    itemIds,
+  );
+  return groupBy(lines, (line) => line.item_id);
+}
+
+/** An item has one line of each material: a removed one comes back under its old id. */
+export function upsertRecipeLine(line: RecipeLineInput): Promise<void> {
+  const now = nowIso();
+  const { statement, values } = insertRow('item_recipes', {
+    id: line.id,
+    item_id: line.item_id,
+    material_id: line.material_id,
+    quantity: line.quantity,
+    unit: line.unit,
+    outlet_id: line.outlet_id,
+    created_at: now,
+    updated_at: now,
+    is_dirty: 1,
+  });
+  return run(
+    `${statement} ON CONFLICT (item_id, material_id) DO UPDATE SET
+       quantity = excluded.quantity, unit = excluded.unit, qty_input = NULL, satuan_input = NULL,
+       dicabut = 0, updated_at = excluded.updated_at, is_dirty = 1`,
+    values,
+  );
+}
+
+/** The row stays until the server has taken the removal. */
+export function revokeRecipeLine(id: string): Promise<void> {
+  return runBatch([updateRow('item_recipes', id, { dicabut: 1, updated_at: nowIso(), is_dirty: 1 })]);
 }
 
 /** What the lines take of each material: a variant's recipe wins over the item's, material by material. */
@@ -25,20 +76,14 @@ export async function computeRecipeNeeds(lines: readonly StockItemLine[]): Promi
   if (lines.length === 0) return [];
   const itemIds = [...new Set(lines.map((line) => line.item_id))];
   const variantIds = [...new Set(lines.flatMap((line) => line.variant_id ?? []))];
-  const [recipes, variants] = await Promise.all([
-    query<RecipeLine>(
-      `SELECT resep.item_id, resep.material_id, resep.quantity FROM item_recipes AS resep
-       JOIN inventory_materials AS bahan ON bahan.id = resep.material_id
-       WHERE resep.item_id IN (${marks(itemIds)}) AND resep.quantity > 0 AND resep.dicabut = 0 ORDER BY bahan.name`,
-      itemIds,
-    ),
+  const [byItem, variants] = await Promise.all([
+    loadRecipesForItems(itemIds),
     query<{ variant_id: string; material_id: string; quantity: number }>(
       `SELECT variant_id, material_id, quantity FROM resep_varian
        WHERE variant_id IN (${marks(variantIds)}) AND quantity > 0`,
       variantIds,
     ),
   ]);
-  const byItem = groupBy(recipes, (recipe) => recipe.item_id);
   const byVariant = groupBy(variants, (recipe) => recipe.variant_id);
   return lines.flatMap((line) => {
     const perUnit = new Map(

@@ -1,0 +1,77 @@
+import { query, runBatch, type BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertRow, updateRow } from '@/db/statements';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import { assertCanEditMaterials } from './material-rights';
+
+/** The lists that materials choose their unit and category from. */
+
+const DEFAULT_UNITS = ['kg', 'gram', 'liter', 'ml', 'pcs', 'pack', 'botol', 'porsi'];
+const DEFAULT_CATEGORIES = ['Bahan Basah', 'Bahan Kering', 'Bumbu', 'Minuman', 'Kemasan', 'Lain-lain'];
+
+type ListTable = 'material_units' | 'material_categories';
+
+export function listMaterialUnits(withInactive = false): Promise<Tables['material_units'][]> {
+  return listEntries('material_units', withInactive);
+}
+
+export function listMaterialCategories(withInactive = false): Promise<Tables['material_categories'][]> {
+  return listEntries('material_categories', withInactive);
+}
+
+export function addMaterialUnit(name: string, userId: string): Promise<void> {
+  return addEntry('material_units', name, userId, 'Nama satuan wajib diisi.');
+}
+
+export function addMaterialCategory(name: string, userId: string): Promise<void> {
+  return addEntry('material_categories', name, userId, 'Nama kategori wajib diisi.');
+}
+
+export function setMaterialUnitActive(id: string, active: boolean, userId: string): Promise<void> {
+  return setActive('material_units', id, active, userId);
+}
+
+export function setMaterialCategoryActive(id: string, active: boolean, userId: string): Promise<void> {
+  return setActive('material_categories', id, active, userId);
+}
+
+/** Fills lists that were never used. Units that materials already have keep their spelling. */
+export async function seedMaterialUnitsAndCategories(): Promise<void> {
+  if (await isEmpty('material_units')) {
+    const used = await query<{ unit: string }>('SELECT DISTINCT TRIM(unit) AS unit FROM inventory_materials');
+    const spellings = new Map<string, string>();
+    for (const unit of [...used.map((row) => row.unit), ...DEFAULT_UNITS]) {
+      if (unit && !spellings.has(unit.toLowerCase())) spellings.set(unit.toLowerCase(), unit);
+    }
+    await runBatch([...spellings.values()].map((name) => entryStatement('material_units', name)));
+  }
+  if (await isEmpty('material_categories')) {
+    await runBatch(DEFAULT_CATEGORIES.map((name) => entryStatement('material_categories', name)));
+  }
+}
+
+function listEntries<Row>(table: ListTable, withInactive: boolean): Promise<Row[]> {
+  return query(`SELECT * FROM ${table} ${withInactive ? '' : 'WHERE is_active = 1'} ORDER BY name`);
+}
+
+async function addEntry(table: ListTable, name: string, userId: string, whenEmpty: string): Promise<void> {
+  await assertCanEditMaterials(userId);
+  const trimmed = name.trim();
+  if (!trimmed) throw new Error(whenEmpty);
+  await runBatch([entryStatement(table, trimmed)]);
+}
+
+async function setActive(table: ListTable, id: string, active: boolean, userId: string): Promise<void> {
+  await assertCanEditMaterials(userId);
+  await runBatch([updateRow(table, id, { is_active: active ? 1 : 0, updated_at: nowIso(), is_dirty: 1 })]);
+}
+
+async function isEmpty(table: ListTable): Promise<boolean> {
+  return (await query(`SELECT 1 FROM ${table} LIMIT 1`)).length === 0;
+}
+
+function entryStatement(table: ListTable, name: string): BatchStatement {
+  const now = nowIso();
+  return insertRow(table, { id: newId(), name, is_active: 1, created_at: now, updated_at: now, is_dirty: 1 });
+}

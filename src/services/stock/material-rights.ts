@@ -1,0 +1,10 @@
+import { muatPelakuStaf } from '@/db/pelaku-staf';
+import { isActiveUser, isOwnerOrManager } from '@/lib/hak-akses';
+
+/** The role decides; no permission flag opens or closes the materials. */
+export async function assertCanEditMaterials(userId: string): Promise<void> {
+  const user = await muatPelakuStaf(userId);
+  if (!isActiveUser(user) || !isOwnerOrManager(user.role)) {
+    throw new Error('Hanya owner atau manajer yang bisa mengubah data bahan baku.');
+  }
+}

@@ -1,0 +1,143 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openTestDatabase } from '#test/database';
+import { forgetCachedOutletId } from '@/db/current-outlet';
+import { getFirst, query, run, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
+import {
+  addMaterialCategory,
+  addMaterialUnit,
+  listMaterialCategories,
+  listMaterialUnits,
+  seedMaterialUnitsAndCategories,
+  setMaterialUnitActive,
+} from './material-lists';
+import {
+  createMaterial,
+  deleteMaterial,
+  listMaterials,
+  setMaterialCategory,
+  setMaterialMinStock,
+  toggleMaterialActive,
+  updateMaterial,
+} from './materials';
+import { convertToMaterialUnit, listUnitConversions } from './unit-conversions';
+
+beforeEach(async () => {
+  await openTestDatabase();
+  forgetCachedOutletId();
+  await runBatch([
+    insertRow('outlets', { id: 'pusat', name: 'Pusat', created_at: '2026-01-01' }),
+    insertRow('users', { id: 'owner', name: 'Rani', role: 'owner', is_active: 1 }),
+    insertRow('users', { id: 'manager', name: 'Budi', role: 'manager', is_active: 1 }),
+    insertRow('users', { id: 'gone', name: 'Tono', role: 'owner', is_active: 0 }),
+    insertRow('users', { id: 'cashier', name: 'Sari', role: 'cashier', is_active: 1 }),
+    insertRow('user_permissions', { user_id: 'cashier', can_input_stock_mutation: 1 }),
+  ]);
+});
+
+test.each([
+  ['owner', true],
+  ['manager', true],
+  ['gone', false],
+  ['cashier', false],
+  ['nobody', false],
+])('%s may change materials: %s', async (userId, allowed) => {
+  const id = await createMaterial({ name: 'Beras', unit: 'kg' }, 'owner');
+  const before = await getFirst('SELECT * FROM inventory_materials');
+  const attempts = [
+    () => createMaterial({ name: 'Gula', unit: 'kg' }, userId),
+    () => updateMaterial(id, { cost: 1 }, userId),
+    () => setMaterialMinStock(id, -1, userId),
+    () => setMaterialCategory(id, null, userId),
+    () => toggleMaterialActive(id, userId),
+    () => deleteMaterial(id, userId),
+    () => addMaterialUnit('kg', userId),
+    () => addMaterialCategory('Bumbu', userId),
+    () => setMaterialUnitActive('x', true, userId),
+  ];
+  for (const attempt of attempts) {
+    if (allowed) await attempt();
+    else
+      await expect(attempt()).rejects.toThrow('Hanya owner atau manajer yang bisa mengubah data bahan baku.');
+  }
+  if (!allowed) {
+    expect(await query('SELECT * FROM inventory_materials')).toEqual([before]);
+    expect(await query('SELECT 1 FROM material_units UNION SELECT 1 FROM material_categories')).toEqual([]);
+  }
+});
+
+test('a material starts with an empty stock, and hides only when all of it is used', async () => {
+  const id = await createMaterial({ name: 'Beras', unit: 'kg', min_stock: 5 }, 'owner');
+  await updateMaterial(id, {}, 'owner');
+  await updateMaterial(id, { name: 'Beras Pandan', cost: 14_000 }, 'owner');
+  expect(await query('SELECT outlet_id, quantity, is_dirty, cost FROM outlet_stocks')).toEqual([
+    { outlet_id: 'pusat', quantity: 0, is_dirty: 1, cost: null },
+  ]);
+  await run('UPDATE outlet_stocks SET quantity = 0.5');
+  await expect(deleteMaterial(id, 'owner')).rejects.toThrow(
+    'Masih ada stok tersisa (di outlet mana pun). Habiskan atau pindahkan dulu.',
+  );
+  await run('UPDATE outlet_stocks SET quantity = -2');
+  await deleteMaterial(id, 'owner');
+  expect(await listMaterials()).toEqual([]);
+  await toggleMaterialActive(id, 'owner');
+  expect(await listMaterials()).toMatchObject([
+    { name: 'Beras Pandan', cost: 14_000, min_stock: 5, is_dirty: 1 },
+  ]);
+  expect(await query('SELECT action, detail FROM audit_log ORDER BY rowid')).toEqual([
+    { action: 'material_create', detail: '{"name":"Beras"}' },
+    { action: 'material_update', detail: JSON.stringify({ patch: '{"name":"Beras Pandan","cost":14000}' }) },
+    { action: 'material_delete', detail: null },
+    { action: 'material_toggle', detail: null },
+  ]);
+});
+
+test('without an outlet no material is half made', async () => {
+  await run('DELETE FROM outlets');
+  await expect(createMaterial({ name: 'Beras', unit: 'kg' }, 'owner')).rejects.toThrow(
+    'Belum ada outlet. Buat outlet dulu di Kelola Outlet.',
+  );
+  expect(await listMaterials(true)).toEqual([]);
+});
+
+test('the list of units starts with the spellings in use, once', async () => {
+  await createMaterial({ name: 'Beras', unit: ' Kg ' }, 'owner');
+  await createMaterial({ name: 'Susu', unit: 'liter' }, 'owner');
+  await createMaterial({ name: 'Gula', unit: 'kg' }, 'owner');
+  await run("UPDATE inventory_materials SET unit = '' WHERE name = 'Gula'");
+  await seedMaterialUnitsAndCategories();
+  const names = async () =>
+    (await query<{ name: string }>('SELECT name FROM material_units ORDER BY rowid')).map(({ name }) => name);
+  expect(await names()).toEqual(['Kg', 'liter', 'gram', 'ml', 'pcs', 'pack', 'botol', 'porsi']);
+  expect(await listMaterialCategories()).toHaveLength(6);
+
+  await run("DELETE FROM material_units WHERE name <> 'Kg'");
+  const [unit] = await listMaterialUnits();
+  await setMaterialUnitActive(unit!.id, false, 'owner');
+  await seedMaterialUnitsAndCategories();
+  expect(await listMaterialUnits()).toEqual([]);
+  expect(await listMaterialUnits(true)).toHaveLength(1);
+  await expect(addMaterialUnit('  ', 'owner')).rejects.toThrow('Nama satuan wajib diisi.');
+  await expect(addMaterialCategory('', 'owner')).rejects.toThrow('Nama kategori wajib diisi.');
+});
+
+test.each([
+  ['beras', 250, ' Gram ', 0.25],
+  ['beras', 2, 'KG', 2],
+  ['beras', 3, '  ', 3],
+  ['beras', 1, 'karung', 'Satuan "karung" tidak dikenal untuk bahan ini.'],
+  ['beras', 1, 'ons', 'Satuan "ons" tidak dikenal untuk bahan ini.'],
+  ['entah', 1, 'gram', 'Bahan tidak ditemukan.'],
+])('%s: %d %s counts as %s', async (material, quantity, unit, expected) => {
+  const conversion = (nama: string, faktor: number, is_active = 1) =>
+    insertRow('satuan_konversi', { id: nama, material_id: 'beras', nama, faktor, is_active });
+  await runBatch([
+    insertRow('inventory_materials', { id: 'beras', name: 'Beras', unit: 'kg ' }),
+    conversion('gram', 0.001),
+    conversion('karung', 25, 0),
+  ]);
+  const converted = convertToMaterialUnit(material, quantity, unit);
+  if (typeof expected === 'string') await expect(converted).rejects.toThrow(expected);
+  else expect(await converted).toBe(expected);
+  expect((await listUnitConversions()).get('beras')).toMatchObject([{ nama: 'gram', faktor: 0.001 }]);
+});

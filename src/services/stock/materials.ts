@@ -1,0 +1,96 @@
+import { logAction } from '@/db/audit';
+import { resolveOutletId } from '@/db/current-outlet';
+import { getFirst, query, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { hasChanges, insertRow, updateRow } from '@/db/statements';
+import { newId } from '@/lib/uuid';
+import { assertCanEditMaterials } from './material-rights';
+import { stockRowStatement } from './stock-movement';
+
+export type Material = Tables['inventory_materials'];
+
+export interface MaterialInput extends Pick<Material, 'name' | 'unit'> {
+  cost?: number;
+  min_stock?: number;
+}
+
+export function listMaterials(withInactive = false): Promise<Material[]> {
+  return query(
+    `SELECT * FROM inventory_materials ${withInactive ? '' : 'WHERE is_active = 1'} ORDER BY name`,
+  );
+}
+
+export async function createMaterial(
+  { name, unit, cost = 0, min_stock = 0 }: MaterialInput,
+  userId: string,
+): Promise<string> {
+  await assertCanEditMaterials(userId);
+  const id = newId();
+  const outletId = await resolveOutletId();
+  await runBatch([
+    insertRow('inventory_materials', { id, name, unit, cost, min_stock, is_active: 1, is_dirty: 1 }),
+    stockRowStatement(outletId, id),
+  ]);
+  logMaterialChange('material_create', userId, id, { name });
+  return id;
+}
+
+export async function updateMaterial(
+  id: string,
+  { name, unit, cost, min_stock }: Partial<MaterialInput>,
+  userId: string,
+): Promise<void> {
+  await assertCanEditMaterials(userId);
+  const changes = { name, unit, cost, min_stock };
+  if (!hasChanges(changes)) return;
+  await runBatch([updateRow('inventory_materials', id, { ...changes, is_dirty: 1 })]);
+  logMaterialChange('material_update', userId, id, { patch: JSON.stringify(changes) });
+}
+
+export async function toggleMaterialActive(id: string, userId: string): Promise<void> {
+  await assertCanEditMaterials(userId);
+  await runBatch([
+    {
+      statement: 'UPDATE inventory_materials SET is_active = (is_active IS NOT 1), is_dirty = 1 WHERE id = ?',
+      values: [id],
+    },
+  ]);
+  logMaterialChange('material_toggle', userId, id);
+}
+
+/** Only hides the material: history and recipes keep it. */
+export async function deleteMaterial(id: string, userId: string): Promise<void> {
+  await assertCanEditMaterials(userId);
+  const stock = await getFirst<{ left: number | null }>(
+    'SELECT SUM(quantity) AS "left" FROM outlet_stocks WHERE material_id = ?',
+    [id],
+  );
+  if ((stock?.left ?? 0) > 0) {
+    throw new Error('Masih ada stok tersisa (di outlet mana pun). Habiskan atau pindahkan dulu.');
+  }
+  await runBatch([updateRow('inventory_materials', id, { is_active: 0, is_dirty: 1 })]);
+  logMaterialChange('material_delete', userId, id);
+}
+
+export async function setMaterialMinStock(id: string, value: number, userId: string): Promise<void> {
+  await assertCanEditMaterials(userId);
+  await runBatch([updateRow('inventory_materials', id, { min_stock: Math.max(0, value), is_dirty: 1 })]);
+}
+
+export async function setMaterialCategory(
+  id: string,
+  categoryId: string | null,
+  userId: string,
+): Promise<void> {
+  await assertCanEditMaterials(userId);
+  await runBatch([updateRow('inventory_materials', id, { category_id: categoryId, is_dirty: 1 })]);
+}
+
+function logMaterialChange(
+  action: string,
+  userId: string,
+  targetId: string,
+  detail?: Record<string, unknown>,
+): void {
+  void logAction({ category: 'stock', action, userId, targetId, detail });
+}

@@ -1,0 +1,62 @@
+import { resolveOutletId } from '@/db/current-outlet';
+import { query, type SqlValue } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { wibDayBounds } from '@/lib/time';
+
+export interface StockMutationFilter {
+  outletId?: string | null;
+  materialId?: string;
+  /** Business days, YYYY-MM-DD. */
+  from?: string;
+  to?: string;
+  type?: string;
+  limit?: number;
+  offset?: number;
+}
+
+export type StockMutationRow = Tables['stock_mutations'] & { material_name: string; material_unit: string };
+
+export interface MaterialUsage {
+  material_id: string;
+  material_name: string;
+  unit: string;
+  total_out: number;
+  total_in: number;
+  net_change: number;
+}
+
+/** An outlet's movements, the newest first. */
+export async function listStockMutations({
+  limit = 200,
+  offset = 0,
+  ...filter
+}: StockMutationFilter = {}): Promise<StockMutationRow[]> {
+  const parts: [string, SqlValue][] = [['gerak.outlet_id = ?', await resolveOutletId(filter.outletId)]];
+  if (filter.materialId) parts.push(['gerak.material_id = ?', filter.materialId]);
+  if (filter.type) parts.push(['gerak.type = ?', filter.type]);
+  // Times are compared as times: those from the server may be written otherwise.
+  if (filter.from) parts.push(['julianday(gerak.created_at) >= julianday(?)', wibDayBounds(filter.from)[0]]);
+  if (filter.to) parts.push(['julianday(gerak.created_at) < julianday(?)', wibDayBounds(filter.to)[1]]);
+  return query(
+    `SELECT gerak.*, m.name AS material_name, m.unit AS material_unit FROM stock_mutations AS gerak
+     JOIN inventory_materials AS m ON m.id = gerak.material_id
+     WHERE ${parts.map(([part]) => part).join(' AND ')}
+     ORDER BY gerak.created_at DESC LIMIT ? OFFSET ?`,
+    [...parts.map(([, value]) => value), limit, offset],
+  );
+}
+
+/** What all outlets together took and got of each active material, from one business day to another. */
+export function materialUsageReport(from: string, to: string): Promise<MaterialUsage[]> {
+  return query(
+    `SELECT m.id AS material_id, m.name AS material_name, m.unit,
+       COALESCE(-SUM(MIN(gerak.quantity, 0)), 0) AS total_out,
+       COALESCE(SUM(MAX(gerak.quantity, 0)), 0) AS total_in,
+       COALESCE(SUM(gerak.quantity), 0) AS net_change
+     FROM inventory_materials AS m
+     LEFT JOIN stock_mutations AS gerak ON gerak.material_id = m.id
+       AND julianday(gerak.created_at) >= julianday(?) AND julianday(gerak.created_at) < julianday(?)
+     WHERE m.is_active = 1 GROUP BY m.id ORDER BY total_out DESC, m.name`,
+    wibDayBounds(from, to),
+  );
+}

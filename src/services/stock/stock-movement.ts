@@ -1,0 +1,70 @@
+import type { BatchStatement } from '@/db/database';
+import { insertRow } from '@/db/statements';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+
+export type StockMovementType =
+  | 'purchase'
+  | 'adjustment'
+  | 'spoilage'
+  | 'opname'
+  | 'order_deduct'
+  | 'order_reversal'
+  | 'transfer_out'
+  | 'transfer_in'
+  | 'production_out'
+  | 'production_in'
+  | 'production_void';
+
+export interface StockMovement {
+  outletId: string;
+  materialId: string;
+  type: StockMovementType;
+  /** In the material's own unit; below zero it leaves the stock. */
+  quantity: number;
+  notes?: string | null;
+  userId: string;
+  purchaseOrderId?: string | null;
+  /** The document that caused it. */
+  reference?: { id: string; type: string };
+}
+
+/**
+ * The only way that stock changes: one movement, and its stock row changed by what moved, never set
+ * to a value read before.
+ */
+export function stockMovementStatements(movement: StockMovement): BatchStatement[] {
+  const { outletId, materialId, quantity } = movement;
+  const now = nowIso();
+  return [
+    insertRow('stock_mutations', {
+      id: newId(),
+      outlet_id: outletId,
+      material_id: materialId,
+      type: movement.type,
+      quantity,
+      notes: movement.notes ?? null,
+      purchase_order_id: movement.purchaseOrderId ?? null,
+      reference_id: movement.reference?.id ?? null,
+      reference_type: movement.reference?.type ?? null,
+      created_at: now,
+      created_by: movement.userId,
+      is_dirty: 1,
+    }),
+    stockRowStatement(outletId, materialId),
+    {
+      statement: `UPDATE outlet_stocks SET quantity = COALESCE(quantity, 0) + ?, updated_at = ?, is_dirty = 1
+        WHERE outlet_id = ? AND material_id = ?`,
+      values: [quantity, now, outletId, materialId],
+    },
+  ];
+}
+
+/** Makes sure that the material has a stock row in the outlet. */
+export function stockRowStatement(outletId: string, materialId: string): BatchStatement {
+  return {
+    statement: `INSERT INTO outlet_stocks (id, outlet_id, material_id, quantity, updated_at, is_dirty)
+      VALUES (?, ?, ?, 0, ?, 1) ON CONFLICT (outlet_id, material_id) DO NOTHING`,
+    values: [newId(), outletId, materialId, nowIso()],
+  };
+}

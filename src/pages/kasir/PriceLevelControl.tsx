@@ -8,6 +8,7 @@ import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { priceLevelApprover, useCartStore } from '@/stores/cart.store';
 import { HEADER_CONTROL, HeaderSelect } from './HeaderSelect';
+import { MemberPriceDialog } from './MemberPriceDialog';
 import { useSalePartner } from './use-sale-partner';
 
 /** At which prices this sale is made. Other prices than the outlet's own need a superior. */
@@ -22,6 +23,7 @@ export function PriceLevelControl() {
   const hasMember = useCartStore((cart) => cart.memberHarga !== null);
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
   const [approving, setApproving] = useState<string | null>(null);
+  const [askingMember, setAskingMember] = useState<string | null>(null);
   if (levels.length === 0) return null;
 
   const maySetAny = user?.role === 'owner' || user?.role === 'manager';
@@ -31,8 +33,9 @@ export function PriceLevelControl() {
     const { setMemberHarga, setPriceLevel } = useCartStore.getState();
     const isForMembers = isMemberOnlyLevel(levels, id);
     if (!isForMembers) setMemberHarga(null);
-    if (needsApproval(id, null, hasMember && isForMembers)) setApproving(id);
-    else setPriceLevel(id);
+    if (!needsApproval(id, null, hasMember && isForMembers)) setPriceLevel(id);
+    else if (isForMembers) setAskingMember(id);
+    else setApproving(id);
   };
   const isUnapproved =
     hasLines && !isResumed && !approver && needsApproval(levelId, partnerLevelId, hasMember);
@@ -61,6 +64,24 @@ export function PriceLevelControl() {
           <ShieldCheck aria-hidden />
           Setujui level
         </button>
+      )}
+      {askingMember && (
+        <MemberPriceDialog
+          outletId={outletId}
+          levelNama={levels.find(({ id }) => id === askingMember)?.name || 'Harga member'}
+          onCancel={() => setAskingMember(null)}
+          onUsePin={() => {
+            setApproving(askingMember);
+            setAskingMember(null);
+          }}
+          onAttach={(member) => {
+            const { customerName, setCustomer, setMemberHarga, setPriceLevel } = useCartStore.getState();
+            setMemberHarga(member);
+            setPriceLevel(askingMember);
+            if (!customerName.trim()) setCustomer({ customerName: member.nama, customerPhone: member.hp });
+            setAskingMember(null);
+          }}
+        />
       )}
       {approving && (
         <ManagerApprovalDialog

@@ -1,0 +1,82 @@
+import { useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import { Notice } from '@/components/ui/Notice';
+import { TextField } from '@/components/ui/TextField';
+import { messageOf } from '@/lib/message-of';
+import { findMemberByPhoneOrNik } from '@/services/customers/loyalty-members';
+import type { CartPriceMember } from '@/stores/cart.store';
+
+const MIN_LENGTH = 6;
+
+/** A price level for members: their phone number opens it, or else a superior's PIN. */
+export function MemberPriceDialog({
+  outletId,
+  levelNama,
+  onCancel,
+  onUsePin,
+  onAttach,
+}: {
+  outletId: string;
+  levelNama: string;
+  onCancel: () => void;
+  onUsePin: () => void;
+  onAttach: (member: CartPriceMember) => void;
+}) {
+  const [typed, setTyped] = useState('');
+  const [isSearching, setSearching] = useState(false);
+  const [error, setError] = useState('');
+  const search = async () => {
+    const text = typed.trim();
+    if (isSearching || !text) return;
+    setSearching(true);
+    setError('');
+    try {
+      const member = await findMemberByPhoneOrNik(outletId, text);
+      // TODO(arena): look among the arena's members on the central server too
+      if (member) onAttach({ jenis: 'loyalty', id: member.id, nama: member.name, hp: member.phone || text });
+      else setError('Nomor ini belum terdaftar sebagai member. Daftarkan dulu atau pakai PIN atasan.');
+    } catch (failure) {
+      setError(messageOf(failure));
+    }
+    setSearching(false);
+  };
+  return (
+    <ModalDialog
+      role="dialog"
+      title={levelNama}
+      message="Harga member berlaku untuk member terdaftar. Ketik nomor HP member."
+      actions={
+        <>
+          <Button onClick={onCancel}>Batal</Button>
+          <Button
+            kind="aksi"
+            busy={isSearching && 'Mencari...'}
+            disabled={typed.trim().length < MIN_LENGTH}
+            onClick={() => void search()}
+          >
+            Pasang Member
+          </Button>
+        </>
+      }
+    >
+      <TextField
+        label="Nomor HP member"
+        hideLabel
+        placeholder="Nomor HP member"
+        type="tel"
+        autoFocus
+        autoComplete="off"
+        value={typed}
+        onChange={setTyped}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter') void search();
+        }}
+      />
+      {error && <Notice tone="bahaya">{error}</Notice>}
+      <Button kind="polos" size="sedang" onClick={onUsePin}>
+        Pakai PIN atasan
+      </Button>
+    </ModalDialog>
+  );
+}

@@ -1,8 +1,14 @@
+import { useState } from 'react';
+import { CustomerPickerDialog } from '@/components/CustomerPickerDialog';
+import { Button } from '@/components/ui/Button';
 import { TextField } from '@/components/ui/TextField';
+import { useAppStore } from '@/stores/app.store';
 import type { Debtor } from './use-checkout';
 
 /** Who owes the money of a sale on account. */
 export function DebtorFields({ debtor, onChange }: { debtor: Debtor; onChange: (debtor: Debtor) => void }) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const [isPicking, setPicking] = useState(false);
   return (
     <>
       <TextField
@@ -11,6 +17,9 @@ export function DebtorFields({ debtor, onChange }: { debtor: Debtor; onChange: (
         value={debtor.name}
         onChange={(name) => onChange({ ...debtor, name, customerId: null })}
       />
+      <Button size="sedang" onClick={() => setPicking(true)}>
+        {debtor.customerId ? 'Terdaftar' : 'Pilih pelanggan'}
+      </Button>
       <TextField
         label="Nomor HP (opsional)"
         type="tel"
@@ -23,6 +32,17 @@ export function DebtorFields({ debtor, onChange }: { debtor: Debtor; onChange: (
         value={debtor.due}
         onChange={(due) => onChange({ ...debtor, due })}
       />
+      {isPicking && (
+        <CustomerPickerDialog
+          outletId={outletId}
+          cariAwal={debtor.customerId ? '' : debtor.name}
+          onPilih={({ id, name, phone }) => {
+            onChange({ ...debtor, customerId: id, name, phone: phone || debtor.phone });
+            setPicking(false);
+          }}
+          onClose={() => setPicking(false)}
+        />
+      )}
     </>
   );
 }

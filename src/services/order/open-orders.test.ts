@@ -186,7 +186,7 @@ describe('saving a bill again', () => {
 });
 
 describe('a gift', () => {
-  const GIFT = { quantity: 2, unit_price: 0 };
+  const GIFT = { quantity: 2 };
   /** What became of a gift of two that the cart has dropped or halved. */
   test.each([
     ['dropped, and nobody knew it', '', 0, undefined, undefined],
@@ -244,7 +244,12 @@ describe('a gift', () => {
   async function keepWithGift(): Promise<string> {
     const { id: added_by_promo } = (await getFirst<{ id: string }>('SELECT id FROM promotions'))!;
     const [paid, gift] = await cartOf(1, 2);
-    return keep([paid!, { ...gift!, ...GIFT, base_unit_price: 0, added_by_promo }]);
+    const discount = {
+      ...manual(2 * gift!.unit_price),
+      source: 'promo',
+      promotion_id: added_by_promo,
+    } as const;
+    return keep([paid!, { ...gift!, discount, added_by_promo }]);
   }
 });
 

@@ -47,3 +47,25 @@ export async function addFirstItem(page: Page): Promise<void> {
   }
   await confirm.click();
 }
+
+export async function signOut(page: Page): Promise<void> {
+  await page.evaluate(() => (location.hash = '/semua-menu'));
+  await page
+    .getByRole('button', { name: /Keluar/ })
+    .first()
+    .click();
+  const sure = page.getByRole('alertdialog').getByRole('button').last();
+  await sure.click({ timeout: 1500 }).catch(() => {});
+  await page.getByText('Cara masuk lain').waitFor();
+}
+
+export async function signInByPin(page: Page, name: string, pin: string): Promise<void> {
+  await page.getByText('Cara masuk lain').click();
+  await page.getByRole('button', { name: 'Masuk dengan PIN' }).click();
+  await page.locator('button', { hasText: name }).click();
+  await tapPin(page, pin);
+}
+
+export async function tapPin(page: Page, pin: string): Promise<void> {
+  for (const key of pin) await page.getByRole('button', { name: key, exact: true }).last().click();
+}

@@ -6,7 +6,7 @@ import { ErrorState } from '@/components/ui/StateMessage';
 import type { SplitChoice, SplitLine } from '@/lib/bill-split';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money';
-import { bacaBarisPisah } from '@/services/bills/split-bill';
+import { bacaBarisPisah } from '@/services/bills/split-lines';
 import { ItemPickList, type PickedQuantities } from './ItemPickList';
 
 /** What a guest pays now of a bill whose rest is paid later. */

@@ -32,6 +32,17 @@ export function TablePickerDialog({
     staleTime: 0,
   });
   const [taken, setTaken] = useState<ChoosableTable | null>(null);
+  if (taken) {
+    // In place of the sheet, which would cover the question.
+    return (
+      <TakenTable
+        table={taken}
+        onBack={() => setTaken(null)}
+        onSelect={() => onSelect(taken.id)}
+        onResumed={onCancel}
+      />
+    );
+  }
   return (
     <BottomSheet
       judul="Pilih Meja"
@@ -61,14 +72,6 @@ export function TablePickerDialog({
           </div>
         </section>
       ))}
-      {taken && (
-        <TakenTable
-          table={taken}
-          onBack={() => setTaken(null)}
-          onSelect={() => onSelect(taken.id)}
-          onResumed={onCancel}
-        />
-      )}
     </BottomSheet>
   );
 }

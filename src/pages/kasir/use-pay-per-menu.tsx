@@ -1,6 +1,7 @@
 import { useState, type ReactNode } from 'react';
 import { cartMatchesSavedOrder, type SplitChoice } from '@/lib/bill-split';
 import { messageOf } from '@/lib/message-of';
+import { bacaBarisPisah } from '@/services/bills/split-lines';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
@@ -16,7 +17,6 @@ export function usePayPerMenu(onError: (message: string) => void): { open: () =>
     onError('');
     if (!orderId) return;
     try {
-      const { bacaBarisPisah } = await import('@/services/bills/split-bill');
       if (cartMatchesSavedOrder(useCartStore.getState().items, await bacaBarisPisah(orderId))) {
         return setOpen(true);
       }

@@ -1,6 +1,7 @@
 import type { SplitChoice } from '@/lib/bill-split';
 import { getOrderOrFail } from '@/services/order/money-rules';
-import { bacaBarisPisah, pisahNotaTerbuka } from './split-bill';
+import { pisahNotaTerbuka } from './split-bill';
+import { bacaBarisPisah } from './split-lines';
 
 /** Takes a bill apart so that what was ticked is one order to pay now, and the rest waits. */
 export async function bayarSebagian(

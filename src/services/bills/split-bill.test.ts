@@ -7,7 +7,8 @@ import { resumeOrderToCart, saveOrderOpen } from '@/services/order/open-orders';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { bayarSebagian } from './pay-part';
-import { bacaBarisPisah, pisahNotaTerbuka } from './split-bill';
+import { pisahNotaTerbuka } from './split-bill';
+import { bacaBarisPisah } from './split-lines';
 
 let counter: Counter;
 beforeEach(async () => {

@@ -6,7 +6,6 @@ import {
   splitMadeCounts,
   validateSplitSelection,
   type SplitChoice,
-  type SplitLine,
   type SplitPlanEntry,
 } from '@/lib/bill-split';
 import { calculateOrderTotals, type OrderTotals } from '@/lib/order-totals';
@@ -21,6 +20,7 @@ import { totalsColumns } from '@/services/order/order-statements';
 import { pernyataanBuangPotonganBasi } from '@/services/order/released-discounts';
 import { assertNotPriceLocked, readOutlet, resolveTariff } from '@/services/order/tariff';
 import { copyLineStatements, kitchenMarkStatements, type LineCopy } from './copy-lines';
+import { bacaBarisPisah } from './split-lines';
 
 export const PESAN_PISAH_NOTA_MEMBER =
   'Nota ini memakai diskon member, jadi tidak bisa dipisah. Lepas diskon membernya dulu atau bayar notanya langsung.';
@@ -33,40 +33,6 @@ export interface SplitOptions {
   /** The new order belongs to this games session, and so to no table. */
   arenaSesiId?: string;
 }
-
-/** The bill's lines, with what decides whether each can be taken apart. */
-export async function bacaBarisPisah(orderId: string): Promise<SplitLine[]> {
-  type Row = Omit<SplitLine, 'promo' | 'paket' | 'berpotongan' | 'sewa' | 'bertahap' | 'menunggu'> &
-    Record<'promo' | 'paket' | 'berpotongan' | 'sewa' | 'bertahap' | 'menunggu', number>;
-  const rows = await query<Row>(
-    `SELECT oi.id, oi.name, oi.variant_name, oi.quantity, oi.subtotal,
-       COALESCE(oi.discount_amount, 0) AS discount_amount,
-       oi.added_by_promo IS NOT NULL AS promo,
-       EXISTS (SELECT 1 FROM order_item_components WHERE order_item_id = oi.id) AS paket,
-       EXISTS (SELECT 1 FROM order_discounts WHERE order_item_id = oi.id) AS berpotongan,
-       COALESCE(varian.is_active = 0 AND menu.is_active = 0, 0) AS sewa,
-       (${UNDONE} AND oi.jumlah_dibuat > 0) AS bertahap,
-       MIN(MAX(oi.jumlah_dibuat, 0), oi.quantity) AS dibuat,
-       MIN(MAX(oi.jumlah_diantar, 0), oi.quantity) AS diantar,
-       (${UNDONE} AND oi.jumlah_dibuat < oi.quantity AND COALESCE(menu.jenis_item, '') <> 'jasa') AS menunggu
-     FROM order_items AS oi
-     LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
-     LEFT JOIN item_variants AS varian ON varian.id = oi.variant_id
-     WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0 ORDER BY oi.rowid`,
-    [orderId],
-  );
-  return rows.map((row) => ({
-    ...row,
-    promo: row.promo === 1,
-    paket: row.paket === 1,
-    berpotongan: row.berpotongan === 1,
-    sewa: row.sewa === 1,
-    bertahap: row.bertahap === 1,
-    menunggu: row.menunggu === 1,
-  }));
-}
-
-const UNDONE = "COALESCE(oi.status, 'pending') NOT IN ('ready', 'served')";
 
 /** Moves the chosen lines into a new open order, so that they can be paid or moved by themselves. */
 export function pisahNotaTerbuka(

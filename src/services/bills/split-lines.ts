@@ -1,0 +1,36 @@
+import { query } from '@/db/database';
+import type { SplitLine } from '@/lib/bill-split';
+
+const UNDONE = "COALESCE(oi.status, 'pending') NOT IN ('ready', 'served')";
+
+/** The bill's lines, with what decides whether each can be taken apart. */
+export async function bacaBarisPisah(orderId: string): Promise<SplitLine[]> {
+  type Row = Omit<SplitLine, 'promo' | 'paket' | 'berpotongan' | 'sewa' | 'bertahap' | 'menunggu'> &
+    Record<'promo' | 'paket' | 'berpotongan' | 'sewa' | 'bertahap' | 'menunggu', number>;
+  const rows = await query<Row>(
+    `SELECT oi.id, oi.name, oi.variant_name, oi.quantity, oi.subtotal,
+       COALESCE(oi.discount_amount, 0) AS discount_amount,
+       oi.added_by_promo IS NOT NULL AS promo,
+       EXISTS (SELECT 1 FROM order_item_components WHERE order_item_id = oi.id) AS paket,
+       EXISTS (SELECT 1 FROM order_discounts WHERE order_item_id = oi.id) AS berpotongan,
+       COALESCE(varian.is_active = 0 AND menu.is_active = 0, 0) AS sewa,
+       (${UNDONE} AND oi.jumlah_dibuat > 0) AS bertahap,
+       MIN(MAX(oi.jumlah_dibuat, 0), oi.quantity) AS dibuat,
+       MIN(MAX(oi.jumlah_diantar, 0), oi.quantity) AS diantar,
+       (${UNDONE} AND oi.jumlah_dibuat < oi.quantity AND COALESCE(menu.jenis_item, '') <> 'jasa') AS menunggu
+     FROM order_items AS oi
+     LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
+     LEFT JOIN item_variants AS varian ON varian.id = oi.variant_id
+     WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0 ORDER BY oi.rowid`,
+    [orderId],
+  );
+  return rows.map((row) => ({
+    ...row,
+    promo: row.promo === 1,
+    paket: row.paket === 1,
+    berpotongan: row.berpotongan === 1,
+    sewa: row.sewa === 1,
+    bertahap: row.bertahap === 1,
+    menunggu: row.menunggu === 1,
+  }));
+}

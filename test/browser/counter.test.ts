@@ -1,0 +1,126 @@
+import type { Locator, Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { openApp, type OpenedApp } from './app';
+import {
+  addFirstItem,
+  openShift,
+  OWNER_PIN,
+  signInByPin,
+  signOut,
+  STAFF_PINS,
+  startBusiness,
+  tapPin,
+} from './business';
+
+let app: OpenedApp;
+let page: Page;
+
+beforeEach(async () => {
+  app = await openApp(inject('appUrl'));
+  page = app.page;
+  page.setDefaultTimeout(15_000);
+  await startBusiness(page);
+});
+afterEach(() => app.close());
+
+test('a table keeps its bill, changes it, pays one dish of it alone and the rest in two ways', async () => {
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('dine_in');
+  await pickTable(/Kosong/);
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Tambah jumlah' }).click();
+  await page.getByRole('button', { name: 'Tambah jumlah' }).click();
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByText(/tersimpan/).waitFor();
+
+  await resumeTable();
+  await page.locator('[data-baris] > button').click();
+  await page.getByRole('button', { name: 'Kurangi jumlah' }).click();
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  // The kitchen may have made it already.
+  await page.getByLabel('Alasan pembatalan').fill('Salah pesan');
+  await page.getByRole('button', { name: 'Batalkan Barang' }).click();
+  await page.getByText(/diperbarui di Open Bill/).waitFor();
+
+  await resumeTable();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  const both = await rupiah(total());
+  await choose('Bayar per menu…');
+  await page
+    .getByRole('group', { name: /Nasi/ })
+    .getByRole('button', { name: /^Tambah/ })
+    .click();
+  await page.getByRole('button', { name: 'Bayar yang dicentang' }).click();
+  await page.getByRole('heading', { name: 'Bayar sebagian' }).waitFor({ state: 'detached' });
+  const one = await rupiah(total());
+  expect(one).toBeLessThan(both);
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await nextGuest();
+
+  await resumeTable();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  const rest = await rupiah(total());
+  await choose('Bayar campuran…');
+  const mixed = page.locator('[data-uji="bayar-campuran"]');
+  await mixed.getByLabel('Jumlah bagian ini').fill('10000');
+  for (const last of [false, true]) {
+    await mixed.getByRole('button', { name: 'Tunai' }).click();
+    await mixed.getByRole('button', { name: last ? 'Terima tunai dan lunas' : 'Terima tunai' }).click();
+  }
+  await page.getByText('Dibayar Campuran').waitFor();
+  expect(await rupiah(page.locator('[data-uji="lunas"]').getByText('Dibayar Campuran').locator('..'))).toBe(
+    rest,
+  );
+});
+
+test('a cashier gives a large discount only with a superior, and the bill is smaller by it', async () => {
+  await signOut(page);
+  await signInByPin(page, 'Kasir Demo', STAFF_PINS[0]);
+  await page.waitForURL(/beranda/);
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  const before = await rupiah(page.getByLabel('Keranjang', { exact: true }).locator('footer'));
+  await page.getByRole('button', { name: 'Diskon', exact: true }).click();
+  await page.getByLabel('Nilai diskon (%)').fill('50');
+  await page.getByRole('button', { name: 'Terapkan' }).click();
+  await tapPin(page, OWNER_PIN);
+  await page.getByText('Manual -50%').waitFor();
+  const after = await rupiah(page.getByLabel('Keranjang', { exact: true }).locator('footer'));
+  expect(after).toBeLessThan(before * 0.52);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await nextGuest();
+});
+
+async function pickTable(state: RegExp): Promise<void> {
+  await page
+    .getByRole('button', { name: /^(Pilih )?Meja/ })
+    .first()
+    .click();
+  await page.getByRole('button', { name: state }).first().click();
+}
+
+async function resumeTable(): Promise<void> {
+  await page.getByText('Keranjang kosong').waitFor();
+  await pickTable(/Terisi/);
+  await page.getByRole('button', { name: 'Resume Order' }).click();
+  await page.getByText(/Sedang membuka bill/).waitFor();
+}
+
+async function choose(option: string): Promise<void> {
+  await page.getByRole('button', { name: 'Lainnya' }).click();
+  await page.getByText(option).click();
+}
+
+function total(): Locator {
+  return page.getByText('TOTAL', { exact: true }).first().locator('..');
+}
+
+async function nextGuest(): Promise<void> {
+  await page.getByRole('button', { name: 'Pesanan berikutnya' }).click();
+}
+
+async function rupiah(at: Locator): Promise<number> {
+  return Number(/Rp\s*([\d.]+)/.exec(await at.innerText())?.[1]?.replaceAll('.', '') ?? Number.NaN);
+}

@@ -8,9 +8,13 @@ import { paymentMethodLabel } from '@/lib/kasir';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money';
 import { refundMoneyInstruction, type OrderAction } from '@/lib/refund-instruction';
+import { wajibPersetujuanBatal } from '@/services/order/approval-rules';
 import { bagianSaldoNota, uangDiserahkan } from '@/services/order/money-rules';
+import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { useCanCancelOrders, useCanRefundOrders, useCanVoidOrders } from '@/stores/hak-akses';
 import { ManagerApprovalDialog } from './ManagerApprovalDialog';
+import { useOutletConfig } from './use-outlet-config';
 
 const ACTIONS = {
   cancel: {
@@ -87,6 +91,7 @@ export function CancelVoidRefundDialog({
   const [error, setError] = useState('');
   const [isBusy, setBusy] = useState(false);
   const { title, verb, permission, description } = ACTIONS[action];
+  const asksPin = useAsksPin(action);
 
   const reason = chosen === OTHER ? `${OTHER}: ${detail.trim()}` : chosen;
   const isShown = !sembunyikanUang || approver !== null;
@@ -136,7 +141,12 @@ export function CancelVoidRefundDialog({
     ];
     return (
       <ModalDialog
-        title={`${question} #${order.local_order_number}${value}?`}
+        title={
+          <>
+            {question} <span className="whitespace-nowrap">#{order.local_order_number}</span>
+            {value}?
+          </>
+        }
         message="Langkah ini tidak bisa diurungkan."
         actions={
           <>
@@ -195,6 +205,7 @@ export function CancelVoidRefundDialog({
       <p className="text-label text-tinta-2">
         {description}
         {action === 'cancel' && order.order_type === 'dine_in' && ' Meja kembali kosong.'}
+        {asksPin && ' Perlu PIN owner atau manajer.'}
       </p>
       <div role="radiogroup" aria-label="Alasan" className="flex flex-col gap-2">
         {CANCEL_REASONS.map((option) => (
@@ -215,6 +226,15 @@ export function CancelVoidRefundDialog({
       {error && <Notice tone="bahaya">{error}</Notice>}
     </ModalDialog>
   );
+}
+
+/** Whether somebody else will have to approve, told before the button is pressed. */
+function useAsksPin(action: OrderAction): boolean {
+  const approves = { cancel: useCanCancelOrders(), void: useCanVoidOrders(), refund: useCanRefundOrders() };
+  const setting = useAppStore((state) => state.settings.cancel_require_approval ?? null);
+  const { outlet } = useOutletConfig();
+  const isRequired = action !== 'cancel' || wajibPersetujuanBatal(setting, outlet?.batal_wajib_atasan);
+  return isRequired && !approves[action];
 }
 
 async function needsPin(action: OrderAction, userId: string, orderId: string): Promise<boolean> {

@@ -33,6 +33,7 @@ const ORDER_ACTION_LABELS: Readonly<Record<string, string>> = {
   cancel: 'Pesanan dibatalkan',
   void: 'Void',
   refund: 'Refund',
+  refund_partial: 'Retur sebagian',
   order_reprint: 'Struk dicetak ulang',
   kot_reprint: 'Pesanan dapur dicetak ulang',
   label_reprint: 'Label kemasan dicetak ulang',

@@ -167,7 +167,13 @@ function Confirmation({
   const isSaving = form.stage === 'saving';
   return (
     <ModalDialog
-      title={`Retur ${form.countText} dari nota #${order.local_order_number}${value}?`}
+      title={
+        <>
+          Retur {form.countText} dari nota{' '}
+          <span className="whitespace-nowrap">#{order.local_order_number}</span>
+          {value}?
+        </>
+      }
       message="Langkah ini tidak bisa diurungkan."
       actions={
         <>

@@ -1,6 +1,5 @@
 import { keepPreviousData, queryOptions } from '@tanstack/react-query';
 import { listOpenDrawers } from '@/services/cash/open-drawers.service';
-import type { OrderRow } from './money-rules';
 import { listOrderHistory, readOrderDetail, type HistoryFilter } from './order-history';
 
 /** Begins every key here: whoever changes an order that is no open bill invalidates it. */
@@ -15,10 +14,10 @@ export const orderHistoryQuery = (filter: HistoryFilter) =>
     placeholderData: keepPreviousData,
   });
 
-export const orderDetailQuery = (order: OrderRow) =>
+export const orderDetailQuery = (orderId: string) =>
   queryOptions({
-    queryKey: [...ORDER_HISTORY_KEY, 'isi', order.id],
-    queryFn: () => readOrderDetail(order),
+    queryKey: [...ORDER_HISTORY_KEY, 'isi', orderId],
+    queryFn: () => readOrderDetail(orderId),
     staleTime: 0,
   });
 

@@ -1,5 +1,5 @@
 import { listAuditLogOfTarget } from '@/db/audit';
-import { query, type SqlValue } from '@/db/database';
+import { getFirst, query, type SqlValue } from '@/db/database';
 import { HISTORY_OWN_SHIFT_SQL } from '@/db/order-shift-owner';
 import { readOrderPayments } from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
@@ -23,13 +23,28 @@ export interface HistoryFilter {
   ownerId: string | null;
 }
 
-export type HistoryOrder = OrderRow & {
-  partial_refund_amount: number;
-  partial_refund_count: number;
-};
+/** What a row of the list shows. Whole orders take ten times as long to read. */
+const LISTED_COLUMNS = [
+  'id',
+  'local_order_number',
+  'status',
+  'order_type',
+  'total',
+  'created_at',
+  'refunded_at',
+  'shift_id',
+  'shift_id_asal',
+  'customer_name',
+  'tagihan_kode',
+  'arena_sesi_id',
+  'arena_meja',
+] as const satisfies (keyof OrderRow)[];
+
+export type ListedOrder = Pick<OrderRow, (typeof LISTED_COLUMNS)[number]> & { partial_refund_count: number };
+export type HistoryOrder = OrderRow & { partial_refund_count: number; partial_refund_amount: number };
 
 export interface OrderHistory {
-  orders: HistoryOrder[];
+  orders: ListedOrder[];
   readAt: number;
 }
 
@@ -41,6 +56,7 @@ export type OrderLine = Tables['order_items'] & {
 };
 
 export interface OrderDetail {
+  order: HistoryOrder;
   lines: OrderLine[];
   discounts: Tables['order_discounts'][];
   /** Of a mixed payment only. */
@@ -52,55 +68,57 @@ export interface OrderDetail {
   debtPaid: number;
 }
 
+const PARTIAL_REFUNDS = `FROM refunds WHERE order_id = orders.id AND jenis = 'sebagian'`;
+
 /** The newest orders that are no longer open bills. */
 export async function listOrderHistory(filter: HistoryFilter): Promise<OrderHistory> {
   const [where, values] = historyClause(filter);
-  const partial = `FROM refunds WHERE order_id = orders.id AND jenis = 'sebagian'`;
-  const orders = await query<HistoryOrder>(
-    `SELECT orders.*, (SELECT COALESCE(SUM(amount), 0) ${partial}) AS partial_refund_amount,
-       (SELECT COUNT(*) ${partial}) AS partial_refund_count
+  const orders = await query<ListedOrder>(
+    `SELECT ${LISTED_COLUMNS.join(', ')}, (SELECT COUNT(*) ${PARTIAL_REFUNDS}) AS partial_refund_count
      FROM orders WHERE ${where} ORDER BY created_at DESC LIMIT ${HISTORY_LIMIT}`,
     values,
   );
   return { orders, readAt: Date.now() };
 }
 
-export async function readOrderDetail({ id, shift_id }: OrderRow): Promise<OrderDetail> {
-  const ofLines = (table: string) =>
-    `SELECT isi.* FROM ${table} AS isi JOIN order_items AS oi ON oi.id = isi.order_item_id
-     WHERE oi.order_id = ? ORDER BY isi.rowid`;
-  const [
-    items,
-    modifiers,
-    contents,
-    returned,
-    discounts,
-    parts,
-    events,
-    isShiftOpen,
-    shiftCashier,
-    debtPaid,
-  ] = await Promise.all([
-    query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ? ORDER BY id', [id]),
-    query<Tables['order_item_modifiers']>(ofLines('order_item_modifiers'), [id]),
-    query<Tables['order_item_components']>(ofLines('order_item_components'), [id]),
-    barangSudahDiretur(id),
+export async function readOrderDetail(id: string): Promise<OrderDetail> {
+  const order = await getFirst<HistoryOrder>(
+    `SELECT *, (SELECT COUNT(*) ${PARTIAL_REFUNDS}) AS partial_refund_count,
+       (SELECT COALESCE(SUM(amount), 0) ${PARTIAL_REFUNDS}) AS partial_refund_amount
+     FROM orders WHERE id = ?`,
+    [id],
+  );
+  if (!order) throw new Error('Nota tidak ditemukan.');
+  const [lines, discounts, parts, events, isShiftOpen, shiftCashier, debtPaid] = await Promise.all([
+    readLines(id),
     query<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ?', [id]),
     readOrderPayments(id),
     listAuditLogOfTarget(id),
-    shiftNotaTerbuka(shift_id),
-    kasirShift(shift_id),
+    shiftNotaTerbuka(order.shift_id),
+    kasirShift(order.shift_id),
     cicilanBon(id),
+  ]);
+  return { order, lines, discounts, parts, events, isShiftOpen, shiftCashier, debtPaid };
+}
+
+async function readLines(orderId: string): Promise<OrderLine[]> {
+  const ofLines = (table: string) =>
+    `SELECT isi.* FROM ${table} AS isi JOIN order_items AS oi ON oi.id = isi.order_item_id
+     WHERE oi.order_id = ? ORDER BY isi.rowid`;
+  const [items, modifiers, contents, returned] = await Promise.all([
+    query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ? ORDER BY id', [orderId]),
+    query<Tables['order_item_modifiers']>(ofLines('order_item_modifiers'), [orderId]),
+    query<Tables['order_item_components']>(ofLines('order_item_components'), [orderId]),
+    barangSudahDiretur(orderId),
   ]);
   const modifiersOf = groupBy(modifiers, (row) => row.order_item_id);
   const contentsOf = groupBy(contents, (row) => row.order_item_id);
-  const lines = items.map((line) => ({
+  return items.map((line) => ({
     ...line,
     modifiers: modifiersOf.get(line.id) ?? [],
     contents: contentsOf.get(line.id) ?? [],
     returned: returned.get(line.id) ?? 0,
   }));
-  return { lines, discounts, parts, events, isShiftOpen, shiftCashier, debtPaid };
 }
 
 function historyClause({ outletId, from, to, status, search, ownerId }: HistoryFilter): [string, SqlValue[]] {

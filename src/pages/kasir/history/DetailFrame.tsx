@@ -9,15 +9,12 @@ export function DetailFrame({
   title,
   subtitle,
   footer,
-  dialog,
   onClose,
   children,
 }: {
   title: string;
   subtitle: string;
   footer: ReactNode;
-  /** Opened from here, so that it lies above. */
-  dialog: ReactNode;
   onClose: () => void;
   children: ReactNode;
 }) {
@@ -43,7 +40,6 @@ export function DetailFrame({
             {children}
           </div>
           {footer && <footer className="shrink-0 border-t border-garis px-5 py-3">{footer}</footer>}
-          {dialog}
         </Dialog.Popup>
       </Dialog.Portal>
     </Dialog.Root>

@@ -4,10 +4,8 @@ import { ListRow } from '@/components/ui/ListRow';
 import { StateTag, type TagState } from '@/components/ui/StateTag';
 import { MASKED_AMOUNT_TEXT } from '@/lib/blind-count';
 import { orderTypeLabel } from '@/lib/kasir';
-import type { HistoryOrder } from '@/services/order/order-history';
-import { localDateTime, orderBillLabel, orderStatusLabel } from './order-labels';
-
-const UNDONE = ['voided', 'cancelled', 'refunded'];
+import type { ListedOrder } from '@/services/order/order-history';
+import { isUndone, localDateTime, orderBillLabel, orderStatusLabel } from './order-labels';
 
 export function HistoryRow({
   order,
@@ -15,12 +13,11 @@ export function HistoryRow({
   selected,
   onOpen,
 }: {
-  order: HistoryOrder;
+  order: ListedOrder;
   isMoneyHidden: boolean;
   selected: boolean;
   onOpen: (id: string) => void;
 }) {
-  const isUndone = Boolean(order.refunded_at) || UNDONE.includes(order.status ?? '');
   const [, start = '', number = ''] = /^(.*-)?(.*)$/.exec(order.local_order_number) ?? [];
   const details = [localDateTime(order.created_at), orderTypeLabel(order.order_type), orderBillLabel(order)];
   return (
@@ -34,7 +31,9 @@ export function HistoryRow({
         }
         tag={<StatusMark order={order} />}
         detail={details.filter(Boolean).join(' • ')}
-        amount={isMoneyHidden ? MASKED_AMOUNT_TEXT : <Amount value={order.total ?? 0} struck={isUndone} />}
+        amount={
+          isMoneyHidden ? MASKED_AMOUNT_TEXT : <Amount value={order.total ?? 0} struck={isUndone(order)} />
+        }
         selected={selected}
         onClick={() => onOpen(order.id)}
       />
@@ -43,7 +42,7 @@ export function HistoryRow({
 }
 
 /** A tag marks the exception; the ordinary paid order says so in plain words. */
-function StatusMark({ order }: { order: HistoryOrder }) {
+function StatusMark({ order }: { order: ListedOrder }) {
   const label = orderStatusLabel(order);
   if (order.status === 'paid' && !order.refunded_at) {
     if (order.partial_refund_count === 0) return <span className="text-label text-tinta-2">{label}</span>;
@@ -57,7 +56,7 @@ function StatusMark({ order }: { order: HistoryOrder }) {
   return <StateTag state={stateOf(order)}>{label}</StateTag>;
 }
 
-function stateOf({ status, refunded_at }: HistoryOrder): TagState {
+function stateOf({ status, refunded_at }: ListedOrder): TagState {
   if (refunded_at || status === 'refunded') return 'kembali';
   return status === 'ready' ? 'info' : 'batal';
 }

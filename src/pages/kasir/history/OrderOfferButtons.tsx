@@ -1,23 +1,19 @@
 import { Button } from '@/components/ui/Button';
-import type { HistoryOrder, OrderDetail } from '@/services/order/order-history';
+import type { OrderDetail } from '@/services/order/order-history';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useCanRefundOrders, useCanVoidOrders, useHasCancelRight } from '@/stores/hak-akses';
+import type { OrderStep } from './OrderStepDialog';
 import { orderOffers } from './order-offers';
 
-export type OrderStep = 'cancel' | 'void' | 'refund' | 'return';
-
 export function OrderOfferButtons({
-  order,
   detail,
   onChoose,
 }: {
-  order: HistoryOrder;
   detail: OrderDetail;
   onChoose: (step: OrderStep) => void;
 }) {
   const offers = orderOffers({
-    order,
     detail,
     activeShiftId: useActiveShiftStore((state) => state.activeShift?.id ?? null),
     isShiftRequired: useAppStore((state) => (state.settings.shift_required ?? '1') === '1'),

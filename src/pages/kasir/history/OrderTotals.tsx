@@ -3,11 +3,12 @@ import { useOutletConfig } from '@/components/use-outlet-config';
 import { paymentMethodLabel } from '@/lib/kasir';
 import { afterTotalRows, serviceChargeLabel, taxLabel } from '@/lib/order-totals';
 import { splitSummaryText, type PaymentPart } from '@/lib/split-payment';
-import type { HistoryOrder } from '@/services/order/order-history';
+import type { HistoryOrder, OrderDetail } from '@/services/order/order-history';
 import { HiddenMoney, Money, MoneyRow, useMoneyText } from './Money';
+import { isUndone } from './order-labels';
 
 /** From the subtotal to what was paid, and what of it went back. */
-export function OrderTotals({ order, parts }: { order: HistoryOrder; parts: readonly PaymentPart[] }) {
+export function OrderTotals({ detail: { order, parts } }: { detail: OrderDetail }) {
   const { outlet } = useOutletConfig();
   const included = (order.price_mode_snapshot ?? outlet?.price_mode) === 'include';
   const { rows: after, paid } = afterTotalRows(order);
@@ -20,7 +21,7 @@ export function OrderTotals({ order, parts }: { order: HistoryOrder; parts: read
       </dl>
       <p className="flex items-baseline justify-between gap-3 py-3">
         <span className="text-judul font-tebal">Total</span>
-        <Money value={order.total ?? 0} size="uang" />
+        <Money value={order.total ?? 0} size="uang" struck={isUndone(order)} />
       </p>
       <dl className="flex flex-col gap-1 text-label">
         {after.map((row) => (

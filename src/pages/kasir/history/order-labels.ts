@@ -1,6 +1,6 @@
 import { namaPembeli } from '@/lib/buyer-name';
 import { parseStoredTime } from '@/lib/time';
-import type { HistoryOrder } from '@/services/order/order-history';
+import type { ListedOrder } from '@/services/order/order-history';
 
 const STATUS_LABELS: Readonly<Record<string, string>> = {
   open: 'Belum dibayar',
@@ -12,16 +12,21 @@ const STATUS_LABELS: Readonly<Record<string, string>> = {
 };
 
 export function orderStatusLabel(
-  order: Pick<HistoryOrder, 'status' | 'refunded_at' | 'partial_refund_count'>,
+  order: Pick<ListedOrder, 'status' | 'refunded_at' | 'partial_refund_count'>,
 ): string {
   if (order.refunded_at) return 'Refund';
   if (order.status === 'paid' && order.partial_refund_count > 0) return 'Lunas, diretur sebagian';
   return STATUS_LABELS[order.status ?? ''] ?? order.status ?? '';
 }
 
+/** Whether its money no longer counts. */
+export function isUndone({ status, refunded_at }: Pick<ListedOrder, 'status' | 'refunded_at'>): boolean {
+  return Boolean(refunded_at) || ['voided', 'cancelled', 'refunded'].includes(status ?? '');
+}
+
 /** Whose bill it is: the guest bill's code, the arena table, the buyer. */
 export function orderBillLabel(
-  order: Pick<HistoryOrder, 'tagihan_kode' | 'arena_sesi_id' | 'arena_meja' | 'customer_name'>,
+  order: Pick<ListedOrder, 'tagihan_kode' | 'arena_sesi_id' | 'arena_meja' | 'customer_name'>,
 ): string {
   const { tagihan_kode: code, arena_sesi_id: session, arena_meja: table, customer_name: name } = order;
   return [

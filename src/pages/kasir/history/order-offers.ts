@@ -1,4 +1,4 @@
-import type { HistoryOrder, OrderDetail } from '@/services/order/order-history';
+import type { OrderDetail } from '@/services/order/order-history';
 import {
   PESAN_VOID_SHIFT_LAIN,
   PESAN_VOID_SHIFT_TUTUP,
@@ -21,8 +21,7 @@ export interface OrderOffers {
 }
 
 export interface OfferFacts {
-  order: HistoryOrder;
-  detail: Pick<OrderDetail, 'isShiftOpen' | 'debtPaid'>;
+  detail: Pick<OrderDetail, 'order' | 'isShiftOpen' | 'debtPaid'>;
   activeShiftId: string | null;
   isShiftRequired: boolean;
   mayCancel: boolean;
@@ -33,7 +32,8 @@ export interface OfferFacts {
 
 /** What may still be done with an order, from its state, its shift and who asks. */
 export function orderOffers(facts: OfferFacts): OrderOffers {
-  const { order, detail, activeShiftId } = facts;
+  const { detail, activeShiftId } = facts;
+  const { order } = detail;
   const isPaid = order.status === 'paid' && !order.refunded_at;
   const hasReturn = order.partial_refund_count > 0;
   const holdsOtherShift = activeShiftId !== null && activeShiftId !== order.shift_id;

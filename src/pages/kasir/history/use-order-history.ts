@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { useBlindCount } from '@/components/use-blind-count';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
 import { isOrderInOpenDrawer, maySeeDrawerAmounts } from '@/lib/blind-count';
-import type { HistoryOrder, HistoryStatus } from '@/services/order/order-history';
+import type { ListedOrder, HistoryStatus } from '@/services/order/order-history';
 import { openDrawersQuery, orderHistoryQuery } from '@/services/order/order-history.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -46,7 +46,7 @@ export function lastDays(days: number): { from: string; to: string } {
 }
 
 /** Tells whose money lies in a drawer that this user is still to count. */
-function useHiddenMoney(outletId: string, listReadAt: number): (order: HistoryOrder) => boolean {
+function useHiddenMoney(outletId: string, listReadAt: number): (order: ListedOrder) => boolean {
   const role = useAuthStore((state) => state.currentUser?.role ?? '');
   const applies = !maySeeDrawerAmounts('open', role, useBlindCount(outletId));
   const { data, dataUpdatedAt, refetch } = useQuery({

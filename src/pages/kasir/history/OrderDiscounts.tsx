@@ -1,0 +1,24 @@
+import { formatQty } from '@/lib/quantity';
+import type { OrderDetail } from '@/services/order/order-history';
+import { MoneyRow, useMoneyText } from './Money';
+
+const LABELS: Readonly<Record<string, string>> = {
+  voucher: 'Voucher',
+  discount_item: 'Diskon item',
+  discount_order: 'Diskon order',
+};
+
+export function OrderDiscounts({ discounts }: Pick<OrderDetail, 'discounts'>) {
+  const money = useMoneyText();
+  return (
+    <section>
+      <h3 className="mb-2 text-label font-tebal text-tinta-2">Diskon</h3>
+      <dl className="flex flex-col gap-1 text-label">
+        {discounts.map(({ id, type, value_type, value, amount }) => {
+          const size = value_type === 'percent' ? `${formatQty(value)}%` : money(value);
+          return <MoneyRow key={id} label={`${LABELS[type] ?? type} (${size})`} value={-amount} />;
+        })}
+      </dl>
+    </section>
+  );
+}

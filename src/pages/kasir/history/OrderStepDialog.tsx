@@ -1,0 +1,83 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { CancelOrderDialog } from '@/components/CancelOrderDialog';
+import { CancelVoidRefundDialog } from '@/components/CancelVoidRefundDialog';
+import { showToast } from '@/components/ui/Toast';
+import type { OrderDetail } from '@/services/order/order-history';
+import { ORDER_HISTORY_KEY } from '@/services/order/order-history.queries';
+import { refundOrder, refundOrderItems, voidOrder } from '@/services/order/order.service';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { PartialReturnDialog } from '../PartialReturnDialog';
+
+export type OrderStep = 'cancel' | 'void' | 'refund' | 'return';
+
+interface OrderStepDialogProps {
+  step: OrderStep;
+  detail: OrderDetail;
+  sembunyikanUang: boolean;
+  onClose: () => void;
+  onChanged: () => void;
+}
+
+/** Asks for what the chosen step needs, and takes it. */
+export function OrderStepDialog({ step, detail, onChanged, ...dialog }: OrderStepDialogProps) {
+  const { order, parts, shiftCashier } = detail;
+  const activeShiftId = useActiveShiftStore((state) => state.activeShift?.id ?? null);
+  const queries = useQueryClient();
+
+  const change = async (write: (userId: string) => Promise<unknown>) => {
+    const userId = useAuthStore.getState().currentUser?.id;
+    if (!userId) throw new Error('Masuk dulu sebelum mengubah transaksi.');
+    await write(userId);
+    // TODO(printing): open the drawer for the cash that goes back
+    await queries.invalidateQueries({ queryKey: ORDER_HISTORY_KEY });
+    onChanged();
+  };
+
+  if (step === 'cancel') {
+    return (
+      <CancelOrderDialog
+        pesanan={order}
+        sembunyikanUang={dialog.sembunyikanUang}
+        onTutup={dialog.onClose}
+        onSelesai={(message) => {
+          showToast(message);
+          onChanged();
+        }}
+      />
+    );
+  }
+  if (step === 'return') {
+    return (
+      <PartialReturnDialog
+        {...dialog}
+        order={order}
+        onConfirm={({ approverUserId: approvedBy, ...confirmed }) =>
+          change((userId) =>
+            refundOrderItems({ ...confirmed, orderId: order.id, userId, approvedBy, activeShiftId }),
+          )
+        }
+      />
+    );
+  }
+  const isOthersShift = step === 'void' && order.shift_id !== activeShiftId;
+  return (
+    <CancelVoidRefundDialog
+      {...dialog}
+      action={step}
+      order={order}
+      pembayaran={order.payment_method === 'split' ? parts : []}
+      catatan={
+        isOthersShift
+          ? `Transaksi ini tercatat di shift ${shiftCashier ?? 'kasir lain'} yang masih berjalan. Void mengurangi kas shift itu.`
+          : undefined
+      }
+      onConfirm={(reason, approvedBy) =>
+        change((userId) => {
+          const request = { orderId: order.id, userId, reason, approvedBy };
+          return step === 'void' ? voidOrder(request) : refundOrder({ ...request, activeShiftId });
+        })
+      }
+    />
+  );
+}

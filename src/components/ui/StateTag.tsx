@@ -30,9 +30,11 @@ export function StateTag({
     ? 'text-label px-3 py-1 rounded-tombol [&_svg]:size-4.5'
     : 'text-kecil px-2 py-[3px] rounded-tanda [&_svg]:size-4';
   return (
-    <span className={`inline-flex items-center gap-1 font-tebal whitespace-nowrap ${size} ${look}`}>
+    <span
+      className={`inline-flex max-w-full shrink-0 items-center gap-1 font-tebal [&_svg]:shrink-0 ${size} ${look}`}
+    >
       {sign && Sign && <Sign strokeWidth={2.5} aria-hidden />}
-      {children}
+      <span className="truncate">{children}</span>
     </span>
   );
 }

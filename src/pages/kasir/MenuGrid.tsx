@@ -16,6 +16,7 @@ import {
   sellableItemsQuery,
   type MenuItem,
 } from '@/services/menu/sale-menu.queries';
+import { menuPhotosQuery } from '@/services/menu/menu-photos';
 import { useCartStore } from '@/stores/cart.store';
 import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
 import { MenuItemCard } from './MenuItemCard';
@@ -52,6 +53,7 @@ export function MenuGrid({
   const { data: categories = [] } = useQuery(menuCategoriesQuery);
   const { data: items, isPending } = useQuery(sellableItemsQuery);
   const { data: meta } = useQuery(menuMetaQuery);
+  const { data: photos } = useQuery(menuPhotosQuery);
   const levelPrices = useQuery(levelPricesQuery(priceLevelId));
   const lines = useCartStore((cart) => cart.items);
   const [category, setCategory] = useState(ALL);
@@ -141,6 +143,7 @@ export function MenuGrid({
               price={priceOf(item)}
               hasOptions={meta?.has(item.id) ?? false}
               badge={badges.get(item.id)}
+              photo={photos?.get(item.id)}
               count={counts.get(item.id) ?? 0}
               isCompact={isCompact}
               onTap={pick}

@@ -22,6 +22,7 @@ interface MenuItemCardProps {
   price: number;
   hasOptions: boolean;
   badge: PromotionBadge | undefined;
+  photo: string | undefined;
   /** New units of it in the cart. */
   count: number;
   isCompact: boolean;
@@ -36,6 +37,7 @@ export const MenuItemCard = memo(function MenuItemCard({
   price,
   hasOptions,
   badge,
+  photo,
   count,
   isCompact,
   onTap,
@@ -60,9 +62,13 @@ export const MenuItemCard = memo(function MenuItemCard({
         {...press}
       >
         <span
-          className={`grid place-items-center ${GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
+          className={`grid place-items-center overflow-hidden ${GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
         >
-          <Drawing name={drawing} className={isCompact ? 'w-13' : 'h-[92%]'} />
+          {photo ? (
+            <img src={photo} alt="" loading="lazy" decoding="async" className="size-full object-cover" />
+          ) : (
+            <Drawing name={drawing} className={isCompact ? 'w-13' : 'h-[92%]'} />
+          )}
         </span>
         <span className={`block min-w-0 ${isCompact ? 'flex-1 py-1 pr-2' : 'px-3 py-2'}`}>
           <span className={`block text-label font-tegas ${isCompact ? 'truncate' : 'line-clamp-2'}`}>

@@ -30,7 +30,7 @@ export function SegmentedChoice<Id extends string>({
           nativeButton
           render={<button type="button" />}
           onClick={() => id === nilai && onUbah(id)}
-          className="min-h-12 rounded-tombol px-3 text-center font-tegas data-checked:bg-pilih data-checked:font-tebal data-checked:text-pada-pilih disabled:text-tinta-2"
+          className="min-h-12 rounded-tombol px-3 py-1 text-center leading-5 font-tegas data-checked:bg-pilih data-checked:font-tebal data-checked:text-pada-pilih disabled:text-tinta-2"
         >
           {name}
         </Radio.Root>

@@ -61,38 +61,11 @@ export function PaymentConfirmSheet({
       kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
       onTutup={isSaving ? () => {} : onCancel}
       kaki={
-        <Button
-          kind="aksi"
-          size="utama"
-          className="w-full"
-          busy={isSaving && 'Menyimpan...'}
-          disabled={isProcessing || (needsProof && !proof)}
-          onClick={() => onConfirm(needsProof ? proof : null)}
-        >
-          {needsProof && !proof
-            ? 'Lampirkan Foto Bukti Dulu'
-            : method === 'credit'
-              ? 'Simpan Order sebagai Bon'
-              : 'LUNAS — Simpan Order'}
-        </Button>
-      }
-    >
-      <div className="grid items-start gap-x-6 gap-y-4 tegak:grid-cols-2 tegak:grid-rows-[auto_1fr]">
-        <Summary method={method} amount={amount} tip={tip} />
-        <div className="tegak:col-start-1 tegak:row-span-2 tegak:row-start-1">
-          <MethodHelp method={method} amount={amount} tip={tip} />
-        </div>
-        <div className="flex flex-col gap-3">
-          {partner && (
-            <p className="text-label text-tinta-2">
-              Dibayar pelanggan lewat aplikasi {partner}. Foto layar pesanan di aplikasi itu atau struk
-              kurirnya sebagai bukti.
-            </p>
-          )}
-          {needsProof && proof && <ProofPicture proof={proof} />}
+        <div className="grid gap-3 tegak:auto-cols-fr tegak:grid-flow-col">
           {needsProof && (
             <Button
               kind={proof ? 'garis' : 'aksi'}
+              className="tegak:min-h-18"
               icon={<Camera className="size-5.5 shrink-0" aria-hidden />}
               busy={isProcessing && 'Memproses foto...'}
               disabled={isSaving}
@@ -101,7 +74,38 @@ export function PaymentConfirmSheet({
               {proof ? 'Ganti foto' : 'Ambil Foto Bukti Pembayaran (wajib)'}
             </Button>
           )}
+          <Button
+            kind="aksi"
+            size="utama"
+            busy={isSaving && 'Menyimpan...'}
+            disabled={isProcessing || (needsProof && !proof)}
+            onClick={() => onConfirm(proof)}
+          >
+            {needsProof && !proof
+              ? 'Lampirkan Foto Bukti Dulu'
+              : method === 'credit'
+                ? 'Simpan Order sebagai Bon'
+                : 'LUNAS — Simpan Order'}
+          </Button>
         </div>
+      }
+    >
+      <div className="grid items-start gap-x-6 gap-y-4 tegak:grid-cols-[296px_minmax(0,1fr)] tegak:grid-rows-[auto_1fr]">
+        <Summary method={method} amount={amount} tip={tip} />
+        <div className="tegak:col-start-1 tegak:row-span-2 tegak:row-start-1">
+          <MethodHelp method={method} amount={amount} tip={tip} />
+        </div>
+        {(partner || proof) && (
+          <div className="flex flex-col gap-3">
+            {partner && (
+              <p className="text-label text-tinta-2">
+                Dibayar pelanggan lewat aplikasi {partner}. Foto layar pesanan di aplikasi itu atau struk
+                kurirnya sebagai bukti.
+              </p>
+            )}
+            {proof && <ProofPicture proof={proof} />}
+          </div>
+        )}
       </div>
     </BottomSheet>
   );

@@ -58,8 +58,8 @@ export function QrisView({ outlet, amount }: { outlet: Outlet; amount: number })
         {code.kind === 'nominal' && (
           <>
             <p className="text-label text-tinta-2">NMID {code.nmid}</p>
-            <p className="flex items-center justify-center gap-1.5 py-1 text-label font-tebal text-baik">
-              <CircleCheck className="size-5 shrink-0" aria-hidden />
+            <p className="py-1 text-label font-tebal text-baik">
+              <CircleCheck className="mr-1 mb-0.5 inline size-4.5" aria-hidden />
               Nominal {formatRupiah(amount)} sudah otomatis terisi
             </p>
           </>

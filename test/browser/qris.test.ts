@@ -1,0 +1,97 @@
+import { readFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import type { Locator, Page } from 'playwright-core';
+import { toBuffer } from 'qrcode';
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
+import { openApp, type OpenedApp } from './app';
+import { addFirstItem, openShift, startBusiness } from './business';
+
+/** What a bank would print for a merchant that doesn't exist. */
+const PRINTED =
+  '00020101021126420016ID.CO.CONTOH.WWW011893600999000000001751440014ID.CO.QRIS.WWW0215ID10203040506070303UMI5204581253033605802ID5913KEDAI SERAMBI6007BANDUNG6105401116304E27F';
+
+let app: OpenedApp;
+let page: Page;
+
+beforeEach(async () => {
+  const reader = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm');
+  prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(await readFile(reader)).buffer } });
+  app = await openApp(inject('appUrl'));
+  page = app.page;
+  page.setDefaultTimeout(15_000);
+  await startBusiness(page);
+  await openShift(page, '100000');
+});
+afterEach(() => app.close());
+
+test('a phone reads the bill out of the code on the screen', async () => {
+  await page.evaluate(() => (location.hash = '/admin/outlet-settings'));
+  await page.getByRole('checkbox', { name: 'QRIS' }).check();
+  await page.getByRole('checkbox', { name: 'Transfer Bank' }).uncheck();
+  await choosePicture('Pilih gambar', await page.screenshot());
+  await page.getByText(/QR di gambar tidak terbaca/).waitFor();
+  await choosePicture('Ganti gambar', await toBuffer(PRINTED, { width: 900 }));
+  await page.getByText('QRIS terbaca: KEDAI SERAMBI, BANDUNG').waitFor();
+  await saveOutlet();
+
+  await openPayment();
+  expect(await scan(page.getByAltText('QRIS outlet'))).toBe(PRINTED);
+  await page.getByRole('button', { name: 'Batal' }).click();
+
+  await page.evaluate(() => (location.hash = '/admin/outlet-settings'));
+  await page.getByRole('radio', { name: 'Nominal otomatis' }).click();
+  await saveOutlet();
+
+  const total = await openPayment();
+  const scanned = await scan(page.getByAltText(/^QRIS Rp/));
+  expect(scanned).toContain(`530336054${String(total.length).padStart(2, '0')}${total}5802ID`);
+  expect(scanned.slice(-4)).toBe(checksum(scanned.slice(0, -4)));
+
+  await choosePicture(/Ambil Foto Bukti/, await page.screenshot());
+  await page.getByRole('button', { name: 'LUNAS — Simpan Order' }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+});
+
+/** Puts something into the cart and opens its payment by QRIS. Gives the digits of what is due. */
+async function openPayment(): Promise<string> {
+  await page.evaluate(() => (location.hash = '/pos'));
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('radio', { name: 'QRIS' }).click();
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  const due = await page.getByRole('dialog').getByText('TOTAL', { exact: true }).locator('..').innerText();
+  return due.replaceAll(/\D/g, '');
+}
+
+async function saveOutlet(): Promise<void> {
+  await page.getByRole('button', { name: 'Simpan Pengaturan' }).click();
+  await page.getByRole('button', { name: 'Ya, simpan' }).click();
+  await page.getByText('Pengaturan tersimpan').waitFor();
+}
+
+async function choosePicture(button: string | RegExp, picture: Buffer): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: button }).click();
+  await (await chooser).setFiles({ name: 'gambar.png', mimeType: 'image/png', buffer: picture });
+}
+
+/** Reads the code as it stands on the screen, with another library than the one that drew it. */
+async function scan(picture: Locator): Promise<string> {
+  const [code] = await readBarcodes(new Uint8Array(await picture.screenshot()));
+  return code?.text ?? '';
+}
+
+/** CRC-16/CCITT-FALSE, byte by byte. */
+function checksum(text: string): string {
+  let crc = 0xffff;
+  for (const byte of Buffer.from(text, 'latin1')) {
+    crc = ((crc >> 8) | (crc << 8)) & 0xffff;
+    crc ^= byte;
+    crc ^= (crc & 0xff) >> 4;
+    crc ^= (crc << 12) & 0xffff;
+    crc ^= (crc & 0xff) << 5;
+  }
+  return crc.toString(16).toUpperCase().padStart(4, '0');
+}

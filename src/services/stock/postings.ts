@@ -113,18 +113,23 @@ function movementsOf(request: PostingRequest): Promise<BatchStatement[]> {
 
 async function deductionStatements(request: PostingRequest): Promise<BatchStatement[]> {
   const { orderId, items = [] } = request;
-  if (items.length === 0 || (await readMovements(orderId, 'order_deduct')).length > 0) return [];
-  const live = await expandOrderLinesForStock(orderId);
+  if (items.length === 0) return [];
+  const [earlier, live, withRecipes] = await Promise.all([
+    readMovements(orderId, 'order_deduct'),
+    expandOrderLinesForStock(orderId),
+    isRecipeFeatureEnabled(),
+  ]);
+  if (earlier.length > 0) return [];
   const sold = live.length > 0 ? live : items.map((item) => ({ ...item, variant_id: null }));
-  const withRecipes = await isRecipeFeatureEnabled();
-  const needs = [
-    ...(await computeRecipeNeeds(withRecipes ? sold : await filterBarangLines(sold))),
-    ...(withRecipes ? await computeModifierRecipeNeeds(orderId) : []),
-  ];
+  const needs = withRecipes
+    ? await Promise.all([computeRecipeNeeds(sold), computeModifierRecipeNeeds(orderId)])
+    : [await computeRecipeNeeds(await filterBarangLines(sold))];
   const notes = `Auto deduct dari order ${orderId}`;
-  return needs.flatMap(({ material_id, needed }) =>
-    movementStatements(request, material_id, -needed, 'order_deduct', notes),
-  );
+  return needs
+    .flat()
+    .flatMap(({ material_id, needed }) =>
+      movementStatements(request, material_id, -needed, 'order_deduct', notes),
+    );
 }
 
 /** Mirrors what was taken, whatever the recipes say today. */

@@ -27,17 +27,12 @@ export async function readDeviceBusiness(): Promise<DeviceBusiness | null> {
 
 /** The business that a device token or an access token belongs to. */
 export function tenantIdFromToken(token: string | null | undefined): string | null {
-  const parts = (token ?? '').split('.');
-  if (parts.length !== 3) return null;
-  try {
-    const base64 = parts[1]!.replaceAll('-', '+').replaceAll('_', '/');
-    const payload = JSON.parse(atob(base64.padEnd(Math.ceil(base64.length / 4) * 4, '='))) as {
-      tid?: unknown;
-    };
-    return normalizeUuid(payload?.tid);
-  } catch {
-    return null;
-  }
+  return normalizeUuid(claimsOf(token).tid);
+}
+
+/** The outlet for which the tablet was registered. */
+export function outletOfDeviceToken(token: string | null | undefined): string | null {
+  return normalizeUuid(claimsOf(token).oid);
 }
 
 export async function recordDeviceBusiness(businessId: string, name: string): Promise<void> {
@@ -85,6 +80,17 @@ function parseRecord(text: string): Pick<DeviceBusiness, 'tenantId' | 'nama'> | 
     return tenantId ? { tenantId, nama: typeof record?.nama === 'string' ? record.nama : '' } : null;
   } catch {
     return null;
+  }
+}
+
+function claimsOf(token: string | null | undefined): { tid?: unknown; oid?: unknown } {
+  const parts = (token ?? '').split('.');
+  if (parts.length !== 3) return {};
+  try {
+    const base64 = parts[1]!.replaceAll('-', '+').replaceAll('_', '/');
+    return JSON.parse(atob(base64.padEnd(Math.ceil(base64.length / 4) * 4, '='))) ?? {};
+  } catch {
+    return {};
   }
 }
 

@@ -1,4 +1,5 @@
 import { alamatServerSah } from './alamat-server';
+import { outletOfDeviceToken } from './device-business';
 import { readSetting, readSettings } from './settings';
 
 export interface ServerConnection {
@@ -38,4 +39,11 @@ export async function sambunganPusat(
   if (!allowed) return null;
   const [base, tokenPerangkat] = await Promise.all([alamatServerSah(), getTokenPerangkat()]);
   return base && tokenPerangkat ? { base, tokenPerangkat } : null;
+}
+
+/** How often the outlet's data was emptied, as this tablet knows it: the server refuses older news. */
+export async function headerKosongKe(): Promise<Record<string, string>> {
+  const outletId = outletOfDeviceToken(await getTokenPerangkat()) ?? (await readSetting('outlet_id'));
+  const count = outletId ? await readSetting(`kosong_ke:${outletId}`) : null;
+  return count && /^\d+$/.test(count) ? { 'X-Kosong-Ke': count } : {};
 }

@@ -177,6 +177,7 @@ export function useCheckout() {
       items: [...items],
       deliveryFee,
       mitraId: common.delivery?.partnerId ?? null,
+      orderId,
       notaLanjutanId: currentOrderId,
     });
     if (decision.keputusan === 'tolak') throw new Error(decision.pesan);

@@ -5,16 +5,14 @@ import { periksaKeuanganNota, type BillMoneyRequest } from '@/services/order/che
 import { assertDeviceTakesPayments } from '@/services/order/order-statements';
 import { periksaLevelHargaNota, type PriceMember } from '@/services/order/sale-rules';
 import { computeRecipeNeeds, sumNeeds } from '@/services/stock/recipes';
+import { claimStockOnServer, type StockDecision } from './stock-claim';
 
 const LETAK_ATURAN_STOK = 'dasbor web, menu Inventori, tab Stok Outlet';
 const TOLERANCE = 1e-9;
 
-export type StockDecision =
-  | { keputusan: 'boleh' }
-  | { keputusan: 'peringatan'; pesan: string }
-  | { keputusan: 'tolak'; pesan: string };
-
 export interface PaymentCheckRequest extends BillMoneyRequest {
+  /** A new sale is stored under this id afterwards, since the server keeps the stock for it. */
+  orderId: string;
   priceLevelApprovedBy: string | null;
   memberHarga: PriceMember | null;
 }
@@ -32,10 +30,18 @@ export async function preparePayment(request: PaymentCheckRequest): Promise<Stoc
   }
   // The checks write tax flags and approvers onto the lines they are given.
   await periksaKeuanganNota({ ...request, items: request.items.map((line) => ({ ...line })) });
-  const sold = request.items.filter(({ quantity }) => quantity > 0);
+  return checkStockBeforeSale(request);
+}
+
+/** The server decides; without it, what this tablet knows of the stock. */
+async function checkStockBeforeSale({
+  orderId,
+  outletId,
+  items,
+}: PaymentCheckRequest): Promise<StockDecision> {
+  const sold = items.filter(({ quantity }) => quantity > 0);
   if (sold.length === 0) return { keputusan: 'boleh' };
-  // TODO(device): ask the central server to claim the stock; this tablet decides only without it
-  return checkStockLocally(request.outletId, sold);
+  return (await claimStockOnServer(orderId, sold)) ?? checkStockLocally(outletId, sold);
 }
 
 async function checkStockLocally(

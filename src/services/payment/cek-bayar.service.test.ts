@@ -1,0 +1,107 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { getFirst, run, runBatch } from '@/db/database';
+import { readSetting } from '@/db/settings';
+import { insertRow } from '@/db/statements';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { newId } from '@/lib/uuid';
+import { connectTablet } from '#test/accounts';
+import { reachCentralServer } from '#test/central-server/reach';
+import type { CentralServer, Trouble } from '#test/central-server/server';
+import { openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { preparePayment, type PaymentCheckRequest } from './cek-bayar.service';
+
+const CLAIM = '/api/v1/mobile/sync/stok/klaim';
+let server: CentralServer;
+let counter: Counter;
+
+beforeAll(async () => {
+  server = await reachCentralServer();
+  vi.stubGlobal('navigator', { onLine: true });
+});
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+  server.calls.length = 0;
+});
+afterAll(() => server.close());
+
+test.each<[string, Trouble, object]>([
+  ['yes', { body: { data: { peringatan: '  ' } } }, { keputusan: 'boleh' }],
+  [
+    'a warning',
+    { body: { data: { peringatan: 'Susu menipis' } } },
+    { keputusan: 'peringatan', pesan: 'Susu menipis' },
+  ],
+  ['no', { status: 409, body: { error: 'Susu habis' } }, { keputusan: 'tolak', pesan: 'Susu habis' }],
+  ['no without a word', { status: 409 }, { keputusan: 'tolak', pesan: 'Stok tidak cukup di server.' }],
+])('the server says %s', async (_, answer, decision) => {
+  await linkTablet();
+  void server.disturb(CLAIM, answer);
+  const sale = await request(2);
+  expect(await preparePayment(sale)).toEqual(decision);
+  expect(server.calls[0]?.body).toEqual({
+    order_id: sale.orderId,
+    items: [{ menu_item_id: sale.items[0]!.menu_item_id, variant_id: null, quantity: 2 }],
+  });
+});
+
+test('without the server the own stock decides, as the outlet wants it', async () => {
+  await needsMilk(2, 3);
+  await linkTablet();
+  void server.disturb(CLAIM, { status: 500 });
+  const short =
+    'Stok di perangkat ini tidak cukup dan pusat tidak terjangkau: Susu perlu 4 liter, tersisa 3 liter';
+  const warned = await preparePayment(await request(2));
+  expect(warned).toMatchObject({ keputusan: 'peringatan' });
+  expect(warned).toHaveProperty('pesan', expect.stringContaining(`${short}. Penjualan tetap disimpan.`));
+
+  await run('UPDATE outlets SET tolak_stok_kurang = 1, stok_offline_ketat = 1');
+  void server.disturb(CLAIM, { status: 503 });
+  expect(await preparePayment(await request(2))).toMatchObject({ keputusan: 'tolak' });
+  void server.disturb(CLAIM, { status: 503 });
+  expect(await preparePayment(await request(1))).toEqual({ keputusan: 'boleh' });
+});
+
+test('a payment that fails its checks asks nothing of the server', async () => {
+  await linkTablet();
+  const sale = await request(1);
+  await expect(preparePayment({ ...sale, dpLayar: 5000 })).rejects.toThrow();
+  await run(
+    "INSERT OR REPLACE INTO app_settings (key, value) VALUES ('device_id', 'x'), ('device_kind', 'dapur')",
+  );
+  await expect(preparePayment(sale)).rejects.toThrow('terdaftar sebagai Dapur');
+  expect(server.calls).toHaveLength(0);
+});
+
+async function linkTablet(): Promise<void> {
+  const outletId = await readSetting('outlet_id');
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  await run("UPDATE app_settings SET value = ? WHERE key = 'outlet_id'", [outletId]);
+}
+
+async function request(quantity: number): Promise<PaymentCheckRequest> {
+  const items = await cartOf(quantity);
+  const sale = cashSale(counter, items);
+  return { ...sale, items, orderId: newId(), deliveryFee: 0, mitraId: null, notaLanjutanId: null };
+}
+
+/** The menu's first item takes this much milk, of which the outlet has so much. */
+async function needsMilk(each: number, stock: number): Promise<void> {
+  const item = await getFirst<{ id: string }>(
+    'SELECT id FROM menu_items WHERE is_active = 1 AND is_bundle = 0 ORDER BY sort_order, name, id LIMIT 1',
+  );
+  await run("UPDATE app_settings SET value = '1' WHERE key = 'feature_recipe_enabled'");
+  await run('DELETE FROM item_recipes WHERE item_id = ?', [item!.id]);
+  const milk = newId();
+  await runBatch([
+    insertRow('inventory_materials', { id: milk, name: 'Susu', unit: 'liter' }),
+    insertRow('outlet_stocks', {
+      id: newId(),
+      material_id: milk,
+      outlet_id: counter.outlet.id,
+      quantity: stock,
+    }),
+    insertRow('item_recipes', { id: newId(), item_id: item!.id, material_id: milk, quantity: each }),
+  ]);
+}

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { calculateOrderTotals, type PricedLine, type Tariff } from '@/lib/order-totals';
+import { ROUNDING_MODES, calculateOrderTotals, type PricedLine } from '@/lib/order-totals';
+import { seededRandom } from '#test/random';
 import {
   apportionPartialRefund,
   goodsTotal,
@@ -40,60 +41,55 @@ test('a bill with service, tax, a discount and rounding comes back in two parts'
 });
 
 test('however an order is returned, its refunds add up to it', () => {
-  const random = seeded(20_260_501);
-  const pick = <T>(choices: readonly T[]): T => choices[Math.floor(random() * choices.length)]!;
-  for (let round = 0; round < 2000; round += 1) {
-    const cart = Array.from(
-      { length: 1 + Math.floor(random() * 5) },
-      (): PricedLine & { satuan: string | null } => {
-        const satuan = random() < 0.3 ? 'kg' : null;
-        const quantity = satuan ? (1 + Math.floor(random() * 4000)) / 1000 : 1 + Math.floor(random() * 5);
-        const unit_price = Math.floor(random() * 60_000);
-        const amount = random() < 0.3 ? Math.floor(random() * unit_price * Math.min(1, quantity)) : 0;
-        const flag = () => (random() < 0.8 ? 1 : 0);
-        return {
-          satuan,
-          quantity,
-          unit_price,
-          discount: { amount },
-          is_taxable: flag(),
-          is_service_charged: flag(),
-        };
-      },
-    );
-    const tariff: Tariff = {
-      tax_rate: pick([0, 10, 11]),
-      service_charge_rate: pick([0, 5, 7.5]),
-      price_mode: pick(['include', 'exclude']),
-      rounding_mode: pick(['off', 'up', 'down', 'nearest']),
-      rounding_to: pick([0, 100, 500]),
+  const random = seededRandom(20_260_501);
+  const pick = <T>(choices: readonly T[]): T => choices[random(choices.length)]!;
+  const line = (): SoldLine => {
+    const satuan = pick(['kg', null]);
+    const quantity = satuan ? (1 + random(4000)) / 1000 : 1 + random(5);
+    const unit_price = random(60_000);
+    const discount = { amount: pick([0, Math.floor((unit_price * Math.min(1, quantity)) / 3)]) };
+    return {
+      satuan,
+      quantity,
+      unit_price,
+      discount,
+      is_taxable: pick([0, 1, 1]),
+      is_service_charged: pick([0, 1, 1]),
     };
-    const totals = calculateOrderTotals(cart, tariff, [{ amount: pick([0, 0, 2500]) }]);
+  };
+  for (let round = 0; round < 2000; round += 1) {
+    const cart = Array.from({ length: 1 + random(5) }, line);
+    const [tax_rate, service_charge_rate] = [pick([0, 10, 11]), pick([0, 5, 7.5])];
+    const price_mode = pick(['include', 'exclude']);
+    const rounding = { rounding_mode: pick(ROUNDING_MODES), rounding_to: pick([0, 100, 500]) };
+    const tariff = { tax_rate, service_charge_rate, price_mode, ...rounding };
+    const totals = calculateOrderTotals(cart, tariff, [{ amount: pick([0, 2500]) }]);
     const nota: RefundedOrderMoney = {
       total: totals.total + 9000,
       delivery_fee: 9000,
       tax_amount: totals.taxAmount,
       service_charge_amount: totals.serviceChargeAmount,
-      tax_rate: tariff.tax_rate!,
-      service_charge_rate: tariff.service_charge_rate!,
-      price_mode: tariff.price_mode!,
+      tax_rate,
+      service_charge_rate,
+      price_mode,
     };
     const lines = cart.map(refundable);
     const done = { amount: 0, tax: 0, service: 0 };
-    while (lines.some((line) => left(line) > 0)) {
-      // The last refunds take all that is left, so that every round ends.
-      const asked = lines.map((line) =>
-        line.satuan || random() < 0.4 ? left(line) : Math.floor(random() * (left(line) + 1)),
-      );
+    while (lines.some((sold) => left(sold) > 0)) {
+      const asked = lines.map((sold) => pick([left(sold), sold.satuan ? 0 : random(left(sold) + 1)]));
       const refund = giveBack(nota, lines, done, asked);
       expect(refund.per_baris.reduce((sum, part) => sum + part, 0)).toBe(refund.amount);
       expect(Math.min(...refund.per_baris, 0)).toBe(0);
     }
-    const isWorthless = cart.every((line) => line.unit_price * line.quantity <= (line.discount?.amount ?? 0));
-    if (!isWorthless) expect({ round, amount: done.amount }).toEqual({ round, amount: goodsTotal(nota) });
+    expect({ round, amount: done.amount }).toEqual({
+      round,
+      amount: totals.subtotal > 0 ? goodsTotal(nota) : 0,
+    });
     expect(done.tax + done.service).toBeLessThanOrEqual(done.amount);
   }
 });
+
+type SoldLine = PricedLine & { satuan?: string | null };
 
 /** Refunds these quantities, and remembers what came back. */
 function giveBack(
@@ -111,7 +107,7 @@ function giveBack(
   return refund;
 }
 
-function refundable(line: PricedLine & { satuan?: string | null }, index: number): RefundableLine {
+function refundable(line: SoldLine, index: number): RefundableLine {
   return {
     id: String(index),
     unit_price: line.unit_price,
@@ -127,12 +123,4 @@ function refundable(line: PricedLine & { satuan?: string | null }, index: number
 
 function left({ quantity, sudah }: RefundableLine): number {
   return Math.round((quantity - sudah) * 1000) / 1000;
-}
-
-function seeded(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648;
-    return state / 2_147_483_648;
-  };
 }

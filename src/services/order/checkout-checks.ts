@@ -219,7 +219,8 @@ async function assertDiscountsAllowed(request: CheckoutRequest, member: number):
   if (!isAmount(ordered) || ordered > afterLines + CENT) {
     throw new Error('Diskon order melebihi nilai belanja yang tersisa.');
   }
-  if (!isAmount(member) || member > afterLines - ordered + CENT) {
+  // A member's discount is whole rupiah, also where a percentage has left a fraction of one.
+  if (!isAmount(member) || member > Math.ceil(afterLines - ordered) + CENT) {
     throw new Error('Diskon member melebihi nilai belanja yang tersisa.');
   }
 }

@@ -15,7 +15,7 @@ import { openTestDatabase } from '#test/database';
 import { exactBill } from '#test/exact-bill';
 import { seededRandom } from '#test/random';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { resumeOrderToCart, saveOrder, saveOrderOpen } from './order.service';
+import { PESAN_DP_BERUBAH, resumeOrderToCart, saveOrder, saveOrderOpen } from './order.service';
 import type { SaveOrderInput } from './save-paid';
 
 let counter: Counter;
@@ -99,6 +99,39 @@ describe('a sale', () => {
     await expect(sell({ orderId })).rejects.toThrow();
     expect(await query('SELECT id FROM order_items')).toHaveLength(1);
     expect((await sell()).localOrderNumber).toMatch(/-0002$/);
+  });
+
+  test('and another at the same moment count a deposit once', async () => {
+    const { id: reservationId } = await reserve(5000);
+    const sale = cashSale(counter, await cartOf(1), { reservationId });
+    const { total } = sale.totals;
+    const payment = { ...sale.payment, cashTendered: total - 5000 };
+    const results = await Promise.allSettled([
+      saveOrder({ ...sale, payment }),
+      saveOrder({ ...sale, payment }),
+    ]);
+    expect(results.map((result) => (result.status === 'rejected' ? String(result.reason) : 'lunas'))).toEqual(
+      ['lunas', `Error: ${PESAN_DP_BERUBAH}`],
+    );
+    expect(await query('SELECT total FROM orders')).toEqual([{ total }]);
+  });
+
+  test('is refused when its shift is closed elsewhere while it is checked', async () => {
+    const items = await cartOf(1);
+    const closing = () => run("UPDATE shifts SET status = 'closed'");
+    Object.defineProperty(items[0], 'notes', { enumerable: true, get: () => (void closing(), null) });
+    await expect(saveOrder(cashSale(counter, items))).rejects.toThrow('Shift sudah ditutup.');
+    expect(await query('SELECT id FROM orders')).toEqual([]);
+  });
+
+  test('that a member gets for nothing leaves no fraction of a rupiah to pay', async () => {
+    const orderDiscount = { ...percent(33.333, 25_000), value: 33.333 };
+    const items = await cartOf(1);
+    const totals = calculateOrderTotals(items, counter.outlet, [orderDiscount], 25_000);
+    const free = { loyaltyDiscountAmount: totals.loyaltyDiscountAmount, totals };
+    const payment = { method: 'cash', cashTendered: 0, changeAmount: 0, proofImage: null };
+    await saveOrder(cashSale(counter, items, { orderDiscount, payment, ...free }));
+    expect(await query('SELECT total, tax_amount FROM orders')).toEqual([{ total: 0, tax_amount: 0 }]);
   });
 
   test('uses its voucher once', async () => {

@@ -1,5 +1,5 @@
 import { auditStatement, logAction } from '@/db/audit';
-import { runBatch, type BatchStatement } from '@/db/database';
+import type { BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import { insertRow, updateRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
@@ -10,6 +10,7 @@ import { findActiveCustomer } from '@/services/customers/customer.service';
 import { earnPointsStatements } from '@/services/customers/loyalty-points';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import { assertDpUnchanged, validateCheckout, type CheckoutPayment } from './checkout-checks';
+import { commitSale } from './commit-sale';
 import { prepareCostSnapshots } from './cost-snapshots';
 import { resolvePaymentShift } from './money-rules';
 import { newLinesStatements } from './new-lines';
@@ -181,7 +182,7 @@ export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
       : []),
     ...lines.components,
   ];
-  await runBatch(statements);
+  await commitSale({ orderId, outletId, shiftId, reservationId, deposit: dp }, statements);
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({
     category: 'order',

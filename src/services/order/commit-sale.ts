@@ -1,0 +1,39 @@
+import { getFirst, runBatch, type BatchStatement } from '@/db/database';
+import { PESAN_DP_BERUBAH } from './checkout-checks';
+import { resolvePaymentShift } from './money-rules';
+
+export interface NewSale {
+  orderId: string;
+  outletId: string;
+  shiftId: string | null;
+  reservationId: string | null;
+  deposit: number;
+}
+
+const DEPOSIT_TAKEN_SQL = `SELECT 1 FROM orders WHERE reservation_id = ? AND id <> ? AND status IS NOT 'cancelled'
+  AND deposit_amount > 0`;
+
+/**
+ * Stores a paid order while its shift is still open and its deposit still free. A sync may change either
+ * after the checks; nothing is written then, and the refusal names the reason.
+ */
+export async function commitSale(sale: NewSale, statements: readonly BatchStatement[]): Promise<void> {
+  const { orderId, outletId, shiftId, reservationId, deposit } = sale;
+  const others = [reservationId, orderId];
+  // The column takes no NULL, so the whole transaction breaks.
+  const breakUnless = (isTrue: string, values: (string | null)[]): BatchStatement => ({
+    statement: `UPDATE orders SET local_order_number = NULL WHERE id = ? AND NOT (${isTrue})`,
+    values: [orderId, ...values],
+  });
+  const guards = [
+    ...(shiftId ? [breakUnless("(SELECT status FROM shifts WHERE id = ?) = 'open'", [shiftId])] : []),
+    ...(deposit > 0 ? [breakUnless(`NOT EXISTS (${DEPOSIT_TAKEN_SQL})`, others)] : []),
+  ];
+  try {
+    await runBatch([...statements, ...guards]);
+  } catch (error) {
+    if (shiftId) await resolvePaymentShift(shiftId, outletId);
+    const isTaken = deposit > 0 && (await getFirst(DEPOSIT_TAKEN_SQL, others)) !== null;
+    throw isTaken ? new Error(PESAN_DP_BERUBAH, { cause: error }) : error;
+  }
+}

@@ -171,6 +171,8 @@ export function useCheckout() {
       memberHarga: cart.memberHarga,
     };
     const { preparePayment } = await import('@/services/payment/cek-bayar.service');
+    // Loaded before the sale is stored: nothing after that may make it look failed.
+    const { logBonApproval } = await import('@/services/payment/bon-approval');
     const decision = await preparePayment({
       ...common,
       ...sale,
@@ -199,8 +201,7 @@ export function useCheckout() {
       });
     }
     if (input.method === 'credit' && input.bonApprovedBy) {
-      const { logBonApproval } = await import('@/services/payment/bon-approval');
-      await logBonApproval({
+      void logBonApproval({
         userId: user.id,
         orderId,
         approvedBy: input.bonApprovedBy,

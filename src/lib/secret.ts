@@ -1,4 +1,3 @@
-import { compare, hash } from 'bcryptjs';
 import type { SecretAnswer, SecretCall } from './secret.worker';
 
 const COST = 8;
@@ -8,7 +7,9 @@ const WORKERS = Math.min(4, Math.max(1, (globalThis.navigator?.hardwareConcurren
 /** The stored form of a password, PIN or security answer. Blanks around it don't count. */
 export function hashSecret(text: string): Promise<string> {
   const secret = text.trim();
-  return besideScreen({ operation: 'hash', text: secret, cost: COST }, () => hash(secret, COST));
+  return besideScreen({ operation: 'hash', text: secret, cost: COST }, async () =>
+    (await import('bcryptjs')).hash(secret, COST),
+  );
 }
 
 /** Whether the text is the stored one. An empty text never is, whatever was stored. */
@@ -18,7 +19,7 @@ export async function verifySecret(text: string, stored: string | null | undefin
   if (!secret || !expected) return false;
   try {
     const call = { operation: 'compare', text: secret, hash: expected } as const;
-    return await besideScreen(call, () => compare(secret, expected));
+    return await besideScreen(call, async () => (await import('bcryptjs')).compare(secret, expected));
   } catch {
     return false;
   }

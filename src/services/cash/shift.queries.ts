@@ -1,5 +1,4 @@
 import { queryOptions } from '@tanstack/react-query';
-import { listOpenOrders } from '@/services/order/made-portions';
 import { readLeftoverCash } from './leftover-cash';
 import { getOpenShiftOfUser } from './shift.service';
 
@@ -20,4 +19,10 @@ export const leftoverCashQuery = (outletId: string) =>
   });
 
 export const openOrdersQuery = (outletId: string) =>
-  queryOptions({ queryKey: ['pesanan-terbuka', outletId], queryFn: () => listOpenOrders(outletId) });
+  queryOptions({
+    queryKey: ['pesanan-terbuka', outletId],
+    queryFn: async () => {
+      const { listOpenOrders } = await import('@/services/order/made-portions');
+      return listOpenOrders(outletId);
+    },
+  });

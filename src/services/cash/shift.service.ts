@@ -4,7 +4,6 @@ import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { listOpenOrders } from '@/services/order/made-portions';
 import {
   drawerDeviceLabel,
   findOtherDeviceDrawer,
@@ -76,6 +75,7 @@ export async function openShift({
     throw new Error('Penyetuju buka shift harus owner atau manajer yang aktif.');
   }
   if (!(openingCash >= 0)) throw new Error('Modal awal tidak boleh negatif.');
+  const { listOpenOrders } = await import('@/services/order/made-portions');
   const inherited = (await listOpenOrders(outletId)).filter((order) => order.warisan === 1);
   if (inherited.length > 0 && !terimaWarisan) {
     throw new Error(

@@ -1,12 +1,8 @@
 import { query, runBatch, type BatchStatement } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
-import { calculateOrderTotals } from '@/lib/order-totals';
 import { nowIso } from '@/lib/time';
 import { belumLunas, type OrderRow } from './money-rules';
-import { bacaIsiNota } from './open-orders';
-import { totalsColumns } from './order-statements';
-import { readLockedTariff, readOutlet, resolveTariff } from './tariff';
 
 const REPAIRED = 'pulih_karantina_uang_199';
 /** After so many refusals an order is held back from the push. */
@@ -21,9 +17,11 @@ export async function repairQuarantinedOrderTotals(): Promise<{ dihitungUlang: n
     [BATAS_TOLAK],
   );
   const statements: BatchStatement[] = [];
+  // This runs at every start, and hardly ever finds anything: pricing is fetched only when it does.
+  const recompute = orders.length > 0 ? await import('./recompute-totals') : null;
   for (const order of orders) {
     const isRepairable = belumLunas(order.status) || order.status === 'cancelled';
-    const repair = isRepairable ? await recomputeOrderTotalsStatement(order) : null;
+    const repair = isRepairable && recompute ? await recompute.recomputeOrderTotalsStatement(order) : null;
     if (repair) {
       statements.push(repair, updateRow('orders', order.id, { push_gagal: 0, updated_at: nowIso() }));
       result.dihitungUlang += 1;
@@ -33,18 +31,4 @@ export async function repairQuarantinedOrderTotals(): Promise<{ dihitungUlang: n
   }
   await runBatch([...statements, settingStatement(REPAIRED, '1')]);
   return result;
-}
-
-async function recomputeOrderTotalsStatement(order: OrderRow): Promise<BatchStatement | null> {
-  const outlet = await readOutlet(order.outlet_id);
-  if (!outlet) return null;
-  const tariff = resolveTariff(outlet, await readLockedTariff(order.id), order);
-  const { items, orderDiscount } = await bacaIsiNota(order.id);
-  const member = order.loyalty_discount_amount ?? 0;
-  const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [], member);
-  return updateRow('orders', order.id, {
-    ...totalsColumns({ ...totals, total: totals.total + Math.max(0, order.delivery_fee ?? 0) }),
-    loyalty_discount_amount: totals.loyaltyDiscountAmount,
-    is_dirty: 1,
-  });
 }

@@ -1,76 +1,8 @@
-import { getFirst, query, run, runBatch, type BatchStatement } from '@/db/database';
-import { saveOrder } from '@/services/order/order.service';
-import { openTestDatabase } from '#test/database';
-import { cartOf, cashSale, openCounter } from '#test/sale';
+import { benchApp } from './bench/app';
+import { benchSale } from './bench/sale';
 
-const SALES = 60;
-const ORDERS = 100_000;
-
-/** What a sale costs beside its bare SQL, with an empty history and with a long one. */
+/** Prints what people wait for, beside what it is measured against in the same run. */
 export default async function bench(): Promise<void> {
-  await openTestDatabase({ sample: true });
-  const counter = await openCounter();
-  const lines = (await cartOf(...Array.from({ length: 8 }, () => 1))).flatMap((line) =>
-    Array.from({ length: 3 }, () => ({ ...line, line_id: crypto.randomUUID() })),
-  );
-  const sell = () => saveOrder(cashSale(counter, lines));
-  await sell();
-  const sale = await median(SALES, sell);
-  const bare = await median(SALES, async () => runBatch(await bareSale()));
-  await fillHistory(counter.outlet.id);
-  const later = await median(SALES, sell);
-  const page = await median(20, () =>
-    query('SELECT * FROM orders ORDER BY created_at DESC LIMIT 50 OFFSET 500'),
-  );
-  for (const [what, ms] of [
-    [`sale of ${lines.length} lines`, sale],
-    ['its rows as bare SQL', bare],
-    [`sale after ${ORDERS} orders`, later],
-    ['page of the history', page],
-  ] as const) {
-    console.info(
-      `${what.padEnd(28)} ${ms.toFixed(2).padStart(8)} ms ${round(ms / bare).toFixed(2)} × bare SQL`,
-    );
-  }
-}
-
-/** The rows of the last sale, copied under new ids. */
-async function bareSale(): Promise<BatchStatement[]> {
-  const order = (await getFirst('SELECT * FROM orders ORDER BY rowid DESC LIMIT 1'))!;
-  const items = await query('SELECT * FROM order_items WHERE order_id = ?', [order.id!]);
-  const id = crypto.randomUUID();
-  const insert = (table: string, row: Record<string, unknown>): BatchStatement => ({
-    statement: `INSERT INTO ${table} (${Object.keys(row).join(', ')}) VALUES (${Object.keys(row)
-      .map(() => '?')
-      .join(', ')})`,
-    values: Object.values(row) as BatchStatement['values'],
-  });
-  return [
-    insert('orders', { ...order, id, local_order_number: `B-${id}` }),
-    ...items.map((item) => insert('order_items', { ...item, id: crypto.randomUUID(), order_id: id })),
-  ];
-}
-
-function fillHistory(outletId: string): Promise<void> {
-  return run(
-    `WITH RECURSIVE urutan (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM urutan WHERE n < ${ORDERS})
-     INSERT INTO orders (id, local_order_number, outlet_id, order_type, total, status, created_at, is_dirty)
-     SELECT 'lama-' || n, 'T1-20250101-' || n, ?, 'takeaway', 10000, 'paid',
-       strftime('%Y-%m-%dT%H:%M:%fZ', '2025-01-01', '+' || n || ' minutes'), 0 FROM urutan`,
-    [outletId],
-  );
-}
-
-async function median(times: number, task: () => Promise<unknown>): Promise<number> {
-  const taken: number[] = [];
-  for (let turn = 0; turn < times; turn += 1) {
-    const start = performance.now();
-    await task();
-    taken.push(performance.now() - start);
-  }
-  return round(taken.toSorted((a, b) => a - b)[Math.floor(times / 2)]!);
-}
-
-function round(value: number): number {
-  return Math.round(value * 100) / 100;
+  await benchSale();
+  await benchApp();
 }

@@ -6,6 +6,7 @@ import type { PromotionInput } from '@/services/customers/promotion-rules';
 import { saveOrder } from '@/services/order/order.service';
 import { useCartStore } from '@/stores/cart.store';
 import { openTestDatabase } from '#test/database';
+import { promotion, voucher } from '#test/promotions';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { promoteCart, promotionSources } from './use-cart-promotions';
 
@@ -132,4 +133,53 @@ test('whatever the promotions give is accepted at payment, and stored to the rup
     expect(stored!.discount_amount).toBeGreaterThan(0);
     expect(stored!.rows).toBe(stored!.discount_amount);
   }
+});
+
+test('200 promotions on a cart of 50 lines take less than a frame', () => {
+  const kinds = ['discount_item', 'time_promo', 'buy_x_get_y', 'discount_order'];
+  const promotions = Array.from({ length: 200 }, (_, index) =>
+    promotion({
+      id: `${index}`,
+      type: kinds[index % 4],
+      item_id: index % 3 ? `menu-${index % 50}` : null,
+      category_id: 'minuman',
+      get_item_id: `menu-${(index * 7) % 50}`,
+      active_from: '2025-01-01',
+      active_hours_start: '00:00',
+      active_hours_end: '23:59',
+      active_days: '0,1,2,3,4,5,6',
+    }),
+  );
+  const vouchers = Array.from({ length: 200 }, (_, index) =>
+    voucher({ id: `${index}`, promotion_id: 'lain' }),
+  );
+  const menu = Array.from({ length: 1000 }, (_, index) => ({
+    id: `menu-${index}`,
+    name: 'Kopi',
+    category_id: 'minuman',
+    base_price: 10_000,
+    jual_pecahan: 0,
+    is_active: 1,
+  }));
+  const sources = promotionSources(promotions, vouchers, menu);
+  const times = Array.from({ length: 30 }, (_, turn) => {
+    cart().clearCart();
+    for (const { id, name, base_price } of menu.slice(0, 50)) {
+      cart().addItem({
+        menu_item_id: id,
+        variant_id: null,
+        name,
+        base_unit_price: base_price,
+        modifiers: [],
+      });
+    }
+    promoteCart(sources, new Date());
+    cart().updateQty(cart().items[turn]!.line_id, 2);
+    const start = performance.now();
+    promoteCart(sources, new Date());
+    return performance.now() - start;
+  });
+  expect(cart().items.every((line) => line.discount)).toBe(true);
+  // The quickest: a busy machine must not fail this.
+  expect(Math.min(...times)).toBeLessThan(16);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { promoLine, promotion, voucher } from '#test/promotions';
+import { promoLine, promotion } from '#test/promotions';
 import { applyPromotions } from './promo-engine';
 import { groupCartLines, splitDiscountOverLines, type PromoLine } from './promo-lines';
 
@@ -161,34 +161,4 @@ test.each<[string, PromoLine[], Promotion[], number | undefined]>([
   ['an empty cart', [], [{ ...ORDER, ...minus(1000) }], undefined],
 ])('order promotion: %s', (_, lines, promotions, amount) => {
   expect(apply(lines, ...promotions).orderPromotion?.amount).toBe(amount);
-});
-
-test('200 promotions on 50 lines take less than a frame', () => {
-  const kinds = ['discount_item', 'time_promo', 'buy_x_get_y', 'discount_order'];
-  const promotions = Array.from({ length: 200 }, (_, index) =>
-    promotion({
-      id: `${index}`,
-      type: kinds[index % 4],
-      item_id: index % 3 ? `menu-${index % 50}` : null,
-      category_id: 'minuman',
-      get_item_id: `menu-${(index * 7) % 50}`,
-      active_hours_start: '08:00',
-      active_hours_end: '22:00',
-      active_days: '0,1,2,3,4,5,6',
-      active_from: '2025-01-01',
-    }),
-  );
-  const vouchers = Array.from({ length: 200 }, (_, index) =>
-    voucher({ id: `${index}`, promotion_id: 'lain' }),
-  );
-  const lines = Array.from({ length: 50 }, (_, index) =>
-    promoLine({ line_id: `${index}`, menu_item_id: `menu-${index}`, quantity: 1 + (index % 4) }),
-  );
-  const times = Array.from({ length: 30 }, () => {
-    const start = performance.now();
-    const { lineDiscounts } = applyPromotions(lines, promotions, vouchers, AT);
-    expect(lineDiscounts.size).toBeGreaterThan(0);
-    return performance.now() - start;
-  });
-  expect(times.toSorted((a, b) => a - b)[15]).toBeLessThan(16);
 });

@@ -65,6 +65,15 @@ const LATE: Record<string, [run: () => Promise<() => Promise<unknown>>, arrives:
     REFUND_ON_THE_WEB,
     'jangan dikembalikan lagi',
   ],
+  'giving back cash from a drawer that was closed': [
+    async () => {
+      const refund = await sold((orderId) => refundOrder(undoing(orderId)));
+      await execute('UPDATE orders SET shift_id = NULL');
+      return refund;
+    },
+    "UPDATE shifts SET status = 'closed'",
+    'Shift sudah ditutup. Buka shift baru sebelum melakukan refund.',
+  ],
   'returning goods that came back elsewhere': [
     () => sold(returningAll),
     `INSERT INTO refunds (id, order_id, outlet_id, refund_at, method, amount, created_at, jenis)

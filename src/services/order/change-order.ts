@@ -1,7 +1,8 @@
 import { getFirst, runBatch, type BatchStatement } from '@/db/database';
+import { shiftNotaTerbuka } from './money-rules';
 
-/** Writes the change, all of it or nothing. */
-export type Commit = (statements: readonly BatchStatement[]) => Promise<void>;
+/** Writes the change, all of it or nothing. Money moves only while the shift that it goes through is open. */
+export type Commit = (statements: readonly BatchStatement[], shiftId?: string | null) => Promise<void>;
 
 /** All of a stored order that the checks of a change rely on. */
 const ORDER_STATE_SQL = `SELECT json_array(o.status, o.updated_at, o.refunded_at, o.deposit_amount,
@@ -41,15 +42,20 @@ async function attempt<T>(
 ): Promise<T> {
   const checked = await readState(orderId);
   // The column takes no NULL, so an order that has moved on breaks the whole transaction.
-  const guard = {
-    statement: `UPDATE orders SET local_order_number = NULL WHERE id = ? AND (${ORDER_STATE_SQL}) IS NOT ?`,
-    values: [orderId, orderId, checked],
-  };
-  const commit: Commit = async (statements) => {
+  const guard = (condition: string, values: (string | null)[]): BatchStatement => ({
+    statement: `UPDATE orders SET local_order_number = NULL WHERE id = ? AND ${condition}`,
+    values: [orderId, ...values],
+  });
+  const commit: Commit = async (statements, shiftId = null) => {
     try {
-      await runBatch([guard, ...statements]);
+      await runBatch([
+        guard(`(${ORDER_STATE_SQL}) IS NOT ?`, [orderId, checked]),
+        ...(shiftId ? [guard("(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", [shiftId])] : []),
+        ...statements,
+      ]);
     } catch (error) {
-      if ((await readState(orderId)) === checked) throw error;
+      const isShiftGone = shiftId !== null && !(await shiftNotaTerbuka(shiftId));
+      if (!isShiftGone && (await readState(orderId)) === checked) throw error;
       throw new OrderHasMoved('Nota ini sedang diubah di perangkat lain. Coba lagi.', { cause: error });
     }
   };

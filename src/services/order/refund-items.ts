@@ -113,7 +113,7 @@ async function refundLines(request: PartialRefundRequest, commit: Commit): Promi
   const before = goodsTotal(context.nota) - context.sudahJumlah;
   const now = nowIso();
 
-  await commit([
+  const statements = [
     insertRow('refunds', {
       id: refundId,
       order_id: orderId,
@@ -188,7 +188,8 @@ async function refundLines(request: PartialRefundRequest, commit: Commit): Promi
       statement: 'UPDATE orders SET push_gagal = 0 WHERE id = ? AND is_dirty = 1 AND push_gagal > 0',
       values: [orderId],
     },
-  ]);
+  ];
+  await commit(statements, shiftId);
   await runPosting({ orderId, outletId, kind: jenisPostingRetur(refundId), userId });
   return refund;
 }

@@ -52,7 +52,7 @@ async function refundWhole(request: FullRefundRequest, commit: Commit): Promise<
   const total = order.total ?? 0;
   const now = nowIso();
 
-  await commit([
+  const statements = [
     updateRow('orders', orderId, { refunded_at: now, updated_at: now, push_gagal: 0, is_dirty: 1 }),
     insertRow('refunds', {
       id: newId(),
@@ -103,7 +103,8 @@ async function refundWhole(request: FullRefundRequest, commit: Commit): Promise<
         ]
       : []),
     ...points.tier,
-  ]);
+  ];
+  await commit(statements, shiftId);
   await runPosting({ orderId, outletId, kind: 'reversal', userId });
 }
 

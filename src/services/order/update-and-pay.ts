@@ -172,7 +172,7 @@ async function payOpenOrder(
   });
   const now = nowIso();
 
-  await commit([
+  const statements = [
     ...lines.statements,
     updateRow('orders', orderId, {
       status: 'paid',
@@ -218,7 +218,8 @@ async function payOpenOrder(
         })
       : []),
     ...lines.komponen,
-  ]);
+  ];
+  await commit(statements, shiftId);
   logItemCancellation(orderId, userId, lines, pembatalan);
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({

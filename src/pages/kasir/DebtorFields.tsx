@@ -3,7 +3,7 @@ import { CustomerPickerDialog } from '@/components/CustomerPickerDialog';
 import { Button } from '@/components/ui/Button';
 import { TextField } from '@/components/ui/TextField';
 import { useAppStore } from '@/stores/app.store';
-import type { Debtor } from './use-checkout';
+import type { Debtor } from './store-payment';
 
 /** Who owes the money of a sale on account. */
 export function DebtorFields({ debtor, onChange }: { debtor: Debtor; onChange: (debtor: Debtor) => void }) {

@@ -1,6 +1,6 @@
 import { Notice } from '@/components/ui/Notice';
 import { SelectField } from '@/components/ui/SelectField';
-import type { PaymentKind } from './use-checkout';
+import type { PaymentKind } from './store-payment';
 import type { usePaymentWay } from './use-payment-way';
 
 export function MethodPicker({

@@ -8,7 +8,7 @@ import { formatRupiah } from '@/lib/money';
 import { SPLIT_PART_LABELS, splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/split-payment';
 import { newId } from '@/lib/uuid';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
-import type { PartWithProof } from './use-checkout';
+import type { PartWithProof } from './store-payment';
 
 /** One bill paid in parts: each with its own way to pay, until nothing is left. */
 export function MixedPaymentSheet({

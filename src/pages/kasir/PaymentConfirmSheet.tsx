@@ -9,7 +9,7 @@ import { takeProofPhoto } from '@/services/payment/payment-proof';
 import { useAppStore } from '@/stores/app.store';
 import { QrisView } from './QrisView';
 import { MoneyRow } from './TotalsRows';
-import type { PaymentKind } from './use-checkout';
+import type { PaymentKind } from './store-payment';
 
 const METHOD_LABELS = {
   qris: 'QRIS',

@@ -1,6 +1,6 @@
 import { ArrowLeftRight, Banknote, CreditCard, NotebookPen, QrCode, type LucideIcon } from 'lucide-react';
 import { useAppStore } from '@/stores/app.store';
-import type { PaymentKind } from './use-checkout';
+import type { PaymentKind } from './store-payment';
 
 export const CHECKOUT_METHODS: readonly { kind: PaymentKind; label: string; Icon: LucideIcon }[] = [
   { kind: 'cash', label: 'Tunai', Icon: Banknote },

@@ -1,45 +1,14 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
 import { messageOf } from '@/lib/message-of';
-import { calculateOrderTotals, cashTenderCheck, type OrderTotals } from '@/lib/order-totals';
-import { splitCashTotals, type PaymentPart } from '@/lib/split-payment';
-import { newId } from '@/lib/uuid';
-import type { CheckoutPayment } from '@/services/order/checkout-checks';
-import type { ItemCancellation } from '@/services/order/item-cancellation';
-import { useActiveShiftStore } from '@/stores/active-shift.store';
+import { calculateOrderTotals, cashTenderCheck } from '@/lib/order-totals';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { priceLevelApprover, useCartStore } from '@/stores/cart.store';
+import { useCartStore } from '@/stores/cart.store';
 import { whileStoringCart } from '@/stores/cart-storing';
 import type { ReducedLine } from './CancelSavedItemsDialog';
+import { storePayment, type Debtor, type PaidOrder, type PaymentInput } from './store-payment';
 import { useCartTariff } from './use-cart-totals';
-
-export type PaymentKind = 'cash' | 'qris' | 'edc' | 'transfer' | 'credit';
-export type PartWithProof = PaymentPart & { foto: Blob | null };
-
-export interface Debtor {
-  /** Of the list of customers; a typed name has none. */
-  customerId: string | null;
-  name: string;
-  phone: string;
-  due: string;
-}
-
-export interface PaymentInput {
-  method: PaymentKind | 'split';
-  /** The provider or account, where the outlet tells them apart. */
-  namedId?: string | null;
-  /** The owner who allowed a sale on account. */
-  bonApprovedBy?: string | null;
-  proof?: Blob | null;
-  parts?: readonly PartWithProof[];
-  cancellation?: ItemCancellation;
-}
-
-export interface PaidOrder {
-  orderId: string;
-  warning: string | null;
-}
 
 /** The amounts of the checkout, and the payment itself. */
 export function useCheckout() {
@@ -99,11 +68,28 @@ export function useCheckout() {
 
   /** Gives the paid order, or null when the cashier must do something first. */
   const pay = async (input: PaymentInput, exactCash?: number): Promise<PaidOrder | null> => {
+    if (!outlet || !user || !totals || !deposit.isSuccess) return null;
+    const bill = {
+      cart,
+      outletId: outlet.id,
+      userId: user.id,
+      totals,
+      memberBase,
+      deposit: money.deposit_amount,
+      tip: money.tip_amount,
+      tippedId,
+      deliveryFee,
+      debtor,
+      toPay: cash.toPay,
+      received: exactCash ?? (Number(tendered) || 0),
+    };
     let paid: PaidOrder | null = null;
     setError('');
     await whileStoringCart(async () => {
       try {
-        paid = await storePayment(input, exactCash);
+        const result = await storePayment(bill, input);
+        if ('reduced' in result) setReduced({ lines: result.reduced, input });
+        else paid = result;
       } catch (failure) {
         const { PerluPembatalanBarang } = await import('@/services/order/order.service');
         if (failure instanceof PerluPembatalanBarang) setReduced({ lines: failure.barang, input });
@@ -111,108 +97,6 @@ export function useCheckout() {
       }
     });
     return paid;
-  };
-
-  const storePayment = async (input: PaymentInput, exactCash?: number): Promise<PaidOrder | null> => {
-    if (!outlet || !user || !totals || !deposit.isSuccess) return null;
-    const orders = await import('@/services/order/order.service');
-    if (currentOrderId && !input.cancellation) {
-      const lines = await orders.barangTersimpanYangDikurangi(currentOrderId, items);
-      if (lines.length > 0) {
-        setReduced({ lines, input });
-        return null;
-      }
-    }
-    const received = exactCash ?? (Number(tendered) || 0);
-    const payment = await storedPayment(input, received, received - cash.toPay);
-    const orderId = currentOrderId ?? newId();
-    const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
-    const common = {
-      outletId: outlet.id,
-      userId: user.id,
-      shiftId,
-      items,
-      totals: totals satisfies OrderTotals,
-      orderDiscount,
-      loyaltyDiscountAmount: totals.loyaltyDiscountAmount || null,
-      loyaltyMemberId: cart.loyaltyInfo?.member.id ?? null,
-      loyalty: cart.loyaltyInfo && {
-        pointsBase: Math.max(0, memberBase - totals.loyaltyDiscountAmount),
-        isBirthdayClaim: cart.loyaltyInfo.isBirthday,
-      },
-      tipAmount: money.tip_amount || null,
-      paymentMethodId: input.namedId ?? null,
-      waiterId: tippedId,
-      payment,
-      dpLayar: money.deposit_amount,
-      customerId: cart.customerId,
-      customerName: cart.customerName,
-      customerPhone: cart.customerPhone,
-      customerAddress: cart.customerAddress,
-      notes: cart.notes,
-      delivery: orderType === 'delivery' ? { partnerId: cart.deliveryPartnerId, fee: deliveryFee } : null,
-      receivable:
-        input.method === 'credit'
-          ? {
-              customerId: debtor.customerId,
-              customerName: debtor.name,
-              customerPhone: debtor.phone || cart.customerPhone,
-              dueDate: debtor.due || null,
-              notes: '',
-            }
-          : null,
-    };
-    const sale = {
-      reservationId,
-      orderType,
-      tableId,
-      priceLevelId: cart.priceLevelId,
-      priceLevelApprovedBy: priceLevelApprover(cart, user.id),
-      memberHarga: cart.memberHarga,
-    };
-    const { preparePayment } = await import('@/services/payment/cek-bayar.service');
-    // Loaded before the sale is stored: nothing after that may make it look failed.
-    const { logBonApproval } = await import('@/services/payment/bon-approval');
-    const decision = await preparePayment({
-      ...common,
-      ...sale,
-      items: [...items],
-      deliveryFee,
-      mitraId: common.delivery?.partnerId ?? null,
-      orderId,
-      notaLanjutanId: currentOrderId,
-    });
-    if (decision.keputusan === 'tolak') throw new Error(decision.pesan);
-    if (currentOrderId) {
-      const { sesuaikanMejaNota } = await import('@/services/tables/tables.service');
-      await sesuaikanMejaNota(currentOrderId, orderType, tableId, user.id);
-      await orders.promoteOpenOrderToPaid({
-        ...common,
-        orderId,
-        potonganDimuat: cart.potonganDimuat,
-        pembatalan: input.cancellation,
-      });
-    } else {
-      await orders.saveOrder({
-        ...common,
-        ...sale,
-        orderId,
-        deviceCode: await orders.getDeviceCodeUntukOrder(),
-      });
-    }
-    if (input.method === 'credit' && input.bonApprovedBy) {
-      void logBonApproval({
-        userId: user.id,
-        orderId,
-        approvedBy: input.bonApprovedBy,
-        pelanggan: debtor.name.trim(),
-        jumlah: cash.toPay,
-      });
-    }
-    // TODO(sync): send the sale at once
-    // TODO(printing): open the drawer, print for the kitchen, then the receipt
-    cart.clearCart();
-    return { orderId, warning: decision.keputusan === 'peringatan' ? decision.pesan : null };
   };
 
   return {
@@ -237,36 +121,5 @@ export function useCheckout() {
     reduced,
     setReduced,
     pay,
-  };
-}
-
-/** Photos go into files first; the order keeps their paths. */
-async function storedPayment(
-  { method, proof, parts }: PaymentInput,
-  received: number,
-  change: number,
-): Promise<CheckoutPayment> {
-  const { saveProofPhoto } = await import('@/services/payment/payment-proof');
-  const name = String(Date.now());
-  if (method !== 'split') {
-    const isCash = method === 'cash';
-    return {
-      method,
-      cashTendered: isCash ? received : null,
-      changeAmount: isCash ? change : null,
-      proofImage: proof ? await saveProofPhoto(name, proof) : null,
-    };
-  }
-  const bagian: PaymentPart[] = [];
-  for (const { foto, ...part } of parts ?? []) {
-    bagian.push({ ...part, bukti: foto ? await saveProofPhoto(`${name}-${part.urutan}`, foto) : null });
-  }
-  const cash = splitCashTotals(bagian);
-  return {
-    method,
-    cashTendered: cash.diterima,
-    changeAmount: cash.kembalian,
-    proofImage: bagian.find(({ bukti }) => bukti)?.bukti ?? null,
-    bagian,
   };
 }

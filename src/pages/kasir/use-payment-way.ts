@@ -4,7 +4,7 @@ import { partnerPaymentMethod } from '@/lib/price-levels';
 import { activePaymentMethodsQuery } from '@/services/menu/master-data.service';
 import { useAppStore } from '@/stores/app.store';
 import { useEnabledMethods } from './payment-methods';
-import type { PaymentKind } from './use-checkout';
+import type { PaymentKind } from './store-payment';
 import { useSalePartner } from './use-sale-partner';
 
 interface Way {

@@ -17,6 +17,8 @@ export function AppRoot() {
   useEffect(() => {
     let shown = true;
     started ??= startApp();
+    // Fetched while the database opens, so that it needn't be waited for afterwards.
+    import('@/pages/masuk/LoginPage').catch(() => undefined);
     started.then(
       () => shown && setState({ step: 'ready' }),
       (error: unknown) => shown && setState({ step: 'error', message: messageOf(error) }),

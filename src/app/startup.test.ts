@@ -1,0 +1,24 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openTestDatabase } from '#test/database';
+import '#test/local-storage';
+import { runBatch } from '@/db/database';
+import { readSettings, settingStatement } from '@/db/settings';
+import { useAppStore } from '@/stores/app.store';
+import { ONLINE_SWITCH_MARKER, startApp } from './startup';
+
+beforeEach(() => openTestDatabase({ sample: true }));
+
+test.each([
+  ['is new', {}, '1'],
+  ['was registered by an older version', { auth_token: 'lama', sync_server_ready: '1' }, 'tunda'],
+  ['was signed in, but never registered', { auth_token: 'lama' }, '1'],
+  ['is registered without the old token', { auth_token: '', sync_server_ready: '1' }, '1'],
+  ['has switched', { auth_token: 'lama', sync_server_ready: '1', [ONLINE_SWITCH_MARKER]: '1' }, '1'],
+])('a tablet that %s opens its outlet, and goes online only once', async (_, settings, marker) => {
+  await runBatch(Object.entries(settings).map(([key, value]) => settingStatement(key, value)));
+  await startApp();
+  expect(await readSettings([ONLINE_SWITCH_MARKER, 'auth_token'])).toEqual({
+    [ONLINE_SWITCH_MARKER]: marker,
+  });
+  expect(useAppStore.getState()).toMatchObject({ hydrated: true, outlet: { is_active: 1 } });
+});

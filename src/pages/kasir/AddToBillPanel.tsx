@@ -48,11 +48,9 @@ export function AddToBillPanel({
               line={line}
               isLocked={false}
               isOpen={openLine === line.line_id}
-              onToggle={() => toggleLine(line.line_id)}
-              onRemove={() => removeItem(line.line_id)}
-              onUpdateQty={(quantity) =>
-                quantity <= 0 ? removeItem(line.line_id) : updateQty(line.line_id, quantity)
-              }
+              onToggle={toggleLine}
+              onRemove={removeItem}
+              onUpdateQty={updateQty}
             />
           ))}
         </ul>

@@ -1,5 +1,5 @@
 import { BadgePercent, Pencil, Trash2, X } from 'lucide-react';
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { IconButton } from '@/components/ui/IconButton';
 import { StateTag } from '@/components/ui/StateTag';
@@ -12,8 +12,11 @@ import { useCartStore } from '@/stores/cart.store';
 import { ManualDiscountDialog } from './ManualDiscountDialog';
 import { TechnicianSelect } from './TechnicianSelect';
 
-/** One line of the bill. The one that was touched opens and shows what can be done with it. */
-export function CartLineRow({
+/**
+ * One line of the bill. The one that was touched opens and shows what can be done with it. A change of
+ * one line draws only that line again, so the functions given must stay the same.
+ */
+export const CartLineRow = memo(function CartLineRow({
   line,
   isOpen,
   isLocked,
@@ -25,9 +28,9 @@ export function CartLineRow({
   isOpen: boolean;
   /** A deposit has locked the prices. */
   isLocked: boolean;
-  onToggle: () => void;
-  onRemove: () => void;
-  onUpdateQty: (quantity: number) => void;
+  onToggle: (lineId: string) => void;
+  onRemove: (lineId: string) => void;
+  onUpdateQty: (lineId: string, quantity: number) => void;
 }) {
   const gross = priceTimesQty(line.unit_price, line.quantity);
   const discount = line.discount?.amount ?? 0;
@@ -36,7 +39,7 @@ export function CartLineRow({
       <button
         type="button"
         aria-expanded={isOpen}
-        onClick={onToggle}
+        onClick={() => onToggle(line.line_id)}
         className="grid min-h-12 w-full grid-cols-[auto_minmax(0,1fr)_auto] content-center gap-x-2 px-4 py-2 text-left text-label"
       >
         <b className="min-w-7 font-tebal">
@@ -69,10 +72,16 @@ export function CartLineRow({
           )}
         </span>
       </button>
-      {isOpen && !isLocked && <LineActions line={line} onRemove={onRemove} onUpdateQty={onUpdateQty} />}
+      {isOpen && !isLocked && (
+        <LineActions
+          line={line}
+          onRemove={() => onRemove(line.line_id)}
+          onUpdateQty={(quantity) => onUpdateQty(line.line_id, quantity)}
+        />
+      )}
     </li>
   );
-}
+});
 
 function LineActions({
   line,

@@ -70,9 +70,9 @@ export function CartPanel({ readiness, isBuyerOptional, isStoring, onCheckout, o
                   line={line}
                   isLocked={isLocked}
                   isOpen={openLine === line.line_id}
-                  onToggle={() => toggleLine(line.line_id)}
-                  onRemove={() => removeLine(line.line_id)}
-                  onUpdateQty={(quantity) => changeQty(line.line_id, quantity)}
+                  onToggle={toggleLine}
+                  onRemove={removeLine}
+                  onUpdateQty={changeQty}
                 />
               ))}
             </ul>

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { useCartStore } from '@/stores/cart.store';
 
 /** The newest line opens by itself, and is brought into view. */
@@ -12,5 +12,6 @@ export function useOpenLine(): [openLine: string | null, toggle: (lineId: string
     seen.current = highlighted;
     document.querySelector(`[data-baris="${highlighted.lineId}"]`)?.scrollIntoView({ block: 'nearest' });
   }, [highlighted]);
-  return [open, (lineId) => setOpen(open === lineId ? null : lineId)];
+  const toggle = useCallback((lineId: string) => setOpen((now) => (now === lineId ? null : lineId)), []);
+  return [open, toggle];
 }

@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from 'react';
+import { useCallback, useState, type ReactNode } from 'react';
 import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import type { ActedOrder } from '@/components/CancelVoidRefundDialog';
 import { showToast } from '@/components/ui/Toast';
@@ -15,25 +15,32 @@ export function useWholeBillCancellation(): {
   const mayCancel = useHasCancelRight();
   const [bill, setBill] = useState<ActedOrder | null>(null);
 
-  const removeLine = (lineId: string) => {
-    const { items, isResumed, currentOrderId, kunciHarga, removeItem } = useCartStore.getState();
-    const line = items.find((candidate) => candidate.line_id === lineId);
-    if (!line || kunciHarga) return;
-    const rest = items.filter((candidate) => candidate !== line);
-    const isLast = rest.length === 0 || (!line.added_by_promo && rest.every((other) => other.added_by_promo));
-    if (!isResumed || !currentOrderId || !isLast) return removeItem(lineId);
-    if (!mayCancel) return showToast(PESAN_TANPA_HAK_BATAL, { failed: true });
-    void readBill(currentOrderId).then(setBill, (error: unknown) =>
-      showToast(error instanceof Error ? error.message : 'Pesanan belum bisa dibaca. Coba lagi.', {
-        failed: true,
-      }),
-    );
-  };
-  const changeQty = (lineId: string, quantity: number) => {
-    if (!Number.isFinite(quantity)) return;
-    if (quantity <= 0) removeLine(lineId);
-    else useCartStore.getState().updateQty(lineId, quantity);
-  };
+  const removeLine = useCallback(
+    (lineId: string) => {
+      const { items, isResumed, currentOrderId, kunciHarga, removeItem } = useCartStore.getState();
+      const line = items.find((candidate) => candidate.line_id === lineId);
+      if (!line || kunciHarga) return;
+      const rest = items.filter((candidate) => candidate !== line);
+      const isLast =
+        rest.length === 0 || (!line.added_by_promo && rest.every((other) => other.added_by_promo));
+      if (!isResumed || !currentOrderId || !isLast) return removeItem(lineId);
+      if (!mayCancel) return showToast(PESAN_TANPA_HAK_BATAL, { failed: true });
+      void readBill(currentOrderId).then(setBill, (error: unknown) =>
+        showToast(error instanceof Error ? error.message : 'Pesanan belum bisa dibaca. Coba lagi.', {
+          failed: true,
+        }),
+      );
+    },
+    [mayCancel],
+  );
+  const changeQty = useCallback(
+    (lineId: string, quantity: number) => {
+      if (!Number.isFinite(quantity)) return;
+      if (quantity <= 0) removeLine(lineId);
+      else useCartStore.getState().updateQty(lineId, quantity);
+    },
+    [removeLine],
+  );
   return {
     removeLine,
     changeQty,

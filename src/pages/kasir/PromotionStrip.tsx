@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { StateTag } from '@/components/ui/StateTag';
 import { formatRupiah } from '@/lib/money';
 import { freePercent } from '@/services/customers/buy-x-get-y';
-import type { Promotion } from '@/services/customers/promotion-period';
+import type { Promotion } from '@/services/customers/promo-period';
 import { HEADER_CONTROL } from './HeaderSelect';
 
 const SHOWN_MS = 6000;

@@ -8,7 +8,7 @@ import type { AppliedDiscount } from '@/lib/cart-line';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money';
 import { checkVoucherCode } from '@/services/customers/promo.service';
-import type { Promotion, Voucher } from '@/services/customers/promotion-period';
+import type { Promotion, Voucher } from '@/services/customers/promo-period';
 import { voucherDiscount } from '@/services/customers/voucher-code';
 
 /** Turns a guest's code into a discount on the whole order. */

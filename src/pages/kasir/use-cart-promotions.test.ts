@@ -1,9 +1,16 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
+import { calculateOrderTotals } from '@/lib/order-totals';
 import { createPromotion, listActivePromotions, listPromoItems } from '@/services/customers/promo.service';
-import type { PromotionInput } from '@/services/customers/promotion-rules';
-import { saveOrder } from '@/services/order/order.service';
+import type { PromotionInput } from '@/services/customers/promo-rules';
+import {
+  promoteOpenOrderToPaid,
+  resumeOrderToCart,
+  saveOrder,
+  saveOrderOpen,
+  updateOpenOrder,
+} from '@/services/order/order.service';
 import { useCartStore } from '@/stores/cart.store';
 import { openTestDatabase } from '#test/database';
 import { promotion, voucher } from '#test/promotions';
@@ -133,6 +140,44 @@ test('whatever the promotions give is accepted at payment, and stored to the rup
     expect(stored!.discount_amount).toBeGreaterThan(0);
     expect(stored!.rows).toBe(stored!.discount_amount);
   }
+});
+
+test('a bill kept for later neither loses nor doubles its gifts, whatever the kitchen has made', async () => {
+  const counter = await openCounter();
+  const [coffee, snack] = (await cartOf(2, 1)) as [CartLine, CartLine];
+  const gift = { buy_qty: 2, get_qty: 1, get_item_id: snack.menu_item_id };
+  await createPromotion({ ...TEN_OFF, ...gift, type: 'buy_x_get_y', item_id: coffee.menu_item_id });
+  await createPromotion(TEN_OFF);
+  useCartStore.setState({ items: [coffee] });
+  await promote();
+  const { items, orderDiscount } = cart();
+  const sale = cashSale(counter, [...items], { orderDiscount });
+  const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+  const reopen = async () => {
+    cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+    await promote();
+    return cart()
+      .items.filter((line) => line.added_by_promo)
+      .map(({ quantity }) => quantity);
+  };
+  const totals = () => calculateOrderTotals(cart().items, counter.outlet, [cart().orderDiscount!]);
+  const common = { userId: counter.seller, potonganDimuat: cart().potonganDimuat };
+
+  expect(await reopen()).toEqual([1]);
+  await run("UPDATE order_items SET status = 'ready'");
+  expect(await reopen()).toEqual([1]);
+  cart().addItem({ ...coffee, quantity: 2 });
+  await promote();
+  await updateOpenOrder(orderId, cart().items, totals(), cart().orderDiscount, common);
+  expect(await reopen()).toEqual([1, 1]);
+  const { payment } = cashSale(counter, [...cart().items], { orderDiscount: cart().orderDiscount });
+  const shown = { items: cart().items, totals: totals(), orderDiscount: cart().orderDiscount };
+  await promoteOpenOrderToPaid({ ...common, ...shown, orderId, shiftId: counter.shiftId, payment });
+  const price = 4 * coffee.unit_price;
+  expect(await getFirst('SELECT subtotal - discount_amount AS net, status FROM orders')).toEqual({
+    net: price - price / 10,
+    status: 'paid',
+  });
 });
 
 test('200 promotions on a cart of 50 lines take less than a frame', () => {

@@ -13,7 +13,7 @@ import {
   promoItemsQuery,
 } from '@/services/customers/promo.queries';
 import type { PromoItem } from '@/services/customers/promo.service';
-import { isPromotionActiveAt, type Promotion, type Voucher } from '@/services/customers/promotion-period';
+import { isPromotionActiveAt, type Promotion, type Voucher } from '@/services/customers/promo-period';
 import { levelPricesQuery } from '@/services/menu/sale-menu.queries';
 import type { GiftItems } from '@/stores/cart-gifts';
 import { useCartStore, type Cart } from '@/stores/cart.store';

@@ -1,7 +1,7 @@
 import type { AppliedDiscount } from '@/lib/cart-line';
 import { roundRupiah } from '@/lib/order-totals';
 import { isTargetOf, type LineDiscounts, type PromoLine } from './promo-lines';
-import { automaticPromotions, type Promotion, type Voucher } from './promotion-period';
+import { automaticPromotions, type Promotion, type Voucher } from './promo-period';
 
 /** What a promotion gives away altogether, for which the cart keeps gift lines. */
 export interface FreeItemTrigger {

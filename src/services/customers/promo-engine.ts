@@ -9,7 +9,7 @@ import {
   type LineGroup,
   type PromoLine,
 } from './promo-lines';
-import { automaticPromotions, type Promotion, type Voucher } from './promotion-period';
+import { automaticPromotions, type Promotion, type Voucher } from './promo-period';
 
 export interface OrderPromotion {
   promotion_id: string;

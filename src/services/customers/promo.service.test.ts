@@ -14,7 +14,7 @@ import {
   setVoucherActive,
   updatePromotion,
 } from './promo.service';
-import type { PromotionInput } from './promotion-rules';
+import type { PromotionInput } from './promo-rules';
 
 const DISCOUNT: PromotionInput = { name: 'Hemat', type: 'discount_item', value_type: 'percent', value: 10 };
 const GIFT: PromotionInput = {
@@ -93,7 +93,7 @@ test('voucher codes are unique whatever their case, and made up when none is giv
   expect((await createVoucher({ promotion_id, code: '  ' })).code).toMatch(/^[A-HJ-NP-Z2-9]{8}$/);
   expect((await getVoucherByCode('hemat50 '))?.id).toBe(voucher.id);
   expect(await getVoucherByCode(' ')).toBeNull();
-  await setVoucherActive(voucher.id!, false);
+  await setVoucherActive(voucher.id, false);
   expect((await listVouchers()).at(-1)?.id).toBe(voucher.id);
 });
 

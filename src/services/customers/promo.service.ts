@@ -3,8 +3,8 @@ import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
 import { nowIso, todayWib, wibDayStart } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import type { Promotion, Voucher } from './promotion-period';
-import { validatePromotion, type PromotionInput } from './promotion-rules';
+import type { Promotion, Voucher } from './promo-period';
+import { validatePromotion, type PromotionInput } from './promo-rules';
 import { validateVoucherCode, type VoucherCheck } from './voucher-code';
 
 /** Without letters and digits that a guest could confuse. */
@@ -83,8 +83,8 @@ export interface VoucherInput {
   valid_to?: string | null;
 }
 
-export async function createVoucher(input: VoucherInput): Promise<Partial<Voucher>> {
-  const voucher = {
+export async function createVoucher(input: VoucherInput): Promise<Voucher> {
+  const voucher: Voucher = {
     id: newId(),
     code: await freeVoucherCode(input.code?.trim().toUpperCase()),
     promotion_id: input.promotion_id,
@@ -93,7 +93,9 @@ export async function createVoucher(input: VoucherInput): Promise<Partial<Vouche
     valid_from: input.valid_from ?? null,
     valid_to: input.valid_to ?? null,
     is_active: 1,
+    synced_at: null,
     is_dirty: 1,
+    versi_lokal: 0,
   };
   await runBatch([insertRow('vouchers', voucher)]);
   return voucher;

@@ -1,7 +1,7 @@
 import type { AppliedDiscount } from '@/lib/cart-line';
 import { wibDate } from '@/lib/time';
 import { discountOn } from './promo-engine';
-import type { Promotion, Voucher } from './promotion-period';
+import type { Promotion, Voucher } from './promo-period';
 
 const REFUSALS = {
   not_found: 'Kode voucher tidak ditemukan.',

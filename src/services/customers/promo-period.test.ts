@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { promotion, voucher } from '#test/promotions';
-import { automaticPromotions, isPromotionActiveAt } from './promotion-period';
+import { automaticPromotions, isPromotionActiveAt } from './promo-period';
 
 // 2025-01-31 is a Friday.
 test.each([

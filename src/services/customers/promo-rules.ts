@@ -1,4 +1,4 @@
-import type { Promotion } from './promotion-period';
+import type { Promotion } from './promo-period';
 
 export const PROMOTION_TYPES = [
   'discount_item',

@@ -16,7 +16,7 @@ export function BuyerFields({ isOptional }: { isOptional: boolean }) {
   const notes = useCartStore((cart) => cart.notes);
   const setNotes = useCartStore((cart) => cart.setNotes);
   return (
-    <div className="flex flex-col gap-2">
+    <div className="flex flex-col gap-2 [&_input]:placeholder:text-kecil">
       {CASHIER_ORDER_MODES.some((mode) => mode === orderType) && <Buyer isOptional={isOptional} />}
       <TextField
         label="Catatan pesanan"
@@ -47,27 +47,28 @@ function Buyer({ isOptional }: { isOptional: boolean }) {
   };
   return (
     <>
-      <div className="flex items-start gap-2">
-        <TextField
-          className="flex-1"
-          label="Nama pembeli"
-          hideLabel
-          data-kolom="customerName"
-          autoComplete="off"
-          placeholder={isRequired ? 'Nama (wajib)' : 'Nama pembeli, wajib untuk Bayar Nanti'}
-          value={customerName}
-          lockedBy={isNameKnown ? 'Nama mengikuti nomor HP ini.' : undefined}
-          onChange={(name) => setCustomer({ customerName: name })}
-        />
+      <div className="flex items-center justify-between gap-2">
+        <h3 className="font-tebal">Pembeli</h3>
         <Button
+          kind="polos"
           size="sedang"
-          className="px-3!"
-          icon={customerId ? <UserCheck className="size-4.5" /> : <UserPlus className="size-4.5" />}
+          className="-mr-4"
+          icon={customerId ? <UserCheck className="size-5.5" /> : <UserPlus className="size-5.5" />}
           onClick={() => setPicking(true)}
         >
           {customerId ? 'Terdaftar' : 'Daftar'}
         </Button>
       </div>
+      <TextField
+        label="Nama pembeli"
+        hideLabel
+        data-kolom="customerName"
+        autoComplete="off"
+        placeholder={isRequired ? 'Nama (wajib)' : 'Nama pembeli, wajib untuk Bayar Nanti'}
+        value={customerName}
+        lockedBy={isNameKnown ? 'Nama mengikuti nomor HP ini.' : undefined}
+        onChange={(name) => setCustomer({ customerName: name })}
+      />
       <TextField
         label="Nomor HP pembeli"
         hideLabel

@@ -88,7 +88,12 @@ function MemberCard({
         <p className="min-w-0 flex-1 text-label text-tinta-2">
           <b className="block truncate text-isi font-tebal text-tinta">{member.name}</b>
           {tier?.name ?? '—'} · {member.total_points.toLocaleString('id-ID')} poin
-          {member.pelanggan_kode && ` · Kode pribadi ${member.pelanggan_kode}`}
+          {member.pelanggan_kode && (
+            <>
+              {' · '}
+              <span className="whitespace-nowrap">Kode pribadi {member.pelanggan_kode}</span>
+            </>
+          )}
         </p>
         <IconButton label="Lepas member" icon={<X />} onClick={onRelease} />
       </div>
@@ -121,13 +126,13 @@ function SignUpForm({
   const [values, setValues] = useState<SignUpValues>({ name: '', nik: '', birthDate: '' });
   return (
     <form
-      className="flex flex-col gap-3 border-t border-garis pt-3"
+      className="grid gap-3 border-t border-garis pt-3 tegak:max-lebar:grid-cols-2"
       onSubmit={(event) => {
         event.preventDefault();
         onSignUp(values);
       }}
     >
-      <p className="font-tebal">Daftarkan sebagai member baru</p>
+      <p className="col-span-full font-tebal">Daftarkan sebagai member baru</p>
       <TextField
         label="Nama pelanggan *"
         autoComplete="off"
@@ -142,13 +147,14 @@ function SignUpForm({
         onChange={(nik) => setValues({ ...values, nik })}
       />
       <TextField
+        className="col-span-full"
         label="Tanggal lahir (opsional)"
         type="date"
         value={values.birthDate}
         onChange={(birthDate) => setValues({ ...values, birthDate })}
         hint="NIK dan tanggal lahir boleh dikosongkan. NIK berguna kalau pelanggan berganti nomor HP; tanggal lahir untuk diskon ulang tahun."
       />
-      <div className="grid grid-cols-[auto_1fr] gap-2">
+      <div className="col-span-full grid grid-cols-[auto_1fr] gap-2">
         <Button kind="polos" size="sedang" onClick={onSkip}>
           Lewati
         </Button>

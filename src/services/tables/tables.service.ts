@@ -1,11 +1,12 @@
 import { queryOptions } from '@tanstack/react-query';
-import { getFirst, query, runBatch } from '@/db/database';
+import { getFirst, query } from '@/db/database';
 import { auditStatement } from '@/db/audit';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
 import { nowIso, todayWib } from '@/lib/time';
+import { changeOrder } from '@/services/order/change-order';
 
 export type TableStatus = 'available' | 'occupied' | 'reserved';
 export type ChoosableTable = Tables['dining_tables'] & { status: TableStatus };
@@ -56,38 +57,40 @@ export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTable
 }
 
 /** Moves an unpaid bill to the order type and table that the cashier has chosen for it. */
-export async function sesuaikanMejaNota(
+export function sesuaikanMejaNota(
   orderId: string,
   orderType: string,
   tableId: string | null,
   userId: string,
 ): Promise<boolean> {
-  const order = await getFirst<Tables['orders']>('SELECT * FROM orders WHERE id = ?', [orderId]);
-  if (!order || !['open', 'ready'].includes(order.status ?? '') || order.arena_sesi_id) return false;
-  const target = orderType === 'dine_in' ? (tableId ?? order.table_id) : null;
-  if (order.order_type === orderType && order.table_id === target) return false;
-  if (target && target !== order.table_id) await assertTableFree(target, orderId);
-  await runBatch([
-    updateRow('orders', orderId, {
-      order_type: orderType,
-      table_id: target,
-      updated_at: nowIso(),
-      is_dirty: 1,
-    }),
-    ...(order.table_id && order.table_id !== target
-      ? [refreshTableStatusStatement(order.table_id, null)]
-      : []),
-    ...(target ? [refreshTableStatusStatement(target, null)] : []),
-    auditStatement({
-      category: 'order',
-      action: 'order_move_table',
-      userId,
-      targetType: 'order',
-      targetId: orderId,
-      detail: { dari: order.table_id, ke: target, orderType },
-    }),
-  ]);
-  return true;
+  return changeOrder(orderId, async (commit) => {
+    const order = await getFirst<Tables['orders']>('SELECT * FROM orders WHERE id = ?', [orderId]);
+    if (!order || !['open', 'ready'].includes(order.status ?? '') || order.arena_sesi_id) return false;
+    const target = orderType === 'dine_in' ? (tableId ?? order.table_id) : null;
+    if (order.order_type === orderType && order.table_id === target) return false;
+    if (target && target !== order.table_id) await assertTableFree(target, orderId);
+    await commit([
+      updateRow('orders', orderId, {
+        order_type: orderType,
+        table_id: target,
+        updated_at: nowIso(),
+        is_dirty: 1,
+      }),
+      ...(order.table_id && order.table_id !== target
+        ? [refreshTableStatusStatement(order.table_id, null)]
+        : []),
+      ...(target ? [refreshTableStatusStatement(target, null)] : []),
+      auditStatement({
+        category: 'order',
+        action: 'order_move_table',
+        userId,
+        targetType: 'order',
+        targetId: orderId,
+        detail: { dari: order.table_id, ke: target, orderType },
+      }),
+    ]);
+    return true;
+  });
 }
 
 async function assertTableFree(tableId: string, orderId: string): Promise<void> {

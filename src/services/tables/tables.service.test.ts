@@ -1,0 +1,49 @@
+import { beforeEach, expect, test } from 'vitest';
+import { query } from '@/db/database';
+import { saveOrderOpen } from '@/services/order/order.service';
+import { landBeforeNextChange, openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { sesuaikanMejaNota } from './tables.service';
+
+let counter: Counter;
+let tables: string[];
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+  tables = (await query<{ id: string }>('SELECT id FROM dining_tables ORDER BY table_number')).map(
+    ({ id }) => id,
+  );
+});
+
+test('a bill moves to a free table and leaves its own free', async () => {
+  const [bill, other] = [await seat(tables[0]!), await seat(tables[1]!)];
+  await expect(move(bill, tables[1]!)).rejects.toThrow('baru saja terisi pesanan lain');
+  expect(await move(bill, tables[2]!)).toBe(true);
+  expect(await move(bill, tables[2]!)).toBe(false);
+  expect(await taken()).toEqual([null, other, bill]);
+});
+
+test('a bill that is paid elsewhere meanwhile stays where it was', async () => {
+  const bill = await seat(tables[0]!);
+  landBeforeNextChange("UPDATE orders SET status = 'paid'");
+  expect(await move(bill, tables[1]!)).toBe(false);
+  expect(await query('SELECT table_id, status FROM orders')).toEqual([
+    { table_id: tables[0], status: 'paid' },
+  ]);
+});
+
+async function seat(tableId: string): Promise<string> {
+  const { payment: _, ...sale } = cashSale(counter, await cartOf(1), { orderType: 'dine_in', tableId });
+  return (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
+}
+
+function move(bill: string, tableId: string): Promise<boolean> {
+  return sesuaikanMejaNota(bill, 'dine_in', tableId, counter.owner);
+}
+
+async function taken(): Promise<(string | null)[]> {
+  const rows = await query<{ bill: string | null }>(
+    'SELECT current_order_id AS bill FROM dining_tables ORDER BY table_number LIMIT 3',
+  );
+  return rows.map(({ bill }) => bill);
+}

@@ -1,0 +1,20 @@
+import { gzipSync } from 'node:zlib';
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { openApp, type OpenedApp } from './app';
+
+let app: OpenedApp;
+beforeEach(async () => {
+  app = await openApp(inject('appUrl'));
+});
+afterEach(() => app.close());
+
+test('the login screen needs less than 250 kB beside the database engine', async () => {
+  await app.page.getByRole('button', { name: 'Masuk', exact: true }).waitFor();
+  const loaded = await app.page.evaluate(() =>
+    performance.getEntriesByType('resource').map(({ name }) => name),
+  );
+  const files = loaded.filter((url) => /\.(js|css)$/.test(url) && !url.includes('worker'));
+  expect(files.length).toBeGreaterThan(2);
+  const sizes = files.map(async (url) => gzipSync(await (await fetch(url)).bytes()).length);
+  expect((await Promise.all(sizes)).reduce((sum, size) => sum + size)).toBeLessThan(250_000);
+});

@@ -1,18 +1,17 @@
-import { ArrowLeft, Ellipsis, X } from 'lucide-react';
+import { ArrowLeft, Ellipsis } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Navigate, useNavigate, useSearchParams } from 'react-router';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
-import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
-import { formatRupiah } from '@/lib/money';
-import { afterTotalRows, amountDueWithTip } from '@/lib/order-totals';
+import { amountDueWithTip } from '@/lib/order-totals';
 import type { SplitPartKind } from '@/lib/split-payment';
 import { wibDateCompact } from '@/lib/time';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
+import { AmountsPanel } from './AmountsPanel';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
 import { CashEntry } from './CashEntry';
 import { CheckoutItemList } from './CheckoutItemList';
@@ -25,8 +24,8 @@ import { MethodPicker } from './MethodPicker';
 import { MixedPaymentSheet } from './MixedPaymentSheet';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
 import { TipPanel } from './TipPanel';
-import { MoneyRow, TotalsRows } from './TotalsRows';
 import { useBonApproval } from './use-bon-approval';
+import { splitBlocks } from './split-blocks';
 import type { PaymentInput } from './store-payment';
 import { useCheckout } from './use-checkout';
 import { useOrderDiscount } from './use-order-discount';
@@ -43,7 +42,6 @@ export function CheckoutPage() {
   const isStoring = useCartStoring((state) => state.isStoring);
   const isEmpty = useCartStore((cart) => cart.items.length === 0);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
-  const orderDiscount = useCartStore((cart) => cart.orderDiscount);
   const orderId = useCartStore((cart) => cart.currentOrderId);
   const isDelivery = useCartStore((cart) => cart.orderType === 'delivery');
   const isPartnered = useCartStore((cart) => cart.deliveryPartnerId !== null);
@@ -52,7 +50,7 @@ export function CheckoutPage() {
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   const [isPaid, setPaid] = useState(false);
 
-  const { totals, tariff, money, cash, debtor } = checkout;
+  const { totals, money, cash, debtor } = checkout;
   const toPay = amountDueWithTip(money);
   const bon = useBonApproval(debtor.name, toPay);
   const discount = useOrderDiscount();
@@ -67,7 +65,7 @@ export function CheckoutPage() {
     .filter((kind): kind is SplitPartKind => kind !== 'credit');
 
   if (isEmpty && !isPaid) return <Navigate to="/pos" replace />;
-  if (!totals || !tariff) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
+  if (!totals) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
 
   const pay = async (input: PaymentInput, exactCash?: number) => {
     // The cart empties before the screen has left.
@@ -91,20 +89,7 @@ export function CheckoutPage() {
     checkout.isDepositKnown &&
     (method !== 'cash' || cash.enough) &&
     (method !== 'credit' || debtor.name.trim() !== '');
-  const splitBlock =
-    isLocked || money.deposit_amount > 0
-      ? 'Bill dengan DP tidak bisa dibagi.'
-      : money.tip_amount > 0
-        ? 'Kosongkan tip dulu. Bayar campuran tanpa tip.'
-        : isPartnered
-          ? 'Pesanan mitra antar dibayar lewat aplikasinya.'
-          : splitKinds.length === 0
-            ? 'Aktifkan tunai, QRIS, EDC atau transfer di outlet.'
-            : toPay < 2
-              ? 'Tagihan terlalu kecil untuk dibagi.'
-              : '';
-  const mixBlock =
-    splitBlock || (splitKinds.length < 2 ? 'Butuh paling sedikit dua cara bayar aktif di outlet.' : '');
+  const blocks = splitBlocks({ money, toPay, isLocked, isPartnered, ways: splitKinds.length });
   const openMixed = (count: number | null) => {
     checkout.setError('');
     setPeople(count);
@@ -150,50 +135,14 @@ export function CheckoutPage() {
           Lainnya <Ellipsis className="size-5.5" aria-hidden />
         </Button>
       </header>
-      <div className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:px-4 lebar:grid-cols-[340px_320px_minmax(0,1fr)]">
+      <div
+        inert={isStoring}
+        className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:px-4 lebar:grid-cols-[340px_320px_minmax(0,1fr)]"
+      >
         <CheckoutItemList />
         <div className="flex flex-col gap-4">
           <MemberPanel amount={checkout.memberBase} />
-          <Panel>
-            {isLocked && (
-              <p className="pb-2 text-label text-awas">
-                Nota pesanan ber-DP. Harganya dikunci saat dipesan, jadi diskon, voucher dan poin member tidak
-                berlaku di nota ini.
-              </p>
-            )}
-            {orderDiscount && (
-              <div className="flex items-center justify-between text-label">
-                <span>
-                  {orderDiscount.label || 'Diskon order'} − {formatRupiah(orderDiscount.amount)}
-                </span>
-                {!isLocked && (
-                  <IconButton
-                    label="Hapus diskon order"
-                    icon={<X />}
-                    onClick={() => useCartStore.getState().clearOrderDiscount()}
-                  />
-                )}
-              </div>
-            )}
-            <TotalsRows totals={totals} tariff={tariff} />
-            {Number(checkout.fee) > 0 && isDelivery && (
-              <dl className="mt-1 text-label">
-                <MoneyRow label="Ongkos kirim" value={Number(checkout.fee)} plus />
-              </dl>
-            )}
-            {(money.tip_amount > 0 || money.deposit_amount > 0) && (
-              <dl className="mt-2 flex flex-col gap-1 border-t border-garis pt-2 text-label">
-                <MoneyRow label="Tagihan" value={totals.total} />
-                {afterTotalRows(money).rows.map(({ label, value }) => (
-                  <MoneyRow key={label} label={label} value={value} />
-                ))}
-              </dl>
-            )}
-            <div className="mt-3 flex items-baseline justify-between gap-2 border-t border-dashed border-garis-kuat pt-3">
-              <span className="text-judul font-tebal">TOTAL</span>
-              <Amount value={toPay} size="uang" />
-            </div>
-          </Panel>
+          <AmountsPanel checkout={checkout} />
           {isDelivery && <DeliveryPanel fee={checkout.fee} onFee={checkout.setFee} />}
           <TipPanel
             tip={checkout.tip}
@@ -228,8 +177,8 @@ export function CheckoutPage() {
       {menuAnchor && (
         <CheckoutOptions
           anchor={menuAnchor}
-          splitBlock={splitBlock}
-          mixBlock={mixBlock}
+          splitBlock={blocks.share}
+          mixBlock={blocks.mix}
           onClose={() => setMenuAnchor(null)}
           onSplit={() => setSheet('bagi')}
           onMix={() => openMixed(null)}

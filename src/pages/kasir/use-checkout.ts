@@ -113,6 +113,7 @@ export function useCheckout() {
     waiterId: tippedId,
     setWaiterId,
     fee,
+    deliveryFee,
     setFee,
     debtor,
     setDebtor,

@@ -1,0 +1,103 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { startCentralServer, type CentralServer } from '#test/central-server/server';
+import { openApp, type OpenedApp } from './app';
+import { addFirstItem, openShift, startBusiness } from './business';
+import { WITH_DATABASE } from './serve';
+
+let server: CentralServer;
+let app: OpenedApp;
+let page: Page;
+/** The server's next answer to a registration waits for this. */
+let mayAnswer: Promise<void> | undefined;
+
+beforeEach(async () => {
+  mayAnswer = undefined;
+  server = await startCentralServer();
+  app = await openApp(inject('appUrl') + WITH_DATABASE);
+  page = app.page;
+  page.setDefaultTimeout(15_000);
+  await page.route(`${ALAMAT_SERVER_BAWAAN}/**`, async (route) => {
+    const request = route.request();
+    if (request.method() === 'PUT') await mayAnswer;
+    const { 'content-length': _, ...headers } = request.headers();
+    const answer = await fetch(request.url().replace(ALAMAT_SERVER_BAWAAN, server.url), {
+      method: request.method(),
+      headers,
+      body: request.postData(),
+    });
+    await route.fulfill({
+      status: answer.status,
+      headers: Object.fromEntries(answer.headers),
+      body: await answer.text(),
+    });
+  });
+  await startBusiness(page);
+  await page.evaluate(linkTablet, ALAMAT_SERVER_BAWAAN);
+  await openShift(page, '100000');
+  await addFirstItem(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+});
+afterEach(async () => {
+  await app.close();
+  await server.close();
+});
+
+test('a returning buyer is known by phone, and the bill gets the personal code', async () => {
+  server.business.customers = [{ hp: '081270000055', nama: 'Ratna', kode: '4821' }];
+  const phone = page.getByLabel('Nomor HP pembeli');
+  const name = page.getByLabel('Nama pembeli');
+  await phone.fill('+62 812-7000-0055');
+  await page.getByText('Pelanggan lama').waitFor();
+  expect(await name.inputValue()).toBe('Ratna');
+  await phone.fill('081398765432');
+  await page.getByText('Nomor baru').waitFor();
+  expect(await name.inputValue()).toBe('');
+  await name.fill('Wayan');
+  await phone.fill('081270000055');
+  await page.getByText('Pelanggan lama').waitFor();
+  expect(await name.inputValue()).toBe('Wayan');
+
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByText('Sebutkan kode ini ke pembeli').waitFor();
+  await page.getByText('4821').waitFor();
+  expect(await storedBills()).toEqual([
+    { customer_name: 'Wayan', customer_phone: '081270000055', pelanggan_kode: '4821' },
+  ]);
+});
+
+test('a bill that is called off while the server is asked is not kept', async () => {
+  let answer = () => {};
+  mayAnswer = new Promise((resolve) => (answer = resolve));
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByLabel('Nomor HP, boleh kosong').fill('081398765432');
+  await page.getByLabel('Nama pembeli').last().fill('Wayan');
+  await page.getByText('Nomor baru').waitFor();
+  await page.getByRole('button', { name: 'Simpan, Bayar Nanti' }).click();
+  await page.getByText('Menyimpan…').waitFor();
+  await page.getByRole('button', { name: 'Batal' }).click();
+  const answered = page.waitForResponse((response) => response.request().method() === 'PUT');
+  answer();
+  await (await answered).finished();
+  await page.waitForTimeout(500);
+  expect(await storedBills()).toEqual([]);
+  expect(await page.getByLabel('Keranjang', { exact: true }).innerText()).toContain('1 item');
+});
+
+const storedBills = () =>
+  page.evaluate(() =>
+    appDatabase.query('SELECT customer_name, customer_phone, pelanggan_kode FROM orders ORDER BY created_at'),
+  );
+
+/** Runs in the browser. */
+async function linkTablet(server_url: string): Promise<void> {
+  const settings = { server_url, device_token: 'token-perangkat' };
+  await appDatabase.runBatch(
+    Object.entries(settings).map(([key, value]) => ({
+      statement: `INSERT INTO app_settings (key, value) VALUES (?, ?)
+        ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+      values: [key, value],
+    })),
+  );
+}

@@ -77,7 +77,7 @@ export function cashSale(
   changes: Partial<SaveOrderInput> = {},
 ): SaveOrderInput {
   const discounts = changes.orderDiscount ? [changes.orderDiscount] : [];
-  const totals = calculateOrderTotals(items, outlet, discounts);
+  const totals = calculateOrderTotals(items, outlet, discounts, changes.loyaltyDiscountAmount ?? 0);
   return {
     reservationId: null,
     dpLayar: null,

@@ -1,4 +1,5 @@
 import { useState, type ReactNode } from 'react';
+import { LabelValueRow } from '@/components/LabelValueRow';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { formatRupiah } from '@/lib/money';
 import { useAppStore } from '@/stores/app.store';
@@ -19,11 +20,9 @@ export function useBonApproval(debtorName: string, amount: number) {
       title="Persetujuan Bon"
       message="Bon pelanggan di outlet ini wajib disetujui owner."
       rincian={
-        <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1 text-label">
-          <dt className="text-tinta-2">Pelanggan</dt>
-          <dd className="text-right font-tegas">{name || '-'}</dd>
-          <dt className="text-tinta-2">Jumlah bon</dt>
-          <dd className="text-right font-tegas">{formatRupiah(amount)}</dd>
+        <dl className="flex flex-col gap-1">
+          <LabelValueRow label="Pelanggan" nilai={name || '-'} />
+          <LabelValueRow label="Jumlah bon" nilai={formatRupiah(amount)} />
         </dl>
       }
       onCancel={() => setNext(null)}

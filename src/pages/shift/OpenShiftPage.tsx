@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
+import { LabelValueRow } from '@/components/LabelValueRow';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
@@ -180,19 +181,11 @@ function OtherDrawerAlert({
 }
 
 function ApprovalDetails({ cashier, drawer }: { cashier: string; drawer: OtherDeviceDrawer }) {
-  const rows = [
-    ['Kasir', cashier],
-    ['Shift lama di', drawerDeviceLabel(drawer)],
-    ['Dibuka', drawerOpenedText(drawer) || '-'],
-  ];
   return (
-    <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1 text-label">
-      {rows.map(([label, value]) => (
-        <div key={label} className="contents">
-          <dt className="text-tinta-2">{label}</dt>
-          <dd className="text-right font-tegas">{value}</dd>
-        </div>
-      ))}
+    <dl className="flex flex-col gap-1">
+      <LabelValueRow label="Kasir" nilai={cashier} />
+      <LabelValueRow label="Shift lama di" nilai={drawerDeviceLabel(drawer)} />
+      <LabelValueRow label="Dibuka" nilai={drawerOpenedText(drawer) || '-'} />
     </dl>
   );
 }

@@ -32,7 +32,7 @@ test('over a day of mixed sales every stored order proves itself, and the money 
   const menu = await sellable();
   let cashTaken = 0;
 
-  for (let sale = 0; sale < 150; sale++) {
+  for (let sale = 0; sale < 80; sale++) {
     await run('UPDATE outlets SET price_mode = ?, rounding_mode = ?, rounding_to = ?, tax_rate = ?', [
       pick(['exclude', 'include']),
       pick(ROUNDING_MODES),

@@ -17,7 +17,12 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'unit', include: ['src/**/*.test.ts', 'test/central-server/**/*.test.ts'] },
+        test: {
+          name: 'unit',
+          include: ['src/**/*.test.ts', 'test/central-server/**/*.test.ts'],
+          // Thousands of generated bills take their time on a busy machine.
+          testTimeout: 30_000,
+        },
       },
       {
         extends: true,

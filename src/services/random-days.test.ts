@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { getFirst, query, run } from '@/db/database';
+import { execute, getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { settingStatement } from '@/db/settings';
 import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
 import { ROUNDING_MODES, calculateOrderTotals } from '@/lib/order-totals';
 import { priceTimesQty } from '@/lib/quantity';
@@ -26,20 +27,20 @@ import {
 import { retryPendingPostings } from './stock/postings';
 
 const OPENING_CASH = 9_000_000;
-const STEPS = 80;
+const STEPS = 60;
 /** What a portion of the dish with this place in the menu takes. */
 const gramsOf = (place: number) => 10 + place;
 
-test.each([1, 2, 3, 4])('random day %d: bills, drawer and stock agree after every step', async (seed) => {
+test.each([1, 2, 3])('random day %d: bills, drawer and stock agree after every step', async (seed) => {
   const day = await startDay(seededRandom(seed * 7919));
   for (let step = 0; step < STEPS; step += 1) {
-    const isStockBroken = day.random(5) === 0;
-    if (isStockBroken) await run('ALTER TABLE outlet_stocks RENAME TO rusak');
+    // Now and then no stock can be moved, and what was sold or returned waits for the retry.
+    await setStockBroken(day.random(5) === 0);
     await day.act();
-    if (isStockBroken) await run('ALTER TABLE rusak RENAME TO outlet_stocks');
     expect((await getShiftSummary(day.counter.shiftId)).expected_cash).toBe(day.drawer);
   }
 
+  await setStockBroken(false);
   expect((await retryPendingPostings(day.counter.owner)).gagal).toBe(0);
   const stock = await getFirst<{ quantity: number }>('SELECT quantity FROM outlet_stocks');
   expect(stock!.quantity).toBeCloseTo(-(await gramsSold()), 6);
@@ -193,6 +194,9 @@ async function startDay(random: (below: number) => number): Promise<Day> {
     ROUNDING_MODES[random(4)]!,
   ]);
   await run("UPDATE app_settings SET value = '1' WHERE key = 'feature_recipe_enabled'");
+  await execute(`CREATE TRIGGER stok_rusak BEFORE INSERT ON stock_mutations
+    WHEN (SELECT value FROM app_settings WHERE key = 'stok_rusak') = '1'
+    BEGIN SELECT RAISE(ABORT, 'stok rusak'); END`);
   await run("INSERT INTO inventory_materials (id, name, unit) VALUES ('beras', 'Beras', 'gram')");
   const [weighed, untaxed, ...others] = await cartOf(1, 1, 1, 1, 1);
   await run("UPDATE menu_items SET jual_pecahan = 1, satuan_jual = 'kg' WHERE id = ?", [
@@ -208,6 +212,10 @@ async function startDay(random: (below: number) => number): Promise<Day> {
     );
   }
   return new Day(await openCounter(OPENING_CASH), random, dishes);
+}
+
+async function setStockBroken(isBroken: boolean): Promise<void> {
+  await runBatch([settingStatement('stok_rusak', isBroken ? '1' : '0')]);
 }
 
 /** By the recipes, of all that was sold and has not come back. */

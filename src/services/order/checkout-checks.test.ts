@@ -151,6 +151,7 @@ describe('the money handed over', () => {
       { ...cash, method: 'qris', proofImage: 'foto.jpg', cashTendered: 0, changeAmount: null },
       'Pembayaran non-tunai tidak boleh',
     ],
+    ['no photo of a transfer', {}, { ...cash, method: 'transfer' }, 'Bukti pembayaran non-tunai wajib'],
     ['a method that is switched off', {}, { ...cash, method: 'edc' }, 'tidak aktif pada outlet'],
     ['a method that does not exist', {}, { ...cash, method: 'toString' }, 'tidak aktif pada outlet'],
     ['two parts', {}, split(half, part(2, 'qris', 10_000)), ''],

@@ -16,7 +16,10 @@ import { exactBill } from '#test/exact-bill';
 import { seededRandom } from '#test/random';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { PESAN_DP_BERUBAH, resumeOrderToCart, saveOrder, saveOrderOpen } from './order.service';
+import type { ReceivableRequest } from './order-statements';
 import type { SaveOrderInput } from './save-paid';
+
+const CASHLESS = { method: 'credit', cashTendered: null, changeAmount: null, proofImage: null };
 
 let counter: Counter;
 beforeEach(async () => {
@@ -69,10 +72,7 @@ test('over a day of mixed sales every stored order proves itself, and the money 
       loyaltyDiscountAmount: member,
       tipAmount: tip,
       reservationId: deposit?.id ?? null,
-      receivable:
-        method === 'credit'
-          ? { customerId: null, customerName: 'Bu Sri', customerPhone: '', dueDate: null, notes: '' }
-          : null,
+      receivable: method === 'credit' ? debtor('Bu Sri') : null,
       payment: {
         method,
         cashTendered: received ?? null,
@@ -91,6 +91,62 @@ test('over a day of mixed sales every stored order proves itself, and the money 
 });
 
 describe('a sale', () => {
+  test('takes its place in the day, with its lines, its stock and a receipt', async () => {
+    const sale = cashSale(counter, await cartOf(2, 1));
+    const { orderId, localOrderNumber } = await saveOrder(sale);
+    expect(localOrderNumber).toMatch(/-0001$/);
+    expect(await getFirst('SELECT * FROM orders WHERE id = ?', [orderId])).toMatchObject({
+      status: 'paid',
+      total: sale.totals.total,
+      shift_id: counter.shiftId,
+      struk_kode: expect.stringMatching(/^[a-z0-9]{12}$/),
+      is_dirty: 1,
+    });
+    expect(await query('SELECT quantity, status FROM order_items')).toEqual([
+      { quantity: 2, status: 'pending' },
+      { quantity: 1, status: 'pending' },
+    ]);
+    expect(await query('SELECT status FROM inventory_postings')).toEqual([{ status: 'done' }]);
+  });
+
+  test.each<[string, Partial<SaveOrderInput>, string]>([
+    ['an empty cart', { items: [] }, 'Cart kosong, tidak ada yang disimpan.'],
+    [
+      'a member balance',
+      { payment: { ...CASHLESS, method: 'saldo' } },
+      'hanya untuk nota yang sudah tersimpan',
+    ],
+    ['a debt of nobody', { payment: CASHLESS, receivable: debtor('  ') }, 'Nama pelanggan wajib diisi'],
+    ['a debt of one who left', { payment: CASHLESS, receivable: debtor('', 'budi') }, 'sudah nonaktif'],
+  ])('with %s is refused, and nothing is written', async (_, changes, refusal) => {
+    await run('UPDATE outlets SET payment_credit = 1');
+    await customer('budi', 0);
+    await expect(saveOrder(cashSale(counter, await cartOf(1), changes))).rejects.toThrow(refusal);
+    for (const table of ['orders', 'order_items', 'receivables', 'inventory_postings']) {
+      expect(await query(`SELECT id FROM ${table}`)).toEqual([]);
+    }
+  });
+
+  test.each<[string, ReceivableRequest, Partial<Tables['receivables']>]>([
+    [
+      'a typed name',
+      debtor(' Bu  Sri '),
+      { customer_name: 'Bu Sri', customer_phone: null, customer_id: null },
+    ],
+    ['a customer', debtor('', 'sri'), { customer_name: 'sri', customer_phone: '0812', customer_id: 'sri' }],
+  ])('on account becomes the debt of %s', async (_, receivable, expected) => {
+    await run('UPDATE outlets SET payment_credit = 1');
+    await customer('sri', 1);
+    const sale = cashSale(counter, await cartOf(1), { payment: CASHLESS, receivable });
+    const { localOrderNumber } = await saveOrder(sale);
+    expect(await getFirst('SELECT * FROM receivables')).toMatchObject({
+      ...expected,
+      amount: sale.totals.total,
+      paid_amount: 0,
+      notes: `Order ${localOrderNumber}`,
+    });
+  });
+
   test('with the id of one that is already stored is refused, and leaves its number to the next', async () => {
     const orderId = newId();
     const sell = async (changes: Partial<SaveOrderInput> = {}) =>
@@ -190,6 +246,15 @@ describe('a sale', () => {
     await expect(saveOrder(cashSale(counter, await cartOf(1)))).rejects.toThrow('terdaftar sebagai Dapur');
   });
 });
+
+function debtor(customerName: string, customerId: string | null = null): ReceivableRequest {
+  return { customerId, customerName, customerPhone: '', dueDate: null, notes: '' };
+}
+
+function customer(id: string, is_active: number): Promise<void> {
+  const outlet_id = counter.outlet.id;
+  return runBatch([insertRow('customers', { id, name: id, phone: '0812', outlet_id, is_active })]);
+}
 
 /** Everything that can be sold, one line each: plain, with variant and option, by weight, as a bundle. */
 async function sellable(): Promise<CartLine[]> {

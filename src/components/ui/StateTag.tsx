@@ -7,6 +7,7 @@ const STATES = {
   awas: { look: 'bg-awas-muda text-awas', Sign: Clock },
   bahaya: { look: 'bg-bahaya-muda text-bahaya', Sign: TriangleAlert },
   kembali: { look: 'bg-bahaya-muda text-bahaya', Sign: Undo2 },
+  sebagian: { look: 'bg-awas-muda text-awas', Sign: Undo2 },
   batal: { look: 'text-tinta-2 inset-ring inset-ring-garis', Sign: Ban },
   kosong: { look: 'text-tinta-2 inset-ring inset-ring-garis', Sign: CircleDashed },
   pilih: { look: 'bg-pilih text-pada-pilih', Sign: undefined },

@@ -8,7 +8,7 @@ import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { useViewport } from '@/components/use-viewport';
 import { OrderDetailDialog } from './OrderDetailDialog';
 import { HistoryFilters, PeriodChoice } from './history/HistoryFilters';
-import { HistoryRow } from './history/HistoryRow';
+import { OrderList } from './history/OrderList';
 import { useOrderHistory } from './history/use-order-history';
 
 /** Every order that is no open bill any more; all that may be done with one starts here. */
@@ -58,17 +58,14 @@ export function OrderHistoryPage() {
           ) : orders.length === 0 ? (
             <EmptyState message="Belum ada order untuk filter ini." />
           ) : (
-            <ul className="overflow-hidden rounded-kartu bg-kertas">
-              {orders.map((order) => (
-                <HistoryRow
-                  key={order.id}
-                  order={order}
-                  isMoneyHidden={isHidden(order)}
-                  selected={order.id === openedId}
-                  onOpen={setOpenedId}
-                />
-              ))}
-            </ul>
+            <OrderList
+              orders={orders}
+              filter={choices}
+              openedId={openedId}
+              isPhone={isPhone}
+              isHidden={isHidden}
+              onOpen={setOpenedId}
+            />
           )}
         </Screen>
       </div>

@@ -30,9 +30,7 @@ export function OrderItemLine({ line }: { line: OrderLine }) {
           {line.notes && <li className={struck}>Catatan: {line.notes}</li>}
           {discount > 0 && <li className={struck}>Diskon {money(-discount)}</li>}
           {isCancelled && (
-            <li className="mt-0.5">
-              <StateTag state="batal">Dibatalkan{line.cancel_reason && `: ${line.cancel_reason}`}</StateTag>
-            </li>
+            <li className="font-tebal">Dibatalkan{line.cancel_reason && `: ${line.cancel_reason}`}</li>
           )}
           {line.returned > 0 && (
             <li className="mt-0.5">

@@ -3,10 +3,10 @@ import { useCallback, useRef, useState } from 'react';
 const STEP = 60;
 
 /** Draws the first of a long list, and more as the end comes near. */
-export function useGrowingList<Item>(items: readonly Item[]) {
-  const [shown, setShown] = useState({ items, count: STEP });
+export function useGrowingList<Item>(items: readonly Item[], list: unknown = items) {
+  const [shown, setShown] = useState({ list, count: STEP });
   // Another list starts from its beginning.
-  if (shown.items !== items) setShown({ items, count: STEP });
+  if (shown.list !== list) setShown({ list, count: STEP });
   const observer = useRef<IntersectionObserver | null>(null);
   const endRef = useCallback((end: Element | null) => {
     observer.current?.disconnect();

@@ -1,4 +1,4 @@
-import { Undo2 } from 'lucide-react';
+import { memo } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { ListRow } from '@/components/ui/ListRow';
 import { StateTag, type TagState } from '@/components/ui/StateTag';
@@ -7,19 +7,25 @@ import { orderTypeLabel } from '@/lib/kasir';
 import type { ListedOrder } from '@/services/order/order-history';
 import { isUndone, localDateTime, orderBillLabel, orderStatusLabel } from './order-labels';
 
-export function HistoryRow({
+/** Drawn anew only when something in it changes: a tap on one row must not wait for all others. */
+export const HistoryRow = memo(function HistoryRow({
   order,
   isMoneyHidden,
   selected,
+  isPhone,
   onOpen,
 }: {
   order: ListedOrder;
   isMoneyHidden: boolean;
   selected: boolean;
+  isPhone: boolean;
   onOpen: (id: string) => void;
 }) {
   const [, start = '', number = ''] = /^(.*-)?(.*)$/.exec(order.local_order_number) ?? [];
   const details = [localDateTime(order.created_at), orderTypeLabel(order.order_type), orderBillLabel(order)];
+  const mark = <StatusMark order={order} />;
+  // Beside a tag, a phone has no room for the number.
+  const isTagBelow = isPhone && exceptionOf(order) !== null;
   return (
     <li className="not-first:border-t not-first:border-garis">
       <ListRow
@@ -29,8 +35,13 @@ export function HistoryRow({
             <b className="font-tebal">{number}</b>
           </>
         }
-        tag={<StatusMark order={order} />}
-        detail={details.filter(Boolean).join(' • ')}
+        tag={!isTagBelow && mark}
+        detail={
+          <>
+            {details.filter(Boolean).join(' • ')}
+            {isTagBelow && <span className="mt-1 block">{mark}</span>}
+          </>
+        }
         amount={
           isMoneyHidden ? MASKED_AMOUNT_TEXT : <Amount value={order.total ?? 0} struck={isUndone(order)} />
         }
@@ -39,24 +50,18 @@ export function HistoryRow({
       />
     </li>
   );
-}
+});
 
 /** A tag marks the exception; the ordinary paid order says so in plain words. */
 function StatusMark({ order }: { order: ListedOrder }) {
+  const state = exceptionOf(order);
   const label = orderStatusLabel(order);
-  if (order.status === 'paid' && !order.refunded_at) {
-    if (order.partial_refund_count === 0) return <span className="text-label text-tinta-2">{label}</span>;
-    return (
-      <StateTag state="awas" sign={false}>
-        <Undo2 strokeWidth={2.5} aria-hidden />
-        {label}
-      </StateTag>
-    );
-  }
-  return <StateTag state={stateOf(order)}>{label}</StateTag>;
+  if (!state) return <span className="text-label text-tinta-2">{label}</span>;
+  return <StateTag state={state}>{label}</StateTag>;
 }
 
-function stateOf({ status, refunded_at }: ListedOrder): TagState {
+function exceptionOf({ status, refunded_at, partial_refund_count }: ListedOrder): TagState | null {
   if (refunded_at || status === 'refunded') return 'kembali';
+  if (status === 'paid') return partial_refund_count > 0 ? 'sebagian' : null;
   return status === 'ready' ? 'info' : 'batal';
 }

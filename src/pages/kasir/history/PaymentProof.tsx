@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { Camera } from 'lucide-react';
 import { guestPaymentProofText } from '@/lib/guest-payment-proof';
 import { readPaymentProof } from '@/services/payment/payment-proof';
 
@@ -23,9 +24,7 @@ function ProofPhoto({ path }: { path: string }) {
   if (isPending) return <div className={`${frame} h-48`} aria-busy />;
   return (
     <div className={`${frame} p-6 text-center text-label text-tinta-2`}>
-      <p className="text-layar" aria-hidden>
-        📷
-      </p>
+      <Camera className="mx-auto mb-1 size-8" aria-hidden />
       <p className="font-tebal">Foto tidak tersedia</p>
       <p className="text-kecil">File mungkin telah dihapus dari perangkat</p>
     </div>

@@ -1,0 +1,40 @@
+import type { ListedOrder } from '@/services/order/order-history';
+import { useGrowingList } from '../use-growing-list';
+import { HistoryRow } from './HistoryRow';
+
+export function OrderList({
+  orders,
+  filter,
+  openedId,
+  isPhone,
+  isHidden,
+  onOpen,
+}: {
+  orders: readonly ListedOrder[];
+  /** Another filter starts at the top; fresh data under the same one stays where it was scrolled to. */
+  filter: object;
+  openedId: string | null;
+  isPhone: boolean;
+  isHidden: (order: ListedOrder) => boolean;
+  onOpen: (id: string) => void;
+}) {
+  const { visible, hasMore, endRef } = useGrowingList(orders, filter);
+  return (
+    <ul className="relative overflow-hidden rounded-kartu bg-kertas">
+      {visible.map((order) => (
+        <HistoryRow
+          key={order.id}
+          order={order}
+          isPhone={isPhone}
+          isMoneyHidden={isHidden(order)}
+          selected={order.id === openedId}
+          onOpen={onOpen}
+        />
+      ))}
+      {/* Reaches up, so that the next rows are there before the last one is. */}
+      {hasMore && (
+        <li ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-300 w-px" />
+      )}
+    </ul>
+  );
+}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { Avatar } from '@/components/ui/Avatar';
 import { Button } from '@/components/ui/Button';
 import { PinPad } from '@/components/ui/PinPad';
@@ -8,12 +8,15 @@ import { useAuthStore } from '@/stores/auth.store';
 export function LockScreen() {
   const name = useAuthStore((state) => state.currentUser?.name) ?? 'Pengguna';
   const { pin, setPin, error, busy, submit } = useUnlock();
+  const screen = useNothingElseReachable();
   return (
     <div
+      ref={screen}
+      tabIndex={-1}
       role="dialog"
       aria-modal="true"
       aria-label="Terkunci"
-      className="fixed inset-0 z-100 flex flex-col items-center justify-center gap-5 overflow-y-auto bg-meja p-4"
+      className="fixed inset-0 z-100 flex flex-col items-center justify-center gap-5 overflow-y-auto bg-meja p-4 outline-none"
     >
       <p className="text-label text-tinta-2">Terkunci</p>
       <div className="flex items-center gap-3">
@@ -35,6 +38,38 @@ export function LockScreen() {
       </Button>
     </div>
   );
+}
+
+/**
+ * Open sheets stand beside the app in the page and listen for keys there: while the element is shown,
+ * nothing outside it can be reached.
+ */
+function useNothingElseReachable() {
+  const element = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const screen = element.current!;
+    const covered = new Set<HTMLElement>();
+    const cover = () => {
+      for (const other of document.body.querySelectorAll<HTMLElement>(':scope > :not([inert])')) {
+        if (other.contains(screen)) continue;
+        other.inert = true;
+        covered.add(other);
+      }
+    };
+    const keepKeys = (event: KeyboardEvent) => event.stopPropagation();
+    // A sheet may also open later, when something that was begun before ends.
+    const newcomers = new MutationObserver(cover);
+    newcomers.observe(document.body, { childList: true });
+    document.body.addEventListener('keydown', keepKeys);
+    cover();
+    screen.focus();
+    return () => {
+      newcomers.disconnect();
+      document.body.removeEventListener('keydown', keepKeys);
+      for (const other of covered) other.inert = false;
+    };
+  }, []);
+  return element;
 }
 
 /** The way from typed digits to an open session, also used beside the login screen. */

@@ -1,0 +1,33 @@
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { openApp, type OpenedApp } from './app';
+import { addFirstItem, openShift, OWNER_PIN, startBusiness } from './business';
+
+let app: OpenedApp;
+beforeEach(async () => {
+  app = await openApp(inject('appUrl'));
+  app.page.setDefaultTimeout(15_000);
+});
+afterEach(() => app.close());
+
+test('a tablet that locks itself over an open sheet lets no key through, and gives the sheet back', async () => {
+  const { page } = app;
+  await startBusiness(page);
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('radio', { name: 'QRIS' }).click();
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  const sheet = page.getByText('Konfirmasi Pembayaran');
+  await sheet.waitFor();
+
+  await page.clock.setFixedTime(Date.now() + 60 * 60_000);
+  const lock = page.getByRole('dialog', { name: 'Terkunci' });
+  await lock.waitFor();
+  for (const key of ['Escape', 'Tab', 'Escape']) await page.keyboard.press(key);
+  expect(await lock.locator(':focus').count()).toBe(1);
+
+  for (const digit of OWNER_PIN) await lock.getByRole('button', { name: digit, exact: true }).click();
+  await lock.waitFor({ state: 'detached' });
+  expect(await sheet.isVisible()).toBe(true);
+});

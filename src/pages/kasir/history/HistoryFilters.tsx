@@ -40,7 +40,7 @@ export function PeriodChoice({ choices, onChange }: FilterProps) {
 
 export function HistoryFilters({ choices, onChange }: FilterProps) {
   return (
-    <div className="grid grid-cols-2 gap-x-3 gap-y-2 tegak:grid-cols-3">
+    <div className="grid grid-cols-2 gap-x-3 gap-y-2 tegak:sticky tegak:top-0 tegak:z-10 tegak:-mb-3 tegak:grid-cols-3 tegak:bg-meja tegak:pb-3">
       {/* A date field that is being cleared reports an empty text, which is no day. */}
       <TextField
         label="Dari"

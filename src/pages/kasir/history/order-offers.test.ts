@@ -33,7 +33,7 @@ test.each<Case>([
     {},
     { activeShiftId: null, isShiftRequired: false },
     'void (refund) (return)',
-    'Void membatalkan',
+    'jadi buka shift dulu.',
   ],
   [
     'QRIS, where no shift is required',

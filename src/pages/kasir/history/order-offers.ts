@@ -30,6 +30,8 @@ export interface OfferFacts {
   approvesRefund: boolean;
 }
 
+const REFUND_NEEDS_SHIFT = 'Refund perlu shift yang sedang berjalan, jadi buka shift dulu.';
+
 /** What may still be done with an order, from its state, its shift and who asks. */
 export function orderOffers(facts: OfferFacts): OrderOffers {
   const { detail, activeShiftId } = facts;
@@ -66,8 +68,9 @@ export function orderOffers(facts: OfferFacts): OrderOffers {
     isPaid &&
       !detail.isShiftOpen &&
       (needsShift
-        ? 'Void hanya untuk transaksi dari shift yang masih berjalan. Refund perlu shift yang sedang berjalan, jadi buka shift dulu.'
+        ? `Void hanya untuk transaksi dari shift yang masih berjalan. ${REFUND_NEEDS_SHIFT}`
         : PESAN_VOID_SHIFT_TUTUP),
+    canRefund && needsShift && detail.isShiftOpen && REFUND_NEEDS_SHIFT,
   ];
   return {
     cancel: offer(belumLunas(order.status) && facts.mayCancel),

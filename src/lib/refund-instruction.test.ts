@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { refundHandoverText, refundMoneyInstruction, type RefundedMoney } from './refund-instruction';
+
+const parts = [
+  { metode: 'cash', jumlah: 40_000 },
+  { metode: 'qris', jumlah: 30_000 },
+];
+
+test.each<['void' | 'refund', Partial<RefundedMoney>, string]>([
+  ['void', {}, 'Serahkan Rp 70.000 dari laci ke tamu.'],
+  [
+    'void',
+    { deposit: 10_000 },
+    'Serahkan Rp 70.000 dari laci ke tamu. DP Rp 10.000 tidak ikut karena diterima terpisah.',
+  ],
+  [
+    'refund',
+    { balancePart: 10_000 },
+    'Serahkan Rp 70.000 dari laci ke tamu. Rp 10.000 yang dibayar saldo member kembali otomatis ke saldonya.',
+  ],
+  ['refund', { payment_method: 'edc' }, 'Kembalikan Rp 70.000 ke tamu lewat EDC/Kartu secara manual.'],
+  [
+    'void',
+    { payment_method: 'split', parts },
+    'Serahkan Rp 40.000 tunai dari laci ke tamu. Kembalikan Rp 30.000 lewat QRIS secara manual.',
+  ],
+  [
+    'refund',
+    { payment_method: 'split', parts },
+    'Nota ini dibayar campuran. Uangnya kembali tunai: serahkan Rp 70.000 dari laci ke tamu.',
+  ],
+  [
+    'void',
+    { payment_method: 'credit', deposit: 10_000 },
+    'Sisa bon belum dibayar, jadi tidak ada uang keluar dari laci. DP Rp 10.000 yang sudah diterima tidak dikembalikan di sini.',
+  ],
+  ['void', { handedOver: 0 }, 'Tidak ada uang yang dikembalikan untuk nota ini.'],
+])('a %s of %o', (action, money, told) => {
+  const of = { payment_method: 'cash', handedOver: 70_000, deposit: 0, balancePart: 0, parts: [], ...money };
+  expect(plain(refundMoneyInstruction(action, of))).toBe(told);
+});
+
+test.each([
+  ['cash', 5000, 'Serahkan Rp 5.000 dari laci ke tamu.'],
+  ['cash', 0, 'Tidak ada uang yang dikembalikan untuk barang ini.'],
+  [
+    'credit',
+    5000,
+    'Nota bon ini belum menerima uang. Tagihan bonnya turun Rp 5.000 tanpa uang keluar dari laci.',
+  ],
+  ['split', 5000, 'Nota ini dibayar campuran. Uangnya kembali tunai: serahkan Rp 5.000 dari laci ke tamu.'],
+  ['qris', 5000, 'Kembalikan Rp 5.000 ke tamu lewat QRIS secara manual.'],
+])('goods of a sale paid by %s for %d', (method, value, told) => {
+  expect(plain(refundHandoverText(method, value))).toBe(told);
+});
+
+/** Without the no-break space of amounts. */
+function plain(text: string | null): string {
+  return (text ?? '').replaceAll('\u00a0', ' ');
+}

@@ -25,7 +25,7 @@ export function HomePage() {
   return (
     <div className="flex h-full flex-col overflow-y-auto">
       <HomeHeader />
-      <div className="grid min-h-0 flex-1 auto-rows-[minmax(168px,1fr)] grid-cols-2 gap-3 px-4 pb-4 min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
+      <div className="grid min-h-0 flex-1 auto-rows-[minmax(168px,1fr)] grid-cols-2 portrait:auto-rows-[minmax(168px,260px)] gap-3 px-4 pb-4 min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
         {tiles.map((tile, place) => (
           <Tile key={tile.id} tile={tile} text={textOf(tile)} counters={counters} first={place === 0} />
         ))}
@@ -83,14 +83,11 @@ function Tile({
       onClick={() => void navigate(tile.jalur)}
       className={`relative flex min-w-0 flex-col justify-end overflow-hidden rounded-lembar p-4 text-left shadow-kartu active:translate-y-0.5 active:shadow-none lebar:p-5 ${look} ${tile.lebar ? 'col-span-2' : ''}`}
     >
-      <span className="absolute inset-x-3 top-3 bottom-24 lebar:top-5 lebar:left-4">
-        <Drawing
-          name={text.drawing}
-          className={`h-full max-h-40 ${tile.lebar ? 'w-auto' : 'w-auto max-w-[62%]'}`}
-        />
+      <span className="-mt-1 -ml-1 min-h-8 flex-1 basis-0 pb-2">
+        <Drawing name={text.drawing} className="h-full max-h-40 w-auto max-w-[62%]" />
       </span>
       {text.badge && (
-        <span className="absolute top-3 right-3 lebar:top-4 lebar:right-4">
+        <span className="absolute top-3 right-3 origin-top-right max-tegak:scale-85 lebar:top-4 lebar:right-4">
           <StateTag state={text.badge.state} large>
             {text.badge.text}
           </StateTag>

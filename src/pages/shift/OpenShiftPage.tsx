@@ -92,7 +92,11 @@ export function OpenShiftPage() {
         </div>
         <TextArea label="Catatan (opsional)" rows={2} value={form.notes} onChange={form.setNotes} />
       </Panel>
-      {form.error && <Notice tone="bahaya">{form.error}</Notice>}
+      {form.error && (
+        <div ref={scrollTo}>
+          <Notice tone="bahaya">{form.error}</Notice>
+        </div>
+      )}
       {form.otherDrawer && (
         <OtherDrawerAlert drawer={form.otherDrawer} disabled={!form.canOpen} onAsk={() => setAsking(true)} />
       )}
@@ -110,6 +114,11 @@ export function OpenShiftPage() {
       )}
     </Screen>
   );
+}
+
+/** A refusal below the fold would look as if the button did nothing. */
+function scrollTo(refusal: HTMLElement | null): void {
+  refusal?.scrollIntoView({ block: 'nearest' });
 }
 
 function WaitingOrders({ form }: { form: ReturnType<typeof useOpenShiftForm> }) {
@@ -161,7 +170,7 @@ function OtherDrawerAlert({
 }) {
   const opened = drawerOpenedText(drawer);
   return (
-    <section role="alert" className="flex flex-col gap-3 rounded-kartu bg-bahaya-muda p-4">
+    <section role="alert" ref={scrollTo} className="flex flex-col gap-3 rounded-kartu bg-bahaya-muda p-4">
       <h2 className="text-judul font-tebal text-bahaya">
         Shift Anda masih terbuka di {drawerDeviceLabel(drawer)}
       </h2>

@@ -1,0 +1,66 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { openApp, type OpenedApp } from './app';
+import { signInByPin, signOut, STAFF_PINS, startBusiness, tapPin } from './business';
+import { WITH_DATABASE } from './serve';
+
+const [CASHIER_PIN, MANAGER_PIN] = STAFF_PINS;
+
+let app: OpenedApp;
+let page: Page;
+
+beforeEach(async () => {
+  app = await openApp(inject('appUrl') + WITH_DATABASE);
+  page = app.page;
+  page.setDefaultTimeout(15_000);
+  await startBusiness(page);
+});
+afterEach(() => app.close());
+
+test('a cashier takes over unpaid bills and the cash left, and a superior allows a second drawer', async () => {
+  await page.evaluate(() =>
+    appDatabase.execute(`
+      INSERT INTO shifts (id, outlet_id, user_id, name, opened_at, status)
+        SELECT 'pagi', outlets.id, users.id, 'Pagi', '2026-05-01T01:00:00.000Z', 'closed' FROM outlets, users
+        WHERE role = 'owner';
+      INSERT INTO orders (id, local_order_number, order_type, outlet_id, shift_id, customer_name, total, status, created_at)
+        SELECT 'bill', 'T1-0007', 'takeaway', id, 'pagi', 'Ratna', 57800, 'open', '2026-05-01T05:00:00.000Z' FROM outlets;
+      INSERT INTO laci_terbuka_pusat (id, outlet_id, user_id, device_id, device_name, opened_at)
+        SELECT 'lain', outlets.id, users.id, 'd2', 'Tablet Teras', '2026-05-01T02:00:00.000Z' FROM outlets, users
+        WHERE role = 'cashier';
+      INSERT INTO app_settings (key, value)
+        SELECT 'sisa_laci:' || id, '{"jumlah":150000,"nama":"Pagi","ditutup":"2026-05-01T05:00:00.000Z"}' FROM outlets;
+    `),
+  );
+  await signOut(page);
+  await signInByPin(page, 'Kasir Demo', CASHIER_PIN);
+  await page.waitForURL(/beranda/);
+  await page.evaluate(() => (location.hash = '/pos'));
+  await page.getByText('Laci shift Pagi di perangkat ini meninggalkan').waitFor();
+  expect(await page.getByLabel('Modal Awal (uang di laci)').inputValue()).toBe('150.000');
+  const open = page.getByRole('button', { name: 'Buka Shift', exact: true });
+  expect(await open.isDisabled()).toBe(true);
+  await page.getByText('Saya sudah menerima daftar 1 pesanan').click();
+  await open.click();
+  await page.getByText('Shift Anda masih terbuka di Tablet Teras').waitFor();
+  const ask = page.getByRole('button', { name: 'Minta persetujuan owner atau manajer' });
+  expect(await ask.evaluate(isInSight)).toBe(true);
+  await ask.click();
+  await tapPin(page, MANAGER_PIN);
+  await page.locator('[data-menu]').first().waitFor();
+
+  // The drawer is the cashier's: whoever signs in next has none.
+  await signOut(page);
+  await page.getByLabel('Email').fill('manajer@sorvena.example');
+  await page.getByLabel('Kata Sandi', { exact: true }).fill('rahasia-lain');
+  await page.getByRole('button', { name: 'Masuk', exact: true }).click();
+  await page.waitForURL(/beranda/);
+  await page.evaluate(() => (location.hash = '/pos'));
+  await page.getByText('Shift belum dibuka').waitFor();
+});
+
+/** Not below the fold, nor under the buttons at the foot. */
+function isInSight(element: Element): boolean {
+  const { x, y, width, height } = element.getBoundingClientRect();
+  return element.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+}

@@ -55,29 +55,37 @@ export function PartialReturnDialog({
       anakJudul={`Nota #${order.local_order_number}`}
       kiri={{ label: 'Tutup', onTekan: onClose }}
       onTutup={onClose}
-      kaki={
-        <div className="flex items-center gap-4">
-          {form.chosen.length > 0 && showsMoney && (
-            <p className="flex-1 text-label text-tinta-2">
-              Uang retur
-              <span className={`block text-tinta ${form.amount === null ? 'invisible' : ''}`}>
-                <Amount value={form.amount ?? 0} size="judul" />
-              </span>
-            </p>
-          )}
-          <Button
-            kind="aksi"
-            className="flex-1"
-            disabled={!form.canRefund || !form.isReady}
-            onClick={() => void form.next()}
-          >
-            Lanjut
-          </Button>
-        </div>
-      }
+      kaki={<Summary form={form} showsMoney={showsMoney} />}
     >
       <Choice form={form} />
     </BottomSheet>
+  );
+}
+
+/** Always in sight, with what keeps the return from going on. */
+function Summary({ form, showsMoney }: { form: ReturnForm; showsMoney: boolean }) {
+  return (
+    <div className="flex flex-col gap-3">
+      {form.warning && <Notice tone="bahaya">{form.warning}</Notice>}
+      <div className="flex items-center gap-4">
+        {form.chosen.length > 0 && showsMoney && (
+          <p className="flex-1 text-label text-tinta-2">
+            Uang retur
+            <span className={`block text-tinta ${form.amount === null ? 'invisible' : ''}`}>
+              <Amount value={form.amount ?? 0} size="judul" />
+            </span>
+          </p>
+        )}
+        <Button
+          kind="aksi"
+          className="flex-1"
+          disabled={!form.canRefund || !form.isReady}
+          onClick={() => void form.next()}
+        >
+          Lanjut
+        </Button>
+      </div>
+    </div>
   );
 }
 
@@ -120,7 +128,6 @@ function Choice({ form }: { form: ReturnForm }) {
         value={form.reason}
         onChange={form.typeReason}
       />
-      {form.warning && <Notice tone="bahaya">{form.warning}</Notice>}
     </div>
   );
 }

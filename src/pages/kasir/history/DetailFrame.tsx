@@ -39,7 +39,11 @@ export function DetailFrame({
           <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain px-5 pb-5">
             {children}
           </div>
-          {footer && <footer className="shrink-0 border-t border-garis px-5 py-3">{footer}</footer>}
+          {footer && (
+            <footer className="max-h-2/5 shrink-0 overflow-y-auto border-t border-garis px-5 py-3">
+              {footer}
+            </footer>
+          )}
         </Dialog.Popup>
       </Dialog.Portal>
     </Dialog.Root>

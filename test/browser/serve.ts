@@ -26,7 +26,14 @@ export default async function serve(project: TestProject): Promise<() => Promise
 /** Builds the app as it is shipped, with the page that reaches its database beside it. */
 export async function serveApp(outDir: string): Promise<{ url: string; close: () => Promise<void> }> {
   const input = ['index.html', WITH_DATABASE];
-  await build({ logLevel: 'warn', build: { outDir, emptyOutDir: true, rollupOptions: { input } } });
+  // Tests and scripts run under another name, which would bundle React with its checks.
+  const environment = process.env.NODE_ENV;
+  process.env.NODE_ENV = 'production';
+  try {
+    await build({ logLevel: 'error', build: { outDir, emptyOutDir: true, rollupOptions: { input } } });
+  } finally {
+    process.env.NODE_ENV = environment;
+  }
   const server = await preview({ build: { outDir }, preview: { port: 0, host: '127.0.0.1' } });
   return { url: server.resolvedUrls!.local[0]!, close: () => server.close() };
 }

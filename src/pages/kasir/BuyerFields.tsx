@@ -8,7 +8,7 @@ import { CASHIER_ORDER_MODES } from '@/lib/kasir';
 import type { CustomerListRow } from '@/services/customers/customer.service';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
-import { useBuyerByPhone } from './use-buyer-by-phone';
+import { useBuyerByPhone, useCartBuyer } from './use-buyer-by-phone';
 
 /** Who buys, and what the kitchen should know. */
 export function BuyerFields({ isOptional }: { isOptional: boolean }) {
@@ -30,7 +30,7 @@ export function BuyerFields({ isOptional }: { isOptional: boolean }) {
 }
 
 function Buyer({ isOptional }: { isOptional: boolean }) {
-  const { orderType, customerName, customerPhone, customerAddress, customerId, setCustomer } = useCartStore();
+  const { orderType, customerName, customerPhone, customerAddress, customerId, setCustomer } = useCartBuyer();
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { lookup, isNameKnown, typePhone } = useBuyerByPhone();
   const [isPicking, setPicking] = useState(false);

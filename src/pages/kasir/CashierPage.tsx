@@ -1,5 +1,5 @@
 import { Lock, X } from 'lucide-react';
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
@@ -57,6 +57,10 @@ export function CashierPage() {
   const { paid, closePaid } = usePaidPanel(saveBill);
   const [search, setSearch] = useState('');
   const [scan, setScan] = useState<ScanRequest | null>(null);
+  const onScanned = useCallback((found: boolean) => {
+    setScan(null);
+    if (found) setSearch('');
+  }, []);
   useOrderSettling();
   const promotions = useCartPromotions();
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
@@ -79,10 +83,7 @@ export function CashierPage() {
         promotions={promotions}
         columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
         scan={scan}
-        onScanned={(found) => {
-          setScan(null);
-          if (found) setSearch('');
-        }}
+        onScanned={onScanned}
       />
       {promoStrip}
     </div>

@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { LayoutGrid, Rows3 } from 'lucide-react';
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { memo, useCallback, useEffect, useMemo, useState } from 'react';
 import { IconButton } from '@/components/ui/IconButton';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
-import { newUnitsByMenuItem, type CartLine } from '@/lib/cart-line';
+import type { CartLine } from '@/lib/cart-line';
 import { findMenuItemByCode, matchesMenuSearch } from '@/lib/item-search';
 import { isSoldByMeasure } from '@/lib/quantity';
 import {
@@ -33,7 +33,7 @@ export interface ScanRequest {
   n: number;
 }
 
-export function MenuGrid({
+export const MenuGrid = memo(function MenuGrid({
   search,
   priceLevelId,
   promotions,
@@ -55,12 +55,10 @@ export function MenuGrid({
   const { data: meta } = useQuery(menuMetaQuery);
   const { data: photos } = useQuery(menuPhotosQuery);
   const levelPrices = useQuery(levelPricesQuery(priceLevelId));
-  const lines = useCartStore((cart) => cart.items);
   const [category, setCategory] = useState(ALL);
   const [density, setDensity] = useDensity();
   const [opened, setOpened] = useState<MenuItem | null>(null);
 
-  const counts = useMemo(() => newUnitsByMenuItem(lines), [lines]);
   const badges = useMemo(() => promotionBadges(promotions, items ?? []), [promotions, items]);
   const categoryNames = useMemo(() => new Map(categories.map(({ id, name }) => [id, name])), [categories]);
   const filtered = useMemo(
@@ -144,7 +142,6 @@ export function MenuGrid({
               hasOptions={meta?.has(item.id) ?? false}
               badge={badges.get(item.id)}
               photo={photos?.get(item.id)}
-              count={counts.get(item.id) ?? 0}
               isCompact={isCompact}
               onTap={pick}
               onLongPress={setOpened}
@@ -167,7 +164,7 @@ export function MenuGrid({
       )}
     </div>
   );
-}
+});
 
 function addToCart(item: MenuItem, price: number, chosen?: ChosenOptions): void {
   useCartStore.getState().addItem({

@@ -3,9 +3,11 @@ import { memo } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { dishPicture } from '@/components/ui/dish-picture';
 import { Drawing } from '@/components/ui/Drawing';
+import { newUnitsByMenuItem, type CartLine } from '@/lib/cart-line';
 import { itemBrandShelfText } from '@/lib/item-search';
 import { formatQty, isSoldByMeasure } from '@/lib/quantity';
 import type { MenuItem } from '@/services/menu/sale-menu.queries';
+import { useCartStore } from '@/stores/cart.store';
 import type { PromotionBadge } from './promotion-badges';
 import { useLongPress } from './use-long-press';
 
@@ -23,8 +25,6 @@ interface MenuItemCardProps {
   hasOptions: boolean;
   badge: PromotionBadge | undefined;
   photo: string | undefined;
-  /** New units of it in the cart. */
-  count: number;
   isCompact: boolean;
   onTap: (item: MenuItem) => void;
   onLongPress: (item: MenuItem) => void;
@@ -38,12 +38,13 @@ export const MenuItemCard = memo(function MenuItemCard({
   hasOptions,
   badge,
   photo,
-  count,
   isCompact,
   onTap,
   onLongPress,
   onMinus,
 }: MenuItemCardProps) {
+  // Followed here, so that a tap draws only the card that it changes.
+  const count = useCartStore((cart) => newUnitsOf(cart.items, item.id));
   const press = useLongPress(
     () => onTap(item),
     () => onLongPress(item),
@@ -58,7 +59,7 @@ export const MenuItemCard = memo(function MenuItemCard({
       <button
         type="button"
         data-menu={item.id}
-        className={`w-full min-w-0 text-left select-none active:brightness-95 ${isCompact ? 'flex items-center gap-3 rounded-kartu' : 'block rounded-kartu'}`}
+        className={`w-full min-w-0 text-left select-none active:bg-baki ${isCompact ? 'flex items-center gap-3 rounded-kartu' : 'block rounded-kartu'}`}
         {...press}
       >
         <span
@@ -104,6 +105,18 @@ export const MenuItemCard = memo(function MenuItemCard({
     </div>
   );
 });
+
+/** Counted once for each state of the cart, whichever card asks first. */
+const counted = new WeakMap<readonly CartLine[], ReadonlyMap<string, number>>();
+
+function newUnitsOf(lines: readonly CartLine[], itemId: string): number {
+  let units = counted.get(lines);
+  if (!units) {
+    units = newUnitsByMenuItem(lines);
+    counted.set(lines, units);
+  }
+  return units.get(itemId) ?? 0;
+}
 
 const BADGE_TONES = {
   utama: 'bg-pilih text-pada-pilih',

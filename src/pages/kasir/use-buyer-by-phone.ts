@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import { useBuyerLookup, type BuyerLookup } from '@/components/use-buyer-lookup';
 import { useCartStore } from '@/stores/cart.store';
 
@@ -9,7 +10,7 @@ export function useBuyerByPhone(): {
   isNameKnown: boolean;
   typePhone: (phone: string) => void;
 } {
-  const { customerName, customerPhone, customerId, isResumed, setCustomer } = useCartStore();
+  const { customerName, customerPhone, customerId, isResumed, setCustomer } = useCartBuyer();
   const [typedPhone, setTypedPhone] = useState<string | null>(null);
   const lookup = useBuyerLookup(customerPhone);
   const foundName = lookup.st === 'lama' ? lookup.p.nama : '';
@@ -29,4 +30,21 @@ export function useBuyerByPhone(): {
       setCustomer({ customerPhone: phone, ...(wasFilledIn ? { customerName: '' } : {}) });
     },
   };
+}
+
+/** The buyer's part of the cart, which taps on the menu leave alone. */
+export function useCartBuyer() {
+  return useCartStore(
+    useShallow(
+      ({ orderType, customerName, customerPhone, customerAddress, customerId, isResumed, setCustomer }) => ({
+        orderType,
+        customerName,
+        customerPhone,
+        customerAddress,
+        customerId,
+        isResumed,
+        setCustomer,
+      }),
+    ),
+  );
 }

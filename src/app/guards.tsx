@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Navigate } from 'react-router';
+import { Navigate, useSearchParams } from 'react-router';
 import type { PermissionFlag, Role } from '@/lib/hak-akses';
 import type { RoleMenu } from '@/lib/menu-model';
 import { useAuthStore } from '@/stores/auth.store';
@@ -47,4 +47,10 @@ interface FeatureGateProps {
 
 export function FeatureGate({ feature, fallbackTo = '/admin/dashboard', children }: FeatureGateProps) {
   return useFeatureFlags()[feature] ? children : <Navigate to={fallbackTo} replace />;
+}
+
+/** Whoever comes here without wanting to connect the tablet wants to sign in. */
+export function ConnectGate({ children }: { children: ReactNode }) {
+  const [search] = useSearchParams();
+  return search.get('hubungkan') === '1' ? children : <Navigate to="/login" replace />;
 }

@@ -1,4 +1,5 @@
 import '@/styles/app.css';
+import '@/stores/theme.store';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import { AppRoot } from './AppRoot';

@@ -4,7 +4,7 @@ import { NotBuiltYet } from '@/components/NotBuiltYet';
 import { ShiftGate } from '@/components/ShiftGate';
 import type { RoleMenu } from '@/lib/menu-model';
 import { useAuthStore } from '@/stores/auth.store';
-import { FeatureGate, MenuGate, ProtectedRoute, type ProtectedOptions } from './guards';
+import { ConnectGate, FeatureGate, MenuGate, ProtectedRoute, type ProtectedOptions } from './guards';
 
 type Guard = (screen: ReactNode) => ReactNode;
 
@@ -31,6 +31,8 @@ const feature =
   );
 const openShift: Guard = (screen) => <ShiftGate>{screen}</ShiftGate>;
 
+const toConnect: Guard = (panel) => <ConnectGate>{panel}</ConnectGate>;
+
 const superiors = ['owner', 'manager'] as const;
 const tillRoles = ['owner', 'manager', 'cashier'] as const;
 
@@ -45,8 +47,8 @@ function page<Name extends string>(
 const redirect = (to: string) => () => <Navigate to={to} replace />;
 
 export const screenRoutes: ScreenRoute[] = [
-  // TODO(device): the panel that connects the tablet to a business, at /activate?hubungkan=1
-  { path: '/activate', guards: [], screen: 'Hubungkan Tablet' },
+  // TODO(device): the panel that connects the tablet to a business
+  { path: '/activate', guards: [toConnect], screen: 'Hubungkan tablet' },
   { path: '/login', guards: [], screen: page(() => import('@/pages/masuk/LoginPage'), 'LoginPage') },
   {
     path: '/ganti-kredensial',

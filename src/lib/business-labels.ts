@@ -17,7 +17,7 @@ const BUSINESS_LABELS: Record<BusinessType, BusinessLabels> = {
   fnb_takeaway: labels('Menu', 'Resep', 'Bahan Baku', 'Persiapan', 'Meja'),
   retail: labels('Produk', 'Komposisi', 'Bahan', 'Persiapan', 'Lokasi'),
   service: labels('Layanan', 'Komponen', 'Komponen', 'Persiapan', 'Slot'),
-  custom: labels('Produk', 'Komposisi', 'Bahan', 'Dapur', 'Meja'),
+  custom: { ...labels('Produk', 'Komposisi', 'Bahan', 'Dapur', 'Meja'), category: 'Kategori' },
 };
 
 export function businessLabels(type: string): BusinessLabels {

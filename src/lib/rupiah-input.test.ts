@@ -6,6 +6,7 @@ import {
   interpretRupiahEdit,
   parsePastedRupiah,
   pastePositionRefusal,
+  readTypedRupiah,
 } from './rupiah-input';
 
 const at = (text: string, start: number, end = start) => ({ text, start, end });
@@ -59,6 +60,11 @@ test.each([
   ['emptied', at('5', 1), '', 0, { digits: '', caret: 0 }],
 ])('%s', (_, before, text, caret, edit) => {
   expect(interpretRupiahEdit(before, text, caret)).toEqual(edit);
+});
+
+test('a digit composed before a lone zero replaces it, and is reported once', () => {
+  expect(readTypedRupiah('70', 1, '0')).toEqual({ digits: '7', caret: 1 });
+  expect(readTypedRupiah('70', 1, '0', '7')).toEqual({ caret: 1 });
 });
 
 test('pasting goes over the whole number or after it, never into it', () => {

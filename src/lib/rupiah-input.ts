@@ -78,8 +78,13 @@ export function interpretRupiahEdit(before: Before, text: string, caret: number)
   return readTypedRupiah(text, caret, before.text);
 }
 
-/** Ordinary typing, deleting and composing. */
-export function readTypedRupiah(typed: string, typedCaret: number, before: string): RupiahEdit {
+/** Ordinary typing and deleting. While text is composed, `current` is what has been reported meanwhile. */
+export function readTypedRupiah(
+  typed: string,
+  typedCaret: number,
+  before: string,
+  current = before,
+): RupiahEdit {
   let text = typed;
   let caret = typedCaret;
   // A digit typed in front of a lone zero takes its place.
@@ -87,7 +92,7 @@ export function readTypedRupiah(typed: string, typedCaret: number, before: strin
     text = text.slice(0, caret) + text.slice(caret + 1);
   }
   const digits = digitsOf(text);
-  const old = digitsOf(before);
+  const old = digitsOf(current);
   const dropped = text.replace(/\D/g, '').length - digits.length;
   const left = text.slice(0, caret).replace(/\D/g, '').length;
   if (digits === old) return { caret: Math.min(Math.max(0, left - dropped), digits.length) };

@@ -25,6 +25,7 @@ export function HomePage() {
   return (
     <div className="flex h-full flex-col overflow-y-auto">
       <HomeHeader />
+      {/* TODO(sync): money that hasn't reached the server yet. TODO(printing): tickets that didn't come out */}
       <div className="grid min-h-0 flex-1 auto-rows-[minmax(168px,1fr)] grid-cols-2 portrait:auto-rows-[minmax(168px,260px)] gap-3 px-4 pb-4 min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
         {tiles.map((tile, place) => (
           <Tile key={tile.id} tile={tile} text={textOf(tile)} counters={counters} first={place === 0} />

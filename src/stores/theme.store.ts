@@ -71,7 +71,13 @@ function storedMode(): ThemeMode {
 function show(mode: ThemeMode): ShownTheme {
   const followed = deviceTheme?.matches ? 'gelap' : 'terang';
   const shown = mode === 'ikuti' ? followed : mode;
-  globalThis.document?.documentElement.setAttribute('data-tema', shown);
+  const root = globalThis.document?.documentElement;
+  if (root) {
+    root.dataset.tema = shown;
+    // The browser's own bar above the app takes the colour of the screen.
+    const table = getComputedStyle(root).getPropertyValue('--color-meja');
+    if (table) document.querySelector('meta[name=theme-color]')?.setAttribute('content', table);
+  }
   return shown;
 }
 

@@ -2,7 +2,6 @@ import { useLayoutEffect, useRef, useState, type InputHTMLAttributes } from 'rea
 import {
   caretIndexAfterDigits,
   caretSkipOverDot,
-  digitsOf,
   formatRupiahInput,
   interpretRupiahEdit,
   parsePastedRupiah,
@@ -74,10 +73,10 @@ export function RupiahInput({
     if ('digits' in edit) onChange(edit.digits);
   };
 
-  const finishComposing = (text: string) => {
+  const finishComposing = ({ value: text, selectionStart }: HTMLInputElement) => {
     if (!composing) return;
     setComposing(null);
-    apply(readTypedRupiah(text, text.length, digitsOf(shown) === '0' ? '0' : shown));
+    apply(readTypedRupiah(text, selectionStart ?? text.length, composing.from, shown));
   };
 
   return (
@@ -106,18 +105,19 @@ export function RupiahInput({
             const { value: text, selectionStart } = event.target;
             event.target.setCustomValidity('');
             const caret = selectionStart ?? text.length;
-            if (composing || (event.nativeEvent as InputEvent).isComposing) {
+            if ((event.nativeEvent as InputEvent).isComposing) {
               const from = composing?.from ?? shown;
               setComposing({ text, from });
-              const read = readTypedRupiah(text, caret, from);
-              if ('digits' in read && read.digits !== digitsOf(shown)) onChange(read.digits);
+              const read = readTypedRupiah(text, caret, from, shown);
+              if ('digits' in read) onChange(read.digits);
               return;
             }
+            if (composing) return finishComposing(event.target);
             const known =
               before.current.text === shown ? before.current : { text: shown, start: -1, end: -1 };
             apply(interpretRupiahEdit(known, text, caret));
           }}
-          onCompositionEnd={(event) => finishComposing(event.currentTarget.value)}
+          onCompositionEnd={(event) => finishComposing(event.currentTarget)}
           onPaste={(event) => {
             onPaste?.(event);
             const element = event.currentTarget;
@@ -146,7 +146,7 @@ export function RupiahInput({
             if (at !== start) element.setSelectionRange(at, at);
           }}
           onBlur={(event) => {
-            finishComposing(event.currentTarget.value);
+            finishComposing(event.currentTarget);
             event.currentTarget.setCustomValidity('');
             onBlur?.(event);
           }}

@@ -26,7 +26,7 @@ export function HomePage() {
     <div className="flex h-full flex-col overflow-y-auto">
       <HomeHeader />
       {/* TODO(sync): money that hasn't reached the server yet. TODO(printing): tickets that didn't come out */}
-      <div className="grid min-h-0 flex-1 auto-rows-[minmax(168px,1fr)] grid-cols-2 portrait:auto-rows-[minmax(168px,260px)] gap-3 px-4 pb-4 min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
+      <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
         {tiles.map((tile, place) => (
           <Tile key={tile.id} tile={tile} text={textOf(tile)} counters={counters} first={place === 0} />
         ))}
@@ -45,14 +45,14 @@ function HomeHeader() {
     timeZone: 'Asia/Jakarta',
   });
   return (
-    <header className="flex shrink-0 items-center gap-4 px-4 pt-4 pb-3 lebar:px-6 lebar:pt-6 lebar:pb-5">
+    <header className="flex shrink-0 flex-wrap items-center gap-x-4 px-4 pt-3 pb-3 tegak:pt-4 lebar:px-6 lebar:pt-6 lebar:pb-5">
       <div className="min-w-0 flex-1">
         <h1 className="truncate text-layar font-tebal tracking-tight">{outlet}</h1>
         <p className="truncate text-tinta-2">
           {user?.name} · {ROLE_LABELS[user?.role as Role] ?? 'Staf'}
         </p>
       </div>
-      <p className="hidden text-tinta-2 tegak:block">{today}</p>
+      <p className="text-tinta-2 max-tegak:order-first max-tegak:basis-full max-tegak:text-kecil">{today}</p>
       {/* TODO(sync): the sync button with its last time, on a linked tablet */}
       <Button
         size="sedang"
@@ -82,10 +82,13 @@ function Tile({
     <button
       type="button"
       onClick={() => void navigate(tile.jalur)}
-      className={`relative flex min-w-0 flex-col justify-end overflow-hidden rounded-lembar p-4 text-left shadow-kartu active:translate-y-0.5 active:shadow-none lebar:p-5 ${look} ${tile.lebar ? 'col-span-2' : ''}`}
+      className={`relative flex min-w-0 flex-col justify-end overflow-hidden rounded-lembar p-3.5 text-left shadow-kartu active:translate-y-0.5 active:shadow-none tegak:p-5 ${look} ${tile.lebar ? 'col-span-2' : ''}`}
     >
       <span className="-mt-1 -ml-1 min-h-8 flex-1 basis-0 pb-2">
-        <Drawing name={text.drawing} className="h-full max-h-40 w-auto max-w-[62%]" />
+        <Drawing
+          name={text.drawing}
+          className={`h-full w-auto max-w-[62%] tegak:max-h-40 ${tile.lebar ? 'max-h-20' : 'max-h-13'}`}
+        />
       </span>
       {text.badge && (
         <span className="absolute top-3 right-3 origin-top-right max-tegak:scale-85 lebar:top-4 lebar:right-4">
@@ -94,8 +97,12 @@ function Tile({
           </StateTag>
         </span>
       )}
-      <span className="text-judul font-tebal tracking-tight lebar:text-layar">{text.title}</span>
-      <span className={`mt-1 min-h-10 text-label text-balance ${first ? '' : 'text-tinta-2'}`}>
+      <span className="font-tebal tracking-tight tegak:text-judul lebar:text-layar tegak:portrait:text-layar">
+        {text.title}
+      </span>
+      <span
+        className={`mt-1 min-h-9 text-kecil text-balance tegak:min-h-10 tegak:text-label ${first ? '' : 'text-tinta-2'}`}
+      >
         {tile.id === 'hari_ini' && counters ? (
           <>
             <Amount value={counters.omzetHariIni} size="judul" className="text-tinta" /> ·{' '}

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
-import { Avatar } from '@/components/ui/Avatar';
-import { Button } from '@/components/ui/Button';
-import { PinPad } from '@/components/ui/PinPad';
 import { useAuthStore } from '@/stores/auth.store';
+import { EntranceFrame } from './EntranceFrame';
+import { PersonPin } from './PersonPin';
+import { Button } from './ui/Button';
 
 /** Covers everything until the user's PIN opens it. */
 export function LockScreen() {
@@ -16,26 +16,33 @@ export function LockScreen() {
       role="dialog"
       aria-modal="true"
       aria-label="Terkunci"
-      className="fixed inset-0 z-100 flex flex-col items-center justify-center gap-5 overflow-y-auto bg-meja p-4 outline-none"
+      className="fixed inset-0 z-100 bg-meja outline-none"
     >
-      <p className="text-label text-tinta-2">Terkunci</p>
-      <div className="flex items-center gap-3">
-        <Avatar name={name} />
-        <h1 className="text-layar font-tebal">{name}</h1>
-      </div>
-      <p className="text-tinta-2">Masukkan PIN untuk melanjutkan</p>
-      <PinPad value={pin} onChange={setPin} onSubmit={submit} disabled={busy} />
-      <p role="alert" className="min-h-6 text-center text-bahaya">
-        {error}
-      </p>
-      {pin.length >= 4 && pin.length < 6 && (
-        <Button kind="aksi" busy={busy && '...'} onClick={() => submit(pin)}>
-          Buka Kunci
-        </Button>
-      )}
-      <Button kind="polos" onClick={() => useAuthStore.getState().logout()}>
-        Logout &amp; ganti akun
-      </Button>
+      <EntranceFrame>
+        <PersonPin
+          caption="Terkunci"
+          name={name}
+          note="Masukkan PIN untuk melanjutkan"
+          pin={pin}
+          onChange={setPin}
+          onSubmit={submit}
+          busy={busy}
+          error={error}
+        >
+          {/* A PIN of six digits opens by itself. */}
+          <Button
+            kind="aksi"
+            className={pin.length >= 4 && pin.length < 6 ? '' : 'invisible'}
+            busy={busy && '...'}
+            onClick={() => submit(pin)}
+          >
+            Buka Kunci
+          </Button>
+          <Button kind="polos" onClick={() => useAuthStore.getState().logout()}>
+            Logout &amp; ganti akun
+          </Button>
+        </PersonPin>
+      </EntranceFrame>
     </div>
   );
 }

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
+import { EntranceFrame } from '@/components/EntranceFrame';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import type { Tables } from '@/db/rows';
@@ -12,7 +13,6 @@ import { tundaPinAtasan, useAuthStore } from '@/stores/auth.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
 import { routeAfterSignIn } from '@/stores/pintu-masuk';
 import { CredentialForm } from './CredentialForm';
-import { EntranceFrame } from './EntranceFrame';
 import { OtherAccountFixCard } from './OtherAccountFixCard';
 import { OwnerTakeoverForm } from './OwnerTakeoverForm';
 import { readLastDoor } from './use-way-in';

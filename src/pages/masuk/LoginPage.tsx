@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { EntranceFrame } from '@/components/EntranceFrame';
 import { Button } from '@/components/ui/Button';
 import { APP_VERSION } from '@/lib/app-version';
 import { openExternalLink } from '@/lib/external-link';
@@ -9,7 +10,6 @@ import { checkLatestVersion, type LatestVersion } from '@/services/settings/upda
 import { useAuthStore } from '@/stores/auth.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
 import { EmailLoginForm } from './EmailLoginForm';
-import { EntranceFrame } from './EntranceFrame';
 import { FirstUseHint } from './FirstUseHint';
 import { PinLoginPanel } from './PinLoginPanel';
 import { SessionResumePanel } from './SessionResumePanel';
@@ -34,7 +34,6 @@ export function LoginPage() {
   if (user && isLocked && sessionExpiresAt) {
     return (
       <EntranceFrame>
-        <p className="text-center text-tinta-2">Sesi aktif</p>
         <SessionResumePanel expiresAt={sessionExpiresAt} />
       </EntranceFrame>
     );
@@ -101,7 +100,7 @@ function OtherEntrances({
       </Button>
     );
   return (
-    <div className="mt-auto flex flex-col gap-2 tegak:mt-0">
+    <div className="mt-auto flex flex-col tegak:-mt-2">
       {ownerWithoutPin && (
         <Button kind="polos" size="sedang" onClick={connect}>
           Owner tanpa sandi? Hubungkan dengan Google atau kode
@@ -117,12 +116,12 @@ function OtherEntrances({
         Cara masuk lain
       </Button>
       {open && (
-        <>
+        <div className="flex flex-col gap-2">
           {entrance('pin', 'Masuk dengan PIN')}
           {entrance('email', 'Owner: email dan sandi')}
           {kitchen && entrance('dapur', 'Dapur (PIN petugas dapur)')}
           {!ownerWithoutPin && <Button onClick={connect}>Hubungkan dengan Google atau kode</Button>}
-        </>
+        </div>
       )}
     </div>
   );

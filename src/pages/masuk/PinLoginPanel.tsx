@@ -1,10 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { Avatar } from '@/components/ui/Avatar';
+import { PersonPin } from '@/components/PersonPin';
 import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
-import { PinPad } from '@/components/ui/PinPad';
 import { ROLE_LABELS, type Role } from '@/lib/hak-akses';
 import { useAuthStore } from '@/stores/auth.store';
 import { ForgotPinPanel } from './ForgotPinPanel';
@@ -49,7 +48,7 @@ function PeopleGrid({ forKitchen, onChoose }: { forKitchen: boolean; onChoose: (
   }
   return (
     <>
-      <p className="text-tinta-2">
+      <p className="text-tinta-2 lebar:text-center">
         {forKitchen ? 'Pilih petugas dapur untuk masuk ke layar dapur:' : 'Pilih nama Anda lalu ketik PIN:'}
       </p>
       <div className="grid grid-cols-2 gap-2">
@@ -95,29 +94,18 @@ function PinEntry({
 
   if (forgotten) return <ForgotPinPanel userId={person.id} onDone={startAnew} />;
   return (
-    <div className="mx-auto flex w-full max-w-90 flex-col gap-4">
-      <div className="flex items-center justify-center gap-3">
-        <Avatar name={person.name} />
-        <p className="min-w-0">
-          <span className="block text-label text-tinta-2">
-            {forKitchen ? 'Masuk layar dapur sebagai' : 'Login sebagai'}
-          </span>
-          <strong className="block truncate text-judul font-tebal">{person.name}</strong>
-        </p>
-      </div>
-      <PinPad
-        value={pin}
-        onChange={(typed) => {
-          setPin(typed);
-          clearError();
-        }}
-        onSubmit={(typed) => void submit(typed)}
-        disabled={busy}
-      />
-      {/* Its place is kept free, so that no button moves away from under the thumb. */}
-      <p role="alert" className="-my-2 min-h-5 text-center text-label font-tegas text-bahaya">
-        {error}
-      </p>
+    <PersonPin
+      caption={forKitchen ? 'Masuk layar dapur sebagai' : 'Login sebagai'}
+      name={person.name}
+      pin={pin}
+      onChange={(typed) => {
+        setPin(typed);
+        clearError();
+      }}
+      onSubmit={(typed) => void submit(typed)}
+      busy={busy}
+      error={error}
+    >
       <div className="grid grid-cols-2 gap-3">
         <Button onClick={onBack}>{forKitchen ? '← Ganti Petugas' : '← Ganti Kasir'}</Button>
         <Button
@@ -129,9 +117,9 @@ function PinEntry({
           Masuk
         </Button>
       </div>
-      <Button kind="polos" size="sedang" onClick={() => setForgotten(true)}>
+      <Button kind="polos" size="sedang" className="-mt-2 -mb-3" onClick={() => setForgotten(true)}>
         Lupa PIN?
       </Button>
-    </div>
+    </PersonPin>
   );
 }

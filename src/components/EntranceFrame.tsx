@@ -1,13 +1,14 @@
 import type { ReactNode } from 'react';
-import { AppLogo } from '@/components/AppLogo';
-import { Drawing, TiledFloor } from '@/components/ui/Drawing';
+import { AppLogo } from './AppLogo';
+import { Drawing, TiledFloor } from './ui/Drawing';
 
 /** The café's floor beside what brings a person in: above it on a phone, at its left on a wide screen. */
 export function EntranceFrame({ children }: { children: ReactNode }) {
   return (
     <div className="flex h-full flex-col overflow-y-auto lebar:flex-row lebar:overflow-hidden">
-      <div className="flex shrink-0 flex-col-reverse lebar:w-120 lebar:flex-col">
-        <AppLogo className="mx-auto w-full max-w-120 px-4 pt-5 lebar:bg-kertas lebar:px-8 lebar:py-6" />
+      {/* On a small phone the floor gives its height to the keys below. */}
+      <div className="flex min-h-17 flex-col-reverse lebar:w-120 lebar:shrink-0 lebar:flex-col">
+        <AppLogo className="mx-auto w-full max-w-120 shrink-0 px-4 pt-5 lebar:bg-kertas lebar:px-8 lebar:py-6" />
         <div className="relative h-24 overflow-hidden tegak:h-80 lebar:h-auto lebar:flex-1" aria-hidden>
           <TiledFloor className="absolute inset-0 size-full" />
           <div className="absolute top-10 left-1/2 hidden w-140 -translate-x-1/2 tegak:block lebar:top-25 lebar:left-14 lebar:translate-x-0">
@@ -21,7 +22,7 @@ export function EntranceFrame({ children }: { children: ReactNode }) {
           </div>
         </div>
       </div>
-      <main className="flex flex-1 flex-col px-4 py-5 lebar:overflow-y-auto">
+      <main className="flex flex-1 shrink-0 flex-col px-4 py-5 lebar:overflow-y-auto lebar:py-3">
         <div className="mx-auto flex w-full max-w-112 flex-1 flex-col gap-4 tegak:flex-none lebar:my-auto">
           {children}
         </div>

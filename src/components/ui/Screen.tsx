@@ -30,7 +30,7 @@ export function Screen({
           {back && <BackButton to={back} />}
           <div className="min-w-0 flex-1">
             <h1 className="truncate text-layar font-tebal tracking-tight">{title}</h1>
-            {subtitle && <p className="truncate text-label text-tinta-2">{subtitle}</p>}
+            {subtitle && <p className="line-clamp-2 text-label text-tinta-2">{subtitle}</p>}
           </div>
           {aside}
         </div>

@@ -63,7 +63,7 @@ export function BusinessFeaturesPage() {
   if (isPending) return null;
 
   const editable = linked === false;
-  const presetName = BUSINESS_TYPES.find(({ type }) => type === form.type)?.name;
+  const preset = BUSINESS_TYPES.find(({ type }) => type === form.type) ?? BUSINESS_TYPES.at(-1)!;
   return (
     <Screen
       title="Jenis Usaha & Fitur"
@@ -90,7 +90,7 @@ export function BusinessFeaturesPage() {
       </Panel>
       <Panel
         title="Fitur Aktif"
-        aside={<span className="text-label text-tinta-2">Preset: {presetName}</span>}
+        aside={<span className="text-label text-tinta-2">Preset: {preset.name}</span>}
       >
         <div className="grid gap-x-8 tegak:grid-cols-2">
           {FEATURE_TOGGLES.map(({ key, label, description }) => (
@@ -214,12 +214,14 @@ function useFeaturesForm(editable: boolean) {
   const outlet = useAppStore((state) => state.outlet);
   const [edited, setEdited] = useState<{ settings: object; form: BusinessFeatures } | null>(null);
   const form = edited?.settings === settings ? edited.form : storedFeatures(settings, outlet);
-  const saving = useSettingsSave(async () => {
+  const save = async () => {
     const user = useAuthStore.getState().currentUser;
     if (!user) return;
     if (!editable) throw new Error(PESAN_ATURAN_DARI_PUSAT);
-    await saveBusinessFeatures(form, outlet, user);
-    await useAppStore.getState().hydrateFromDb();
-  }, '✓ Pengaturan tersimpan. Beberapa perubahan mungkin terasa setelah reload halaman.');
+    // The settings may be stored although the outlet's own rules were refused.
+    await saveBusinessFeatures(form, outlet, user).finally(useAppStore.getState().hydrateFromDb);
+  };
+  const saved = '✓ Pengaturan tersimpan. Beberapa perubahan mungkin terasa setelah reload halaman.';
+  const saving = useSettingsSave(save, saved, 3000);
   return { form, saving, setForm: (next: BusinessFeatures) => setEdited({ settings, form: next }) };
 }

@@ -83,8 +83,8 @@ function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | 
       <Info {...section} />
       <Tax {...section} />
       <Rounding {...section} />
-      <OutletPayments {...section} outlet={outlet} qris={qris} />
       <OutletPolicies editable={editable} linked={linked === true} />
+      <OutletPayments {...section} outlet={outlet} qris={qris} />
       <Receipt {...section} />
       <LinkPanel title="Printer" link="Atur Printer" to="/settings/printers">
         <p className="text-label text-tinta-2">

@@ -4,7 +4,6 @@ import {
   parseOrderModes,
   resolveDefaultOrderMode,
   type BusinessPreset,
-  type BusinessType,
   type FeatureKey,
 } from '@/lib/business-types';
 import type { BusinessFeatures } from '@/services/settings/business-features.service';
@@ -17,7 +16,7 @@ export function storedFeatures(
 ): BusinessFeatures {
   const modes = parseOrderModes(settings.mode_order_active);
   return {
-    type: businessType(settings.business_type),
+    type: settings.business_type || 'fnb_resto',
     flags: flagsFrom((key) => (settings[key] ?? '1') === '1'),
     modes,
     defaultMode: resolveDefaultOrderMode(settings.mode_order_default ?? 'dine_in', modes),
@@ -43,11 +42,6 @@ export function withFlag(form: BusinessFeatures, key: FeatureKey, on: boolean): 
   const preset = BUSINESS_TYPES.find(({ type }) => type === form.type);
   const departs = FEATURE_TOGGLES.some((toggle) => flags[toggle.key] !== (preset?.flags[toggle.key] === '1'));
   return { ...form, flags, type: departs ? 'custom' : form.type };
-}
-
-function businessType(stored: string | null | undefined): BusinessType {
-  if (!stored) return 'fnb_resto';
-  return BUSINESS_TYPES.find(({ type }) => type === stored)?.type ?? 'custom';
 }
 
 function flagsFrom(isOn: (key: FeatureKey) => boolean): Record<FeatureKey, boolean> {

@@ -26,6 +26,8 @@ export function DeviceSettingsPage() {
   const [{ device, shared }, setRules] = useState(storedRules);
   const change = (changes: Partial<DeviceRules>) =>
     setRules((rules) => ({ ...rules, device: { ...rules.device, ...changes } }));
+  const problems = rangeProblems(device, shared);
+  const problem = problems.autoLock ?? (linked ? null : problems.discount);
   const saving = useSettingsSave(async () => {
     const user = useAuthStore.getState().currentUser;
     const { outlet, hydrateFromDb } = useAppStore.getState();
@@ -39,7 +41,9 @@ export function DeviceSettingsPage() {
     <Screen
       title={linked ? 'Pengaturan Perangkat' : 'Mode Operasional'}
       back="/semua-menu"
-      footer={<SaveBar {...saving} />}
+      footer={
+        <SaveBar {...saving} error={problem ?? saving.error} save={() => problem === null && saving.save()} />
+      }
     >
       {linked && (
         <Notice>
@@ -115,13 +119,20 @@ export function DeviceSettingsPage() {
             inputMode="numeric"
             min={0}
             placeholder="10"
+            error={problems.autoLock}
             hint="Tablet terkunci sendiri bila tidak disentuh sekian menit. Isi 0 supaya tidak pernah terkunci sendiri. Aktivitas di dashboard dan Layar Meja tidak membuat tablet terkunci."
             value={device.autoLockMinutes}
             onChange={(autoLockMinutes) => change({ autoLockMinutes })}
           />
         </div>
       </Panel>
-      {!linked && <ApprovalLimits shared={shared} onChange={(next) => setRules({ device, shared: next })} />}
+      {!linked && (
+        <ApprovalLimits
+          shared={shared}
+          problem={problems.discount}
+          onChange={(next) => setRules({ device, shared: next })}
+        />
+      )}
     </Screen>
   );
 }
@@ -149,9 +160,11 @@ function ActiveModes({ modes, onChange }: { modes: OrderMode[]; onChange: (modes
 
 function ApprovalLimits({
   shared,
+  problem,
   onChange,
 }: {
   shared: SharedRules;
+  problem: string | null;
   onChange: (shared: SharedRules) => void;
 }) {
   return (
@@ -169,6 +182,7 @@ function ApprovalLimits({
             min={0}
             max={100}
             placeholder="mis. 20"
+            error={problem}
             value={shared.discountPercent}
             onChange={(discountPercent) => onChange({ ...shared, discountPercent })}
           />
@@ -195,6 +209,14 @@ function ApprovalLimits({
       </Panel>
     </>
   );
+}
+
+function rangeProblems(device: DeviceRules, shared: SharedRules) {
+  const [minutes, percent] = [Number(device.autoLockMinutes), Number(shared.discountPercent)];
+  return {
+    autoLock: minutes >= 0 ? null : 'Auto-Lock harus 0 menit atau lebih.',
+    discount: percent >= 0 && percent <= 100 ? null : 'Batas diskon harus berupa angka 0–100%.',
+  };
 }
 
 function storedRules(): { device: DeviceRules; shared: SharedRules } {

@@ -5,7 +5,8 @@ import { saveAppSettings, type Actor } from './app-settings.service';
 import { updateOutletSettings, type OutletChanges } from './outlet-settings.service';
 
 export interface BusinessFeatures {
-  type: BusinessType;
+  /** A type that this version doesn't know stays as it is until another is chosen. */
+  type: BusinessType | (string & {});
   flags: Record<FeatureKey, boolean>;
   modes: OrderMode[];
   defaultMode: OrderMode;

@@ -1,3 +1,4 @@
+import { parseObject } from '@/lib/parse-object';
 import { query, type BatchStatement } from './database';
 import { readSetting } from './settings';
 
@@ -62,15 +63,10 @@ export async function resolvePulledUserEmails<User extends PulledUser>(
 }
 
 export async function readHeldEmails(): Promise<Record<string, string>> {
-  try {
-    const stored = JSON.parse((await readSetting(HELD_EMAILS_KEY)) ?? '') as object | null;
-    if (!stored || Array.isArray(stored)) return {};
-    return Object.fromEntries(
-      Object.entries(stored).filter(([, email]) => typeof email === 'string' && email !== ''),
-    );
-  } catch {
-    return {};
-  }
+  const stored = Object.entries(parseObject(await readSetting(HELD_EMAILS_KEY)) ?? {});
+  return Object.fromEntries(
+    stored.filter((entry): entry is [string, string] => typeof entry[1] === 'string' && entry[1] !== ''),
+  );
 }
 
 export async function userIdsWithoutEmail(): Promise<Set<string>> {

@@ -24,7 +24,11 @@ export function AuditLogPage() {
   return (
     <Screen
       title="Audit Log"
-      subtitle="Riwayat aksi penting (login, order, void, refund, shift, dll)."
+      subtitle={
+        <span className="whitespace-normal">
+          Riwayat aksi penting (login, order, void, refund, shift, dll).
+        </span>
+      }
       aside={<AllMenusButton />}
     >
       {log.hiddenSince && (

@@ -31,13 +31,18 @@ export function OtherAccountFixCard({
         </p>
       </div>
       {step === 'renew' ? (
-        <CredentialForm
-          targetId={user.id}
-          actorId={actorId}
-          asks={{ sandi: status.sandi && isOwnerOrManager(user.role), pin: true }}
-          label="Simpan PIN baru"
-          onDone={onDone}
-        />
+        <>
+          <CredentialForm
+            targetId={user.id}
+            actorId={actorId}
+            asks={{ sandi: status.sandi && isOwnerOrManager(user.role), pin: true }}
+            label="Simpan PIN baru"
+            onDone={onDone}
+          />
+          <Button kind="polos" size="sedang" className="-mt-1 -mb-2" onClick={() => setStep('choose')}>
+            Batal
+          </Button>
+        </>
       ) : (
         <div className="grid grid-cols-2 gap-3">
           <Button size="sedang" busy={busy && 'Menyimpan…'} onClick={() => setStep('confirm')}>

@@ -33,6 +33,18 @@ test('a confined cashier reads and exports the own entries only, whatever the sc
   expect(await readAuditPage({ ...request, viewerId: 'ani', page: 0 })).toMatchObject({ total: 3 });
 });
 
+test('entries made since a drawer was opened stay hidden from those who will count it', async () => {
+  await run(`UPDATE outlets SET riwayat_per_shift = 0`);
+  await run(`INSERT INTO shifts (id, outlet_id, user_id, status, opened_at)
+    VALUES ('s', 'o', 'ani', 'open', '2026-12-02T00:00:00.000Z')`);
+  const seenBy = async (viewerId: string) =>
+    (await readAuditPage({ ...request, viewerId, page: 0 })).rows.map(({ id }) => id);
+  expect(await seenBy('ani')).toEqual(['1']);
+  expect(await seenBy('ibu')).toEqual(['3', '2', '1']);
+  await run('UPDATE outlets SET hitung_buta = 0');
+  expect(await seenBy('ani')).toEqual(['3', '2', '1']);
+});
+
 test('whoever lacks the right reads and exports nothing', async () => {
   await expect(readAuditPage({ ...request, viewerId: 'budi', page: 0 })).rejects.toThrow('tidak berhak');
   await expect(exportAuditLog({ ...request, viewerId: 'budi' })).rejects.toThrow('tidak berhak');

@@ -2,7 +2,9 @@ import { AUDIT_CATEGORIES, exportAuditLogCsv, listAuditLog, type AuditFilter } f
 import { getFirst, query } from '@/db/database';
 import { muatPelakuStaf } from '@/db/pelaku-staf';
 import type { Tables } from '@/db/rows';
+import { cutRangeAtOpenDrawer } from '@/lib/blind-count';
 import { canExportData, holdsPermission, isOwnerOrManager, PESAN_TANPA_HAK_EKSPOR } from '@/lib/hak-akses';
+import { earliestOpenDrawerTime, isBlindCountOn } from '@/services/cash/open-drawers.service';
 
 export const AUDIT_PAGE_SIZE = 50;
 export const AUDIT_CATEGORY_CHOICES: readonly string[] = AUDIT_CATEGORIES;
@@ -41,12 +43,18 @@ export async function isHistoryPerShift(outletId: string): Promise<boolean> {
   return Number(outlet?.riwayat_per_shift) === 1;
 }
 
-/** Decided here as well as on the screen, which may not know the outlet's rule yet. */
+/** Decided here as well as on the screen, which may not know the outlet's rules or its drawers yet. */
 async function allowedFilter({ viewerId, outletId, ...filter }: AuditRequest): Promise<AuditFilter> {
   const viewer = await muatPelakuStaf(viewerId);
   if (!viewer || !holdsPermission(viewer, viewer.permissions, 'can_view_audit_log')) {
     throw new Error('Anda tidak berhak melihat log aktivitas. Minta owner membukanya di menu Karyawan.');
   }
-  const confined = !isOwnerOrManager(viewer.role) && (await isHistoryPerShift(outletId));
-  return confined ? { ...filter, userId: viewerId } : filter;
+  if (isOwnerOrManager(viewer.role)) return filter;
+  const [confined, blind, drawerOpened] = await Promise.all([
+    isHistoryPerShift(outletId),
+    isBlindCountOn(outletId),
+    earliestOpenDrawerTime(outletId),
+  ]);
+  const { to } = cutRangeAtOpenDrawer(filter.toIso, drawerOpened, !blind);
+  return { ...filter, toIso: to, ...(confined && { userId: viewerId }) };
 }

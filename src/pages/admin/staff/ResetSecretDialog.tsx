@@ -1,9 +1,8 @@
 import { CircleCheck } from 'lucide-react';
 import { useEffect, useState, type ReactNode } from 'react';
 import { ActorVerificationField, useActorProof } from '@/components/ActorVerificationField';
+import { FormDialog } from '@/components/FormDialog';
 import { PinField } from '@/components/PinField';
-import { ResultLine } from '@/components/ResultLine';
-import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { PasswordField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
@@ -103,20 +102,8 @@ function ResetDialog({
     );
   }
   return (
-    <ModalDialog
-      role="dialog"
-      title={title}
-      actions={
-        <>
-          <Button onClick={onClose}>Batal</Button>
-          <Button kind="aksi" busy={busy && '...'} onClick={() => save()}>
-            Simpan
-          </Button>
-        </>
-      }
-    >
+    <FormDialog title={title} busy={busy && '...'} error={error} onSave={save} onClose={onClose}>
       {children}
-      <ResultLine error={error} />
-    </ModalDialog>
+    </FormDialog>
   );
 }

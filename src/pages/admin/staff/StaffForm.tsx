@@ -1,9 +1,7 @@
 import { useState } from 'react';
 import { ActorVerificationField, useActorProof } from '@/components/ActorVerificationField';
+import { FormDialog } from '@/components/FormDialog';
 import { PinField } from '@/components/PinField';
-import { ResultLine } from '@/components/ResultLine';
-import { Button } from '@/components/ui/Button';
-import { ModalDialog } from '@/components/ui/ModalDialog';
 import { SelectField } from '@/components/ui/SelectField';
 import { PasswordField, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
@@ -61,17 +59,12 @@ export function StaffForm({
   const required = staff ? '' : ' *';
 
   return (
-    <ModalDialog
-      role="dialog"
+    <FormDialog
       title={staff ? 'Edit Staf' : 'Tambah Staf Baru'}
-      actions={
-        <>
-          <Button onClick={onClose}>Batal</Button>
-          <Button kind="aksi" busy={busy && 'Menyimpan...'} onClick={() => save()}>
-            Simpan
-          </Button>
-        </>
-      }
+      busy={busy && 'Menyimpan...'}
+      error={error}
+      onSave={save}
+      onClose={onClose}
     >
       <TextField label="Nama *" autoComplete="off" {...field('name')} />
       <TextField
@@ -101,8 +94,7 @@ export function StaffForm({
         <PinField label="Konfirmasi PIN" {...field('pinRepeated')} />
       </div>
       <ActorVerificationField proof={proof} />
-      <ResultLine error={error} />
-    </ModalDialog>
+    </FormDialog>
   );
 }
 
@@ -122,7 +114,7 @@ function RoleField({
     ? ROLE_OPTIONS
     : ROLE_OPTIONS.filter(({ value }) => MANAGEABLE_ROLES.includes(value));
   const locked =
-    staff?.id === actorId
+    byOwner && staff?.id === actorId
       ? 'Peran akun Anda sendiri tidak bisa diubah.'
       : staff?.role === 'owner'
         ? 'Peran akun owner tidak bisa diubah.'

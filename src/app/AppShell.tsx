@@ -1,5 +1,5 @@
 import { Suspense } from 'react';
-import { Route, Routes } from 'react-router';
+import { Route, Routes, useLocation } from 'react-router';
 import { BottomBar } from '@/components/BottomBar';
 import { CartLeaveGuard } from '@/components/CartLeaveGuard';
 import { LockScreen } from '@/components/LockScreen';
@@ -10,6 +10,7 @@ import { useAutoLock } from '@/components/use-auto-lock';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { guardedScreen, screenRoutes } from './routes';
+import { ScreenBoundary } from './ScreenBoundary';
 import { useDeferredOnlineSwitch, useReloadOnUnlock } from './shell-effects';
 
 /** Everything the signed-in tablet shows: the screen, the bar below it and what stands above both. */
@@ -18,6 +19,7 @@ export function AppShell() {
   const isLocked = useAuthStore((state) => state.isLocked);
   const mode = useAppStore((state) => state.mode);
   const outletId = useAppStore((state) => state.outlet?.id);
+  const { pathname } = useLocation();
 
   useAutoLock();
   useActiveShift();
@@ -35,13 +37,15 @@ export function AppShell() {
       )}
       <div className="flex h-dvh flex-col" inert={isLocked}>
         <div className="min-h-0 flex-1">
-          <Suspense fallback={null}>
-            <Routes>
-              {screenRoutes.map((route) => (
-                <Route key={route.path} path={route.path} element={guardedScreen(route)} />
-              ))}
-            </Routes>
-          </Suspense>
+          <ScreenBoundary path={pathname}>
+            <Suspense fallback={null}>
+              <Routes>
+                {screenRoutes.map((route) => (
+                  <Route key={route.path} path={route.path} element={guardedScreen(route)} />
+                ))}
+              </Routes>
+            </Suspense>
+          </ScreenBoundary>
         </div>
         {user && !isLocked && <BottomBar />}
         <CartLeaveGuard />

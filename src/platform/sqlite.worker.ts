@@ -28,6 +28,9 @@ const OPEN_ELSEWHERE =
 const NO_FILE_SYSTEM =
   'Browser ini tidak bisa menyimpan data Sorvena dengan aman. Pakai Chrome atau Edge versi terbaru, bukan jendela privat.';
 
+const ENGINE_MISSING =
+  'Mesin database Sorvena tidak termuat. Periksa koneksi internet, lalu muat ulang halaman ini.';
+
 /** A page that reloads holds its files a moment longer than its successor needs to start. */
 const WAIT_FOR_PREDECESSOR_MS = 3000;
 
@@ -57,7 +60,9 @@ async function answer({ id, operation, args }: EngineCall): Promise<void> {
 async function openEngine(name: string): Promise<SqliteEngine> {
   if (!navigator.storage?.getDirectory || !('FileSystemFileHandle' in scope)) throw new Error(NO_FILE_SYSTEM);
   await holdAlone(name);
-  const sqlite3 = await sqlite3InitModule();
+  const sqlite3 = await sqlite3InitModule().catch((error: unknown) => {
+    throw new Error(ENGINE_MISSING, { cause: error });
+  });
   const pool = await openPool(() =>
     sqlite3.installOpfsSAHPoolVfs({ directory: `/${name}`, initialCapacity: 6 }),
   );

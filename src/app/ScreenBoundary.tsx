@@ -1,0 +1,39 @@
+import { Component, type ReactNode } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ErrorState } from '@/components/ui/StateMessage';
+
+interface Props {
+  path: string;
+  children: ReactNode;
+}
+
+interface State {
+  path: string;
+  failed: boolean;
+}
+
+/** A screen that fails takes neither the bar nor the cart with it. Another screen starts afresh. */
+export class ScreenBoundary extends Component<Props, State> {
+  override state: State = { path: this.props.path, failed: false };
+
+  static getDerivedStateFromError(): Partial<State> {
+    return { failed: true };
+  }
+
+  static getDerivedStateFromProps({ path }: Props, before: State): State | null {
+    return path === before.path ? null : { path, failed: false };
+  }
+
+  override render() {
+    if (!this.state.failed) return this.props.children;
+    return (
+      <main className="flex h-full">
+        <ErrorState
+          title="Layar ini tidak bisa dibuka"
+          message="Data yang tersimpan tetap aman. Pilih layar lain, atau muat ulang aplikasi."
+          action={<Button onClick={() => location.reload()}>Muat ulang</Button>}
+        />
+      </main>
+    );
+  }
+}

@@ -1,0 +1,98 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { APP_VERSION } from '@/lib/app-version';
+import { openApp, type OpenedApp } from './app';
+import { signInByPin, signOut, STAFF_PINS, startBusiness } from './business';
+
+let app: OpenedApp;
+let page: Page;
+beforeEach(async () => {
+  app = await openApp(inject('appUrl'));
+  page = app.page;
+  page.setDefaultTimeout(15_000);
+});
+afterEach(() => app.close());
+
+test('people land where they may be, and a screen that fails leaves the others usable', async () => {
+  await startBusiness(page);
+  await signOut(page);
+  expect(await landing('/settings/tentang')).toBe('/settings/tentang');
+  expect(await landing('/admin/staff')).toBe('/login');
+  expect(await landing('/activate')).toBe('/login');
+  await signInByPin(page, 'Kasir Demo', STAFF_PINS[0]);
+  await page.waitForURL(/beranda/);
+  for (const [path, place] of [
+    ['/tidak-ada', '/beranda'],
+    ['/admin/reservations', '/kasir/reservations'],
+    // Refused twice, and selling begins with a shift.
+    ['/admin/outlet-settings', '/shift/open'],
+    ['/kelola-usaha', '/shift/open'],
+  ] as const) {
+    expect(await landing(path), path).toBe(place);
+  }
+
+  await page.route('**/AttendancePage*', (route) => route.abort());
+  await landing('/admin/attendance');
+  await page.getByText('Layar ini tidak bisa dibuka').waitFor();
+  await page.getByRole('button', { name: 'Beranda' }).click();
+  await page.getByRole('heading', { name: 'Sorvena Cafe Pusat' }).waitFor();
+});
+
+test('settings refuse what cannot be, and keep what was saved, like the chosen theme', async () => {
+  await startBusiness(page);
+  expect(await theme()).toBe('gelap');
+  await landing('/semua-menu');
+  await page.getByRole('radio', { name: 'Terang' }).click();
+
+  await page.getByLabel('Cari menu').fill('kunci otomatis');
+  await page.getByRole('button', { name: /Mode Operasional/ }).click();
+  const save = page.getByRole('button', { name: 'Simpan Pengaturan' });
+  await page.getByLabel('Batas Diskon (%)').fill('250');
+  await save.click();
+  await page.getByRole('contentinfo').getByText('Batas diskon harus berupa angka 0–100%.').waitFor();
+  await page.getByLabel('Batas Diskon (%)').fill('25');
+  await save.click();
+  await page.getByText('Pengaturan tersimpan ✓').waitFor();
+
+  page = await app.restart();
+  expect(await theme()).toBe('terang');
+});
+
+test('an update is told until it is put off, and a needed one at every start', async () => {
+  const latest = {
+    version_code: APP_VERSION.kode + 1,
+    version_name: '2.0.0',
+    download_url: 'https://unduhan.sorvena.example/sorvena.apk',
+    wajib: false,
+  };
+  let asked = 0;
+  await page.route(`${ALAMAT_SERVER_BAWAAN}/**`, (route) => {
+    asked += 1;
+    return route.fulfill({ json: latest });
+  });
+  const later = page.getByRole('button', { name: 'Nanti saja' });
+  await later.click();
+
+  asked = 0;
+  await page.reload();
+  // The login screen asks as well, and earlier.
+  await expect.poll(() => asked, { timeout: 10_000 }).toBe(2);
+  await page.waitForTimeout(300);
+  expect(await later.count()).toBe(0);
+
+  latest.wajib = true;
+  await page.reload();
+  await page.getByText('Pembaruan Diperlukan').waitFor();
+  expect(await later.count()).toBe(0);
+});
+
+const theme = () => page.locator('html').getAttribute('data-tema');
+
+/** Where somebody ends up who opens this path. */
+async function landing(path: string): Promise<string> {
+  await page.evaluate((to) => (location.hash = to), path);
+  // Guards may send on several times.
+  await page.waitForTimeout(300);
+  return new URL(page.url()).hash.slice(1);
+}

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { useRef } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
@@ -21,6 +22,11 @@ const CATEGORY_OPTIONS = [ALL, ...AUDIT_CATEGORY_CHOICES.map((name) => ({ value:
 export function AuditLogPage() {
   const log = useAuditLog();
   const mayExport = useCanExportData();
+  const top = useRef<HTMLDivElement>(null);
+  const turnTo = (page: number) => {
+    log.setPage(page);
+    top.current?.scrollIntoView();
+  };
   return (
     <Screen
       title="Audit Log"
@@ -38,7 +44,7 @@ export function AuditLogPage() {
         </Notice>
       )}
       <Filters choices={log.choices} lockedTo={log.lockedTo} onChange={log.change} />
-      <div className="flex min-h-12 items-center justify-between gap-3">
+      <div ref={top} className="flex min-h-12 items-center justify-between gap-3">
         <p role="status" className="text-label text-tinta-2">
           {log.rows
             ? `${log.total} entri • halaman ${log.page + 1}/${log.pages}`
@@ -63,10 +69,10 @@ export function AuditLogPage() {
         <AuditEntries entries={log.rows} />
       )}
       <nav aria-label="Halaman" className="grid grid-cols-2 gap-3 tegak:flex tegak:justify-end">
-        <Button size="sedang" disabled={log.page === 0} onClick={() => log.setPage(log.page - 1)}>
+        <Button size="sedang" disabled={log.page === 0} onClick={() => turnTo(log.page - 1)}>
           ← Prev
         </Button>
-        <Button size="sedang" disabled={log.page + 1 >= log.pages} onClick={() => log.setPage(log.page + 1)}>
+        <Button size="sedang" disabled={log.page + 1 >= log.pages} onClick={() => turnTo(log.page + 1)}>
           Next →
         </Button>
       </nav>

@@ -59,7 +59,7 @@ function PeopleGrid({ forKitchen, onChoose }: { forKitchen: boolean; onChoose: (
             onClick={() => onChoose(person)}
             className="min-h-18 min-w-0 rounded-kartu bg-kertas px-3 py-2 text-left inset-ring inset-ring-garis inset-shadow-tuts active:bg-baki active:inset-shadow-none"
           >
-            <span className="block truncate text-label font-tebal">{person.name}</span>
+            <span className="line-clamp-2 text-label font-tebal break-words">{person.name}</span>
             <span className="block text-label text-tinta-2">{ROLE_LABELS[person.role as Role]}</span>
           </button>
         ))}

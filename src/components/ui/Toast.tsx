@@ -25,7 +25,7 @@ export function ToastHost() {
   return (
     <div
       aria-live="polite"
-      className="pointer-events-none fixed inset-x-4 bottom-[calc(var(--bilah-owner)+16px)] z-70 flex justify-center"
+      className="pointer-events-none fixed inset-x-4 bottom-[calc(var(--bilah-owner)+16px)] z-110 flex justify-center"
     >
       {toast && (
         <button

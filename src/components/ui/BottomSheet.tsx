@@ -38,7 +38,7 @@ export function BottomSheet({
               {kiri.label}
             </button>
             <div className="min-w-0">
-              <Dialog.Title className="text-judul font-tebal text-balance">{judul}</Dialog.Title>
+              <Dialog.Title className="line-clamp-2 text-judul font-tebal text-balance">{judul}</Dialog.Title>
               {anakJudul && <p className="text-label text-balance text-tinta-2">{anakJudul}</p>}
             </div>
           </header>

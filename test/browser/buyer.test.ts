@@ -4,6 +4,7 @@ import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
 import { openApp, type OpenedApp } from './app';
 import { addFirstItem, openShift, startBusiness } from './business';
+import { linkTablet, reachServer } from './linked-tablet';
 import { WITH_DATABASE } from './serve';
 
 let server: CentralServer;
@@ -18,23 +19,13 @@ beforeEach(async () => {
   app = await openApp(inject('appUrl') + WITH_DATABASE);
   page = app.page;
   page.setDefaultTimeout(15_000);
+  await reachServer(page, server);
   await page.route(`${ALAMAT_SERVER_BAWAAN}/**`, async (route) => {
-    const request = route.request();
-    if (request.method() === 'PUT') await mayAnswer;
-    const { 'content-length': _, ...headers } = request.headers();
-    const answer = await fetch(request.url().replace(ALAMAT_SERVER_BAWAAN, server.url), {
-      method: request.method(),
-      headers,
-      body: request.postData(),
-    });
-    await route.fulfill({
-      status: answer.status,
-      headers: Object.fromEntries(answer.headers),
-      body: await answer.text(),
-    });
+    if (route.request().method() === 'PUT') await mayAnswer;
+    await route.fallback();
   });
   await startBusiness(page);
-  await page.evaluate(linkTablet, ALAMAT_SERVER_BAWAAN);
+  await linkTablet(page);
   await openShift(page, '100000');
   await addFirstItem(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
@@ -89,15 +80,3 @@ const storedBills = () =>
   page.evaluate(() =>
     appDatabase.query('SELECT customer_name, customer_phone, pelanggan_kode FROM orders ORDER BY created_at'),
   );
-
-/** Runs in the browser. */
-async function linkTablet(server_url: string): Promise<void> {
-  const settings = { server_url, device_token: 'token-perangkat' };
-  await appDatabase.runBatch(
-    Object.entries(settings).map(([key, value]) => ({
-      statement: `INSERT INTO app_settings (key, value) VALUES (?, ?)
-        ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-      values: [key, value],
-    })),
-  );
-}

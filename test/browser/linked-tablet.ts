@@ -1,0 +1,37 @@
+import type { Page } from 'playwright-core';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import type { CentralServer } from '#test/central-server/server';
+
+/** The stand-in answers where the app looks for the central server. */
+export async function reachServer(page: Page, server: CentralServer): Promise<void> {
+  await page.route(`${ALAMAT_SERVER_BAWAAN}/**`, async (route) => {
+    const request = route.request();
+    const { 'content-length': _, ...headers } = request.headers();
+    const answer = await fetch(request.url().replace(ALAMAT_SERVER_BAWAAN, server.url), {
+      method: request.method(),
+      headers,
+      body: request.postData(),
+    });
+    await route.fulfill({
+      status: answer.status,
+      headers: Object.fromEntries(answer.headers),
+      body: await answer.text(),
+    });
+  });
+}
+
+/** As after registration. The page is the one that reaches the database. */
+export async function linkTablet(page: Page, settings: Record<string, string> = {}): Promise<void> {
+  const all = { server_url: ALAMAT_SERVER_BAWAAN, device_token: 'token-perangkat', ...settings };
+  await page.evaluate(
+    (rows) =>
+      appDatabase.runBatch(
+        rows.map((row) => ({
+          statement: `INSERT INTO app_settings (key, value) VALUES (?, ?)
+            ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+          values: row,
+        })),
+      ),
+    Object.entries(all),
+  );
+}

@@ -1,0 +1,60 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { startCentralServer, type CentralServer } from '#test/central-server/server';
+import { openApp, type OpenedApp } from './app';
+import { OWNER_PIN, tapPin } from './business';
+import { linkTablet, reachServer } from './linked-tablet';
+import { WITH_DATABASE } from './serve';
+
+let server: CentralServer;
+let app: OpenedApp;
+let page: Page;
+beforeEach(async () => {
+  server = await startCentralServer();
+  app = await openApp(inject('appUrl') + WITH_DATABASE, 'phone');
+  page = app.page;
+  page.setDefaultTimeout(15_000);
+  await reachServer(page, server);
+});
+afterEach(async () => {
+  await app.close();
+  await server.close();
+});
+
+test('on a linked tablet the owner of the business takes the built-in account over and works on', async () => {
+  await page.getByText('Isi otomatis').waitFor();
+  await linkTablet(page, { sync_server_ready: '1', mode: 'online' });
+  server.business.outlets = await page.evaluate(async () => {
+    await appDatabase.run(`INSERT INTO users (id, name, email, role, is_active, dikenal_pusat)
+      VALUES ('ibu', 'Ibu Sari', 'ibu@warung.id', 'owner', 1, 1)`);
+    return appDatabase.query<{ id: string; name: string }>('SELECT id, name FROM outlets');
+  });
+  await page.getByText('Isi otomatis').click();
+  await page.getByRole('button', { name: 'Masuk', exact: true }).click();
+
+  await page.getByLabel('Email owner').fill('ibu@warung.id');
+  const prove = async (password: string) => {
+    await page.getByLabel('Sandi akun pusat').fill(password);
+    await page.getByRole('button', { name: 'Verifikasi owner' }).click();
+  };
+  await prove('salah');
+  await page.getByText('Email atau sandi salah.').waitFor();
+  await prove(' sandi dasbor ');
+  await page.getByText('kini memakai akun dasbor ibu@warung.id').waitFor();
+
+  await page.getByLabel('PIN baru', { exact: true }).fill(OWNER_PIN);
+  await page.getByLabel('Ulangi PIN baru').fill(OWNER_PIN);
+  await page.getByLabel('Sandi dashboard Anda').fill(' sandi dasbor ');
+  await page.getByRole('button', { name: 'Simpan PIN' }).click();
+  // The built-in manager has gone with the built-in owner; the cashier is left to the new one.
+  await page.getByRole('button', { name: 'Nonaktifkan' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Nonaktifkan' }).click();
+  await page.waitForURL(/beranda/);
+  expect(server.business.accounts[0]).toMatchObject({ pin: OWNER_PIN, pinVersion: 1 });
+  expect(server.business.revokedTokens).toEqual(['segar-ibu']);
+
+  page = await app.restart();
+  await page.getByText('Ibu Sari', { exact: true }).waitFor();
+  await tapPin(page, OWNER_PIN);
+  await page.getByRole('heading', { name: 'Sorvena Cafe Pusat' }).waitFor();
+});

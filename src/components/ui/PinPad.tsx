@@ -47,8 +47,9 @@ export function PinPad({
               onPointerDown={(event) => {
                 if (event.button === 0 && !disabled) press(key);
               }}
-              onKeyDown={(event) => {
-                if (event.key === 'Enter' || event.key === ' ') press(key);
+              // Keyboards and screen readers press without a pointer.
+              onClick={(event) => {
+                if (event.detail === 0) press(key);
               }}
               className={`grid min-h-18 place-items-center rounded-kartu text-layar font-tegas select-none ${key === '⌫' ? 'active:bg-baki' : 'bg-kertas inset-ring inset-ring-garis inset-shadow-tuts active:bg-baki active:inset-shadow-none'} disabled:text-tinta-2`}
             >

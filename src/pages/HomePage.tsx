@@ -87,7 +87,7 @@ function Tile({
       <span className="-mt-1 -ml-1 min-h-8 flex-1 basis-0 pb-2">
         <Drawing
           name={text.drawing}
-          className={`h-full w-auto max-w-[62%] tegak:max-h-40 ${tile.lebar ? 'max-h-20' : 'max-h-13'}`}
+          className={`h-full w-auto max-w-[62%] tegak:max-h-40 ${tile.lebar ? 'max-h-[20vw]' : 'max-h-[13vw]'}`}
         />
       </span>
       {text.badge && (

@@ -2,13 +2,14 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { query, run } from '@/db/database';
 import { recordDeviceBusiness } from '@/db/device-business';
+import type { Tables } from '@/db/rows';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
 import { addAccount, connectTablet } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import { stored } from '#test/local-storage';
-import { PESAN_TANPA_PIN, useAuthStore } from './auth.store';
+import { PESAN_TANPA_PIN, tundaPinAtasan, useAuthStore } from './auth.store';
 
 const auth = () => useAuthStore.getState();
 const session = () => JSON.parse(stored.get('auth_session') ?? 'null') as Record<string, unknown> | null;
@@ -167,6 +168,47 @@ test('only the superiors that the server knows sign in by PIN, before the others
   await addAccount({ id: 'tanpa-pin', role: 'manager', dikenal_pusat: 1 });
   await addAccount({ id: 'pelayan', role: 'waiter' });
   expect((await auth().listActiveCashiers()).map(({ id }) => id)).toEqual(['manajer', 'kasir', 'pelayan']);
+});
+
+describe('work waits for new credentials', () => {
+  const [, builtInCashier] = buildSettings.builtInAccounts;
+  const fromServer = { id: 'bos', email: 'bos@warung.id', password: 'sandi-bos', dikenal_pusat: 1 };
+  const newManager = () => addAccount({ ...fromServer, role: 'manager' });
+
+  test.each<[string, () => Promise<unknown>, string, boolean]>([
+    ['a cashier with the built-in PIN', () => addAccount({ id: 'k', ...builtInCashier! }), 'k', true],
+    [
+      'a cashier with only the built-in password',
+      () => addAccount({ id: 'k', ...builtInCashier!, pin: '284605' }),
+      'k',
+      false,
+    ],
+    ['an owner beside such a cashier', () => addAccount({ id: 'k', ...builtInCashier! }), 'owner', true],
+    ['an owner without a PIN', () => addAccount({ ...fromServer, role: 'owner' }), 'bos', true],
+    ['a manager without a PIN', newManager, 'bos', false],
+    ['a manager who can make one', () => newManager().then(() => connectTablet('x')), 'bos', true],
+    [
+      'a manager on a tablet switched offline',
+      () => newManager().then(() => connectTablet('x', 'offline')),
+      'bos',
+      false,
+    ],
+  ])('of %s', async (_, happens, id, waits) => {
+    await happens();
+    useAuthStore.setState({ currentUser: { id } as Tables['users'] });
+    await auth().periksaKredensialBawaan();
+    expect(auth().wajibGantiKredensial).toBe(waits);
+  });
+
+  test('but not of a manager who will make the PIN later', async () => {
+    await newManager();
+    await connectTablet('x');
+    await auth().loginEmail('bos@warung.id', 'sandi-bos');
+    expect(auth().wajibGantiKredensial).toBe(true);
+    tundaPinAtasan('bos');
+    await auth().periksaKredensialBawaan();
+    expect(auth().wajibGantiKredensial).toBe(false);
+  });
 });
 
 describe('the password of the dashboard', () => {

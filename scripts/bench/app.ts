@@ -7,6 +7,7 @@ const ORDERS = 100_000;
 const PRODUCTS = 1000;
 const STARTS = 5;
 const TAPS = 100;
+const FINGER_DOWN_MS = 70;
 /** How many times slower than this machine the cashier's tablet is taken to be. */
 const SLOWDOWN = 4;
 
@@ -77,13 +78,19 @@ async function benchCounter(page: Page): Promise<void> {
   const slowed = await page.context().newCDPSession(page);
   await slowed.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
 
+  await slowed.send('Emulation.setTouchEmulationEnabled', { enabled: true });
   const cards = await page.locator('[data-menu]').filter({ hasText: 'Produk' }).all();
-  await page.evaluate(watchAnswers, { event: 'pointerdown', answer: '[aria-label="Keranjang"]' });
+  const places = await Promise.all(cards.slice(0, 12).map((card) => card.boundingBox()));
+  await page.evaluate(watchAnswers, { event: 'pointerup', answer: '[aria-label="Keranjang"]' });
   for (let tap = 0; tap < TAPS; tap += 1) {
-    await cards[tap % 20]!.click();
-    await page.waitForFunction((count) => answers.length > count, tap);
-    await page.waitForTimeout(100);
+    const { x, y } = places[tap % places.length]!;
+    const touchPoints = [{ x: x + 40, y: y + 40 }];
+    await slowed.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+    await page.waitForTimeout(FINGER_DOWN_MS);
+    await slowed.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await page.waitForTimeout(200);
   }
+  await slowed.send('Emulation.setTouchEmulationEnabled', { enabled: false });
   tellAnswers('tap until the line is drawn', await page.evaluate(() => answers), 50);
 
   await page.evaluate(watchAnswers, { event: 'keydown', answer: ':has(> * > [data-menu])' });

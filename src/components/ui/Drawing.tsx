@@ -36,9 +36,10 @@ export type DrawingName =
   | 'dapur'
   | 'tumpah';
 
+/** Nothing reaches over the edge, and without a clip per drawing a full menu is drawn much faster. */
 export function Drawing({ name, className = '' }: { name: DrawingName; className?: string }) {
   return (
-    <svg viewBox="0 0 100 100" className={`block ${className}`} aria-hidden>
+    <svg viewBox="0 0 100 100" className={`block overflow-visible ${className}`} aria-hidden>
       <use href={`#g-${name}`} />
     </svg>
   );

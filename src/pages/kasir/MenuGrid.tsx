@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { LayoutGrid, Rows3 } from 'lucide-react';
-import { memo, useCallback, useEffect, useMemo, useState } from 'react';
+import { memo, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { IconButton } from '@/components/ui/IconButton';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -61,12 +61,14 @@ export const MenuGrid = memo(function MenuGrid({
 
   const badges = useMemo(() => promotionBadges(promotions, items ?? []), [promotions, items]);
   const categoryNames = useMemo(() => new Map(categories.map(({ id, name }) => [id, name])), [categories]);
+  // The field shows each key at once, however long the menu takes to follow.
+  const wanted = useDeferredValue(search);
   const filtered = useMemo(
     () =>
       (items ?? []).filter(
-        (item) => (category === ALL || item.category_id === category) && matchesMenuSearch(item, search),
+        (item) => (category === ALL || item.category_id === category) && matchesMenuSearch(item, wanted),
       ),
-    [items, category, search],
+    [items, category, wanted],
   );
   const { visible, hasMore, endRef } = useGrowingList(filtered);
 
@@ -128,7 +130,7 @@ export const MenuGrid = memo(function MenuGrid({
         {isPending && <LoadingRows />}
         {!isPending && filtered.length === 0 && <EmptyState message="Tidak ada menu yang cocok." />}
         <div
-          className={`grid ${grid}`}
+          className={`relative grid ${grid}`}
           style={
             columns && !isCompact ? { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` } : undefined
           }
@@ -148,8 +150,10 @@ export const MenuGrid = memo(function MenuGrid({
               onMinus={takeOneOff}
             />
           ))}
+          {hasMore && (
+            <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-160 w-px" />
+          )}
         </div>
-        {hasMore && <div ref={endRef} className="h-1" />}
       </div>
       {opened && (
         <ItemOptionsSheet

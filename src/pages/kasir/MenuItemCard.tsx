@@ -59,7 +59,7 @@ export const MenuItemCard = memo(function MenuItemCard({
       <button
         type="button"
         data-menu={item.id}
-        className={`w-full min-w-0 text-left select-none active:bg-baki ${isCompact ? 'flex items-center gap-3 rounded-kartu' : 'block rounded-kartu'}`}
+        className={`w-full min-w-0 text-left select-none ${isCompact ? 'flex items-center gap-3 rounded-kartu' : 'block rounded-kartu'}`}
         {...press}
       >
         <span

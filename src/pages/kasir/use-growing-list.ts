@@ -1,25 +1,36 @@
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 
-const STEP = 60;
+/** More than any screen shows at once; what is drawn beyond that slows every tap. */
+const FIRST = 28;
+/** Few at a time, so that scrolling doesn't stumble over them. */
+const MORE = 8;
 
-/** Draws the first of a long list, and more as the end comes near. */
+/**
+ * Draws the first of a long list, and more as soon as the element of `endRef` can be seen. Let that
+ * reach up from the list's end, so that the next ones are there before the last one is.
+ */
 export function useGrowingList<Item>(items: readonly Item[], list: unknown = items) {
-  const [shown, setShown] = useState({ list, count: STEP });
+  const [shown, setShown] = useState({ list, count: FIRST });
   // Another list starts from its beginning.
-  if (shown.list !== list) setShown({ list, count: STEP });
+  if (shown.list !== list) setShown({ list, count: FIRST });
+  const end = useRef<Element | null>(null);
   const observer = useRef<IntersectionObserver | null>(null);
-  const endRef = useCallback((end: Element | null) => {
+  const endRef = useCallback((element: Element | null) => {
     observer.current?.disconnect();
-    if (!end) return;
-    observer.current = new IntersectionObserver(
-      (entries) => {
-        if (entries.some((entry) => entry.isIntersecting)) {
-          setShown((state) => ({ ...state, count: state.count + STEP }));
-        }
-      },
-      { rootMargin: '1200px' },
-    );
-    observer.current.observe(end);
+    end.current = element;
+    if (!element) return;
+    observer.current = new IntersectionObserver((entries) => {
+      if (entries.some((entry) => entry.isIntersecting)) {
+        setShown((state) => ({ ...state, count: state.count + MORE }));
+      }
+    });
+    observer.current.observe(element);
   }, []);
+  // The end may still be near after growing, of which the observer would say nothing more.
+  useEffect(() => {
+    if (!end.current) return;
+    observer.current?.unobserve(end.current);
+    observer.current?.observe(end.current);
+  }, [shown.count]);
   return { visible: items.slice(0, shown.count), hasMore: shown.count < items.length, endRef };
 }

@@ -120,10 +120,10 @@ function Foot() {
   const shiftOpen = useActiveShiftStore((state) => state.activeShift !== null);
   const logout = () => useAuthStore.getState().logout();
   return (
-    <footer className="mt-2 flex flex-col gap-4 border-t border-garis pt-5 tegak:flex-row tegak:items-start tegak:justify-between">
+    <footer className="mt-2 flex flex-col gap-4 border-t border-garis pt-5 lebar:flex-row lebar:items-start lebar:justify-between">
       <ThemeModePicker />
-      <div className="flex items-center justify-between gap-4 tegak:pt-6">
-        <p className="text-kecil text-tinta-2 tegak:text-right">
+      <div className="flex items-center justify-between gap-4 lebar:pt-6">
+        <p className="text-kecil text-tinta-2 lebar:text-right">
           AES-256 · bcrypt · Audit Log
           <br />
           Versi {APP_VERSION.nama}

@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { useRef } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
+import { DayRangeFields } from '@/components/DayRangeFields';
 import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
-import { TextField } from '@/components/ui/TextField';
 import { formatDateTime, parseStoredTime } from '@/lib/time';
 import { auditUsersQuery } from '@/services/accounts/audit-log.queries';
 import { AUDIT_CATEGORY_CHOICES } from '@/services/accounts/audit-log.service';
@@ -93,14 +93,7 @@ function Filters({
   const userOptions = [ALL, ...(users.data ?? []).map(({ id, name }) => ({ value: id, label: name }))];
   return (
     <div className="grid grid-cols-2 items-start gap-3 lebar:grid-cols-4">
-      {/* A date field that is being cleared reports an empty text, which is no day. */}
-      <TextField
-        label="Dari"
-        type="date"
-        value={choices.from}
-        onChange={(from) => from && onChange({ from })}
-      />
-      <TextField label="Sampai" type="date" value={choices.to} onChange={(to) => to && onChange({ to })} />
+      <DayRangeFields range={choices} onChange={onChange} />
       <SelectField
         label="Kategori"
         options={CATEGORY_OPTIONS}

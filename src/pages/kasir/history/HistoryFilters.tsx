@@ -1,6 +1,7 @@
+import { DayRangeFields } from '@/components/DayRangeFields';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SelectField, type SelectOption } from '@/components/ui/SelectField';
-import { SearchField, TextField } from '@/components/ui/TextField';
+import { SearchField } from '@/components/ui/TextField';
 import { lastDays, type HistoryChoices } from './use-order-history';
 
 interface FilterProps {
@@ -41,14 +42,7 @@ export function PeriodChoice({ choices, onChange }: FilterProps) {
 export function HistoryFilters({ choices, onChange }: FilterProps) {
   return (
     <div className="grid grid-cols-2 gap-x-3 gap-y-2 tegak:sticky tegak:top-0 tegak:z-10 tegak:-mb-3 tegak:grid-cols-3 tegak:bg-meja tegak:pb-3">
-      {/* A date field that is being cleared reports an empty text, which is no day. */}
-      <TextField
-        label="Dari"
-        type="date"
-        value={choices.from}
-        onChange={(from) => from && onChange({ from })}
-      />
-      <TextField label="Sampai" type="date" value={choices.to} onChange={(to) => to && onChange({ to })} />
+      <DayRangeFields range={choices} onChange={onChange} />
       <SelectField
         className="max-tegak:col-span-2"
         label="Status"

@@ -1,7 +1,10 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, inject, test } from 'vitest';
+import { buildSettings } from '@/config/build-settings';
 import { openApp, type OpenedApp } from './app';
-import { OWNER_PIN, signInByPin, signOut, STAFF_PINS, startBusiness, tapPin } from './business';
+import { OWNER_PIN, signInByPin, signOut, startBusiness, tapPin } from './business';
+
+const LOCK_MS = 5 * 60_000;
 
 let app: OpenedApp;
 let page: Page;
@@ -10,30 +13,54 @@ beforeEach(async () => {
   app = await openApp(inject('appUrl'));
   page = app.page;
   page.setDefaultTimeout(15_000);
-  await startBusiness(page);
 });
 afterEach(() => app.close());
 
-test('the owner comes back after a restart with the PIN, and a wrong one stays out', async () => {
-  page = await app.restart();
-  await page.getByText('Masukkan PIN').waitFor();
-  await tapPin(page, '111222');
-  await page.getByText(/PIN salah/).waitFor();
-  await tapPin(page, OWNER_PIN);
-  await page.getByRole('heading', { name: 'Sorvena Cafe Pusat' }).waitFor();
-});
+test.each(buildSettings.builtInAccounts)(
+  'the $role renews the built-in credentials and comes back after a restart, a lock-out and a sign-out',
+  async ({ role, name, email, password, pin }) => {
+    const byEmail = role !== 'cashier';
+    const enter = (secret: string, digits: string) =>
+      byEmail ? signInByEmail(email, secret) : signInByPin(page, name, digits);
+    if (role === 'owner') {
+      await startBusiness(page);
+    } else {
+      await enter(password, pin);
+      if (byEmail) {
+        await page.getByLabel(/^Sandi baru/).fill('rahasia-baru');
+        await page.getByLabel('Ulangi sandi baru').fill('rahasia-baru');
+      }
+      await page.getByLabel('PIN baru', { exact: true }).fill(OWNER_PIN);
+      await page.getByLabel('Ulangi PIN baru').fill(OWNER_PIN);
+      await page.getByRole('button', { name: 'Simpan' }).click();
+    }
+    await page.waitForURL(/beranda/);
 
-test('a cashier gets in by PIN, and not where staff is managed; a manager gets in by e-mail', async () => {
-  await signOut(page);
-  await signInByPin(page, 'Kasir Demo', STAFF_PINS[0]);
-  await page.waitForURL(/beranda/);
-  await page.evaluate(() => (location.hash = '/admin/staff'));
-  // Sent to selling, which begins with a shift.
-  await page.waitForURL(/shift\/open/);
+    page = await app.restart();
+    await page.clock.install();
+    await page.reload();
+    await page.getByText('Masukkan PIN').waitFor();
+    for (let turn = 0; turn < 4; turn += 1) {
+      await tapPin(page, '111222');
+      await page.getByText(/PIN salah/).waitFor();
+    }
+    await tapPin(page, '111222');
+    const locked = page.getByText('Terlalu banyak percobaan yang salah. Coba lagi dalam 5 menit.');
+    await locked.waitFor();
+    await tapPin(page, OWNER_PIN);
+    await locked.waitFor();
+    await page.clock.fastForward(LOCK_MS);
+    await tapPin(page, OWNER_PIN);
+    await page.getByRole('heading', { name: 'Sorvena Cafe Pusat' }).waitFor();
 
-  await signOut(page);
-  await page.getByLabel('Email').fill('manajer@sorvena.example');
-  await page.getByLabel('Kata Sandi', { exact: true }).fill('rahasia-lain');
+    await signOut(page);
+    await enter('rahasia-baru', OWNER_PIN);
+    await page.waitForURL(/beranda/);
+  },
+);
+
+async function signInByEmail(email: string, password: string): Promise<void> {
+  await page.getByLabel('Email').fill(email);
+  await page.getByLabel('Kata Sandi', { exact: true }).fill(password);
   await page.getByRole('button', { name: 'Masuk', exact: true }).click();
-  await page.waitForURL(/beranda/);
-});
+}

@@ -1,14 +1,13 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
-import { openApp, type OpenedApp } from './app';
 import { addFirstItem, openShift, startBusiness } from './business';
+import { openForTest } from './for-test';
 import { linkTablet, reachServer } from './linked-tablet';
 import { WITH_DATABASE } from './serve';
 
 let server: CentralServer;
-let app: OpenedApp;
 let page: Page;
 /** The server's next answer to a registration waits for this. */
 let mayAnswer: Promise<void> | undefined;
@@ -16,9 +15,7 @@ let mayAnswer: Promise<void> | undefined;
 beforeEach(async () => {
   mayAnswer = undefined;
   server = await startCentralServer();
-  app = await openApp(inject('appUrl') + WITH_DATABASE);
-  page = app.page;
-  page.setDefaultTimeout(15_000);
+  ({ page } = await openForTest(WITH_DATABASE));
   await reachServer(page, server);
   await page.route(`${ALAMAT_SERVER_BAWAAN}/**`, async (route) => {
     if (route.request().method() === 'PUT') await mayAnswer;
@@ -30,10 +27,7 @@ beforeEach(async () => {
   await addFirstItem(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
 });
-afterEach(async () => {
-  await app.close();
-  await server.close();
-});
+afterEach(() => server.close());
 
 test('a returning buyer is known by phone, and the bill gets the personal code', async () => {
   server.business.customers = [{ hp: '081270000055', nama: 'Ratna', kode: '4821' }];

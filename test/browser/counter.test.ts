@@ -1,6 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
-import { openApp, type OpenedApp } from './app';
+import { beforeEach, expect, test } from 'vitest';
 import {
   addFirstItem,
   openShift,
@@ -11,17 +10,14 @@ import {
   startBusiness,
   tapPin,
 } from './business';
+import { openForTest } from './for-test';
 
-let app: OpenedApp;
 let page: Page;
 
 beforeEach(async () => {
-  app = await openApp(inject('appUrl'));
-  page = app.page;
-  page.setDefaultTimeout(15_000);
+  ({ page } = await openForTest());
   await startBusiness(page);
 });
-afterEach(() => app.close());
 
 test('a table keeps its bill, changes it, pays one dish of it alone and the rest in two ways', async () => {
   await openShift(page, '100000');

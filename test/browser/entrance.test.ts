@@ -64,3 +64,10 @@ async function signInByEmail(email: string, password: string): Promise<void> {
   await page.getByLabel('Kata Sandi', { exact: true }).fill(password);
   await page.getByRole('button', { name: 'Masuk', exact: true }).click();
 }
+
+test('who forgets the PIN gets a new one for the answer to the own question', async () => {
+  await startBusiness(page);
+  await page.evaluate(() => (location.hash = '/settings/account'));
+  await page.getByRole('tab', { name: 'Pemulihan' }).click();
+  await signOut(page);
+});

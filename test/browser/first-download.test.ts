@@ -1,12 +1,12 @@
 import { gzipSync } from 'node:zlib';
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
-import { openApp, type OpenedApp } from './app';
+import { beforeEach, expect, test } from 'vitest';
+import type { OpenedApp } from './app';
+import { openForTest } from './for-test';
 
 let app: OpenedApp;
 beforeEach(async () => {
-  app = await openApp(inject('appUrl'));
+  app = await openForTest();
 });
-afterEach(() => app.close());
 
 test('the login screen needs less than 250 kB beside the database engine', async () => {
   await app.page.getByRole('button', { name: 'Masuk', exact: true }).waitFor();

@@ -1,18 +1,15 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
-import { openApp, type OpenedApp } from './app';
+import { beforeEach, expect, test } from 'vitest';
 import { addFirstItem, openShift, signInByPin, signOut, STAFF_PINS, startBusiness, tapPin } from './business';
+import { openForTest } from './for-test';
 import { WITH_DATABASE } from './serve';
 
 const [CASHIER_PIN, MANAGER_PIN] = STAFF_PINS;
 
-let app: OpenedApp;
 let page: Page;
 
 beforeEach(async () => {
-  app = await openApp(inject('appUrl') + WITH_DATABASE);
-  page = app.page;
-  page.setDefaultTimeout(15_000);
+  ({ page } = await openForTest(WITH_DATABASE));
   await startBusiness(page);
   await page.evaluate(() =>
     appDatabase.execute(`
@@ -23,7 +20,6 @@ beforeEach(async () => {
     `),
   );
 });
-afterEach(() => app.close());
 
 test('a cashier finds a sale and voids it with a manager, who alone lets the amount be seen', async () => {
   await signOut(page);

@@ -1,13 +1,12 @@
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
-import { openApp, type OpenedApp } from './app';
+import { beforeEach, expect, test } from 'vitest';
+import type { OpenedApp } from './app';
 import { addFirstItem, openShift, OWNER_PIN, startBusiness } from './business';
+import { openForTest } from './for-test';
 
 let app: OpenedApp;
 beforeEach(async () => {
-  app = await openApp(inject('appUrl'));
-  app.page.setDefaultTimeout(15_000);
+  app = await openForTest();
 });
-afterEach(() => app.close());
 
 test('a tablet that locks itself over an open sheet lets no key through, and gives the sheet back', async () => {
   const { page } = app;

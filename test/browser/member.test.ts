@@ -1,18 +1,17 @@
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
-import { openApp, type OpenedApp } from './app';
+import { beforeEach, expect, test } from 'vitest';
+import type { OpenedApp } from './app';
 import { addFirstItem, openShift, startBusiness } from './business';
+import { openForTest } from './for-test';
 import { WITH_DATABASE } from './serve';
 
 let app: OpenedApp;
 
 beforeEach(async () => {
-  app = await openApp(inject('appUrl') + WITH_DATABASE);
-  app.page.setDefaultTimeout(15_000);
+  app = await openForTest(WITH_DATABASE);
   await startBusiness(app.page);
   await app.page.evaluate(startLoyaltyProgram);
   await openShift(app.page, '100000');
 });
-afterEach(() => app.close());
 
 test('a buyer signs up at checkout, gets the discount of the tier and earns points', async () => {
   const { page } = app;

@@ -1,18 +1,17 @@
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
-import { openApp, type OpenedApp } from './app';
+import { beforeEach, expect, test } from 'vitest';
+import type { OpenedApp } from './app';
 import { openShift, startBusiness } from './business';
+import { openForTest } from './for-test';
 import { WITH_DATABASE } from './serve';
 
 let app: OpenedApp;
 
 beforeEach(async () => {
-  app = await openApp(inject('appUrl') + WITH_DATABASE);
-  app.page.setDefaultTimeout(15_000);
+  app = await openForTest(WITH_DATABASE);
   await startBusiness(app.page);
   await app.page.evaluate(startPromotions);
   await openShift(app.page, '100000');
 });
-afterEach(() => app.close());
 
 test('promotions and a voucher make a bill smaller, and the stored order tells by how much', async () => {
   const { page } = app;

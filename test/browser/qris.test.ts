@@ -2,28 +2,24 @@ import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import type { Locator, Page } from 'playwright-core';
 import { toBuffer } from 'qrcode';
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
-import { openApp, type OpenedApp } from './app';
 import { addFirstItem, openShift, startBusiness } from './business';
+import { openForTest } from './for-test';
 
 /** What a bank would print for a merchant that doesn't exist. */
 const PRINTED =
   '00020101021126420016ID.CO.CONTOH.WWW011893600999000000001751440014ID.CO.QRIS.WWW0215ID10203040506070303UMI5204581253033605802ID5913KEDAI SERAMBI6007BANDUNG6105401116304E27F';
 
-let app: OpenedApp;
 let page: Page;
 
 beforeEach(async () => {
   const reader = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm');
   prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(await readFile(reader)).buffer } });
-  app = await openApp(inject('appUrl'));
-  page = app.page;
-  page.setDefaultTimeout(15_000);
+  ({ page } = await openForTest());
   await startBusiness(page);
   await openShift(page, '100000');
 });
-afterEach(() => app.close());
 
 test('a phone reads the bill out of the code on the screen', async () => {
   await page.evaluate(() => (location.hash = '/admin/outlet-settings'));

@@ -1,19 +1,15 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
-import { openApp, type OpenedApp } from './app';
+import { beforeEach, expect, test } from 'vitest';
 import { addFirstItem, openShift, startBusiness } from './business';
+import { openForTest } from './for-test';
 
-let app: OpenedApp;
 let page: Page;
 
 beforeEach(async () => {
-  app = await openApp(inject('appUrl'));
-  page = app.page;
-  page.setDefaultTimeout(15_000);
+  ({ page } = await openForTest());
   await startBusiness(page);
   await openShift(page, '100000');
 });
-afterEach(() => app.close());
 
 test('a coffee with options is sold for cash, and the change is shown', async () => {
   await addFirstItem(page);

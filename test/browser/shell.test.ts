@@ -1,18 +1,17 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
 import { APP_VERSION } from '@/lib/app-version';
-import { openApp, type OpenedApp } from './app';
+import type { OpenedApp } from './app';
 import { signInByPin, signOut, STAFF_PINS, startBusiness } from './business';
+import { openForTest } from './for-test';
 
 let app: OpenedApp;
 let page: Page;
 beforeEach(async () => {
-  app = await openApp(inject('appUrl'));
+  app = await openForTest();
   page = app.page;
-  page.setDefaultTimeout(15_000);
 });
-afterEach(() => app.close());
 
 test('people land where they may be, and a screen that fails leaves the others usable', async () => {
   await startBusiness(page);

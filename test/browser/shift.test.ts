@@ -1,21 +1,17 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
-import { openApp, type OpenedApp } from './app';
+import { beforeEach, expect, test } from 'vitest';
 import { signInByPin, signOut, STAFF_PINS, startBusiness, tapPin } from './business';
+import { openForTest } from './for-test';
 import { WITH_DATABASE } from './serve';
 
 const [CASHIER_PIN, MANAGER_PIN] = STAFF_PINS;
 
-let app: OpenedApp;
 let page: Page;
 
 beforeEach(async () => {
-  app = await openApp(inject('appUrl') + WITH_DATABASE);
-  page = app.page;
-  page.setDefaultTimeout(15_000);
+  ({ page } = await openForTest(WITH_DATABASE));
   await startBusiness(page);
 });
-afterEach(() => app.close());
 
 test('a cashier takes over unpaid bills and the cash left, and a superior allows a second drawer', async () => {
   await page.evaluate(() =>

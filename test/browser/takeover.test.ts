@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, inject, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
-import { openApp, type OpenedApp } from './app';
-import { OWNER_PIN, tapPin } from './business';
+import type { OpenedApp } from './app';
+import { OWNER_PIN, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
+import { openForTest } from './for-test';
 import { linkTablet, reachServer } from './linked-tablet';
 import { WITH_DATABASE } from './serve';
 
@@ -11,22 +12,21 @@ let app: OpenedApp;
 let page: Page;
 beforeEach(async () => {
   server = await startCentralServer();
-  app = await openApp(inject('appUrl') + WITH_DATABASE, 'phone');
+  app = await openForTest(WITH_DATABASE, 'phone');
   page = app.page;
-  page.setDefaultTimeout(15_000);
   await reachServer(page, server);
 });
-afterEach(async () => {
-  await app.close();
-  await server.close();
-});
+afterEach(() => server.close());
 
 test('on a linked tablet the owner of the business takes the built-in account over and works on', async () => {
   await page.getByText('Isi otomatis').waitFor();
+  const rina = { name: 'Rina', email: 'rina@warung.id', role: 'cashier', password: '', pin: '000111' };
+  server.business.accounts.push({ ...rina, id: 'rina', pinVersion: 1 });
   await linkTablet(page, { sync_server_ready: '1', mode: 'online' });
   server.business.outlets = await page.evaluate(async () => {
-    await appDatabase.run(`INSERT INTO users (id, name, email, role, is_active, dikenal_pusat)
-      VALUES ('ibu', 'Ibu Sari', 'ibu@warung.id', 'owner', 1, 1)`);
+    await appDatabase.run(`INSERT INTO users (id, name, email, role, is_active, dikenal_pusat, pin_hash, pin_versi)
+      VALUES ('ibu', 'Ibu Sari', 'ibu@warung.id', 'owner', 1, 1, NULL, 0),
+        ('rina', 'Rina', 'rina@warung.id', 'cashier', 1, 1, 'terlupa', 1)`);
     return appDatabase.query<{ id: string; name: string }>('SELECT id, name FROM outlets');
   });
   await page.getByText('Isi otomatis').click();
@@ -55,6 +55,28 @@ test('on a linked tablet the owner of the business takes the built-in account ov
 
   page = await app.restart();
   await page.getByText('Ibu Sari', { exact: true }).waitFor();
+  await reachServer(page, server);
   await tapPin(page, OWNER_PIN);
   await page.getByRole('heading', { name: 'Sorvena Cafe Pusat' }).waitFor();
+
+  await signOut(page);
+  await signInByPin(page, 'Rina', '111222');
+  await page.getByRole('button', { name: 'Lupa PIN?' }).click();
+  await page.getByText('Minta owner atau manajer mengatur ulang PIN Anda').waitFor();
+  await page.getByRole('button', { name: 'Kembali' }).click();
+  await page.getByRole('button', { name: '← Ganti Kasir' }).click();
+  await page.locator('button', { hasText: 'Ibu Sari' }).click();
+  await tapPin(page, OWNER_PIN);
+  await page.waitForURL(/beranda/);
+  await page.evaluate(() => (location.hash = '/admin/staff'));
+  await page.getByText('Rina').click();
+  await page.getByRole('button', { name: 'Reset PIN' }).click();
+  await page.getByLabel('PIN Anda').fill(OWNER_PIN);
+  await page.getByLabel('PIN baru').fill(STAFF_PINS[0]);
+  await page.getByLabel('Konfirmasi PIN').fill(STAFF_PINS[0]);
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('PIN berhasil diperbarui!').waitFor();
+  await signOut(page);
+  await signInByPin(page, 'Rina', STAFF_PINS[0]);
+  await page.waitForURL(/beranda/);
 });

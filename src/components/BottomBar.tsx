@@ -51,14 +51,17 @@ export function BottomBar() {
   // TODO(bills): the counts of open bills and of what the kitchen still has to make
 
   if (!applies || keyboard) return null;
+  // Seven names beside each other are wider than a phone: the long ones take two lines.
+  const wraps = isPhone && items.length > 6;
   const shape = isShortViewport
     ? 'h-11 flex-row gap-2 text-kecil'
     : 'h-14 flex-col gap-0.5 text-mini lebar:flex-row lebar:gap-2 lebar:text-label';
+  const place = wraps ? 'justify-start pt-1.5 leading-3' : 'justify-center whitespace-nowrap';
   return (
     <nav
       ref={bar}
       aria-label="Menu utama"
-      className="relative z-30 grid shrink-0 auto-cols-auto grid-flow-col tegak:auto-cols-fr border-t border-garis bg-kertas pb-[env(safe-area-inset-bottom)]"
+      className={`relative z-30 grid shrink-0 grid-flow-col border-t border-garis bg-kertas pb-[env(safe-area-inset-bottom)] ${wraps ? 'auto-cols-fr' : 'auto-cols-auto tegak:auto-cols-fr'}`}
     >
       {items.map(({ id, jalur }) => {
         const Icon = ICONS[id];
@@ -69,7 +72,7 @@ export function BottomBar() {
             type="button"
             aria-current={current ? 'page' : undefined}
             onClick={() => void navigate(jalur)}
-            className={`relative flex min-w-12 items-center justify-center whitespace-nowrap ${shape} ${current ? 'font-tebal text-tinta before:absolute before:top-0 before:h-[3px] before:w-12 before:rounded-b-tanda before:bg-pilih' : 'font-tegas text-tinta-2'}`}
+            className={`relative flex min-w-12 items-center ${shape} ${place} ${current ? 'font-tebal text-tinta before:absolute before:top-0 before:h-[3px] before:w-12 before:rounded-b-tanda before:bg-pilih' : 'font-tegas text-tinta-2'}`}
           >
             <Icon className="size-5.5 shrink-0" aria-hidden />
             {labels[id]}

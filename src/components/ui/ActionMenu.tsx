@@ -64,7 +64,7 @@ export function ActionMenu({
         tabIndex={-1}
         aria-label={label}
         style={{ ...place, width: Math.min(WIDTH, window.innerWidth - 2 * MARGIN) }}
-        className="fixed overflow-y-auto rounded-kartu bg-kertas shadow-melayang motion-safe:animate-[menu-tumbuh_140ms_ease-out]"
+        className="fixed max-h-[calc(100dvh-24px)] overflow-y-auto rounded-kartu bg-kertas shadow-melayang motion-safe:animate-[menu-tumbuh_140ms_ease-out]"
         onClick={(event) => event.stopPropagation()}
         onKeyDown={moveFocus}
       >

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, inject, test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { openApp, type OpenedApp } from './app';
-import { OWNER_PIN, signInByPin, signOut, startBusiness, tapPin } from './business';
+import { OWNER_PIN, signInByPin, signOut, STAFF_PINS, startBusiness, tapPin } from './business';
 
 const LOCK_MS = 5 * 60_000;
 
@@ -59,15 +59,36 @@ test.each(buildSettings.builtInAccounts)(
   },
 );
 
+test('who forgets the PIN gets a new one for the answer to the own question', async () => {
+  await startBusiness(page);
+  await signOut(page);
+  await signInByPin(page, 'Kasir Demo', STAFF_PINS[0]);
+  await page.waitForURL(/beranda/);
+  await page.evaluate(() => (location.hash = '/settings/account'));
+  await page.getByRole('tab', { name: 'Pemulihan' }).click();
+  await page.getByLabel('Jawaban').fill('Si Belang');
+  await page.getByLabel(/^Password atau PIN Anda/).fill(STAFF_PINS[0]);
+  await page.getByRole('button', { name: 'Simpan Pertanyaan' }).click();
+  await page.getByText('Pertanyaan keamanan tersimpan.').waitFor();
+
+  await signOut(page);
+  await signInByPin(page, 'Kasir Demo', '111222');
+  await page.getByRole('button', { name: 'Lupa PIN?' }).click();
+  const answer = page.getByLabel('Jawaban');
+  await answer.fill('Si Putih');
+  for (const label of ['PIN baru, 6 angka', 'Ulangi PIN baru']) await page.getByLabel(label).fill('604817');
+  await page.getByRole('button', { name: 'Simpan PIN baru' }).click();
+  await page.getByText('Jawaban tidak cocok.').waitFor();
+  await answer.fill(' si  belang');
+  await page.getByRole('button', { name: 'Simpan PIN baru' }).click();
+  await page.getByText('PIN baru tersimpan.').waitFor();
+  await page.getByRole('button', { name: 'Kembali' }).click();
+  await tapPin(page, '604817');
+  await page.waitForURL(/beranda/);
+});
+
 async function signInByEmail(email: string, password: string): Promise<void> {
   await page.getByLabel('Email').fill(email);
   await page.getByLabel('Kata Sandi', { exact: true }).fill(password);
   await page.getByRole('button', { name: 'Masuk', exact: true }).click();
 }
-
-test('who forgets the PIN gets a new one for the answer to the own question', async () => {
-  await startBusiness(page);
-  await page.evaluate(() => (location.hash = '/settings/account'));
-  await page.getByRole('tab', { name: 'Pemulihan' }).click();
-  await signOut(page);
-});

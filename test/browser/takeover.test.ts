@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
 import type { OpenedApp } from './app';
-import { OWNER_PIN, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
+import { OWNER_PIN, signOut, STAFF_PINS, tapPin } from './business';
 import { openForTest } from './for-test';
 import { linkTablet, reachServer } from './linked-tablet';
 import { WITH_DATABASE } from './serve';
@@ -18,15 +18,12 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-test('on a linked tablet the owner of the business takes the built-in account over and works on', async () => {
+test('on a linked tablet the owner of the business takes the built-in account over, and renews a forgotten PIN', async () => {
   await page.getByText('Isi otomatis').waitFor();
-  const rina = { name: 'Rina', email: 'rina@warung.id', role: 'cashier', password: '', pin: '000111' };
-  server.business.accounts.push({ ...rina, id: 'rina', pinVersion: 1 });
   await linkTablet(page, { sync_server_ready: '1', mode: 'online' });
   server.business.outlets = await page.evaluate(async () => {
-    await appDatabase.run(`INSERT INTO users (id, name, email, role, is_active, dikenal_pusat, pin_hash, pin_versi)
-      VALUES ('ibu', 'Ibu Sari', 'ibu@warung.id', 'owner', 1, 1, NULL, 0),
-        ('rina', 'Rina', 'rina@warung.id', 'cashier', 1, 1, 'terlupa', 1)`);
+    await appDatabase.run(`INSERT INTO users (id, name, email, role, is_active, dikenal_pusat)
+      VALUES ('ibu', 'Ibu Sari', 'ibu@warung.id', 'owner', 1, 1)`);
     return appDatabase.query<{ id: string; name: string }>('SELECT id, name FROM outlets');
   });
   await page.getByText('Isi otomatis').click();
@@ -59,17 +56,25 @@ test('on a linked tablet the owner of the business takes the built-in account ov
   await tapPin(page, OWNER_PIN);
   await page.getByRole('heading', { name: 'Sorvena Cafe Pusat' }).waitFor();
 
+  const rina = { id: 'rina', name: 'Rina', email: 'rina@warung.id', role: 'cashier' };
+  server.business.accounts.push({ ...rina, password: '', pin: '000111', pinVersion: 1 });
+  await page.evaluate(
+    (row) =>
+      appDatabase.runBatch([
+        appDatabase.insertRow('users', { ...row, pin_hash: 'terlupa', pin_versi: 1, dikenal_pusat: 1 }),
+      ]),
+    rina,
+  );
   await signOut(page);
-  await signInByPin(page, 'Rina', '111222');
+  await comeIn('Rina', '111222');
   await page.getByRole('button', { name: 'Lupa PIN?' }).click();
   await page.getByText('Minta owner atau manajer mengatur ulang PIN Anda').waitFor();
   await page.getByRole('button', { name: 'Kembali' }).click();
   await page.getByRole('button', { name: '← Ganti Kasir' }).click();
-  await page.locator('button', { hasText: 'Ibu Sari' }).click();
-  await tapPin(page, OWNER_PIN);
+  await comeIn('Ibu Sari', OWNER_PIN);
   await page.waitForURL(/beranda/);
   await page.evaluate(() => (location.hash = '/admin/staff'));
-  await page.getByText('Rina').click();
+  await page.getByRole('button', { name: /^Rina/ }).click();
   await page.getByRole('button', { name: 'Reset PIN' }).click();
   await page.getByLabel('PIN Anda').fill(OWNER_PIN);
   await page.getByLabel('PIN baru').fill(STAFF_PINS[0]);
@@ -77,6 +82,12 @@ test('on a linked tablet the owner of the business takes the built-in account ov
   await page.getByRole('button', { name: 'Simpan' }).click();
   await page.getByText('PIN berhasil diperbarui!').waitFor();
   await signOut(page);
-  await signInByPin(page, 'Rina', STAFF_PINS[0]);
+  await comeIn('Rina', STAFF_PINS[0]);
   await page.waitForURL(/beranda/);
 });
+
+/** The entrance of a linked tablet opens with its people. */
+async function comeIn(name: string, pin: string): Promise<void> {
+  await page.locator('button', { hasText: name }).click();
+  await tapPin(page, pin);
+}

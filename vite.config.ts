@@ -2,11 +2,12 @@ import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
+import { keepsAppOffline } from './scripts/offline/plugin.ts';
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url));
 
 export default defineConfig({
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), keepsAppOffline()],
   resolve: { alias: { '@': path('./src'), '#test': path('./test') } },
   // The engine finds its WebAssembly file beside its own module.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },

@@ -2,6 +2,7 @@ import '@/styles/app.css';
 import '@/stores/theme.store';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
+import { keepAppOffline } from '@/platform/offline';
 import { AppRoot } from './AppRoot';
 import { clearCacheOnUserChange, createQueryClient } from './query-client';
 
@@ -15,3 +16,4 @@ createRoot(root).render(
     <AppRoot />
   </QueryClientProvider>,
 );
+void keepAppOffline();

@@ -12,7 +12,7 @@ export const SCREENS = {
 export interface OpenedApp {
   page: Page;
   /** Ends the browser and starts it again on the same files, as after a restart of the tablet. */
-  restart: () => Promise<Page>;
+  restart: (conditions?: { offline: boolean }) => Promise<Page>;
   /** Ends every process of the browser at once, as a tablet without power would. */
   kill: () => Promise<void>;
   /** Starts the browser again on the same files after `kill`. */

@@ -1,0 +1,39 @@
+/* global FILES, VERSION */
+// Keeps the whole app in the browser, so that it opens and sells without a network. The build puts the
+// list of its files and their version before this script.
+
+// A new version is stored beside the old one. It waits until the app starts again, since its screens
+// would not fit those that are open.
+self.addEventListener('install', (event) => {
+  event.waitUntil(caches.open(VERSION).then((cache) => cache.addAll(FILES)));
+});
+
+self.addEventListener('message', (event) => {
+  const windows = self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+  event.waitUntil(windows.then(({ length }) => length === 1 && self.skipWaiting()));
+});
+
+self.addEventListener('activate', (event) => {
+  event.waitUntil(
+    caches
+      .keys()
+      .then((versions) => versions.filter((version) => version !== VERSION))
+      .then((old) => Promise.all(old.map((version) => caches.delete(version))))
+      // Screens that the first window hasn't opened yet come from here too.
+      .then(() => self.clients.claim()),
+  );
+});
+
+self.addEventListener('fetch', (event) => {
+  const { request } = event;
+  if (request.method !== 'GET' || new URL(request.url).origin !== self.location.origin) return;
+  event.respondWith(answer(request));
+});
+
+async function answer(request) {
+  const cache = await caches.open(VERSION);
+  const kept = await cache.match(request, { ignoreSearch: true });
+  if (kept) return kept;
+  const start = request.mode === 'navigate' ? await cache.match('index.html') : undefined;
+  return start ?? fetch(request);
+}

@@ -1,0 +1,19 @@
+import { test } from 'vitest';
+import { addFirstItem, openShift, OWNER_PIN, startBusiness, tapPin } from './business';
+import { openForTest } from './for-test';
+
+test('without a network the app starts again and sells', async () => {
+  const app = await openForTest();
+  await startBusiness(app.page);
+  await app.page.evaluate(() => navigator.serviceWorker.ready);
+  const page = await app.restart({ offline: true });
+  await page.getByText('Masukkan PIN').waitFor();
+  await tapPin(page, OWNER_PIN);
+  await page.waitForURL(/beranda/);
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Pesanan berikutnya' }).waitFor();
+});

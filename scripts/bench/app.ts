@@ -6,6 +6,7 @@ import { serveApp, WITH_DATABASE } from '../../test/browser/serve';
 const ORDERS = 100_000;
 const PRODUCTS = 1000;
 const STARTS = 5;
+const SUPERIORS = 10;
 const TAPS = 100;
 const FINGER_DOWN_MS = 70;
 /** How many times slower than this machine the cashier's tablet is taken to be. */
@@ -26,6 +27,8 @@ export async function benchApp(): Promise<void> {
     tellRatio('opening the database', long.database, empty.database);
     tellRatio('page until the first screen', long.screen, empty.screen);
     for (const [what, ms] of long.slowest) console.info(`  ${ms.toFixed(1).padStart(6)} ms  ${what}`);
+
+    tellAnswers(`wrong PIN, ${SUPERIORS} superiors`, await app.page.evaluate(tryWrongPins, SUPERIORS), 300);
 
     console.info(`\ncashier's screen, ${PRODUCTS} products, processor ${SLOWDOWN} times slower`);
     await benchCounter(app.page);
@@ -172,6 +175,25 @@ async function timeFrames(duration: number): Promise<number[]> {
   const end = performance.now() + duration;
   while (performance.now() < end) times.push(await new Promise(requestAnimationFrame));
   return times.slice(1).map((time, place) => time - times[place]!);
+}
+
+/** Runs in the browser: how long each refusal takes. */
+async function tryWrongPins(superiors: number): Promise<number[]> {
+  const { approveWithPin, run } = appDatabase;
+  await run(
+    `WITH RECURSIVE urutan (n) AS (SELECT 2 UNION ALL SELECT n + 1 FROM urutan WHERE n < ?)
+     INSERT INTO users (id, name, role, pin_hash, is_active)
+       SELECT 'atasan-' || n, 'Atasan ' || n, 'manager', (SELECT pin_hash FROM users WHERE role = 'owner'), 1 FROM urutan`,
+    [superiors],
+  );
+  const taken: number[] = [];
+  for (let turn = 0; turn < 20; turn += 1) {
+    const start = performance.now();
+    await approveWithPin('111222');
+    taken.push(performance.now() - start);
+    await run(`DELETE FROM app_settings WHERE key LIKE 'rem_percobaan:%'`);
+  }
+  return taken;
 }
 
 /** Runs in the browser: a history of years, with the lines and the notes that belong to it. */

@@ -10,8 +10,8 @@ const ORDERS = 100_000;
 export async function benchSale(): Promise<void> {
   await openTestDatabase({ sample: true });
   const counter = await openCounter();
-  const lines = (await cartOf(...Array.from({ length: 8 }, () => 1))).flatMap((line) =>
-    Array.from({ length: 3 }, () => ({ ...line, line_id: crypto.randomUUID() })),
+  const lines = (await cartOf(...1, 1, 1, 1, 1)).flatMap((line) =>
+    Array.from({ length: 5 }, () => ({ ...line, line_id: crypto.randomUUID() })),
   );
   const sell = () => saveOrder(cashSale(counter, lines));
   await sell();

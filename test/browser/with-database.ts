@@ -1,9 +1,10 @@
 import '@/app/main';
 import * as database from '@/db/database';
 import { insertRow } from '@/db/statements';
+import { approveWithPin } from '@/services/accounts/persetujuan-pin.service';
 
 /** Beside the app as it is shipped: its database, which a test may reach past the screens. */
-const reach = { ...database, insertRow };
+const reach = { ...database, insertRow, approveWithPin };
 
 declare global {
   var appDatabase: typeof reach;

@@ -1,16 +1,19 @@
-import { getFirst, query, run, runBatch, type BatchStatement } from '@/db/database';
+import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
+import { readAuditPage } from '@/services/accounts/audit-log.service';
+import { HISTORY_LIMIT, listOrderHistory } from '@/services/order/order-history';
 import { saveOrder } from '@/services/order/order.service';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 
 const SALES = 60;
+const READS = 20;
 const ORDERS = 100_000;
 
 /** What a sale costs beside its bare SQL, with an empty history and with a long one. */
 export async function benchSale(): Promise<void> {
   await openTestDatabase({ sample: true });
   const counter = await openCounter();
-  const lines = (await cartOf(...1, 1, 1, 1, 1)).flatMap((line) =>
+  const lines = (await cartOf(1, 1, 1, 1, 1)).flatMap((line) =>
     Array.from({ length: 5 }, () => ({ ...line, line_id: crypto.randomUUID() })),
   );
   const sell = () => saveOrder(cashSale(counter, lines));
@@ -19,18 +22,28 @@ export async function benchSale(): Promise<void> {
   const bare = await median(SALES, async () => runBatch(await bareSale()));
   await fillHistory(counter.outlet.id);
   const later = await median(SALES, sell);
-  const page = await median(20, () =>
-    query('SELECT * FROM orders ORDER BY created_at DESC LIMIT 50 OFFSET 500'),
+  const range = { from: '2025-01-01', to: '2099-12-31' };
+  const read = { outletId: counter.outlet.id, ...range };
+  const history = await median(READS, () =>
+    listOrderHistory({ ...read, status: '', search: '', ownerId: null }),
   );
-  for (const [what, ms] of [
-    [`sale of ${lines.length} lines`, sale],
-    ['its rows as bare SQL', bare],
-    [`sale after ${ORDERS} orders`, later],
-    ['page of the history', page],
+  const bareHistory = await median(READS, () =>
+    query('SELECT * FROM orders ORDER BY created_at DESC LIMIT ?', [HISTORY_LIMIT]),
+  );
+  const log = await median(READS, () =>
+    readAuditPage({ ...read, fromIso: range.from, toIso: range.to, viewerId: counter.owner, page: 100 }),
+  );
+  const bareLog = await median(READS, () =>
+    query('SELECT * FROM audit_log ORDER BY created_at DESC LIMIT 50 OFFSET 5000'),
+  );
+  for (const [what, ms, bareMs] of [
+    [`sale of ${lines.length} lines`, sale, bare],
+    [`the same after ${ORDERS} orders`, later, bare],
+    ['list of past orders', history, bareHistory],
+    ['page 100 of the audit log', log, bareLog],
   ] as const) {
-    console.info(
-      `${what.padEnd(28)} ${ms.toFixed(2).padStart(8)} ms ${round(ms / bare).toFixed(2)} × bare SQL`,
-    );
+    const times = `${ms.toFixed(2).padStart(6)} ms  bare SQL ${bareMs.toFixed(2).padStart(6)} ms`;
+    console.info(`${what.padEnd(30)} ${times}  ${(ms / bareMs).toFixed(2)} ×`);
   }
 }
 
@@ -52,13 +65,20 @@ async function bareSale(): Promise<BatchStatement[]> {
 }
 
 function fillHistory(outletId: string): Promise<void> {
-  return run(
-    `WITH RECURSIVE urutan (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM urutan WHERE n < ${ORDERS})
-     INSERT INTO orders (id, local_order_number, outlet_id, order_type, total, status, created_at, is_dirty)
-     SELECT 'lama-' || n, 'T1-20250101-' || n, ?, 'takeaway', 10000, 'paid',
-       strftime('%Y-%m-%dT%H:%M:%fZ', '2025-01-01', '+' || n || ' minutes'), 0 FROM urutan`,
-    [outletId],
-  );
+  const each = `WITH RECURSIVE urutan (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM urutan WHERE n < ${ORDERS})`;
+  const time = `strftime('%Y-%m-%dT%H:%M:%fZ', '2025-01-01', '+' || n || ' minutes')`;
+  return runBatch([
+    {
+      statement: `${each}
+        INSERT INTO orders (id, local_order_number, outlet_id, order_type, total, status, created_at, is_dirty)
+        SELECT 'lama-' || n, 'T1-20250101-' || n, ?, 'takeaway', 10000, 'paid', ${time}, 0 FROM urutan`,
+      values: [outletId],
+    },
+    {
+      statement: `${each} INSERT INTO audit_log (id, action, category, target_id, created_at)
+        SELECT 'lama-' || n, 'order_created', 'order', 'lama-' || n, ${time} FROM urutan`,
+    },
+  ]);
 }
 
 async function median(times: number, task: () => Promise<unknown>): Promise<number> {

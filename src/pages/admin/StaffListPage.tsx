@@ -14,11 +14,13 @@ import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { TabBar } from '@/components/ui/TabBar';
+import { useViewport } from '@/components/use-viewport';
 import { ROLE_LABELS, type Role } from '@/lib/hak-akses';
 import { STAFF_KEY, staffListQuery } from '@/services/accounts/staff.queries';
 import { hakKasirDiLuarStandar, type StaffMember } from '@/services/accounts/staff.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { StaffDetail } from './staff/StaffDetail';
 import { StaffForm } from './staff/StaffForm';
 
 const ROLE_FILTERS = [
@@ -32,8 +34,11 @@ const SHOWN = [
   { id: 'all', label: 'Semua' },
 ] as const;
 
-/** Everybody who works here. */
-export function StaffListPage() {
+/** Everybody who works here. On large tablets the opened account stands beside the list. */
+export function StaffListPage({ openedId }: { openedId?: string }) {
+  const navigate = useNavigate();
+  const { isLargeTablet } = useViewport();
+  const [opened, setOpened] = useState(openedId);
   const actorId = useAuthStore((state) => state.currentUser?.id);
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const cache = useQueryClient();
@@ -41,7 +46,9 @@ export function StaffListPage() {
   const [role, setRole] = useState<(typeof ROLE_FILTERS)[number]['id']>('all');
   const [adding, setAdding] = useState(false);
   const staff = useQuery(staffListQuery(outletId, shown === 'all'));
-  return (
+  const rows = staff.data?.filter((member) => role === 'all' || member.role === role);
+  const besideId = isLargeTablet ? (opened ?? rows?.[0]?.id) : undefined;
+  const list = (
     <Screen
       title="Karyawan"
       aside={
@@ -55,7 +62,7 @@ export function StaffListPage() {
         </>
       }
     >
-      <div className="flex flex-col gap-3 tegak:flex-row tegak:items-center tegak:justify-between">
+      <div className="flex flex-col gap-3 tegak:max-lebar:flex-row tegak:max-lebar:items-center tegak:max-lebar:justify-between">
         <TabBar look="isi" label="Role" tabs={ROLE_FILTERS} value={role} onChange={setRole} />
         <SegmentedChoice label="Akun yang tampil" pilihan={SHOWN} nilai={shown} onUbah={setShown} />
       </div>
@@ -66,11 +73,13 @@ export function StaffListPage() {
           action={<Button onClick={() => void staff.refetch()}>Coba lagi</Button>}
         />
       )}
-      {staff.data && (
-        <>
-          <WideRightsNotice staff={staff.data} />
-          <StaffRows staff={staff.data.filter((member) => role === 'all' || member.role === role)} />
-        </>
+      {staff.data && <WideRightsNotice staff={staff.data} />}
+      {rows && (
+        <StaffRows
+          staff={rows}
+          openedId={besideId}
+          onOpen={(id) => (isLargeTablet ? setOpened(id) : void navigate(`/admin/staff/${id}`))}
+        />
       )}
       {adding && actorId && (
         <StaffForm
@@ -83,6 +92,13 @@ export function StaffListPage() {
         />
       )}
     </Screen>
+  );
+  if (!isLargeTablet) return list;
+  return (
+    <div className="flex h-full">
+      <div className="w-110 shrink-0 border-r border-garis">{list}</div>
+      <div className="min-w-0 flex-1">{besideId && <StaffDetail key={besideId} id={besideId} />}</div>
+    </div>
   );
 }
 
@@ -100,8 +116,15 @@ function WideRightsNotice({ staff }: { staff: StaffMember[] }) {
   );
 }
 
-function StaffRows({ staff }: { staff: StaffMember[] }) {
-  const navigate = useNavigate();
+function StaffRows({
+  staff,
+  openedId,
+  onOpen,
+}: {
+  staff: StaffMember[];
+  openedId: string | undefined;
+  onOpen: (id: string) => void;
+}) {
   if (staff.length === 0) return <EmptyState drawing="karyawan" message="Belum ada staf." />;
   return (
     <Panel flush>
@@ -118,7 +141,8 @@ function StaffRows({ staff }: { staff: StaffMember[] }) {
               <ChevronRight className="size-5" aria-hidden />
             </span>
           }
-          onClick={() => void navigate(`/admin/staff/${member.id}`)}
+          selected={member.id === openedId}
+          onClick={() => onOpen(member.id)}
         />
       ))}
     </Panel>

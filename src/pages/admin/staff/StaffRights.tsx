@@ -27,7 +27,7 @@ export function StaffRights({
     <section className="flex flex-col gap-3">
       <h2 className="text-judul font-tebal">Hak Akses</h2>
       {isOwner && <Notice>Role Owner (Owner) memiliki semua akses dan tidak dapat dikurangi.</Notice>}
-      <div className="grid items-start gap-4 lebar:grid-cols-2">
+      <div className="grid items-start gap-4 @min-[640px]:grid-cols-2">
         {PERMISSION_GROUPS.map(({ title, flags }) => (
           <Panel key={title} title={title}>
             {flags.map(({ flag, label }) => {

@@ -21,6 +21,8 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['src/**/*.test.ts', 'test/central-server/**/*.test.ts'],
+          // Files share a worker's modules, and with them the migrated database. Each test opens its own copy.
+          isolate: false,
           // Thousands of generated bills take their time on a busy machine.
           testTimeout: 30_000,
         },

@@ -1,5 +1,5 @@
-import { serveApp } from '../test/browser/serve';
-import { killWhileWriting } from '../test/browser/kills';
+import { serveApp } from '#test/browser/serve';
+import { killWhileWriting } from '#test/browser/kills';
 
 const KILLS = 60;
 

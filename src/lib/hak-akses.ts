@@ -1,5 +1,5 @@
 /** Who may do what: roles, permission flags, and the predicates that every check goes through. */
-export const ROLES = ['owner', 'manager', 'cashier', 'waiter'] as const;
+const ROLES = ['owner', 'manager', 'cashier', 'waiter'] as const;
 export type Role = (typeof ROLES)[number];
 
 export const ROLE_LABELS: Record<Role, string> = {

@@ -1,6 +1,6 @@
 import { wibDate } from './time';
 
-export const TIER_BASES = ['points', 'spend', 'visits'] as const;
+const TIER_BASES = ['points', 'spend', 'visits'] as const;
 /** What decides a member's tier. */
 export type TierBasis = (typeof TIER_BASES)[number];
 

@@ -36,7 +36,7 @@ export function formatRupiahInput(value: number | string | null | undefined): st
   return number < 0 && whole !== 0 ? `-${dotted}` : dotted;
 }
 
-export function digitsOf(text: string): string {
+function digitsOf(text: string): string {
   return text.replace(/\D/g, '').replace(/^0+(?=\d)/, '');
 }
 

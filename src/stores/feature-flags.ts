@@ -31,7 +31,7 @@ export function useFeatureFlags(): FeatureFlags {
   return useMemo(() => featureFlags(settings), [settings]);
 }
 
-export function featureFlags(settings: Record<string, string | null>): FeatureFlags {
+function featureFlags(settings: Record<string, string | null>): FeatureFlags {
   const businessType = normalizeBusinessType(settings.business_type);
   const on = (key: FeatureKey) => isFlagOn(settings[key] ?? FEATURE_DEFAULTS[key]);
   return {

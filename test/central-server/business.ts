@@ -1,5 +1,5 @@
 import { APP_VERSION } from '@/lib/app-version';
-import { OUTLET_ID, TENANT_ID } from '../accounts';
+import { OUTLET_ID, TENANT_ID } from '#test/accounts';
 import type { ServerCustomer } from './customers';
 
 export interface ServerAccount {

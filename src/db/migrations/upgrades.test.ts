@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { databaseImage, openFileDatabase } from '#test/database';
-import { query, run, runBatch } from '../database';
-import { insertRow } from '../statements';
+import { query, run, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
 
 test('the member discount comes off older totals once, and never below zero', async () => {
   await openFileDatabase();

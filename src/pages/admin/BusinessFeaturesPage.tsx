@@ -33,8 +33,8 @@ import { PESAN_ATURAN_DARI_PUSAT } from '@/services/settings/app-settings.servic
 import { saveBusinessFeatures, type BusinessFeatures } from '@/services/settings/business-features.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { SaveBar } from '../settings/SaveBar';
-import { useSettingsSave } from '../settings/use-settings-save';
+import { SaveBar } from '@/pages/settings/SaveBar';
+import { useSettingsSave } from '@/pages/settings/use-settings-save';
 import { storedFeatures, withFlag, withPreset } from './business-features-form';
 
 const DRAWINGS: Record<BusinessType, DrawingName> = {

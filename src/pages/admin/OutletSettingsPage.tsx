@@ -16,8 +16,8 @@ import { OUTLET_CONFIG_KEY } from '@/services/settings/outlet-settings.queries';
 import { PESAN_OUTLET_DARI_DASHBOARD, saveOutletInfo } from '@/services/settings/outlet-settings.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { SaveBar } from '../settings/SaveBar';
-import { useSettingsSave } from '../settings/use-settings-save';
+import { SaveBar } from '@/pages/settings/SaveBar';
+import { useSettingsSave } from '@/pages/settings/use-settings-save';
 import {
   fieldProblems,
   outletChanges,

@@ -2,7 +2,7 @@ import { ArrowLeftRight, Banknote, CreditCard, NotebookPen, QrCode, type LucideI
 import { useAppStore } from '@/stores/app.store';
 import type { PaymentKind } from './store-payment';
 
-export const CHECKOUT_METHODS: readonly { kind: PaymentKind; label: string; Icon: LucideIcon }[] = [
+const CHECKOUT_METHODS: readonly { kind: PaymentKind; label: string; Icon: LucideIcon }[] = [
   { kind: 'cash', label: 'Tunai', Icon: Banknote },
   { kind: 'qris', label: 'QRIS', Icon: QrCode },
   { kind: 'edc', label: 'Kartu (EDC)', Icon: CreditCard },

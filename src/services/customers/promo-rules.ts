@@ -1,12 +1,6 @@
 import type { Promotion } from './promo-period';
 
-export const PROMOTION_TYPES = [
-  'discount_item',
-  'discount_order',
-  'buy_x_get_y',
-  'time_promo',
-  'voucher',
-] as const;
+const PROMOTION_TYPES = ['discount_item', 'discount_order', 'buy_x_get_y', 'time_promo', 'voucher'] as const;
 
 type Texts =
   | 'get_item_id'

@@ -32,15 +32,6 @@ export const priceLevelsQuery = (outletId: string) =>
     enabled: outletId !== '',
   });
 
-export const priceLevelQuery = (levelId: string) =>
-  queryOptions({ queryKey: ['price-level', levelId], queryFn: () => getPriceLevel(levelId) });
-
-export const priceLevelItemsQuery = (levelId: string) =>
-  queryOptions({
-    queryKey: ['price-level-items', levelId],
-    queryFn: () => listPriceLevelItemPrices(levelId),
-  });
-
 /** The outlet's own levels and those that all outlets share. */
 export async function listPriceLevels(outletId?: string | null): Promise<PriceLevelRow[]> {
   return query(

@@ -6,7 +6,7 @@ import { tierUpdateStatements } from '@/services/customers/loyalty-points';
 import type { OrderRow } from './money-rules';
 
 /** The points that the order earned, and those already taken back. */
-export async function readOrderPoints(orderId: string): Promise<{ earned: number; reversed: number }> {
+async function readOrderPoints(orderId: string): Promise<{ earned: number; reversed: number }> {
   const row = await getFirst<{ earned: number | null; reversed: number | null }>(
     `SELECT SUM(CASE WHEN reason = 'purchase' THEN points_delta END) AS earned,
        -SUM(CASE WHEN reason IN ('refund', 'void') THEN points_delta END) AS reversed

@@ -15,8 +15,8 @@ export interface ActionMenuItem {
 const WIDTH = 256;
 const MARGIN = 12;
 const GAP = 8;
-/** Drawn out of sight until its place is known, so that it never flashes elsewhere. */
-const OUT_OF_SIGHT: CSSProperties = { left: -9999, top: 0, visibility: 'hidden' };
+/** Until its place is known, so that it never flashes elsewhere. Not hidden, or it couldn't take the focus. */
+const OUT_OF_SIGHT: CSSProperties = { left: -9999, top: 0, opacity: 0 };
 
 /** A few more things to do, beside the button that opened it. */
 export function ActionMenu({
@@ -34,16 +34,21 @@ export function ActionMenu({
   const [place, setPlace] = useState<CSSProperties>(OUT_OF_SIGHT);
 
   useLayoutEffect(() => {
-    const update = () => setPlace(placeBeside(jangkar, menu.current!.offsetHeight));
+    const opened = menu.current!;
+    const update = () => setPlace(placeBeside(jangkar, opened.offsetHeight));
     update();
-    menu.current!.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
+    opened.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
     window.addEventListener('resize', update);
-    return () => window.removeEventListener('resize', update);
+    return () => {
+      window.removeEventListener('resize', update);
+      // Whoever came by keyboard goes on at the button.
+      if (opened.contains(document.activeElement)) jangkar.focus({ preventScroll: true });
+    };
   }, [jangkar]);
 
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') onTutup();
+      if (event.key === 'Escape' || event.key === 'Tab') onTutup();
     };
     const onScroll = (event: Event) => {
       if (!menu.current?.contains(event.target as Node)) onTutup();

@@ -28,13 +28,12 @@ interface AmountProps {
 
 /** Money: a light "Rp" and strong digits, the minus before both. */
 export function Amount({ value, size = 'isi', struck, plus, className = '' }: AmountProps) {
-  const digits = formatRupiah(Math.abs(value)).replace(/^Rp\s*/u, '');
-  const negative = Math.round(value) < 0;
+  const [, minus, digits] = /^(-?)Rp\s*(.*)$/u.exec(formatRupiah(value))!;
   const tone = struck ? 'text-tinta-2 line-through' : '';
   return (
     <span className={`whitespace-nowrap ${SIZES[size]} ${tone} ${className}`}>
-      {negative && '− '}
-      {plus && !negative && '+ '}
+      {minus && '− '}
+      {plus && !minus && '+ '}
       <span className={`font-biasa opacity-75 ${SYMBOL[size]}`}>Rp</span> {digits}
     </span>
   );

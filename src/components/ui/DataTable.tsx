@@ -29,23 +29,25 @@ export function DataTable<Row>({
   const main = others.findLast((column) => column.number);
   const place = (column: Column<Row>) =>
     `px-4 py-3 ${column.number ? 'text-right' : 'text-left'} ${column.wideOnly ? 'hidden lebar:table-cell' : ''}`;
+  const listRow = (key: string, cell: (column: Column<Row>) => ReactNode) => (
+    <ListRow
+      key={key}
+      title={cell(first!)}
+      detail={others
+        .filter((column) => column !== main && cell(column) !== undefined)
+        .map((column) => (
+          <span key={column.id} className="mr-3">
+            {column.title}: {cell(column)}
+          </span>
+        ))}
+      amount={main && cell(main)}
+    />
+  );
   return (
     <>
       <div className="tegak:hidden">
-        {rows.map((row) => (
-          <ListRow
-            key={rowKey(row)}
-            title={first!.cell(row)}
-            detail={others
-              .filter((column) => column !== main)
-              .map((column) => (
-                <span key={column.id} className="mr-3">
-                  {column.title}: {column.cell(row)}
-                </span>
-              ))}
-            amount={main?.cell(row)}
-          />
-        ))}
+        {rows.map((row) => listRow(rowKey(row), (column) => column.cell(row)))}
+        {sum && <div className="border-t border-garis-kuat">{listRow('', (column) => sum[column.id])}</div>}
       </div>
       <table className="hidden w-full border-collapse tegak:table" aria-label={label}>
         <thead className="sticky top-0 bg-kertas text-label text-tinta-2">

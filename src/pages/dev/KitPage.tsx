@@ -56,7 +56,7 @@ export function KitPage() {
         />
       }
     >
-      <div className="grid gap-4 lebar:grid-cols-2">
+      <div className="grid items-start gap-4 lebar:grid-cols-2">
         <Buttons />
         <Signs />
         <Fields />

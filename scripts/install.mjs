@@ -10,8 +10,8 @@ export function installPackages() {
   execFileSync('npm', ['ci', '--no-audit', '--no-fund'], { stdio: 'inherit' });
 }
 
-/** The browser that tests drive: CHROMIUM_PATH, or one on PATH, installed where Debian offers it. */
-export function findChromium() {
+/** The browser that tests drive: CHROMIUM_PATH, one on PATH, Debian's, or the one Playwright brings. */
+export async function findChromium() {
   const found = process.env.CHROMIUM_PATH || onPath();
   if (found) return found;
   if (spawnSync('apt-get', ['--version']).status === 0 && process.getuid?.() === 0) {
@@ -19,9 +19,17 @@ export function findChromium() {
     spawnSync('apt-get', ['update'], quiet);
     spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-roboto'], quiet);
   }
-  const installed = onPath();
-  if (!installed) throw new Error('Chromium is missing. Install it, or set CHROMIUM_PATH to your browser.');
-  return installed;
+  return onPath() ?? (await downloaded());
+}
+
+async function downloaded() {
+  const { chromium } = await import('playwright-core');
+  const path = chromium.executablePath();
+  if (!existsSync(path)) {
+    spawnSync('npx', ['--no-install', 'playwright-core', 'install', 'chromium'], { stdio: 'inherit' });
+  }
+  if (!existsSync(path)) throw new Error('Chromium is missing. Install it, or set CHROMIUM_PATH to yours.');
+  return path;
 }
 
 function onPath() {

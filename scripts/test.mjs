@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { findChromium, installPackages } from './install.mjs';
 
 installPackages();
-const env = { ...process.env, CHROMIUM_PATH: findChromium() };
+const env = { ...process.env, CHROMIUM_PATH: await findChromium() };
 const report = join(mkdtempSync(join(tmpdir(), 'sorvena-')), 'tests.json');
 
 const steps = [

@@ -3,7 +3,7 @@ import { ChevronDown, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { StateTag } from '@/components/ui/StateTag';
-import { formatDateTime, parseStoredTime } from '@/lib/time';
+import { formatDateTime } from '@/lib/time';
 import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/unpaid-orders';
 import { openOrdersQuery } from '@/services/cash/shift.queries';
 
@@ -76,6 +76,6 @@ export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | und
 
 function waitingText({ customer_name: name, created_at: created }: OpenOrderRow): string {
   // Day and month are enough: nobody waits for a year.
-  const since = formatDateTime(parseStoredTime(created ?? '')).replace(/\/\d{4}/, '');
+  const since = formatDateTime(created).replace(/\/\d{4}/, '');
   return [name?.trim(), `sejak ${since}`].filter(Boolean).join(' · ');
 }

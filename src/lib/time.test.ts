@@ -14,7 +14,13 @@ describe('business time', () => {
       6,
     ]);
     expect(wibDayBounds('2026-12-05')).toEqual(['2026-12-04T17:00:00.000Z', '2026-12-05T17:00:00.000Z']);
-    expect(formatDateTime('kapan-kapan')).toBe('-');
+  });
+
+  test('what SQL stamped itself is read in the same zone as the rest', () => {
+    const stamped = formatDateTime('2026-12-04 17:30:00');
+    expect(stamped).toBe(formatDateTime(new Date('2026-12-04T17:30:00Z')));
+    expect(stamped).toMatch(/^\d\d\/12\/2026 \d\d:\d\d$/);
+    expect([formatDateTime('kapan-kapan'), formatDateTime(null)]).toEqual(['-', '-']);
   });
 
   test('order numbers carry the business day and keep long sequences whole', () => {

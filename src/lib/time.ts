@@ -52,8 +52,8 @@ export function wibDayBounds(from: string, to: string = from): [string, string] 
 }
 
 /** For history lines and labels: the device's own zone. */
-export function formatDateTime(time: unknown, withClock = true): string {
-  const date = time instanceof Date ? time : new Date(time as string);
+export function formatDateTime(time: Time | null | undefined, withClock = true): string {
+  const date = time instanceof Date ? time : parseStoredTime(time ?? '');
   if (Number.isNaN(date.getTime())) return '-';
   const two = (value: number) => String(value).padStart(2, '0');
   const day = `${two(date.getDate())}/${two(date.getMonth() + 1)}/${String(date.getFullYear()).padStart(4, '0')}`;

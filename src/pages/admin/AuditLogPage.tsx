@@ -8,7 +8,7 @@ import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
-import { formatDateTime, parseStoredTime } from '@/lib/time';
+import { formatDateTime } from '@/lib/time';
 import { auditUsersQuery } from '@/services/accounts/audit-log.queries';
 import { AUDIT_CATEGORY_CHOICES } from '@/services/accounts/audit-log.service';
 import { useCanExportData } from '@/stores/hak-akses';
@@ -39,8 +39,8 @@ export function AuditLogPage() {
     >
       {log.hiddenSince && (
         <Notice>
-          Log sejak {formatDateTime(parseStoredTime(log.hiddenSince))} belum tampil sampai laci yang masih
-          terbuka ditutup. Owner dan manajer melihat semuanya.
+          Log sejak {formatDateTime(log.hiddenSince)} belum tampil sampai laci yang masih terbuka ditutup.
+          Owner dan manajer melihat semuanya.
         </Notice>
       )}
       <Filters choices={log.choices} lockedTo={log.lockedTo} onChange={log.change} />

@@ -15,7 +15,7 @@ import { Fragment, useState } from 'react';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import type { Tables } from '@/db/rows';
-import { formatDateTime, parseStoredTime } from '@/lib/time';
+import { formatDateTime } from '@/lib/time';
 
 type Entry = Tables['audit_log'];
 
@@ -71,7 +71,7 @@ function CategoryTag({ category }: { category: string }) {
 }
 
 function describe({ user_name, created_at, target_id }: Entry): string {
-  const parts = [user_name || 'Sistem', formatDateTime(parseStoredTime(created_at))];
+  const parts = [user_name || 'Sistem', formatDateTime(created_at)];
   if (target_id) parts.push(`target: ${target_id.slice(0, 8)}`);
   return parts.join(' • ');
 }

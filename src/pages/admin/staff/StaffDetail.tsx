@@ -11,7 +11,7 @@ import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { showToast } from '@/components/ui/Toast';
 import { PERMISSION_GROUPS, ROLE_LABELS, type PermissionFlag, type Role } from '@/lib/hak-akses';
-import { formatDateTime, parseStoredTime } from '@/lib/time';
+import { formatDateTime } from '@/lib/time';
 import { STAFF_KEY, staffDetailQuery } from '@/services/accounts/staff.queries';
 import {
   hakKasirDiLuarStandar,
@@ -179,9 +179,7 @@ function StaffCard({ staff }: { staff: Staff }) {
         <p className="truncate font-tebal">{staff.name}</p>
         <p className="truncate text-label text-tinta-2">{staff.email}</p>
         {staff.last_login_at && (
-          <p className="text-label text-tinta-2">
-            Login terakhir: {formatDateTime(parseStoredTime(staff.last_login_at))}
-          </p>
+          <p className="text-label text-tinta-2">Login terakhir: {formatDateTime(staff.last_login_at)}</p>
         )}
       </div>
       <div className="flex basis-full flex-wrap gap-2 tegak:basis-auto">

@@ -12,7 +12,7 @@ export function nowIso(): string {
 
 /** A date whose UTC fields read as the wall clock in WIB. */
 export function toWibTime(time: Time): Date {
-  return new Date(new Date(time).getTime() + WIB_OFFSET_MS);
+  return new Date(instantOf(time).getTime() + WIB_OFFSET_MS);
 }
 
 /** The business day of a moment, YYYY-MM-DD. */
@@ -38,7 +38,7 @@ export function wibWeekday(time: Time = new Date()): number {
 }
 
 export function msUntilWibMidnight(time: Time = new Date()): number {
-  return wibDayStart(wibDate(time)).getTime() + DAY_MS - new Date(time).getTime();
+  return wibDayStart(wibDate(time)).getTime() + DAY_MS - instantOf(time).getTime();
 }
 
 /** The first moment of a business day. */
@@ -53,7 +53,7 @@ export function wibDayBounds(from: string, to: string = from): [string, string] 
 
 /** For history lines and labels: the device's own zone. */
 export function formatDateTime(time: Time | null | undefined, withClock = true): string {
-  const date = time instanceof Date ? time : parseStoredTime(time ?? '');
+  const date = instantOf(time ?? '');
   if (Number.isNaN(date.getTime())) return '-';
   const two = (value: number) => String(value).padStart(2, '0');
   const day = `${two(date.getDate())}/${two(date.getMonth() + 1)}/${String(date.getFullYear()).padStart(4, '0')}`;
@@ -63,4 +63,8 @@ export function formatDateTime(time: Time | null | undefined, withClock = true):
 /** Time stamps that SQL fills in itself carry no zone, but are UTC. */
 export function parseStoredTime(text: string): Date {
   return new Date(/[zZ]|[+-]\d\d:?\d\d$/.test(text) ? text : `${text.replace(' ', 'T')}Z`);
+}
+
+function instantOf(time: Time): Date {
+  return time instanceof Date ? time : parseStoredTime(time);
 }

@@ -12,6 +12,8 @@ export const browserSqliteHost: SqliteHost = {
       worker.terminate();
       throw error;
     }
+    // Files that nobody asked to keep may be cleared when the disk runs short.
+    navigator.storage.persist().catch(() => false);
     const connection: SqliteConnection = {
       execute: (script, transaction = true) => call('execute', script, transaction),
       runSet: (statements, transaction) => call('runSet', statements, transaction),

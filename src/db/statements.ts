@@ -2,6 +2,9 @@ import type { BatchStatement, SqlValue } from './database';
 import type { Tables } from './rows';
 
 type TableName = keyof Tables;
+type TableWithId = {
+  [Table in TableName]: 'id' extends keyof Tables[Table] ? Table : never;
+}[TableName];
 type Writable<Table extends TableName> = Partial<Tables[Table]>;
 
 /** An INSERT of the given columns; the others take their defaults. */
@@ -14,7 +17,7 @@ export function insertRow<Table extends TableName>(table: Table, row: Writable<T
 }
 
 /** Changes the given columns of the row with this id. */
-export function updateRow<Table extends TableName>(
+export function updateRow<Table extends TableWithId>(
   table: Table,
   id: string,
   changes: Writable<Table>,

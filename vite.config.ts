@@ -15,14 +15,14 @@ export default defineConfig({
   build: { target: 'es2023', chunkSizeWarningLimit: 700 },
   server: { port: 5173 },
   test: {
+    // Files share a worker's modules, and with them the migrated database. Each test opens its own copy.
+    isolate: false,
     projects: [
       {
         extends: true,
         test: {
           name: 'unit',
           include: ['src/**/*.test.ts', 'test/central-server/**/*.test.ts'],
-          // Files share a worker's modules, and with them the migrated database. Each test opens its own copy.
-          isolate: false,
           // Thousands of generated bills take their time on a busy machine.
           testTimeout: 30_000,
         },

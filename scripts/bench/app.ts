@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import { openApp, type OpenedApp } from '#test/browser/app';
+import { openApp, WITH_DATABASE, type OpenedApp } from '#test/browser/app';
 import { openShift, OWNER_PIN, startBusiness } from '#test/browser/business';
-import { serveApp, WITH_DATABASE } from '#test/browser/serve';
+import { serveApp } from '#test/browser/serve';
 
 const ORDERS = 100_000;
 const PRODUCTS = 1000;

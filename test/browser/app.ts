@@ -1,7 +1,10 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { cp, mkdtemp, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type BrowserContext, type Page } from 'playwright-core';
+
+/** The app in a page that reaches its database, relative to its address. */
+export const WITH_DATABASE = 'test/browser/with-database.html';
 
 export const SCREENS = {
   tablet: { width: 1280, height: 800 },
@@ -12,20 +15,49 @@ export const SCREENS = {
 export interface OpenedApp {
   page: Page;
   /** Ends the browser and starts it again on the same files, as after a restart of the tablet. */
-  restart: (conditions?: { offline: boolean }) => Promise<Page>;
+  restart: (conditions?: { offline?: boolean }) => Promise<Page>;
   /** Ends every process of the browser at once, as a tablet without power would. */
   kill: () => Promise<void>;
   /** Starts the browser again on the same files after `kill`. */
   relaunch: (options?: PageLoad) => Promise<Page>;
-  close: () => Promise<void>;
+  /** Ends the browser. Its files go with it, or to the given place. */
+  close: (keepAt?: string) => Promise<void>;
 }
 
 type PageLoad = Parameters<Page['goto']>[1];
 
+export interface OpenOptions {
+  screen?: keyof typeof SCREENS;
+  /** Files that another browser kept: this one goes on with a copy of them. */
+  kept?: string;
+  /** The browser keeps the app for times without a network, which costs each test a second. */
+  keepsApp?: boolean;
+}
+
 /** Opens the app in a browser of its own whose database outlives a restart. */
-export async function openApp(url: string, screen: keyof typeof SCREENS = 'tablet'): Promise<OpenedApp> {
+export async function openApp(
+  url: string,
+  { screen = 'tablet', kept, keepsApp = false }: OpenOptions = {},
+): Promise<OpenedApp> {
   const profile = await mkdtemp(join(tmpdir(), 'sorvena-'));
-  let context = await launch(profile, screen);
+  if (kept) await cp(kept, profile, { recursive: true });
+  const launch = (offline = false) =>
+    chromium.launchPersistentContext(profile, {
+      executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+      viewport: SCREENS[screen],
+      hasTouch: screen !== 'tablet',
+      locale: 'id-ID',
+      timezoneId: 'Asia/Jakarta',
+      offline,
+      serviceWorkers: keepsApp ? 'allow' : 'block',
+      args: [
+        '--disable-background-networking',
+        '--disable-component-update',
+        '--disable-sync',
+        '--no-first-run',
+      ],
+    });
+  let context = await launch();
   const open = async (options?: PageLoad) => {
     const page = context.pages()[0] ?? (await context.newPage());
     await page.goto(url, options);
@@ -33,21 +65,24 @@ export async function openApp(url: string, screen: keyof typeof SCREENS = 'table
   };
   const app: OpenedApp = {
     page: await open(),
-    async restart() {
+    async restart({ offline } = {}) {
       await context.close();
-      return app.relaunch();
+      context = await launch(offline);
+      app.page = await open();
+      return app.page;
     },
     async kill() {
       await killProcesses(context);
     },
     async relaunch(options) {
-      context = await launch(profile, screen);
+      context = await launch();
       app.page = await open(options);
       return app.page;
     },
-    async close() {
+    async close(keepAt) {
       await context.close();
-      await rm(profile, { recursive: true, force: true });
+      if (keepAt) await rename(profile, keepAt);
+      else await rm(profile, { recursive: true, force: true });
     },
   };
   return app;
@@ -65,20 +100,4 @@ async function killProcesses(context: BrowserContext): Promise<void> {
     }
   }
   await gone;
-}
-
-function launch(profile: string, screen: keyof typeof SCREENS): Promise<BrowserContext> {
-  return chromium.launchPersistentContext(profile, {
-    executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
-    viewport: SCREENS[screen],
-    hasTouch: screen !== 'tablet',
-    locale: 'id-ID',
-    timezoneId: 'Asia/Jakarta',
-    args: [
-      '--disable-background-networking',
-      '--disable-component-update',
-      '--disable-sync',
-      '--no-first-run',
-    ],
-  });
 }

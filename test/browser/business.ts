@@ -55,8 +55,10 @@ export async function signOut(page: Page): Promise<void> {
     .first()
     .click();
   const sure = page.getByRole('alertdialog').getByRole('button').last();
-  await sure.click({ timeout: 1500 }).catch(() => {});
-  await page.getByText('Cara masuk lain').waitFor();
+  const entrance = page.getByText('Cara masuk lain');
+  await sure.or(entrance).waitFor();
+  if (await sure.isVisible()) await sure.click();
+  await entrance.waitFor();
 }
 
 export async function signInByPin(page: Page, name: string, pin: string): Promise<void> {

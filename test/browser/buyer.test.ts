@@ -2,10 +2,10 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
-import { addFirstItem, openShift, startBusiness } from './business';
-import { openForTest } from './for-test';
+import { addFirstItem, openShift } from './business';
+import { openBusiness } from './for-test';
 import { linkTablet, reachServer } from './linked-tablet';
-import { WITH_DATABASE } from './serve';
+import { WITH_DATABASE } from './app';
 
 let server: CentralServer;
 let page: Page;
@@ -15,13 +15,12 @@ let mayAnswer: Promise<void> | undefined;
 beforeEach(async () => {
   mayAnswer = undefined;
   server = await startCentralServer();
-  ({ page } = await openForTest(WITH_DATABASE));
+  ({ page } = await openBusiness(WITH_DATABASE));
   await reachServer(page, server);
   await page.route(`${ALAMAT_SERVER_BAWAAN}/**`, async (route) => {
     if (route.request().method() === 'PUT') await mayAnswer;
     await route.fallback();
   });
-  await startBusiness(page);
   await linkTablet(page);
   await openShift(page, '100000');
   await addFirstItem(page);

@@ -1,22 +1,12 @@
 import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import {
-  addFirstItem,
-  openShift,
-  OWNER_PIN,
-  signInByPin,
-  signOut,
-  STAFF_PINS,
-  startBusiness,
-  tapPin,
-} from './business';
-import { openForTest } from './for-test';
+import { addFirstItem, openShift, OWNER_PIN, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
+import { openBusiness } from './for-test';
 
 let page: Page;
 
 beforeEach(async () => {
-  ({ page } = await openForTest());
-  await startBusiness(page);
+  ({ page } = await openBusiness());
 });
 
 test('a table keeps its bill, changes it, pays one dish of it alone and the rest in two ways', async () => {

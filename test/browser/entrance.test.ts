@@ -1,24 +1,24 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, inject, test } from 'vitest';
+import { test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
-import { openApp, type OpenedApp } from './app';
+import type { OpenedApp } from './app';
 import { OWNER_PIN, signInByPin, signOut, STAFF_PINS, startBusiness, tapPin } from './business';
+import { openBusiness, openForTest } from './for-test';
 
 const LOCK_MS = 5 * 60_000;
 
 let app: OpenedApp;
 let page: Page;
 
-beforeEach(async () => {
-  app = await openApp(inject('appUrl'));
+const open = async (opened: Promise<OpenedApp>) => {
+  app = await opened;
   page = app.page;
-  page.setDefaultTimeout(15_000);
-});
-afterEach(() => app.close());
+};
 
 test.each(buildSettings.builtInAccounts)(
   'the $role renews the built-in credentials and comes back after a restart, a lock-out and a sign-out',
   async ({ role, name, email, password, pin }) => {
+    await open(openForTest());
     const byEmail = role !== 'cashier';
     const enter = (secret: string, digits: string) =>
       byEmail ? signInByEmail(email, secret) : signInByPin(page, name, digits);
@@ -60,7 +60,7 @@ test.each(buildSettings.builtInAccounts)(
 );
 
 test('who forgets the PIN gets a new one for the answer to the own question', async () => {
-  await startBusiness(page);
+  await open(openBusiness());
   await signOut(page);
   await signInByPin(page, 'Kasir Demo', STAFF_PINS[0]);
   await page.waitForURL(/beranda/);

@@ -1,16 +1,15 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { addFirstItem, openShift, signInByPin, signOut, STAFF_PINS, startBusiness, tapPin } from './business';
-import { openForTest } from './for-test';
-import { WITH_DATABASE } from './serve';
+import { addFirstItem, openShift, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
+import { openBusiness } from './for-test';
+import { WITH_DATABASE } from './app';
 
 const [CASHIER_PIN, MANAGER_PIN] = STAFF_PINS;
 
 let page: Page;
 
 beforeEach(async () => {
-  ({ page } = await openForTest(WITH_DATABASE));
-  await startBusiness(page);
+  ({ page } = await openBusiness(WITH_DATABASE));
   await page.evaluate(() =>
     appDatabase.execute(`
       UPDATE app_settings SET value = '1' WHERE key = 'feature_recipe_enabled';

@@ -1,6 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { openApp } from './app';
-import { WITH_DATABASE } from './serve';
+import { openApp, WITH_DATABASE } from './app';
 
 export interface Outcome {
   kills: number;

@@ -1,16 +1,15 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { OpenedApp } from './app';
-import { addFirstItem, openShift, OWNER_PIN, startBusiness } from './business';
-import { openForTest } from './for-test';
+import { addFirstItem, openShift, OWNER_PIN } from './business';
+import { openBusiness } from './for-test';
 
 let app: OpenedApp;
 beforeEach(async () => {
-  app = await openForTest();
+  app = await openBusiness();
 });
 
 test('a tablet that locks itself over an open sheet lets no key through, and gives the sheet back', async () => {
   const { page } = app;
-  await startBusiness(page);
   await openShift(page, '100000');
   await page.getByLabel('Mode order').selectOption('takeaway');
   await addFirstItem(page);

@@ -1,10 +1,9 @@
 import { test } from 'vitest';
-import { addFirstItem, openShift, OWNER_PIN, startBusiness, tapPin } from './business';
-import { openForTest } from './for-test';
+import { addFirstItem, openShift, OWNER_PIN, tapPin } from './business';
+import { openBusiness } from './for-test';
 
 test('without a network the app starts again and sells', async () => {
-  const app = await openForTest();
-  await startBusiness(app.page);
+  const app = await openBusiness('', { keepsApp: true });
   await app.page.evaluate(() => navigator.serviceWorker.ready);
   const page = await app.restart({ offline: true });
   await page.getByText('Masukkan PIN').waitFor();

@@ -1,14 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { OpenedApp } from './app';
-import { openShift, startBusiness } from './business';
-import { openForTest } from './for-test';
-import { WITH_DATABASE } from './serve';
+import { type OpenedApp, WITH_DATABASE } from './app';
+import { openShift } from './business';
+import { openBusiness } from './for-test';
 
 let app: OpenedApp;
 
 beforeEach(async () => {
-  app = await openForTest(WITH_DATABASE);
-  await startBusiness(app.page);
+  app = await openBusiness(WITH_DATABASE);
   await app.page.evaluate(startPromotions);
   await openShift(app.page, '100000');
 });

@@ -4,8 +4,8 @@ import type { Locator, Page } from 'playwright-core';
 import { toBuffer } from 'qrcode';
 import { beforeEach, expect, test } from 'vitest';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
-import { addFirstItem, openShift, startBusiness } from './business';
-import { openForTest } from './for-test';
+import { addFirstItem, openShift } from './business';
+import { openBusiness } from './for-test';
 
 /** What a bank would print for a merchant that doesn't exist. */
 const PRINTED =
@@ -16,8 +16,7 @@ let page: Page;
 beforeEach(async () => {
   const reader = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm');
   prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(await readFile(reader)).buffer } });
-  ({ page } = await openForTest());
-  await startBusiness(page);
+  ({ page } = await openBusiness());
   await openShift(page, '100000');
 });
 

@@ -1,13 +1,12 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { addFirstItem, openShift, startBusiness } from './business';
-import { openForTest } from './for-test';
+import { addFirstItem, openShift } from './business';
+import { openBusiness } from './for-test';
 
 let page: Page;
 
 beforeEach(async () => {
-  ({ page } = await openForTest());
-  await startBusiness(page);
+  ({ page } = await openBusiness());
   await openShift(page, '100000');
 });
 

@@ -1,15 +1,18 @@
 import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { build, preview } from 'vite';
 import type { TestProject } from 'vitest/node';
+import { openApp, WITH_DATABASE } from './app';
+import { startBusiness } from './business';
 
 declare module 'vitest' {
   export interface ProvidedContext {
     appUrl: string;
+    /** Where the files of a started business will be, once the browser that starts it is done. */
+    businessFiles: string;
   }
 }
-
-/** The app in a page that reaches its database, relative to its address. */
-export const WITH_DATABASE = 'test/browser/with-database.html';
 
 /** Serves the app to all browser tests. */
 export default async function serve(project: TestProject): Promise<() => Promise<void>> {
@@ -17,9 +20,18 @@ export default async function serve(project: TestProject): Promise<() => Promise
   const outDir = `.cache/browser-test-${process.pid}`;
   const { url, close } = await serveApp(outDir);
   project.provide('appUrl', url);
+  const businessFiles = join(tmpdir(), `sorvena-usaha-${process.pid}`);
+  project.provide('businessFiles', businessFiles);
+  // Once for all tests that begin on a later day; the tests without a browser run meanwhile.
+  const started = openApp(url).then(async ({ page, close: leave }) => {
+    await startBusiness(page);
+    await leave(businessFiles);
+  });
+  started.catch((error: unknown) => console.error('The business for the tests could not start:', error));
   return async () => {
+    await started.catch(() => {});
     await close();
-    await rm(outDir, { recursive: true, force: true });
+    for (const folder of [outDir, businessFiles]) await rm(folder, { recursive: true, force: true });
   };
 }
 

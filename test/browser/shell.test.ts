@@ -1,20 +1,20 @@
 import type { Page } from 'playwright-core';
-import { beforeEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
 import { APP_VERSION } from '@/lib/app-version';
 import type { OpenedApp } from './app';
-import { signInByPin, signOut, STAFF_PINS, startBusiness } from './business';
-import { openForTest } from './for-test';
+import { signInByPin, signOut, STAFF_PINS } from './business';
+import { openBusiness, openForTest } from './for-test';
 
 let app: OpenedApp;
 let page: Page;
-beforeEach(async () => {
-  app = await openForTest();
+const open = async (opened: Promise<OpenedApp>) => {
+  app = await opened;
   page = app.page;
-});
+};
 
 test('people land where they may be, and a screen that fails leaves the others usable', async () => {
-  await startBusiness(page);
+  await open(openBusiness());
   await signOut(page);
   expect(await landing('/settings/tentang')).toBe('/settings/tentang');
   expect(await landing('/admin/staff')).toBe('/login');
@@ -39,7 +39,7 @@ test('people land where they may be, and a screen that fails leaves the others u
 });
 
 test('settings refuse what cannot be, and keep what was saved, like the chosen theme', async () => {
-  await startBusiness(page);
+  await open(openBusiness());
   expect(await theme()).toBe('gelap');
   await landing('/semua-menu');
   await page.getByRole('radio', { name: 'Terang' }).click();
@@ -59,6 +59,7 @@ test('settings refuse what cannot be, and keep what was saved, like the chosen t
 });
 
 test('an update is told until it is put off, and a needed one at every start', async () => {
+  await open(openForTest());
   const latest = {
     version_code: APP_VERSION.kode + 1,
     version_name: '2.0.0',

@@ -1,18 +1,17 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
-import type { OpenedApp } from './app';
+import { type OpenedApp, WITH_DATABASE } from './app';
 import { OWNER_PIN, signOut, STAFF_PINS, tapPin } from './business';
 import { openForTest } from './for-test';
 import { linkTablet, reachServer } from './linked-tablet';
-import { WITH_DATABASE } from './serve';
 
 let server: CentralServer;
 let app: OpenedApp;
 let page: Page;
 beforeEach(async () => {
   server = await startCentralServer();
-  app = await openForTest(WITH_DATABASE, 'phone');
+  app = await openForTest(WITH_DATABASE, { screen: 'phone' });
   page = app.page;
   await reachServer(page, server);
 });

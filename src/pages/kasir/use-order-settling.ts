@@ -22,13 +22,15 @@ function useModeSettling(isReady: boolean): void {
   const orderType = useCartStore((cart) => cart.orderType);
   const isFresh = useCartStore((cart) => cart.items.length === 0 && !cart.isResumed);
   const isSettled = useRef(false);
+  const modeAtFirst = useRef(orderType);
   const modes = useMemo(() => activeOrderModes(activeSetting), [activeSetting]);
   const fallback = resolveDefaultOrderMode(defaultSetting, modes);
   useEffect(() => {
     if (!isReady) return;
     const { tableId, setOrderType } = useCartStore.getState();
     const isOff = !modes.some((mode) => mode === orderType);
-    const isFirst = !isSettled.current;
+    // Whoever chose a mode before all was read keeps it.
+    const isFirst = !isSettled.current && orderType === modeAtFirst.current;
     isSettled.current = true;
     if (isFirst ? isOff || (isFresh && !tableId) : isOff && isFresh) setOrderType(fallback);
   }, [isReady, modes, orderType, isFresh, fallback]);

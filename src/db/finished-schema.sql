@@ -1396,3 +1396,9 @@ CREATE TABLE order_payments (
 );
 CREATE UNIQUE INDEX idx_order_payments_urutan ON order_payments (order_id, urutan);
 CREATE INDEX idx_orders_local_order_number ON orders (local_order_number);
+CREATE INDEX idx_order_item_modifiers_item ON order_item_modifiers (order_item_id);
+CREATE INDEX idx_order_discounts_order ON order_discounts (order_id);
+CREATE INDEX idx_order_discounts_item ON order_discounts (order_item_id) WHERE order_item_id IS NOT NULL;
+CREATE INDEX idx_orders_shift ON orders (shift_id);
+CREATE INDEX idx_receivables_order ON receivables (order_id) WHERE order_id IS NOT NULL;
+CREATE INDEX idx_loyalty_point_logs_order ON loyalty_point_logs (order_id);

@@ -11,7 +11,7 @@ export interface TodayStats {
 export async function loadTodayStats(outletId: string, date = todayWib()): Promise<TodayStats> {
   const row = await getFirst<{ revenue: number; count: number }>(
     `SELECT COALESCE(SUM(total), 0) AS revenue, COUNT(*) AS count FROM orders
-     WHERE created_at >= ? AND created_at < ? AND outlet_id = ? AND status = 'paid'`,
+     WHERE created_at >= ? AND created_at < ? AND outlet_id = ? AND +status = 'paid'`,
     [...wibDayBounds(date), outletId],
   );
   const { revenue, count } = row ?? { revenue: 0, count: 0 };

@@ -32,7 +32,8 @@ export async function getShiftSummary(shiftId: string): Promise<ShiftSummary> {
   const shift = await getFirst<Tables['shifts']>('SELECT * FROM shifts WHERE id = ?', [shiftId]);
   if (!shift) throw new Error('Shift tidak ditemukan.');
   const ids = [shiftId, shiftId];
-  const paid = `${SHIFT_ORDERS_SQL} AND status = 'paid'`;
+  // The plus keeps SQLite from reading all orders ever paid instead of the shift's.
+  const paid = `${SHIFT_ORDERS_SQL} AND +status = 'paid'`;
   const [kinds, breakdown, tips, movements, counts] = await Promise.all([
     query<{ metode: string | null; nilai: number; dp: number }>(
       `${paymentRowsCte(paid)} SELECT metode, SUM(nilai) AS nilai, SUM(dp) AS dp FROM bn_bayar GROUP BY metode`,

@@ -132,7 +132,7 @@ export function listShifts({
   userId?: string | null;
 }): Promise<ListedShift[]> {
   const salesOf = (condition: string) =>
-    `COALESCE((SELECT SUM(total) FROM orders WHERE ${condition} AND orders.status = 'paid'), 0)`;
+    `COALESCE((SELECT SUM(total) FROM orders WHERE ${condition} AND +orders.status = 'paid'), 0)`;
   return query(
     `SELECT s.id AS shift_id, s.outlet_id, s.user_id, u.name AS user_name, s.name, s.opened_at, s.closed_at,
        s.opening_cash, s.closing_cash_expected, s.closing_cash_actual, s.cash_difference, s.status,

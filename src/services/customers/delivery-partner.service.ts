@@ -100,7 +100,7 @@ export function deliveryPartnerReport(
        COALESCE(SUM((SELECT SUM(amount - COALESCE(paid_amount, 0)) FROM receivables
          WHERE order_id = nota.id AND status = 'open')), 0) AS cod_outstanding
      FROM orders AS nota LEFT JOIN delivery_partners AS mitra ON mitra.id = nota.delivery_partner_id
-     WHERE nota.outlet_id = ? AND nota.status = 'paid' AND nota.order_type = 'delivery'
+     WHERE nota.outlet_id = ? AND +nota.status = 'paid' AND nota.order_type = 'delivery'
        AND nota.created_at BETWEEN ? AND ?
      GROUP BY nota.delivery_partner_id ORDER BY gross_sales DESC`,
     [outletId, from, to],

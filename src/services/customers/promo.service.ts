@@ -126,7 +126,7 @@ export function promoUsageReport(
      FROM order_discounts AS potongan
      JOIN orders AS nota ON nota.id = potongan.order_id
      LEFT JOIN promotions AS promo ON promo.id = potongan.promotion_id
-     WHERE nota.status = 'paid' AND nota.created_at BETWEEN ? AND ? AND nota.outlet_id IS COALESCE(?, nota.outlet_id)
+     WHERE +nota.status = 'paid' AND nota.created_at BETWEEN ? AND ? AND nota.outlet_id IS COALESCE(?, nota.outlet_id)
      GROUP BY potongan.promotion_id ORDER BY total_discount_amount DESC`,
     [from, to, outletId],
   );

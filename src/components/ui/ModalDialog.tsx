@@ -27,7 +27,7 @@ export function ModalDialog({
           <AlertDialog.Title className="text-judul font-tebal">{title}</AlertDialog.Title>
           {message && <AlertDialog.Description className="text-tinta-2">{message}</AlertDialog.Description>}
           {children}
-          {actions && <div className="mt-3 grid auto-cols-fr grid-flow-col gap-3">{actions}</div>}
+          {actions && <div className="mt-3 grid auto-cols-fr grid-flow-col gap-3 *:px-2">{actions}</div>}
         </AlertDialog.Popup>
       </AlertDialog.Portal>
     </AlertDialog.Root>

@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { Amount } from '@/components/ui/Amount';
 import { IconButton } from '@/components/ui/IconButton';
 import { Panel } from '@/components/ui/Panel';
+import { StateTag } from '@/components/ui/StateTag';
 import { formatRupiah } from '@/lib/money';
 import { afterTotalRows, amountDueWithTip } from '@/lib/order-totals';
 import { useCartStore } from '@/stores/cart.store';
@@ -28,7 +29,8 @@ export function AmountsPanel({
       {orderDiscount && (
         <div className="flex items-center justify-between text-label">
           <span>
-            {orderDiscount.label || 'Diskon order'} − {formatRupiah(orderDiscount.amount)}
+            {orderDiscount.label || 'Diskon order'} − {formatRupiah(orderDiscount.amount)}{' '}
+            {orderDiscount.approved_by && <StateTag state="baik">approved</StateTag>}
           </span>
           {!isLocked && (
             <IconButton

@@ -45,7 +45,7 @@ export const CartLineRow = memo(function CartLineRow({
         <b className="min-w-7 font-tebal">
           {line.satuan ? formatQtyUnit(line.quantity, line.satuan) : `${formatQty(line.quantity)}×`}
         </b>
-        <span className="font-tegas">
+        <span className="min-w-0 font-tegas wrap-anywhere">
           {line.name}
           {line.modifiers.map(({ option_id, option_name, price }) => (
             <span key={option_id} className="block text-kecil font-biasa text-tinta-2">
@@ -72,9 +72,10 @@ export const CartLineRow = memo(function CartLineRow({
           )}
         </span>
       </button>
-      {isOpen && !isLocked && (
+      {isOpen && (
         <LineActions
           line={line}
+          isLocked={isLocked}
           onRemove={() => onRemove(line.line_id)}
           onUpdateQty={(quantity) => onUpdateQty(line.line_id, quantity)}
         />
@@ -85,10 +86,12 @@ export const CartLineRow = memo(function CartLineRow({
 
 function LineActions({
   line,
+  isLocked,
   onRemove,
   onUpdateQty,
 }: {
   line: CartLine;
+  isLocked: boolean;
   onRemove: () => void;
   onUpdateQty: (quantity: number) => void;
 }) {
@@ -98,53 +101,61 @@ function LineActions({
   const isGift = line.added_by_promo !== null;
   const isAutomatic = line.discount !== null && line.discount.source !== 'manual';
   const action =
-    'flex min-h-12 flex-col items-center justify-center rounded-tombol px-1.5 text-kecil font-tegas text-tinta-2 active:bg-kertas disabled:opacity-50 [&_svg]:size-5';
+    'flex min-h-12 max-w-16 flex-1 flex-col items-center justify-center rounded-tombol text-kecil font-tegas text-tinta-2 active:bg-kertas disabled:opacity-50 [&_svg]:size-5';
   return (
     <div className="flex flex-col gap-2 px-4 pb-3">
-      <div className="flex items-center justify-between gap-2">
+      <div className="flex flex-wrap items-center justify-between gap-2">
         {isGift ? (
           <StateTag state="baik">Hadiah promo</StateTag>
+        ) : isLocked ? (
+          <b className="font-tebal">
+            {line.satuan ? formatQtyUnit(line.quantity, line.satuan) : `${formatQty(line.quantity)} porsi`}
+          </b>
         ) : line.satuan ? (
           <MeasureEditor line={line} onUpdateQty={onUpdateQty} />
         ) : (
           <Stepper label="jumlah" value={line.quantity} min={0} onChange={onUpdateQty} />
         )}
-        <div className="flex">
+        <div className="flex flex-1 justify-end">
           {!isGift && (
-            <>
-              <button type="button" className={action} onClick={() => setNoting(!isNoting)}>
-                <Pencil aria-hidden />
-                {isNoting ? 'Tutup' : 'Catatan'}
-              </button>
-              {line.discount?.source === 'manual' ? (
-                <button
-                  type="button"
-                  className={action}
-                  aria-label="Hapus diskon"
-                  onClick={() => clearItemDiscount(line.line_id)}
-                >
-                  <X aria-hidden />
-                  Diskon
-                </button>
-              ) : (
-                <button
-                  type="button"
-                  className={action}
-                  disabled={isAutomatic}
-                  onClick={() => setDiscounting(true)}
-                >
-                  <BadgePercent aria-hidden />
-                  Diskon
-                </button>
-              )}
-            </>
+            <button
+              type="button"
+              className={action}
+              aria-label={isNoting ? 'Tutup catatan' : 'Catatan'}
+              onClick={() => setNoting(!isNoting)}
+            >
+              <Pencil aria-hidden />
+              {isNoting ? 'Tutup' : 'Catatan'}
+            </button>
           )}
-          <button type="button" className={action} aria-label="Hapus item" onClick={onRemove}>
-            <Trash2 aria-hidden />
-            Hapus
-          </button>
+          {!isGift && !isLocked && (
+            <button
+              type="button"
+              className={action}
+              disabled={isAutomatic}
+              onClick={() => setDiscounting(true)}
+            >
+              <BadgePercent aria-hidden />
+              Diskon
+            </button>
+          )}
+          {!isLocked && (
+            <button type="button" className={action} aria-label="Hapus item" onClick={onRemove}>
+              <Trash2 aria-hidden />
+              Hapus
+            </button>
+          )}
         </div>
       </div>
+      {line.discount?.source === 'manual' && !isLocked && (
+        <button
+          type="button"
+          className="flex min-h-12 items-center gap-2 self-end text-label font-tegas text-tinta-2"
+          onClick={() => clearItemDiscount(line.line_id)}
+        >
+          <X className="size-5" aria-hidden /> Hapus diskon
+        </button>
+      )}
       <TechnicianSelect line={line} />
       {isNoting && (
         <TextField

@@ -62,27 +62,25 @@ export function CartPanel({ readiness, isBuyerOptional, isStoring, onCheckout, o
         {cart.items.length === 0 ? (
           <EmptyState message="Keranjang kosong. Silakan pilih menu dulu." />
         ) : (
-          <>
-            <ul>
-              {cart.items.map((line) => (
-                <CartLineRow
-                  key={line.line_id}
-                  line={line}
-                  isLocked={isLocked}
-                  isOpen={openLine === line.line_id}
-                  onToggle={toggleLine}
-                  onRemove={removeLine}
-                  onUpdateQty={changeQty}
-                />
-              ))}
-            </ul>
-            <div className="flex flex-col gap-4 px-4 py-3">
-              <div className="border-t border-dashed border-garis-kuat" />
-              {totals && tariff && <TotalsRows totals={totals} tariff={tariff} />}
-              <BuyerFields isOptional={isBuyerOptional} />
-            </div>
-          </>
+          <ul>
+            {cart.items.map((line) => (
+              <CartLineRow
+                key={line.line_id}
+                line={line}
+                isLocked={isLocked}
+                isOpen={openLine === line.line_id}
+                onToggle={toggleLine}
+                onRemove={removeLine}
+                onUpdateQty={changeQty}
+              />
+            ))}
+          </ul>
         )}
+        <div className="flex flex-col gap-4 px-4 py-3">
+          <div className="border-t border-dashed border-garis-kuat" />
+          {totals && tariff && <TotalsRows totals={totals} tariff={tariff} />}
+          <BuyerFields isOptional={isBuyerOptional} />
+        </div>
       </div>
       <footer className="shrink-0 border-t border-garis px-4 py-3">
         <div className="flex items-center justify-between gap-2 pb-2">
@@ -90,9 +88,12 @@ export function CartPanel({ readiness, isBuyerOptional, isStoring, onCheckout, o
           <Amount value={totals?.total ?? 0} size="uang" />
         </div>
         {!readiness.ok && cart.items.length > 0 && <BlockReason readiness={readiness} />}
-        <div className="grid grid-cols-[2fr_3fr] gap-2">
+        {/* TODO(guest): the bill's code and QR, with which guests order more */}
+        {/* TODO(printing): print the bill before it is paid */}
+        {/* TODO(floor): keep the order for another day, with a deposit */}
+        <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-2">
           {!isLocked && (
-            <Button className="px-2!" disabled={cart.items.length === 0} onClick={onPark}>
+            <Button className="px-3! tegak:px-4!" disabled={cart.items.length === 0} onClick={onPark}>
               Bayar Nanti
             </Button>
           )}

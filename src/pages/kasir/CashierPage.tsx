@@ -1,5 +1,5 @@
 import { Lock, X } from 'lucide-react';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
 import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
@@ -106,7 +106,9 @@ export function CashierPage() {
     <>
       <header className="flex shrink-0 items-center gap-2 px-3 py-2 tegak:px-4">
         <AllMenusButton />
-        {!isPhone && settings}
+        {!isPhone && settings && (
+          <div className="tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1">{settings}</div>
+        )}
         <CounterSearch
           isHidden={layout === 'tab' && tab === 'cart'}
           value={search}
@@ -116,7 +118,7 @@ export function CashierPage() {
         <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
       </header>
       {isPhone && settings && (
-        <div className="tanpa-gulir flex shrink-0 gap-2 overflow-x-auto px-3 pb-2">{settings}</div>
+        <div className="tanpa-gulir -mt-1 flex shrink-0 gap-2 overflow-x-auto px-3 pt-1 pb-2">{settings}</div>
       )}
       {isAdding && layout === 'tab' && <AddToBillStrip onLeave={leave} />}
       {!isShort && <ShiftStrip />}
@@ -200,8 +202,10 @@ function CounterSearch({
   onScan: (code: string) => void;
 }) {
   const hasScanner = useAppStore((state) => state.outlet?.fitur_barcode === 1);
+  const frame = useRef<HTMLDivElement>(null);
+  useEffect(() => (hasScanner ? leadKeysTo(frame) : undefined), [hasScanner]);
   return (
-    <div className={`min-w-0 flex-1 ${isHidden ? 'invisible' : ''}`}>
+    <div ref={frame} className={`min-w-0 shrink-0 grow basis-44 ${isHidden ? 'invisible' : ''}`}>
       <SearchField
         label="Cari menu"
         placeholder={hasScanner ? 'Cari atau pindai kode...' : 'Cari menu...'}
@@ -217,12 +221,28 @@ function CounterSearch({
   );
 }
 
+/**
+ * A scanner types wherever the focus is. On the button that was touched last its Enter would press that
+ * button again, so what is typed outside a field goes into the search, or nowhere while something is asked.
+ */
+function leadKeysTo(frame: RefObject<HTMLElement | null>): () => void {
+  const lead = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
+    if (key.length !== 1 || key === ' ' || ctrlKey || altKey || metaKey || isTextEntryFocused()) return;
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    if (!document.querySelector('[role="dialog"], [role="alertdialog"]')) {
+      frame.current?.querySelector('input')?.focus();
+    }
+  };
+  document.addEventListener('keydown', lead, true);
+  return () => document.removeEventListener('keydown', lead, true);
+}
+
 function ShiftStrip() {
   const shift = useActiveShiftStore((state) => state.activeShift);
   if (!shift) return null;
   // TODO(shift): lead to the drawer, the cash movements and closing the shift; in low windows too
   return (
-    <p className="flex shrink-0 flex-wrap items-baseline gap-x-2 px-3 pb-2 text-label tegak:px-4">
+    <p className="flex shrink-0 flex-wrap items-baseline gap-x-2 px-3 pt-1 pb-3 text-label tegak:px-4">
       <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
       <span className="text-tinta-2">
         Modal {formatRupiah(shift.opening_cash ?? 0)} · {wibTimeHm(shift.opened_at).replace(':', '.')}

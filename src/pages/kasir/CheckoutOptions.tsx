@@ -71,6 +71,7 @@ export function CheckoutOptions({
                 { id: 'voucher', label: 'Voucher…', onPilih: onVoucher },
               ],
             ]),
+        // TODO(sync): pay from the balance that a member has at the central server
         [
           {
             id: 'bayar-nanti',

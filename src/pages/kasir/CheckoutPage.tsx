@@ -54,7 +54,11 @@ export function CheckoutPage() {
   const toPay = amountDueWithTip(money);
   const bon = useBonApproval(debtor.name, toPay);
   const discount = useOrderDiscount();
-  const perMenu = usePayPerMenu(checkout.setError);
+  const perMenu = usePayPerMenu(checkout.setError, () => {
+    // Another bill is on the screen now.
+    way.reset();
+    checkout.setTendered('');
+  });
   useRequestedSheet(
     totals !== null,
     { split: () => setSheet('bagi'), sebagian: perMenu.open },
@@ -153,15 +157,21 @@ export function CheckoutPage() {
         </div>
         <Panel className="flex flex-col gap-3 max-lebar:order-first">
           <MethodPicker way={way} isStoring={isStoring} />
-          {method === 'cash' && (
-            <CashEntry
-              checkout={checkout}
-              toPay={toPay}
-              isStoring={isStoring}
-              onExact={() => void pay({ method: 'cash', namedId }, toPay)}
-            />
-          )}
-          {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
+          <div
+            key={method}
+            ref={way.isChosen ? bringIntoView : undefined}
+            className="flex flex-col gap-3 empty:hidden"
+          >
+            {method === 'cash' && (
+              <CashEntry
+                checkout={checkout}
+                toPay={toPay}
+                isStoring={isStoring}
+                onExact={() => void pay({ method: 'cash', namedId }, toPay)}
+              />
+            )}
+            {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
+          </div>
           {checkout.error && sheet !== 'campuran' && <Notice tone="bahaya">{checkout.error}</Notice>}
           <div className="max-lebar:hidden">{payButton}</div>
         </Panel>
@@ -188,7 +198,19 @@ export function CheckoutPage() {
         />
       )}
       {sheet === 'bagi' && (
-        <EqualSplitSheet total={toPay} onCancel={() => setSheet(null)} onConfirm={openMixed} />
+        <EqualSplitSheet
+          total={toPay}
+          onCancel={() => setSheet(null)}
+          onConfirm={openMixed}
+          onPayPerMenu={
+            orderId && !isLocked
+              ? () => {
+                  setSheet(null);
+                  perMenu.open();
+                }
+              : undefined
+          }
+        />
       )}
       {sheet === 'campuran' && !checkout.reduced && (
         <MixedPaymentSheet
@@ -229,6 +251,10 @@ export function CheckoutPage() {
       )}
     </div>
   );
+}
+
+function bringIntoView(details: HTMLElement | null): void {
+  details?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
 }
 
 /** Lists of open bills lead here to divide one at once. */

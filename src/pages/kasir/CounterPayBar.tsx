@@ -14,7 +14,7 @@ interface CounterPayBarProps {
   onPark: () => void;
 }
 
-const BAR = 'grid shrink-0 grid-cols-[2fr_3fr] gap-2 border-t border-garis bg-kertas px-3 py-2';
+const BAR = 'grid shrink-0 grid-cols-[2fr_3fr] gap-2 border-t border-garis bg-kertas px-3 py-2 tegak:px-4';
 
 /** Under the menu, where menu and bill take turns: what is in the bill, and the ways on. */
 export function CounterPayBar({
@@ -27,16 +27,24 @@ export function CounterPayBar({
   const [isEmptying, setEmptying] = useState(false);
   const units = formatQty(countCartUnits(items));
   return (
-    <div inert={isStoring} className={BAR}>
-      <Button kind="polos" aria-label="Kosongkan pesanan" onClick={() => setEmptying(true)}>
+    <div inert={isStoring} className={`${BAR} tegak:grid-cols-[auto_minmax(0,1fr)_auto_auto]`}>
+      <Button
+        kind="polos"
+        className="tegak:px-3!"
+        aria-label="Kosongkan pesanan"
+        onClick={() => setEmptying(true)}
+      >
         Kosongkan
       </Button>
-      <Button className="flex-col gap-0!" onClick={onShowCart}>
-        <span className="text-kecil font-tegas">{units} menu · lihat keranjang</span>
+      <Button
+        className="flex-col gap-0! tegak:flex-row tegak:justify-between tegak:px-4!"
+        onClick={onShowCart}
+      >
+        <span className="text-kecil font-tegas tegak:text-label">{units} menu · lihat keranjang</span>
         <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
       </Button>
       {!kunciHarga && (
-        <Button className="px-2!" onClick={onPark}>
+        <Button className="px-2! tegak:px-5!" onClick={onPark}>
           Bayar Nanti
         </Button>
       )}

@@ -9,10 +9,13 @@ export function EqualSplitSheet({
   total,
   onCancel,
   onConfirm,
+  onPayPerMenu,
 }: {
   total: number;
   onCancel: () => void;
   onConfirm: (people: number) => void;
+  /** For bills whose dishes can be paid apart. */
+  onPayPerMenu?: () => void;
 }) {
   const [people, setPeople] = useState(EQUAL_SPLIT_MIN);
   return (
@@ -28,6 +31,7 @@ export function EqualSplitSheet({
     >
       <p className="pb-4 text-tinta-2">
         Tagihan dibagi sama rata. Tiap orang membayar bagiannya sendiri dengan cara bayarnya.
+        {/* TODO(printing): a receipt for each of them */}
       </p>
       <Stepper
         label="orang"
@@ -37,7 +41,11 @@ export function EqualSplitSheet({
         max={EQUAL_SPLIT_MAX}
         onChange={setPeople}
       />
-      <ol className="pt-4">
+      <p className="flex justify-between pt-4 pb-2 font-tebal">
+        Total
+        <Amount value={total} />
+      </p>
+      <ol>
         {splitEvenly(total, people).map((share, index) => (
           <li key={index} className="flex justify-between border-t border-garis py-2">
             Bagian {index + 1} dari {people}
@@ -45,6 +53,14 @@ export function EqualSplitSheet({
           </li>
         ))}
       </ol>
+      {onPayPerMenu && (
+        <p className="flex flex-wrap items-center justify-between border-t border-garis pt-2 text-label text-tinta-2">
+          Tiap orang bayar menunya sendiri?
+          <Button kind="polos" size="sedang" className="-mr-4 text-tinta" onClick={onPayPerMenu}>
+            Pakai Bayar per menu
+          </Button>
+        </p>
+      )}
     </BottomSheet>
   );
 }

@@ -1,7 +1,8 @@
-import type { LucideIcon } from 'lucide-react';
+import { Lock, type LucideIcon } from 'lucide-react';
+import { showToast } from '@/components/ui/Toast';
 
 export const HEADER_CONTROL =
-  'flex min-h-12 min-w-0 items-center gap-2 rounded-tombol bg-kertas px-3 text-label font-tegas whitespace-nowrap shadow-kartu max-tegak:shrink-0 max-tegak:gap-1 max-tegak:px-2 has-disabled:opacity-60 [&_svg]:size-5.5 [&_svg]:shrink-0';
+  'flex min-h-12 shrink-0 items-center gap-2 rounded-tombol bg-kertas px-3 text-label font-tegas whitespace-nowrap shadow-kartu max-tegak:gap-1 max-tegak:px-2 [&_svg]:size-5.5 [&_svg]:shrink-0';
 
 /** A setting of the sale, small enough to stand beside the search field. */
 export function HeaderSelect({
@@ -16,17 +17,32 @@ export function HeaderSelect({
   Icon: LucideIcon;
   value: string;
   options: readonly { value: string; label: string }[];
-  /** Why it can't be changed now. */
+  /** Why it can't be changed now; said when it is touched. */
   lockedBy?: string | null;
   onChange: (value: string) => void;
 }) {
+  if (lockedBy) {
+    return (
+      <button
+        type="button"
+        aria-label={label}
+        aria-disabled
+        title={lockedBy}
+        onClick={() => showToast(lockedBy)}
+        className={`${HEADER_CONTROL} text-tinta-2`}
+      >
+        <Icon aria-hidden />
+        {options.find((option) => option.value === value)?.label}
+        <Lock aria-hidden className="size-4!" />
+      </button>
+    );
+  }
   return (
-    <label className={HEADER_CONTROL} title={lockedBy ?? undefined}>
+    <label className={HEADER_CONTROL}>
       <Icon aria-hidden />
       <select
         aria-label={label}
         className="min-h-12 min-w-0 bg-transparent outline-none"
-        disabled={Boolean(lockedBy)}
         value={value}
         onChange={(event) => onChange(event.target.value)}
       >

@@ -58,6 +58,7 @@ export const MenuGrid = memo(function MenuGrid({
   const [category, setCategory] = useState(ALL);
   const [density, setDensity] = useDensity();
   const [opened, setOpened] = useState<MenuItem | null>(null);
+  const [waiting, setWaiting] = useState<readonly MenuItem[]>([]);
 
   const badges = useMemo(() => promotionBadges(promotions, items ?? []), [promotions, items]);
   const categoryNames = useMemo(() => new Map(categories.map(({ id, name }) => [id, name])), [categories]);
@@ -72,20 +73,26 @@ export const MenuGrid = memo(function MenuGrid({
   );
   const { visible, hasMore, endRef } = useGrowingList(filtered);
 
-  // At a wrong price the line would be refused at payment, so a tap waits for the level's prices.
   const arePricesKnown = priceLevelId === null || levelPrices.isSuccess;
   const prices = levelPrices.data;
   const priceOf = useCallback((item: MenuItem) => prices?.get(item.id) ?? item.base_price, [prices]);
 
   const pick = useCallback(
     (item: MenuItem) => {
-      if (!arePricesKnown) return;
+      if (!arePricesKnown) return setWaiting((before) => [...before, item]);
       if (!meta || meta.has(item.id) || isSoldByMeasure(item)) return setOpened(item);
       addToCart(item, priceOf(item));
       showToast(`${item.name} ditambahkan`, { ms: ADDED_MS });
     },
     [arePricesKnown, meta, priceOf],
   );
+  // At a wrong price the line would be refused at payment, so taps wait for the level's prices.
+  useEffect(() => {
+    if (!arePricesKnown || waiting.length === 0) return;
+    // eslint-disable-next-line react/set-state-in-effect
+    setWaiting([]);
+    waiting.forEach(pick);
+  }, [arePricesKnown, waiting, pick]);
 
   useEffect(() => {
     if (!scan || !items || !arePricesKnown) return;
@@ -155,7 +162,7 @@ export const MenuGrid = memo(function MenuGrid({
           )}
         </div>
       </div>
-      {opened && (
+      {opened && arePricesKnown && (
         <ItemOptionsSheet
           item={opened}
           basePrice={priceOf(opened)}

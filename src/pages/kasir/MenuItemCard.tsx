@@ -63,12 +63,12 @@ export const MenuItemCard = memo(function MenuItemCard({
         {...press}
       >
         <span
-          className={`grid place-items-center overflow-hidden ${GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
+          className={`relative grid place-items-center overflow-hidden ${GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
         >
           {photo ? (
             <img src={photo} alt="" loading="lazy" decoding="async" className="size-full object-cover" />
           ) : (
-            <Drawing name={drawing} className={isCompact ? 'w-13' : 'h-[92%]'} />
+            <Drawing name={drawing} className={isCompact ? 'w-13' : 'absolute inset-0 m-auto h-[92%]'} />
           )}
         </span>
         <span className={`block min-w-0 ${isCompact ? 'flex-1 py-1 pr-2' : 'px-3 py-2'}`}>
@@ -76,8 +76,9 @@ export const MenuItemCard = memo(function MenuItemCard({
             {item.name}
           </span>
           {brand && <span className="block truncate text-kecil text-tinta-2">{brand}</span>}
-          <span className="flex items-center justify-between gap-2">
-            <span className="min-w-0 truncate">
+          {/* The price is always whole: what has no room beside it drops out of sight. */}
+          <span className="flex h-6 flex-wrap items-center justify-between gap-x-2 overflow-hidden">
+            <span className="whitespace-nowrap">
               <Amount value={price} size="baris" className="font-tebal" />
               {unit && <span className="text-kecil text-tinta-2">{unit}</span>}
             </span>

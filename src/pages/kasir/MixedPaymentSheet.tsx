@@ -10,6 +10,8 @@ import { newId } from '@/lib/uuid';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
 import type { PartWithProof } from './store-payment';
 
+const BANKNOTES = [50_000, 100_000];
+
 /** One bill paid in parts: each with its own way to pay, until nothing is left. */
 export function MixedPaymentSheet({
   bill,
@@ -92,8 +94,9 @@ export function MixedPaymentSheet({
     <BottomSheet
       dataUji="bayar-campuran"
       judul={people ? `Bagi rata ${people} orang` : 'Bayar campuran'}
-      kiri={{ label: 'Batal', onTekan: onCancel }}
-      onTutup={isSaving ? () => {} : onCancel}
+      kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
+      // Money that was taken isn't forgotten by a touch beside the sheet.
+      onTutup={isSaving || parts.length > 0 ? () => {} : onCancel}
     >
       <div className="flex flex-col gap-4">
         <ul className="flex flex-col gap-1">
@@ -105,9 +108,10 @@ export function MixedPaymentSheet({
               value={part.jumlah}
             />
           ))}
+          {parts.length > 0 && <Line label="Sudah dibayar" value={bill - left} />}
           <Line label="Sisa" value={left} strong />
         </ul>
-        {left > 0 && !isSaving && received === null && (
+        {left > 0 && !isSaving && (
           <>
             <h3 className="font-tebal">
               Bagian {parts.length + 1}
@@ -116,11 +120,24 @@ export function MixedPaymentSheet({
             {people ? (
               <Amount value={amount} size="uang" />
             ) : (
-              <RupiahInput label="Jumlah bagian ini" large value={typed ?? left} onChange={setTyped} />
+              <RupiahInput
+                label="Jumlah bagian ini"
+                large
+                value={typed ?? left}
+                onFocus={(event) => event.currentTarget.select()}
+                onChange={(digits) => {
+                  setTyped(digits);
+                  setReceived(null);
+                }}
+              />
             )}
             <div className="grid grid-cols-2 gap-2">
               {methods.map((method) => (
-                <Button key={method} onClick={() => choose(method)}>
+                <Button
+                  key={method}
+                  className={method === 'cash' && received !== null ? 'bg-pilih! text-pada-pilih' : ''}
+                  onClick={() => choose(method)}
+                >
                   {SPLIT_PART_LABELS[method]}
                 </Button>
               ))}
@@ -129,7 +146,21 @@ export function MixedPaymentSheet({
         )}
         {received !== null && (
           <>
-            <RupiahInput label="Uang diterima" large autoFocus value={received} onChange={setReceived} />
+            <RupiahInput
+              label="Uang diterima"
+              large
+              autoFocus
+              value={received}
+              onFocus={(event) => event.currentTarget.select()}
+              onChange={setReceived}
+            />
+            <div className="grid auto-cols-fr grid-flow-col gap-2">
+              {[...new Set([amount, ...BANKNOTES.filter((note) => note >= amount)])].map((money) => (
+                <Button key={money} className="px-1!" onClick={() => setReceived(String(money))}>
+                  {money === amount ? 'Uang pas' : <Amount value={money} size="baris" />}
+                </Button>
+              ))}
+            </div>
             <Line label="Kembalian" value={Math.max(0, cash - amount)} strong />
             <Button kind="aksi" disabled={cash < amount} onClick={() => add('cash', cash, null)}>
               {cash < amount
@@ -153,6 +184,7 @@ export function MixedPaymentSheet({
             kind="polos"
             onClick={() => {
               setParts(parts.slice(0, -1));
+              setReceived(null);
               setWarning('');
             }}
           >

@@ -68,7 +68,7 @@ function TableButton() {
     <>
       <button type="button" className={HEADER_CONTROL} onClick={() => setPicking(true)}>
         <Armchair aria-hidden />
-        {table ? `${labels.table} ${table.table_number}` : `Pilih ${labels.table}`}
+        {table ? `${labels.table}: ${table.table_number}` : `Pilih ${labels.table}`}
       </button>
       {isPicking && (
         <TablePickerDialog

@@ -16,7 +16,8 @@ export function usePromotionStrip(running: readonly Promotion[]) {
   const [isShown, setShown] = useState(false);
   if (count !== knownCount) {
     setKnownCount(count);
-    setShown(count > 0);
+    // A low window needs its height for the menu.
+    setShown(count > 0 && window.innerHeight >= 480);
   }
   useEffect(() => {
     const timer = setTimeout(() => setShown(false), SHOWN_MS);
@@ -29,7 +30,7 @@ export function usePromotionStrip(running: readonly Promotion[]) {
         aria-label="Lihat promo aktif"
         aria-expanded={isShown}
         onClick={() => setShown(!isShown)}
-        className={`${HEADER_CONTROL} shrink-0`}
+        className={HEADER_CONTROL}
       >
         <BadgePercent aria-hidden />
         {count}

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { Play } from 'lucide-react';
 import { useState } from 'react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
@@ -30,6 +31,7 @@ export function TablePickerDialog({
     queryKey: ['meja-pilihan', outletId],
     queryFn: () => daftarMejaPilihan(outletId),
     staleTime: 0,
+    gcTime: 0,
   });
   const [taken, setTaken] = useState<ChoosableTable | null>(null);
   if (taken) {
@@ -109,7 +111,12 @@ function TakenTable({
       message="Meja ini punya order aktif. Resume order yang ada atau buat baru?"
     >
       {orderId && (
-        <Button kind="aksi" busy={isLoading && 'Memuat...'} onClick={() => void resume()}>
+        <Button
+          kind="aksi"
+          icon={<Play className="size-4.5 fill-current" aria-hidden />}
+          busy={isLoading && 'Memuat...'}
+          onClick={() => void resume()}
+        >
           Resume Order
         </Button>
       )}

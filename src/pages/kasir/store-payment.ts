@@ -64,6 +64,8 @@ export async function storePayment(
     const reduced = await orders.barangTersimpanYangDikurangi(currentOrderId, items);
     if (reduced.length > 0) return { reduced };
   }
+  // Before the stock is claimed: a tablet without a code can't store the sale.
+  const deviceCode = await orders.getDeviceCodeUntukOrder();
   const orderId = currentOrderId ?? newId();
   const common = {
     outletId,
@@ -122,7 +124,6 @@ export async function storePayment(
       pembatalan: input.cancellation,
     });
   } else {
-    const deviceCode = await orders.getDeviceCodeUntukOrder();
     await orders.saveOrder({ ...common, ...sale, orderId, deviceCode });
   }
   if (input.method === 'credit' && input.bonApprovedBy) {

@@ -50,18 +50,22 @@ export function useCheckout() {
     queryKey: ['dp-checkout', currentOrderId, outlet?.id, reservationId, orderType, tableId],
     queryFn: async () => {
       if (currentOrderId) {
-        const { readOrderDeposit } = await import('@/services/order/money-rules');
-        return readOrderDeposit(currentOrderId);
+        const { readOrderBalanceDeposit, readOrderDeposit } = await import('@/services/order/money-rules');
+        return {
+          dp: await readOrderDeposit(currentOrderId),
+          dpSaldo: await readOrderBalanceDeposit(currentOrderId),
+        };
       }
       const { resolveReservationDeposit } = await import('@/services/order/tariff');
       const request = { reservationId, orderType, tableId, outletId: outlet?.id ?? '' };
-      return (await resolveReservationDeposit(request)).dp;
+      return { dp: (await resolveReservationDeposit(request)).dp, dpSaldo: 0 };
     },
     staleTime: 0,
   });
   const money = {
     total: totals?.total ?? 0,
-    deposit_amount: deposit.data ?? 0,
+    deposit_amount: deposit.data?.dp ?? 0,
+    dp_saldo: deposit.data?.dpSaldo ?? 0,
     tip_amount: Number(tip) || 0,
   };
   const cash = cashTenderCheck(money, tendered === '' ? Number.NaN : Number(tendered));

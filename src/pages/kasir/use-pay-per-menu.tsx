@@ -8,7 +8,10 @@ import { useCartStore } from '@/stores/cart.store';
 import { PartialPaymentDialog } from './PartialPaymentDialog';
 
 /** Lets a guest pay only some dishes of a saved bill: those become the bill on the screen. */
-export function usePayPerMenu(onError: (message: string) => void): { open: () => void; dialog: ReactNode } {
+export function usePayPerMenu(
+  onError: (message: string) => void,
+  onSplit: () => void,
+): { open: () => void; dialog: ReactNode } {
   const orderId = useCartStore((cart) => cart.currentOrderId);
   const isStoring = useCartStoring((state) => state.isStoring);
   const [isOpen, setOpen] = useState(false);
@@ -35,6 +38,7 @@ export function usePayPerMenu(onError: (message: string) => void): { open: () =>
         const { resumeOrderToCart } = await import('@/services/order/order.service');
         const { bayarId } = await bayarSebagian(orderId, choices, userId);
         useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(bayarId));
+        onSplit();
         // TODO(sync): send both bills at once
       } catch (error) {
         onError(messageOf(error));

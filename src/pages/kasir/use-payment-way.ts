@@ -32,6 +32,8 @@ export function usePaymentWay() {
     named,
     /** The partner's own method; then there is nothing to choose. */
     required: required && partner ? { name: required.name, partner: partner.name } : null,
+    isChosen: chosen !== null,
     choose: (kind: PaymentKind, namedId: string | null = null) => setChosen({ kind, namedId }),
+    reset: () => setChosen(null),
   };
 }

@@ -227,18 +227,17 @@ export const useAuthStore = create<AuthState>()((set, get) => {
           await preferences.remove(SESSION_KEY);
           return;
         }
-        const [permissions, mustChange] = await Promise.all([
-          loadPermissions(user.id),
-          mustChangeCredentials(user),
-        ]);
         set({
           currentUser: user,
-          permissions,
+          permissions: await loadPermissions(user.id),
           isLocked: true,
           lastActivity: Date.now(),
           sessionExpiresAt: session.sessionExpiresAt,
-          wajibGantiKredensial: mustChange,
         });
+        // Comparing hashes would keep the lock screen waiting, and unlocking asks again anyway.
+        void get()
+          .periksaKredensialBawaan()
+          .catch(() => undefined);
       } catch (error) {
         console.warn('[masuk] sesi tersimpan tidak bisa dipulihkan', error);
       }

@@ -68,6 +68,9 @@ export async function signInByPin(page: Page, name: string, pin: string): Promis
   await tapPin(page, pin);
 }
 
+/** As fast as people type it who know it. */
 export async function tapPin(page: Page, pin: string): Promise<void> {
-  for (const key of pin) await page.getByRole('button', { name: key, exact: true }).last().click();
+  for (const key of pin) {
+    await page.getByRole('button', { name: key, exact: true }).last().click({ force: true });
+  }
 }

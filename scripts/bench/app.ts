@@ -198,7 +198,7 @@ async function tryWrongPins(superiors: number): Promise<number[]> {
 
 /** Runs in the browser: a history of years, with the lines and the notes that belong to it. */
 async function fillHistory(orders: number): Promise<void> {
-  const { execute } = appDatabase;
+  const { execute, tuntaskanWal } = appDatabase;
   const each = `WITH RECURSIVE urutan (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM urutan WHERE n < ${orders})`;
   const time = `strftime('%Y-%m-%dT%H:%M:%fZ', '2025-01-01', '+' || (n * 5) || ' minutes')`;
   await execute(`
@@ -208,6 +208,8 @@ async function fillHistory(orders: number): Promise<void> {
       SELECT 'lama-' || n, 'lama-' || n, (SELECT id FROM menu_items WHERE is_bundle = 0), 'Kopi', 10000, 1, 10000 FROM urutan;
     ${each} INSERT INTO audit_log (id, action, category, target_id, created_at)
       SELECT 'lama-' || n, 'order_created', 'order', 'lama-' || n, ${time} FROM urutan;`);
+  // A history grown day by day leaves no log of its size behind.
+  await tuntaskanWal();
 }
 
 /** Runs in the browser. */

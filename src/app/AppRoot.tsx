@@ -3,6 +3,7 @@ import { HashRouter } from 'react-router';
 import { messageOf } from '@/lib/message-of';
 import { AppShell } from './AppShell';
 import { BackButtonHandler } from './BackButtonHandler';
+import { loginScreen } from './routes';
 import { StartFailed, Starting } from './StartScreens';
 import { startApp } from './startup';
 import { UpdateDialog } from './UpdateDialog';
@@ -18,7 +19,7 @@ export function AppRoot() {
     let shown = true;
     started ??= startApp();
     // Fetched while the database opens, so that it needn't be waited for afterwards.
-    import('@/pages/masuk/LoginPage').catch(() => undefined);
+    loginScreen.fetch().catch(() => undefined);
     started.then(
       () => shown && setState({ step: 'ready' }),
       (error: unknown) => shown && setState({ step: 'error', message: messageOf(error) }),

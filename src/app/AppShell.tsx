@@ -11,7 +11,7 @@ import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { guardedScreen, screenRoutes } from './routes';
 import { ScreenBoundary } from './ScreenBoundary';
-import { useDeferredOnlineSwitch, useReloadOnUnlock } from './shell-effects';
+import { useDeferredOnlineSwitch, useReloadOnUnlock, useScreensAhead } from './shell-effects';
 
 /** Everything the signed-in tablet shows: the screen, the bar below it and what stands above both. */
 export function AppShell() {
@@ -25,6 +25,7 @@ export function AppShell() {
   useActiveShift();
   useReloadOnUnlock();
   useDeferredOnlineSwitch();
+  useScreensAhead();
   // TODO(device): run the daily backup when the user or the outlet changes, and tell about cleared data
   // TODO(sync): keep the sync loop running while online, and refresh the cache after its good runs
   // TODO(printing): show the last failure of the cash drawer

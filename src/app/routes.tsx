@@ -1,4 +1,4 @@
-import { lazy, type ComponentType, type ReactNode } from 'react';
+import { lazy, useState, type ComponentType, type ReactNode } from 'react';
 import { Navigate } from 'react-router';
 import { NotBuiltYet } from '@/components/NotBuiltYet';
 import { ShiftGate } from '@/components/ShiftGate';
@@ -36,20 +36,35 @@ const toConnect: Guard = (panel) => <ConnectGate>{panel}</ConnectGate>;
 const superiors = ['owner', 'manager'] as const;
 const tillRoles = ['owner', 'manager', 'cashier'] as const;
 
-/** A screen in a file of its own, fetched when it is first opened. */
+type FetchedScreen = ComponentType & { fetch: () => Promise<unknown> };
+
+/** A screen in a file of its own, fetched when it is first opened, or before that with `fetch`. */
 function page<Name extends string>(
   load: () => Promise<Record<Name, ComponentType>>,
   name: Name,
-): ComponentType {
-  return lazy(async () => ({ default: (await load())[name] as ComponentType })) as ComponentType;
+): FetchedScreen {
+  let fetched: ComponentType | undefined;
+  const fetch = async () => {
+    fetched = (await load())[name] as ComponentType;
+    return { default: fetched };
+  };
+  const Awaited = lazy(fetch);
+  // React hides what it once had to await for 300 ms, even if the file was already here.
+  const Page = () => {
+    const [Screen] = useState(() => fetched ?? Awaited);
+    return <Screen />;
+  };
+  return Object.assign(Page, { fetch });
 }
+
+export const loginScreen = page(() => import('@/pages/masuk/LoginPage'), 'LoginPage');
 
 const redirect = (to: string) => () => <Navigate to={to} replace />;
 
 export const screenRoutes: ScreenRoute[] = [
   // TODO(device): the panel that connects the tablet to a business
   { path: '/activate', guards: [toConnect], screen: 'Hubungkan tablet' },
-  { path: '/login', guards: [], screen: page(() => import('@/pages/masuk/LoginPage'), 'LoginPage') },
+  { path: '/login', guards: [], screen: loginScreen },
   {
     path: '/ganti-kredensial',
     guards: [],
@@ -294,6 +309,25 @@ export const screenRoutes: ScreenRoute[] = [
     : []),
   { path: '*', guards: [], screen: WayIn },
 ];
+
+/** Fetches every screen in quiet moments, so that each then opens at once. */
+export async function fetchScreens(): Promise<void> {
+  for (const { screen } of screenRoutes) {
+    if (typeof screen === 'string' || !('fetch' in screen)) continue;
+    await quietMoment();
+    // One that fails is fetched again, and told about, when it is opened.
+    await (screen as FetchedScreen).fetch().catch(() => undefined);
+  }
+}
+
+/** Not every browser tells of its quiet moments. */
+function quietMoment(): Promise<unknown> {
+  return new Promise((resolve) =>
+    'requestIdleCallback' in globalThis
+      ? requestIdleCallback(resolve, { timeout: 2000 })
+      : setTimeout(resolve, 100),
+  );
+}
 
 export function guardedScreen({ guards, screen: Screen }: ScreenRoute): ReactNode {
   const shown = typeof Screen === 'string' ? <NotBuiltYet name={Screen} /> : <Screen />;

@@ -4,6 +4,7 @@ import { runBatch } from '@/db/database';
 import { readSettings, settingStatement } from '@/db/settings';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { fetchScreens } from './routes';
 import { ONLINE_SWITCH_MARKER } from './startup';
 
 /** The tablet may have stood locked for hours: settings and lists are read anew. */
@@ -21,6 +22,14 @@ export function useReloadOnUnlock(): void {
       .catch((error: unknown) => console.warn('[setelan] gagal dimuat ulang', error))
       .then(() => cache.invalidateQueries());
   }, [isLocked, cache]);
+}
+
+/** From the first sign-in on, also while somebody still types the PIN. */
+export function useScreensAhead(): void {
+  const hasUser = useAuthStore((state) => state.currentUser !== null);
+  useEffect(() => {
+    if (hasUser) void fetchScreens();
+  }, [hasUser]);
 }
 
 export function useDeferredOnlineSwitch(): void {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
 import { APP_VERSION } from '@/lib/app-version';
 import type { OpenedApp } from './app';
-import { signInByPin, signOut, STAFF_PINS } from './business';
+import { signInByPin, signOut, STAFF_PINS, tapPin } from './business';
 import { openBusiness, openForTest } from './for-test';
 
 let app: OpenedApp;
@@ -32,6 +32,9 @@ test('people land where they may be, and a screen that fails leaves the others u
   }
 
   await page.route('**/AttendancePage*', (route) => route.abort());
+  await page.reload();
+  await tapPin(page, STAFF_PINS[0]);
+  await page.getByText('Masukkan PIN').waitFor({ state: 'detached' });
   await landing('/admin/attendance');
   await page.getByText('Layar ini tidak bisa dibuka').waitFor();
   await page.getByRole('button', { name: 'Beranda' }).click();

@@ -44,9 +44,8 @@ let seeding: Promise<void> | undefined;
 
 /** A tablet without an outlet gets a complete sample business, so that it can sell at once. */
 export function ensureSampleData(): Promise<void> {
-  seeding ??= seedWhenEmpty().catch((error: unknown) => {
+  seeding ??= seedWhenEmpty().finally(() => {
     seeding = undefined;
-    throw error;
   });
   return seeding;
 }

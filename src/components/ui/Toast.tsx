@@ -1,11 +1,14 @@
 import { create } from 'zustand';
 
 const SHOWN_MS = 3500;
+const BRIEF_MS = 2000;
 
 interface Toast {
   id: number;
   text: string;
   failed: boolean;
+  /** Gone so soon that touches go through to what lies below. */
+  brief: boolean;
 }
 
 const useToast = create<{ toast: Toast | null }>()(() => ({ toast: null }));
@@ -16,8 +19,8 @@ let lastId = 0;
 export function showToast(text: string, { failed = false, ms = SHOWN_MS } = {}): void {
   clearTimeout(timer);
   lastId += 1;
-  useToast.setState({ toast: { id: lastId, text, failed } });
-  timer = setTimeout(hide, ms);
+  useToast.setState({ toast: { id: lastId, text, failed, brief: ms < BRIEF_MS } });
+  timer = setTimeout(hideToast, ms);
 }
 
 export function ToastHost() {
@@ -30,9 +33,10 @@ export function ToastHost() {
       {toast && (
         <button
           key={toast.id}
+          ref={keepOffButtons}
           type="button"
-          onClick={hide}
-          className={`pointer-events-auto rounded-bulat px-5 py-3 text-label font-tegas shadow-melayang ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
+          onClick={hideToast}
+          className={`${toast.brief ? '' : 'pointer-events-auto'} rounded-bulat px-5 py-3 text-label font-tegas shadow-melayang ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
         >
           {toast.text}
         </button>
@@ -41,6 +45,17 @@ export function ToastHost() {
   );
 }
 
-function hide(): void {
+/** Rises above a foot with buttons: who is about to press one would hit the toast. */
+function keepOffButtons(toast: HTMLElement | null): void {
+  const place = toast?.getBoundingClientRect();
+  if (!toast || !place) return;
+  for (const foot of document.querySelectorAll('footer')) {
+    const { top, bottom, left, right } = foot.getBoundingClientRect();
+    const isInTheWay = top < place.bottom && bottom > place.top && left < place.right && right > place.left;
+    if (isInTheWay) toast.style.translate = `0 ${top - place.bottom - 8}px`;
+  }
+}
+
+export function hideToast(): void {
   useToast.setState({ toast: null });
 }

@@ -55,7 +55,7 @@ export function AddToBillPanel({
           ))}
         </ul>
       </div>
-      <footer className="flex shrink-0 flex-col gap-2 border-t border-garis px-4 py-3">
+      <footer className="flex shrink-0 flex-col gap-2 border-t border-garis px-4 py-3 group-data-mengetik/kasir:hidden">
         <div className="flex items-center justify-between gap-2">
           <span className="text-judul font-tebal">{formatQty(units)} menu baru</span>
           <Amount value={cartSubtotal(added) - sumLineDiscounts(added)} size="uang" />

@@ -82,7 +82,7 @@ export function CartPanel({ readiness, isBuyerOptional, isStoring, onCheckout, o
           <BuyerFields isOptional={isBuyerOptional} />
         </div>
       </div>
-      <footer className="shrink-0 border-t border-garis px-4 py-3">
+      <footer className="shrink-0 border-t border-garis px-4 py-3 group-data-mengetik/kasir:hidden">
         <div className="flex items-center justify-between gap-2 pb-2">
           <span className="text-judul font-tebal">Total</span>
           <Amount value={totals?.total ?? 0} size="uang" />

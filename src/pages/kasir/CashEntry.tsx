@@ -4,9 +4,9 @@ import { RupiahInput } from '@/components/ui/RupiahInput';
 import { quickCashAmounts } from '@/lib/kasir';
 import type { useCheckout } from './use-checkout';
 
-/** What the guest hands over, and what goes back. */
+/** What the guest hands over. */
 export function CashEntry({
-  checkout: { tendered, setTendered, cash },
+  checkout: { tendered, setTendered },
   toPay,
   isStoring,
   onExact,
@@ -25,9 +25,9 @@ export function CashEntry({
         onChange={setTendered}
         disabled={isStoring}
       />
-      <div className="grid grid-cols-2 gap-2 tegak:grid-cols-5">
+      <div className="flex flex-wrap gap-2 *:grow *:basis-2/5 tegak:*:basis-23">
         <Button
-          className="px-1! max-tegak:col-span-2"
+          className="px-1! max-tegak:basis-full!"
           disabled={isStoring}
           onClick={() => {
             setTendered(String(toPay));
@@ -49,12 +49,17 @@ export function CashEntry({
           </Button>
         ))}
       </div>
-      <div
-        className={`flex min-h-22 items-center justify-between gap-2 rounded-tombol px-4 ${cash.enough ? 'bg-baik-muda text-baik' : 'bg-baki text-tinta-2'}`}
-      >
-        <span className="text-judul font-tebal">Kembalian</span>
-        {cash.enough ? <Amount value={cash.change} size="besar" /> : <span>Belum cukup</span>}
-      </div>
     </>
+  );
+}
+
+export function CashChange({ enough, change }: { enough: boolean; change: number }) {
+  return (
+    <div
+      className={`flex min-h-22 flex-wrap lebar:pendek:min-h-16 items-center justify-between gap-x-2 rounded-tombol px-4 ${enough ? 'bg-baik-muda text-baik' : 'bg-baki text-tinta-2'}`}
+    >
+      <span className="text-judul font-tebal">Kembalian</span>
+      {enough ? <Amount value={change} size="besar" className="ml-auto" /> : <span>Belum cukup</span>}
+    </div>
   );
 }

@@ -1,5 +1,5 @@
 import { Lock, X } from 'lucide-react';
-import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
+import { Activity, useCallback, useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
@@ -7,6 +7,7 @@ import { CountBadge } from '@/components/ui/CountBadge';
 import { IconButton } from '@/components/ui/IconButton';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
+import { hideToast } from '@/components/ui/Toast';
 import { useViewport } from '@/components/use-viewport';
 import { countCartUnits, countNewCartUnits } from '@/lib/cart-line';
 import {
@@ -39,11 +40,13 @@ import { usePaidPanel } from './use-paid-panel';
 import { useSalePartner } from './use-sale-partner';
 import { useSaveBill } from './use-save-bill';
 
+const CRAMPED_HEIGHT = 600;
+
 /** Where every sale begins: the menu beside the bill, or in turn with it. */
 export function CashierPage() {
   const navigate = useNavigate();
   const { width, height } = useViewport();
-  const layout = useHeldLayout(width, height);
+  const { layout, isTyping } = useHeldLayout(width, height);
   const isAdding = useCartStore((cart) => cart.modeTambah !== null);
   const hasLines = useCartStore((cart) => cart.items.length > 0);
   const priceLevelId = useCartStore((cart) => cart.priceLevelId);
@@ -64,9 +67,15 @@ export function CashierPage() {
   useOrderSettling();
   const promotions = useCartPromotions();
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
-  const checkout = () => void navigate('/pos/checkout');
+  const checkout = () => {
+    hideToast();
+    void navigate('/pos/checkout');
+  };
   const isPhone = width < 640;
   const isShort = height < 480;
+  const isTabs = layout === 'tab';
+  const showsMenu = !isTabs || tab === 'menu';
+  const showsCart = !isTabs || tab === 'cart';
   const bar = { isStoring, onShowCart: () => setTab('cart'), onPark: saveBill };
 
   const settings = !isAdding && (
@@ -104,13 +113,15 @@ export function CashierPage() {
 
   const head = (
     <>
-      <header className="flex shrink-0 items-center gap-2 px-3 py-2 tegak:px-4">
+      <header
+        className={`flex shrink-0 items-center gap-2 px-3 py-2 tegak:px-4 ${showsMenu ? '' : 'group-data-mengetik/kasir:hidden'}`}
+      >
         <AllMenusButton />
         {!isPhone && settings && (
           <div className="tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1">{settings}</div>
         )}
         <CounterSearch
-          isHidden={layout === 'tab' && tab === 'cart'}
+          isHidden={!showsMenu}
           value={search}
           onChange={setSearch}
           onScan={(kode) => setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }))}
@@ -118,41 +129,52 @@ export function CashierPage() {
         <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
       </header>
       {isPhone && settings && (
-        <div className="tanpa-gulir -mt-1 flex shrink-0 gap-2 overflow-x-auto px-3 pt-1 pb-2">{settings}</div>
+        <div className="tanpa-gulir -mt-1 flex shrink-0 gap-2 overflow-x-auto px-3 pt-1 pb-2 group-data-mengetik/kasir:hidden">
+          {settings}
+        </div>
       )}
-      {isAdding && layout === 'tab' && <AddToBillStrip onLeave={leave} />}
+      {isAdding && isTabs && <AddToBillStrip onLeave={leave} />}
       {!isShort && <ShiftStrip />}
       {!isAdding && (
-        <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4">
+        <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4 group-data-mengetik/kasir:hidden">
           <UnpaidOrdersBanner outletId={outletId} />
         </div>
       )}
     </>
   );
-  const isTabs = layout === 'tab';
-  const showsMenu = !isTabs || tab === 'menu';
-  // The menu keeps its place in every layout, so that turning the tablet closes nothing.
+  // Menu and bill keep their places in every layout, so that turning the tablet closes nothing: upright
+  // it shows the one that was touched last.
   return (
     <>
-      <div className="flex h-full">
-        <div className="flex min-w-0 flex-1 flex-col">
+      <div
+        data-mengetik={(isTabs && isTyping) || undefined}
+        className={`group/kasir flex h-full ${isTabs ? 'flex-col' : ''}`}
+      >
+        <div
+          className={`flex min-h-0 min-w-0 flex-col ${showsMenu ? 'flex-1' : 'shrink-0'}`}
+          onPointerDownCapture={isTabs ? undefined : () => setTab('menu')}
+        >
           {head}
           {isTabs && (
             <div className="shrink-0 px-3 pb-2 tegak:px-4">
               <CounterTabs value={tab} onChange={setTab} isAdding={isAdding} />
             </div>
           )}
-          {showsMenu ? menu : <div className="min-h-0 flex-1">{cart}</div>}
+          <Activity mode={showsMenu ? 'visible' : 'hidden'}>{menu}</Activity>
           {isTabs && showsMenu && isAdding && <AddToBillBar {...bar} />}
           {isTabs && showsMenu && !isAdding && hasLines && (
             <CounterPayBar {...bar} onCheckout={() => (readiness.ok ? checkout() : setTab('cart'))} />
           )}
         </div>
-        {!isTabs && (
-          <div style={{ width: cartColumnWidth(layout, width) }} className="shrink-0">
+        <Activity mode={showsCart ? 'visible' : 'hidden'}>
+          <div
+            style={isTabs ? undefined : { width: cartColumnWidth(layout, width) }}
+            className={isTabs ? 'min-h-0 flex-1' : 'shrink-0'}
+            onPointerDownCapture={isTabs ? undefined : () => setTab('cart')}
+          >
             {paidPanel ?? cart}
           </div>
-        )}
+        </Activity>
       </div>
       {dialog}
       {question}
@@ -242,7 +264,7 @@ function ShiftStrip() {
   if (!shift) return null;
   // TODO(shift): lead to the drawer, the cash movements and closing the shift; in low windows too
   return (
-    <p className="flex shrink-0 flex-wrap items-baseline gap-x-2 px-3 pt-1 pb-3 text-label tegak:px-4">
+    <p className="flex shrink-0 flex-wrap items-baseline gap-x-2 px-3 pt-1 pb-3 text-label tegak:px-4 group-data-mengetik/kasir:hidden">
       <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
       <span className="text-tinta-2">
         Modal {formatRupiah(shift.opening_cash ?? 0)} · {wibTimeHm(shift.opened_at).replace(':', '.')}
@@ -263,10 +285,15 @@ function AddToBillStrip({ onLeave }: { onLeave: () => void }) {
   );
 }
 
+/** The layout, and whether a keyboard leaves it so little room that only what is typed counts. */
 function useHeldLayout(width: number, height: number) {
   const [held, setHeld] = useState<HeldViewport | null>(null);
   const next = holdViewportHeight(held, width, height, isTextEntryFocused());
   const isSame = held?.lebar === next.lebar && held.tinggi === next.tinggi && held.ditahan === next.ditahan;
   if (!isSame) setHeld(next);
-  return cashierLayoutMode(width, next.tinggi);
+  const isTyping = next.ditahan && height < CRAMPED_HEIGHT;
+  useLayoutEffect(() => {
+    if (isTyping) document.activeElement?.scrollIntoView({ block: 'nearest' });
+  }, [isTyping]);
+  return { layout: cashierLayoutMode(width, next.tinggi), isTyping };
 }

@@ -13,7 +13,7 @@ import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { AmountsPanel } from './AmountsPanel';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
-import { CashEntry } from './CashEntry';
+import { CashChange, CashEntry } from './CashEntry';
 import { CheckoutItemList } from './CheckoutItemList';
 import { CheckoutOptions } from './CheckoutOptions';
 import { DebtorFields } from './DebtorFields';
@@ -141,7 +141,7 @@ export function CheckoutPage() {
       </header>
       <div
         inert={isStoring}
-        className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:px-4 lebar:grid-cols-[340px_320px_minmax(0,1fr)]"
+        className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:grid-cols-2 tegak:px-4 lebar:grid-cols-[minmax(0,3fr)_minmax(0,3fr)_minmax(420px,5fr)] lebar:grid-rows-[minmax(0,1fr)] lebar:overflow-hidden lebar:*:max-h-full lebar:*:overflow-y-auto"
       >
         <CheckoutItemList />
         <div className="flex flex-col gap-4">
@@ -155,25 +155,33 @@ export function CheckoutPage() {
             onWaiter={checkout.setWaiterId}
           />
         </div>
-        <Panel className="flex flex-col gap-3 max-lebar:order-first">
-          <MethodPicker way={way} isStoring={isStoring} />
-          <div
-            key={method}
-            ref={way.isChosen ? bringIntoView : undefined}
-            className="flex flex-col gap-3 empty:hidden"
-          >
-            {method === 'cash' && (
-              <CashEntry
-                checkout={checkout}
-                toPay={toPay}
-                isStoring={isStoring}
-                onExact={() => void pay({ method: 'cash', namedId }, toPay)}
-              />
-            )}
-            {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
+        <Panel className="flex flex-col gap-3 max-lebar:order-first max-lebar:col-span-full">
+          <div className="contents tegak:max-lebar:pendek:grid tegak:max-lebar:pendek:grid-cols-2 tegak:max-lebar:pendek:gap-4">
+            <div className="flex flex-col gap-3">
+              <MethodPicker way={way} isStoring={isStoring} />
+            </div>
+            <div
+              key={method}
+              ref={way.isChosen ? bringIntoView : undefined}
+              className="flex flex-col gap-3 empty:hidden"
+            >
+              {method === 'cash' && (
+                <CashEntry
+                  checkout={checkout}
+                  toPay={toPay}
+                  isStoring={isStoring}
+                  onExact={() => void pay({ method: 'cash', namedId }, toPay)}
+                />
+              )}
+              {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
+            </div>
           </div>
-          {checkout.error && sheet !== 'campuran' && <Notice tone="bahaya">{checkout.error}</Notice>}
-          <div className="max-lebar:hidden">{payButton}</div>
+          {/* In sight however low the window is. */}
+          <div className="sticky -bottom-4 -mb-4 flex flex-col gap-3 bg-kertas pb-4 lebar:pendek:gap-2 tegak:max-lebar:pendek:static">
+            {method === 'cash' && <CashChange {...cash} />}
+            {checkout.error && sheet !== 'campuran' && <Notice tone="bahaya">{checkout.error}</Notice>}
+            <div className="max-lebar:hidden">{payButton}</div>
+          </div>
         </Panel>
       </div>
       <footer className="flex shrink-0 items-center gap-4 border-t border-garis bg-kertas px-3 py-2 lebar:hidden">

@@ -14,7 +14,8 @@ interface CounterPayBarProps {
   onPark: () => void;
 }
 
-const BAR = 'grid shrink-0 grid-cols-[2fr_3fr] gap-2 border-t border-garis bg-kertas px-3 py-2 tegak:px-4';
+const BAR =
+  'grid shrink-0 grid-cols-[2fr_3fr] gap-2 border-t border-garis bg-kertas px-3 py-2 tegak:px-4 group-data-mengetik/kasir:hidden';
 
 /** Under the menu, where menu and bill take turns: what is in the bill, and the ways on. */
 export function CounterPayBar({
@@ -27,7 +28,7 @@ export function CounterPayBar({
   const [isEmptying, setEmptying] = useState(false);
   const units = formatQty(countCartUnits(items));
   return (
-    <div inert={isStoring} className={`${BAR} tegak:grid-cols-[auto_minmax(0,1fr)_auto_auto]`}>
+    <footer inert={isStoring} className={`${BAR} tegak:grid-cols-[auto_minmax(0,1fr)_auto_auto]`}>
       <Button
         kind="polos"
         className="tegak:px-3!"
@@ -68,7 +69,7 @@ export function CounterPayBar({
           }}
         />
       )}
-    </div>
+    </footer>
   );
 }
 
@@ -77,7 +78,7 @@ export function AddToBillBar({ isStoring, onShowCart, onPark }: CounterPayBarPro
   const units = useCartStore((cart) => countNewCartUnits(cart.items));
   const sendLabel = useKitchenSendLabel();
   return (
-    <div inert={isStoring} className={BAR}>
+    <footer inert={isStoring} className={BAR}>
       <Button className="flex-col gap-0!" onClick={onShowCart}>
         <span className="text-kecil font-tegas">
           {units > 0 ? 'lihat menu baru' : 'pilih menu yang ditambahkan'}
@@ -87,6 +88,6 @@ export function AddToBillBar({ isStoring, onShowCart, onPark }: CounterPayBarPro
       <Button kind="aksi" disabled={units === 0} busy={isStoring && 'Mengirim…'} onClick={onPark}>
         {sendLabel}
       </Button>
-    </div>
+    </footer>
   );
 }

@@ -13,8 +13,12 @@ export function MethodPicker({
   const providers = named.filter(({ settlement_type }) => settlement_type === kind);
   return (
     <>
-      <p className="text-label font-tegas text-tinta-2">Metode bayar</p>
-      <div className="grid grid-cols-2 gap-2" role="radiogroup" aria-label="Metode bayar">
+      <p className="text-label font-tegas text-tinta-2 lebar:pendek:hidden">Metode bayar</p>
+      <div
+        className="grid grid-cols-2 gap-2 lebar:pendek:grid-cols-3"
+        role="radiogroup"
+        aria-label="Metode bayar"
+      >
         {methods.map((method) => (
           <button
             key={method.kind}
@@ -23,7 +27,7 @@ export function MethodPicker({
             aria-checked={kind === method.kind}
             disabled={isStoring || required !== null}
             onClick={() => choose(method.kind)}
-            className={`flex min-h-14 items-center gap-3 rounded-tombol px-4 text-left font-tebal inset-shadow-tuts ${kind === method.kind ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat disabled:opacity-50'}`}
+            className={`flex min-h-14 items-center gap-3 rounded-tombol px-4 lebar:pendek:gap-2 lebar:pendek:px-2 text-left font-tebal inset-shadow-tuts ${kind === method.kind ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat disabled:opacity-50'}`}
           >
             <method.Icon className="size-5.5 shrink-0" aria-hidden />
             {method.label}

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { SCREENS, WITH_DATABASE } from './app';
+import { openShift, OWNER_PIN, tapPin } from './business';
+import { openBusiness } from './for-test';
+
+test('a scanner finds its products wherever the last touch was, also while options are asked', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '100000');
+  await page.evaluate(async () => {
+    await appDatabase.run('UPDATE outlets SET fitur_barcode = 1');
+    for (const [code, name] of [
+      ['8991001', 'Es Jeruk'],
+      ['8991002', 'Kentang Goreng'],
+      ['8991003', 'Kopi Susu'],
+    ] as const) {
+      await appDatabase.run('UPDATE menu_items SET sku = ? WHERE name = ?', [code, name]);
+    }
+  });
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await page.getByPlaceholder('Cari atau pindai kode...').waitFor();
+  const scan = (code: string) => page.keyboard.type(`${code}\n`);
+  const bill = async () =>
+    (await page.locator('[data-baris] > button').allInnerTexts()).map((text) =>
+      text
+        .split(/\s*\n\s*/)
+        .slice(0, 2)
+        .join(' '),
+    );
+
+  await page.locator('[data-menu]', { hasText: 'Pisang Goreng' }).click();
+  await scan('8991001');
+  await scan('8991002');
+  await page.getByRole('button', { name: 'Tambah jumlah' }).click();
+  await scan('8991001');
+  expect(await bill()).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);
+
+  await scan('8991003');
+  const options = page.locator('[data-uji="opsi-menu"]');
+  await options.waitFor();
+  await scan('8991001');
+  expect(await options.isVisible()).toBe(true);
+  expect(await bill()).toHaveLength(3);
+});
+
+test('turning the tablet closes nothing, and a tap on the way to payment is never lost', async () => {
+  const { page } = await openBusiness('', { screen: 'upright' });
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).tap();
+  // Where the sentence about what was added would stand: at the foot, in the middle.
+  const way = (await page.getByRole('button', { name: /lihat keranjang/ }).boundingBox())!;
+  await page.touchscreen.tap(SCREENS.upright.width / 2, way.y + way.height / 2);
+  await page.getByRole('button', { name: 'Diskon', exact: true }).tap();
+  await page.getByLabel('Nilai diskon (%)').fill('7');
+  for (const size of [SCREENS.tablet, SCREENS.upright]) {
+    await page.setViewportSize(size);
+    expect(await page.getByLabel('Nilai diskon (%)').inputValue()).toBe('7');
+  }
+  await page.getByRole('button', { name: 'Terapkan' }).tap();
+  await page.getByText('Manual -7%').waitFor();
+});

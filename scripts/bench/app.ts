@@ -17,13 +17,13 @@ export async function benchApp(): Promise<void> {
   const server = await serveApp('.cache/bench');
   const app = await openApp(server.url + WITH_DATABASE);
   try {
-    const empty = await measureStarts(app);
     await startBusiness(app.page);
     await openShift(app.page, '100000');
+    const empty = await measureStarts(app);
     await app.page.evaluate(fillHistory, ORDERS);
     await app.page.evaluate(fillMenu, PRODUCTS);
     const long = await measureStarts(app);
-    console.info(`\nafter ${ORDERS} orders, beside a new tablet`);
+    console.info(`\nafter ${ORDERS} orders, beside a tablet without any`);
     tellRatio('opening the database', long.database, empty.database);
     tellRatio('page until the first screen', long.screen, empty.screen);
     for (const [what, ms] of long.slowest) console.info(`  ${ms.toFixed(1).padStart(6)} ms  ${what}`);
@@ -52,7 +52,7 @@ async function measureStarts(app: OpenedApp): Promise<Start> {
   for (let turn = 0; turn < STARTS; turn += 1) {
     await page.reload({ waitUntil: 'commit' });
     const shown = await page.waitForFunction(
-      () => /Masukkan PIN|Cara masuk lain/.test(document.body?.textContent ?? '') && performance.now(),
+      () => document.body?.textContent.includes('Masukkan PIN') && performance.now(),
     );
     const screen = Number(await shown.jsonValue());
     const calls = await page.evaluate(() => workerCalls.filter(({ end }) => end > 0));

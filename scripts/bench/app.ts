@@ -204,8 +204,8 @@ async function fillHistory(orders: number): Promise<void> {
   await execute(`
     ${each} INSERT INTO orders (id, local_order_number, outlet_id, order_type, subtotal, total, status, created_at, is_dirty)
       SELECT 'lama-' || n, 'T1-20250101-' || n, (SELECT id FROM outlets), 'takeaway', 10000, 10000, 'paid', ${time}, 0 FROM urutan;
-    ${each} INSERT INTO order_items (id, order_id, menu_item_id, name, unit_price, quantity, subtotal)
-      SELECT 'lama-' || n, 'lama-' || n, (SELECT id FROM menu_items WHERE is_bundle = 0), 'Kopi', 10000, 1, 10000 FROM urutan;
+    ${each} INSERT INTO order_items (id, order_id, menu_item_id, name, unit_price, quantity, subtotal, created_at)
+      SELECT 'lama-' || n, 'lama-' || n, (SELECT id FROM menu_items WHERE is_bundle = 0), 'Kopi', 10000, 1, 10000, ${time} FROM urutan;
     ${each} INSERT INTO audit_log (id, action, category, target_id, created_at)
       SELECT 'lama-' || n, 'order_created', 'order', 'lama-' || n, ${time} FROM urutan;`);
   // A history grown day by day leaves no log of its size behind.

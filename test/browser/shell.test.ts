@@ -74,18 +74,25 @@ test('an update is told until it is put off, and a needed one at every start', a
     asked += 1;
     return route.fulfill({ json: latest });
   });
+  await page.clock.install();
+  const startAgain = async () => {
+    asked = 0;
+    await page.reload();
+    await page.getByText('Cara masuk lain').waitFor();
+    await page.clock.fastForward('00:05');
+  };
   const later = page.getByRole('button', { name: 'Nanti saja' });
+  await startAgain();
   await later.click();
 
-  asked = 0;
-  await page.reload();
+  await startAgain();
   // The login screen asks as well, and earlier.
   await expect.poll(() => asked, { timeout: 10_000 }).toBe(2);
   await page.waitForTimeout(300);
   expect(await later.count()).toBe(0);
 
   latest.wajib = true;
-  await page.reload();
+  await startAgain();
   await page.getByText('Pembaruan Diperlukan').waitFor();
   expect(await later.count()).toBe(0);
 });

@@ -64,6 +64,26 @@ export function ManagerApprovalDialog({
       title={title}
       message={message}
       role="dialog"
+      beside={
+        !choice && (
+          <>
+            <PinPad
+              value={pin}
+              disabled={isBusy}
+              onChange={(next) => {
+                setError('');
+                setPin(next);
+              }}
+              onSubmit={(full) => void submit(full)}
+            />
+            {error && (
+              <p role="alert" className="pt-3 text-center text-label font-tegas text-bahaya">
+                {error}
+              </p>
+            )}
+          </>
+        )
+      }
       actions={
         <>
           <Button onClick={onCancel} disabled={isBusy}>
@@ -81,7 +101,7 @@ export function ManagerApprovalDialog({
       }
     >
       {rincian && <div className="rounded-tombol bg-baki px-4 py-3">{rincian}</div>}
-      {choice ? (
+      {choice && (
         <div className="flex flex-col gap-2">
           <p>PIN ini dipakai lebih dari satu atasan. Pilih nama Anda.</p>
           {choice.people.map(({ id, name }) => (
@@ -91,21 +111,6 @@ export function ManagerApprovalDialog({
           ))}
           <p className="text-label text-tinta-2">Sebaiknya ganti PIN supaya tidak sama dengan atasan lain.</p>
         </div>
-      ) : (
-        <PinPad
-          value={pin}
-          disabled={isBusy}
-          onChange={(next) => {
-            setError('');
-            setPin(next);
-          }}
-          onSubmit={(full) => void submit(full)}
-        />
-      )}
-      {error && (
-        <p role="alert" className="text-center text-label font-tegas text-bahaya">
-          {error}
-        </p>
       )}
     </ModalDialog>
   );

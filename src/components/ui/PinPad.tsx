@@ -24,7 +24,7 @@ export function PinPad({
     if (next.length === maxLength) onSubmit?.(next);
   };
   return (
-    <div className="flex flex-col items-center gap-5">
+    <div className="flex flex-col items-center gap-5 pendek:gap-3">
       <div className="flex h-5 gap-4" role="status" aria-label={`${value.length} dari ${maxLength} angka`}>
         {Array.from({ length: maxLength }, (_, place) => (
           <i
@@ -33,7 +33,7 @@ export function PinPad({
           />
         ))}
       </div>
-      <div className="grid w-full max-w-90 grid-cols-3 gap-3">
+      <div className="grid w-full max-w-90 grid-cols-3 gap-3 pendek:gap-2">
         {KEYS.map((key) =>
           key === '' ? (
             <span key="kosong" />
@@ -51,7 +51,7 @@ export function PinPad({
               onClick={(event) => {
                 if (event.detail === 0) press(key);
               }}
-              className={`grid min-h-18 place-items-center rounded-kartu text-layar font-tegas select-none ${key === '⌫' ? 'active:bg-baki' : 'bg-kertas inset-ring inset-ring-garis inset-shadow-tuts active:bg-baki active:inset-shadow-none'} disabled:text-tinta-2`}
+              className={`grid min-h-18 place-items-center pendek:min-h-14 rounded-kartu text-layar font-tegas select-none ${key === '⌫' ? 'active:bg-baki' : 'bg-kertas inset-ring inset-ring-garis inset-shadow-tuts active:bg-baki active:inset-shadow-none'} disabled:text-tinta-2`}
             >
               {key === '⌫' ? <Delete className="size-7" aria-hidden /> : key}
             </button>

@@ -1,14 +1,12 @@
+import { useEffect } from 'react';
 import { create } from 'zustand';
 
 const SHOWN_MS = 3500;
-const BRIEF_MS = 2000;
 
 interface Toast {
   id: number;
   text: string;
   failed: boolean;
-  /** Gone so soon that touches go through to what lies below. */
-  brief: boolean;
 }
 
 const useToast = create<{ toast: Toast | null }>()(() => ({ toast: null }));
@@ -19,33 +17,37 @@ let lastId = 0;
 export function showToast(text: string, { failed = false, ms = SHOWN_MS } = {}): void {
   clearTimeout(timer);
   lastId += 1;
-  useToast.setState({ toast: { id: lastId, text, failed, brief: ms < BRIEF_MS } });
-  timer = setTimeout(hideToast, ms);
+  useToast.setState({ toast: { id: lastId, text, failed } });
+  timer = setTimeout(hide, ms);
 }
 
 export function ToastHost() {
   const toast = useToast((state) => state.toast);
+  // Whoever touches the next thing has gone on, and that touch must reach what lies below.
+  useEffect(() => {
+    if (!toast) return;
+    document.addEventListener('click', hide, true);
+    return () => document.removeEventListener('click', hide, true);
+  }, [toast]);
   return (
     <div
       aria-live="polite"
       className="pointer-events-none fixed inset-x-4 bottom-[calc(var(--bilah-owner)+16px)] z-110 flex justify-center"
     >
       {toast && (
-        <button
+        <p
           key={toast.id}
           ref={keepOffButtons}
-          type="button"
-          onClick={hideToast}
-          className={`${toast.brief ? '' : 'pointer-events-auto'} rounded-bulat px-5 py-3 text-label font-tegas shadow-melayang ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
+          className={`rounded-lembar text-center px-5 py-3 text-label font-tegas shadow-melayang ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
         >
           {toast.text}
-        </button>
+        </p>
       )}
     </div>
   );
 }
 
-/** Rises above a foot with buttons: who is about to press one would hit the toast. */
+/** Rises above a foot with buttons, so that their words can be read. */
 function keepOffButtons(toast: HTMLElement | null): void {
   const place = toast?.getBoundingClientRect();
   if (!toast || !place) return;
@@ -56,6 +58,6 @@ function keepOffButtons(toast: HTMLElement | null): void {
   }
 }
 
-export function hideToast(): void {
+function hide(): void {
   useToast.setState({ toast: null });
 }

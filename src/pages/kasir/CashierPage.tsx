@@ -7,7 +7,6 @@ import { CountBadge } from '@/components/ui/CountBadge';
 import { IconButton } from '@/components/ui/IconButton';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
-import { hideToast } from '@/components/ui/Toast';
 import { useViewport } from '@/components/use-viewport';
 import { countCartUnits, countNewCartUnits } from '@/lib/cart-line';
 import {
@@ -67,11 +66,7 @@ export function CashierPage() {
   useOrderSettling();
   const promotions = useCartPromotions();
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
-  const checkout = () => {
-    hideToast();
-    void navigate('/pos/checkout');
-  };
-  const isPhone = width < 640;
+  const checkout = () => void navigate('/pos/checkout');
   const isShort = height < 480;
   const isTabs = layout === 'tab';
   const showsMenu = !isTabs || tab === 'menu';
@@ -114,11 +109,16 @@ export function CashierPage() {
   const head = (
     <>
       <header
-        className={`flex shrink-0 items-center gap-2 px-3 py-2 tegak:px-4 ${showsMenu ? '' : 'group-data-mengetik/kasir:hidden'}`}
+        className={`flex shrink-0 flex-wrap items-center gap-2 px-3 py-2 tegak:flex-nowrap tegak:px-4 ${showsMenu ? '' : 'group-data-mengetik/kasir:hidden'}`}
       >
         <AllMenusButton />
-        {!isPhone && settings && (
-          <div className="tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1">{settings}</div>
+        {settings && (
+          <div
+            className="tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1 max-tegak:order-last max-tegak:basis-full max-tegak:group-data-mengetik/kasir:hidden"
+            inert={isStoring}
+          >
+            {settings}
+          </div>
         )}
         <CounterSearch
           isHidden={!showsMenu}
@@ -128,12 +128,7 @@ export function CashierPage() {
         />
         <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
       </header>
-      {isPhone && settings && (
-        <div className="tanpa-gulir -mt-1 flex shrink-0 gap-2 overflow-x-auto px-3 pt-1 pb-2 group-data-mengetik/kasir:hidden">
-          {settings}
-        </div>
-      )}
-      {isAdding && isTabs && <AddToBillStrip onLeave={leave} />}
+      {isAdding && isTabs && <AddToBillStrip isStoring={isStoring} onLeave={leave} />}
       {!isShort && <ShiftStrip />}
       {!isAdding && (
         <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4 group-data-mengetik/kasir:hidden">
@@ -236,7 +231,9 @@ function CounterSearch({
         onKeyDown={(event) => {
           // A scanner types faster than the screen draws: read what the field holds now.
           const typed = event.currentTarget.value;
-          if (hasScanner && event.key === 'Enter' && typed.trim()) onScan(typed);
+          if (event.key !== 'Enter') return;
+          if (!hasScanner) event.currentTarget.blur();
+          else if (typed.trim()) onScan(typed);
         }}
       />
     </div>
@@ -273,14 +270,14 @@ function ShiftStrip() {
   );
 }
 
-function AddToBillStrip({ onLeave }: { onLeave: () => void }) {
+function AddToBillStrip({ isStoring, onLeave }: { isStoring: boolean; onLeave: () => void }) {
   const name = useCartStore((cart) => cart.modeTambah?.nama);
   return (
     <div className="flex shrink-0 items-center gap-2 bg-info-muda px-3 text-label text-info tegak:px-4">
       <p className="min-w-0 flex-1 truncate">
         Menambah ke bill <b className="font-tebal">{name}</b>
       </p>
-      <IconButton label="Keluar dari menambah pesanan" icon={<X />} onClick={onLeave} />
+      <IconButton label="Keluar dari menambah pesanan" icon={<X />} disabled={isStoring} onClick={onLeave} />
     </div>
   );
 }

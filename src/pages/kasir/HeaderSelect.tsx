@@ -1,4 +1,4 @@
-import { Lock, type LucideIcon } from 'lucide-react';
+import { ChevronDown, Lock, type LucideIcon } from 'lucide-react';
 import { showToast } from '@/components/ui/Toast';
 
 export const HEADER_CONTROL =
@@ -42,7 +42,7 @@ export function HeaderSelect({
       <Icon aria-hidden />
       <select
         aria-label={label}
-        className="min-h-12 min-w-0 bg-transparent outline-none"
+        className="-mr-7 field-sizing-content min-h-12 min-w-0 appearance-none bg-transparent pr-7 outline-none"
         value={value}
         onChange={(event) => onChange(event.target.value)}
       >
@@ -52,6 +52,7 @@ export function HeaderSelect({
           </option>
         ))}
       </select>
+      <ChevronDown aria-hidden className="pointer-events-none size-5!" />
     </label>
   );
 }

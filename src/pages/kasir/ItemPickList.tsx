@@ -69,6 +69,7 @@ export function ItemPickList({
               <Stepper
                 label={line.name}
                 value={quantity}
+                text={`${quantity}/${line.quantity}`}
                 min={0}
                 max={line.quantity}
                 onChange={(units) => pick(line, units)}

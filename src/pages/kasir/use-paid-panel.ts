@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { useSearchParams } from 'react-router';
+import { useNavigate, useSearchParams } from 'react-router';
 import { useCartStore } from '@/stores/cart.store';
 
 interface PaidOrder {
@@ -9,9 +9,14 @@ interface PaidOrder {
 
 /** The checkout hands over here, by the address: a paid order, or a cart to keep for later. */
 export function usePaidPanel(saveBill: () => void): { paid: PaidOrder | null; closePaid: () => void } {
+  const navigate = useNavigate();
   const [params, setParams] = useSearchParams();
   const orderId = params.get('lunas');
   const isParking = params.get('simpan') === 'bayar-nanti';
+  const wantsBills = Boolean(params.get('tagihan'));
+  useEffect(() => {
+    if (wantsBills) void navigate('/kasir/open-bill', { replace: true });
+  }, [wantsBills, navigate]);
   const [paid, setPaid] = useState<PaidOrder | null>(
     orderId ? { orderId, warning: params.get('peringatan') } : null,
   );

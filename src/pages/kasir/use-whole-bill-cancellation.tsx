@@ -25,10 +25,14 @@ export function useWholeBillCancellation(): {
         rest.length === 0 || (!line.added_by_promo && rest.every((other) => other.added_by_promo));
       if (!isResumed || !currentOrderId || !isLast) return removeItem(lineId);
       if (!mayCancel) return showToast(PESAN_TANPA_HAK_BATAL, { failed: true });
-      void readBill(currentOrderId).then(setBill, (error: unknown) =>
-        showToast(error instanceof Error ? error.message : 'Pesanan belum bisa dibaca. Coba lagi.', {
-          failed: true,
-        }),
+      void readBill(currentOrderId).then(
+        (order) => {
+          if (useCartStore.getState().currentOrderId === order.id) setBill(order);
+        },
+        (error: unknown) =>
+          showToast(error instanceof Error ? error.message : 'Pesanan belum bisa dibaca. Coba lagi.', {
+            failed: true,
+          }),
       );
     },
     [mayCancel],

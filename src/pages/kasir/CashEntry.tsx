@@ -16,6 +16,7 @@ export function CashEntry({
   isStoring: boolean;
   onExact: () => void;
 }) {
+  const amounts = quickCashAmounts(toPay);
   return (
     <>
       <RupiahInput
@@ -25,7 +26,9 @@ export function CashEntry({
         onChange={setTendered}
         disabled={isStoring}
       />
-      <div className="flex flex-wrap gap-2 *:grow *:basis-2/5 tegak:*:basis-23">
+      <div
+        className={`flex flex-wrap gap-2 *:grow tegak:*:basis-23 ${amounts.length === 4 ? '*:basis-2/5' : '*:basis-1/4'}`}
+      >
         <Button
           className="px-1! max-tegak:basis-full!"
           disabled={isStoring}
@@ -38,7 +41,7 @@ export function CashEntry({
             Uang pas <Amount value={toPay} size="baris" />
           </span>
         </Button>
-        {quickCashAmounts(toPay).map((amount) => (
+        {amounts.map((amount) => (
           <Button
             key={amount}
             className="px-1!"

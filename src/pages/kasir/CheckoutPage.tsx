@@ -176,9 +176,10 @@ export function CheckoutPage() {
               {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
             </div>
           </div>
+          {method === 'cash' && !cash.enough && <CashChange {...cash} />}
           {/* In sight however low the window is. */}
           <div className="sticky -bottom-4 -mb-4 flex flex-col gap-3 bg-kertas pb-4 lebar:pendek:gap-2 tegak:max-lebar:pendek:static">
-            {method === 'cash' && <CashChange {...cash} />}
+            {method === 'cash' && cash.enough && <CashChange {...cash} />}
             {checkout.error && sheet !== 'campuran' && <Notice tone="bahaya">{checkout.error}</Notice>}
             <div className="max-lebar:hidden">{payButton}</div>
           </div>

@@ -11,15 +11,18 @@ export function DebtorFields({ debtor, onChange }: { debtor: Debtor; onChange: (
   const [isPicking, setPicking] = useState(false);
   return (
     <>
-      <TextField
-        label="Nama penanggung (wajib)"
-        error={debtor.name.trim() ? null : 'Nama wajib diisi — tanpa itu piutangnya tidak bisa ditagih.'}
-        value={debtor.name}
-        onChange={(name) => onChange({ ...debtor, name, customerId: null })}
-      />
-      <Button size="sedang" onClick={() => setPicking(true)}>
-        {debtor.customerId ? 'Terdaftar' : 'Pilih pelanggan'}
-      </Button>
+      <div className="flex items-start gap-2">
+        <TextField
+          className="flex-1"
+          label="Nama penanggung (wajib)"
+          error={debtor.name.trim() ? null : 'Nama wajib diisi — tanpa itu piutangnya tidak bisa ditagih.'}
+          value={debtor.name}
+          onChange={(name) => onChange({ ...debtor, name, customerId: null })}
+        />
+        <Button size="sedang" className="mt-6 shrink-0 px-3!" onClick={() => setPicking(true)}>
+          {debtor.customerId ? 'Terdaftar' : 'Pilih pelanggan'}
+        </Button>
+      </div>
       <TextField
         label="Nomor HP (opsional)"
         type="tel"

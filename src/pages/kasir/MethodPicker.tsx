@@ -27,7 +27,7 @@ export function MethodPicker({
             aria-checked={kind === method.kind}
             disabled={isStoring || required !== null}
             onClick={() => choose(method.kind)}
-            className={`flex min-h-14 items-center gap-3 rounded-tombol px-4 lebar:pendek:gap-2 lebar:pendek:px-2 text-left font-tebal inset-shadow-tuts ${kind === method.kind ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat disabled:opacity-50'}`}
+            className={`flex min-h-14 items-center gap-3 rounded-tombol px-4 max-tegak:gap-2 max-tegak:px-3 max-tegak:text-label lebar:pendek:gap-2 lebar:pendek:px-2 lebar:pendek:text-label text-left font-tebal inset-shadow-tuts ${kind === method.kind ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat disabled:opacity-50'}`}
           >
             <method.Icon className="size-5.5 shrink-0" aria-hidden />
             {method.label}

@@ -14,6 +14,8 @@ export function useKeyboardOpen(watch: boolean): boolean {
     const onOut = () => setTimeout(() => setOpen(isTextEntryElement(document.activeElement)));
     document.addEventListener('focusin', onIn);
     document.addEventListener('focusout', onOut);
+    // The keyboard itself may have made the window so low that somebody wants to know.
+    onOut();
     return () => {
       document.removeEventListener('focusin', onIn);
       document.removeEventListener('focusout', onOut);

@@ -201,8 +201,17 @@ function MeasureEditor({ line, onUpdateQty }: { line: CartLine; onUpdateQty: (qu
   }
   const parsed = parseQuantityText(typed);
   return (
-    <div className="flex items-start gap-1">
+    <form
+      className="flex w-full items-start gap-1"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (!('mili' in parsed)) return;
+        onUpdateQty(parsed.mili / 1000);
+        setTyped(null);
+      }}
+    >
       <TextField
+        className="flex-1"
         label={`Jumlah ${line.name} dalam ${line.satuan}`}
         hideLabel
         inputMode="decimal"
@@ -213,17 +222,13 @@ function MeasureEditor({ line, onUpdateQty }: { line: CartLine; onUpdateQty: (qu
         error={typed.trim() && 'pesan' in parsed ? parsed.pesan : null}
       />
       <button
-        type="button"
+        type="submit"
         className="min-h-12 rounded-tombol px-3 font-tebal disabled:opacity-50"
         disabled={!('mili' in parsed)}
-        onClick={() => {
-          if ('mili' in parsed) onUpdateQty(parsed.mili / 1000);
-          setTyped(null);
-        }}
       >
         Simpan
       </button>
       <IconButton label="Batal ubah jumlah" icon={<X />} onClick={() => setTyped(null)} />
-    </div>
+    </form>
   );
 }

@@ -108,6 +108,8 @@ export function CashierPage() {
 
   const head = (
     <>
+      {/* TODO(sync): warn of money that the central server doesn't know of yet, and offer to sync */}
+      {/* TODO(printing): tell which tickets didn't reach the kitchen */}
       <header
         className={`flex shrink-0 flex-wrap items-center gap-2 px-3 py-2 tegak:flex-nowrap tegak:px-4 ${showsMenu ? '' : 'group-data-mengetik/kasir:hidden'}`}
       >

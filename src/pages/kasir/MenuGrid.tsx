@@ -79,6 +79,7 @@ export const MenuGrid = memo(function MenuGrid({
 
   const pick = useCallback(
     (item: MenuItem) => {
+      if (isRefused()) return;
       if (!arePricesKnown) return setWaiting((before) => [...before, item]);
       if (!meta || meta.has(item.id) || isSoldByMeasure(item)) return setOpened(item);
       addToCart(item, priceOf(item));
@@ -86,6 +87,9 @@ export const MenuGrid = memo(function MenuGrid({
     },
     [arePricesKnown, meta, priceOf],
   );
+  const open = useCallback((item: MenuItem) => {
+    if (!isRefused()) setOpened(item);
+  }, []);
   // At a wrong price the line would be refused at payment, so taps wait for the level's prices.
   useEffect(() => {
     if (!arePricesKnown || waiting.length === 0) return;
@@ -153,7 +157,7 @@ export const MenuGrid = memo(function MenuGrid({
               photo={photos?.get(item.id)}
               isCompact={isCompact}
               onTap={pick}
-              onLongPress={setOpened}
+              onLongPress={open}
               onMinus={takeOneOff}
             />
           ))}
@@ -176,6 +180,13 @@ export const MenuGrid = memo(function MenuGrid({
     </div>
   );
 });
+
+/** A bill with a deposit takes nothing more, which must not look as if it did. */
+function isRefused(): boolean {
+  const isLocked = useCartStore.getState().kunciHarga !== null;
+  if (isLocked) showToast('Nota pesanan ber-DP. Tambahan dibuat sebagai nota baru.', { failed: true });
+  return isLocked;
+}
 
 function addToCart(item: MenuItem, price: number, chosen?: ChosenOptions): void {
   useCartStore.getState().addItem({

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { Armchair, Bike, Utensils } from 'lucide-react';
 import { useState } from 'react';
+import { showToast } from '@/components/ui/Toast';
 import { activeOrderModes, orderTypeLabel } from '@/lib/kasir';
 import { activeTableCountQuery, diningTableQuery } from '@/services/tables/tables.service';
 import { useAppStore } from '@/stores/app.store';
@@ -11,10 +12,13 @@ import { PriceLevelControl } from './PriceLevelControl';
 import { TablePickerDialog } from './TablePickerDialog';
 import { useSalePartner } from './use-sale-partner';
 
+const LOCKED_BY_DEPOSIT = 'Nota pesanan ber-DP tetap seperti saat dipesan.';
+
 /** How the sale is served: its mode, its table or partner, and its prices. */
 export function OrderSettings() {
   const orderType = useCartStore((cart) => cart.orderType);
   const setting = useAppStore((state) => state.settings.mode_order_active);
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const { table: hasTables, priceLevel: hasLevels } = useFeatureFlags();
   return (
     <>
@@ -26,6 +30,7 @@ export function OrderSettings() {
           value: mode,
           label: orderTypeLabel(mode),
         }))}
+        lockedBy={isLocked ? LOCKED_BY_DEPOSIT : null}
         onChange={useCartStore.getState().setOrderType}
       />
       {orderType === 'delivery' && <PartnerSelect />}
@@ -61,12 +66,17 @@ function TableButton() {
   const { labels } = useFeatureFlags();
   const { data: table } = useQuery(diningTableQuery(tableId));
   const { data: count = 0 } = useQuery({ ...activeTableCountQuery(outletId), enabled: outletId !== '' });
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const [isPicking, setPicking] = useState(false);
   // An outlet without tables sells without one.
   if (count === 0) return null;
   return (
     <>
-      <button type="button" className={HEADER_CONTROL} onClick={() => setPicking(true)}>
+      <button
+        type="button"
+        className={HEADER_CONTROL}
+        onClick={() => (isLocked ? showToast(LOCKED_BY_DEPOSIT) : setPicking(true))}
+      >
         <Armchair aria-hidden />
         {table ? `${labels.table}: ${table.table_number}` : `Pilih ${labels.table}`}
       </button>

@@ -1,5 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { isPhoneEmptyOrValid, rapikanHP } from '@/lib/phone-field';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import { pelangganUntukNota } from '@/services/customers/pelanggan.service';
@@ -9,6 +9,7 @@ import { Button } from './ui/Button';
 import { Notice } from './ui/Notice';
 import { TextField } from './ui/TextField';
 import { markBuyerReturning, useBuyerLookup } from './use-buyer-lookup';
+import { useIsOpen } from './use-is-open';
 
 /** Whose bill is kept open: it must be found again by a name. */
 export function PayLaterNameSheet({
@@ -106,14 +107,4 @@ export function PayLaterNameSheet({
       </form>
     </BottomSheet>
   );
-}
-
-/** Tells a step that took its time whether the sheet is still there. */
-function useIsOpen(): () => boolean {
-  const open = useRef(false);
-  useEffect(() => {
-    open.current = true;
-    return () => void (open.current = false);
-  }, []);
-  return () => open.current;
 }

@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
+import { showToast } from '@/components/ui/Toast';
+import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
 import { calculateOrderTotals, cashTenderCheck } from '@/lib/order-totals';
 import { useAppStore } from '@/stores/app.store';
@@ -9,6 +11,8 @@ import { whileStoringCart } from '@/stores/cart-storing';
 import type { ReducedLine } from './CancelSavedItemsDialog';
 import { storePayment, type Debtor, type PaidOrder, type PaymentInput } from './store-payment';
 import { useCartTariff } from './use-cart-totals';
+
+const UNPAID_MS = 8000;
 
 /** The amounts of the checkout, and the payment itself. */
 export function useCheckout() {
@@ -29,6 +33,7 @@ export function useCheckout() {
     due: '',
   });
   const [error, setError] = useState('');
+  const isOpen = useIsOpen();
   const [reduced, setReduced] = useState<{ lines: readonly ReducedLine[]; input: PaymentInput } | null>(null);
 
   const { items, orderDiscount, loyaltyDiscountAmount, currentOrderId, reservationId, orderType, tableId } =
@@ -97,7 +102,9 @@ export function useCheckout() {
       } catch (failure) {
         const { PerluPembatalanBarang } = await import('@/services/order/order.service');
         if (failure instanceof PerluPembatalanBarang) setReduced({ lines: failure.barang, input });
-        else setError(messageOf(failure));
+        else if (isOpen()) setError(messageOf(failure));
+        // The cashier has gone on, and would take the sale for paid.
+        else showToast(`Belum dibayar. ${messageOf(failure)}`, { failed: true, ms: UNPAID_MS });
       }
     });
     return paid;

@@ -17,9 +17,8 @@ export function usePaidPanel(saveBill: () => void): { paid: PaidOrder | null; cl
   useEffect(() => {
     if (wantsBills) void navigate('/kasir/open-bill', { replace: true });
   }, [wantsBills, navigate]);
-  const [paid, setPaid] = useState<PaidOrder | null>(
-    orderId ? { orderId, warning: params.get('peringatan') } : null,
-  );
+  const [paid, setPaid] = useState<PaidOrder | null>(null);
+  if (orderId && orderId !== paid?.orderId) setPaid({ orderId, warning: params.get('peringatan') });
   const hasLines = useCartStore((cart) => cart.items.length > 0);
   useEffect(() => {
     if (!orderId && !isParking) return;

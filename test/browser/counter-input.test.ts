@@ -1,3 +1,4 @@
+import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { SCREENS, WITH_DATABASE } from './app';
 import { openShift, OWNER_PIN, tapPin } from './business';
@@ -66,17 +67,13 @@ test('while a sale waits for the central server nothing changes it, and the cash
   const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '100000');
   await linkTablet(page, { sync_server_ready: '1', device_id: 'tablet-1', mode: 'online' });
-  let answer = (_: { status: number; json: object }) => {};
-  let claims = 0;
-  await page.route('**/stok/klaim', async (route) => {
-    claims += 1;
-    await route.fulfill(await new Promise<Parameters<typeof answer>[0]>((resolve) => (answer = resolve)));
-  });
+  const asked: Route[] = [];
+  await page.route('**/stok/klaim', (route) => void asked.push(route));
   await page.getByLabel('Mode order').selectOption('takeaway');
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).dblclick();
-  await expect.poll(() => claims).toBe(1);
+  await expect.poll(() => asked.length).toBe(1);
   expect(await page.getByRole('button', { name: 'Kembali ke kasir' }).isDisabled()).toBe(true);
 
   await page.getByRole('button', { name: 'Kasir', exact: true }).click();
@@ -84,7 +81,7 @@ test('while a sale waits for the central server nothing changes it, and the cash
   await page.mouse.click(product.x + 40, product.y + 40);
   const later = (await page.getByText('Bayar Nanti', { exact: true }).boundingBox())!;
   await page.mouse.click(later.x + 10, later.y + 10);
-  answer({ status: 409, json: { error: 'Susu habis di pusat.' } });
+  await asked[0]!.fulfill({ status: 409, json: { error: 'Susu habis di pusat.' } });
   await page.getByText('Belum dibayar. Susu habis di pusat.').waitFor();
   expect(await page.locator('[data-baris]').innerText()).toContain('1×');
   const stored = await page.evaluate(() => appDatabase.query('SELECT id FROM orders'));
@@ -92,8 +89,8 @@ test('while a sale waits for the central server nothing changes it, and the cash
 
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
-  await expect.poll(() => claims).toBe(2);
+  await expect.poll(() => asked.length).toBe(2);
   await page.getByRole('button', { name: 'Kasir', exact: true }).click();
-  answer({ status: 200, json: { data: {} } });
+  await asked[1]!.fulfill({ json: { data: {} } });
   await page.locator('[data-uji="lunas"]').waitFor();
 });

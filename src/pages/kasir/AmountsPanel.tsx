@@ -55,9 +55,9 @@ export function AmountsPanel({
           ))}
         </dl>
       )}
-      <div className="mt-3 flex items-baseline justify-between gap-2 border-t border-dashed border-garis-kuat pt-3">
+      <div className="mt-3 flex flex-wrap items-baseline justify-between gap-x-2 border-t border-dashed border-garis-kuat pt-3">
         <span className="text-judul font-tebal">TOTAL</span>
-        <Amount value={amountDueWithTip(money)} size="uang" />
+        <Amount value={amountDueWithTip(money)} size="uang" className="ml-auto" />
       </div>
     </Panel>
   );

@@ -103,7 +103,7 @@ function LineActions({
   const action =
     'flex min-h-12 max-w-16 flex-1 flex-col items-center justify-center rounded-tombol text-kecil font-tegas text-tinta-2 active:bg-kertas disabled:opacity-50 [&_svg]:size-5';
   return (
-    <div className="flex flex-col gap-2 px-4 pb-3">
+    <div className="flex flex-col gap-2 pr-2 pb-3 pl-4">
       <div className="flex flex-wrap items-center justify-between gap-2">
         {isGift ? (
           <StateTag state="baik">Hadiah promo</StateTag>
@@ -116,7 +116,7 @@ function LineActions({
         ) : (
           <Stepper label="jumlah" value={line.quantity} min={0} onChange={onUpdateQty} />
         )}
-        <div className="flex flex-1 justify-end">
+        <div className="flex flex-1 justify-end gap-1">
           {!isGift && (
             <button
               type="button"

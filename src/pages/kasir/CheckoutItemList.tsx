@@ -18,7 +18,7 @@ export function CheckoutItemList() {
               <b className="min-w-7 font-tebal">
                 {line.satuan ? formatQtyUnit(line.quantity, line.satuan) : `${line.quantity}×`}
               </b>
-              <span className="font-tegas">
+              <span className="min-w-0 font-tegas wrap-anywhere">
                 {line.name}
                 {line.modifiers.map(({ option_id, option_name }) => (
                   <span key={option_id} className="block text-kecil font-biasa text-tinta-2">

@@ -72,7 +72,9 @@ export const MenuItemCard = memo(function MenuItemCard({
           )}
         </span>
         <span className={`block min-w-0 ${isCompact ? 'flex-1 py-1 pr-2' : 'px-3 py-2'}`}>
-          <span className={`block text-label font-tegas ${isCompact ? 'truncate' : 'line-clamp-2'}`}>
+          <span
+            className={`text-label font-tegas ${isCompact ? 'block truncate' : 'line-clamp-2 wrap-anywhere'}`}
+          >
             {item.name}
           </span>
           {brand && <span className="block truncate text-kecil text-tinta-2">{brand}</span>}

@@ -37,7 +37,11 @@ export function PaidPanel({
           {order.change_amount !== null && (
             <div className="flex flex-col gap-1 rounded-tombol bg-baik-muda p-4 text-baik">
               <span className="text-judul font-tebal">Kembalian</span>
-              <Amount value={order.change_amount} size="besar" className="self-end" />
+              <Amount
+                value={order.change_amount}
+                size={order.change_amount < 1_000_000 ? 'besar' : 'uang'}
+                className="self-end"
+              />
             </div>
           )}
         </>

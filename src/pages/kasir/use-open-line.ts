@@ -1,7 +1,7 @@
 import { useCallback, useLayoutEffect, useState } from 'react';
 import { useCartStore } from '@/stores/cart.store';
 
-/** The newest line opens by itself, and is brought into view. */
+/** The newest line opens by itself, and whichever opens is brought into view. */
 export function useOpenLine(): [openLine: string | null, toggle: (lineId: string) => void] {
   const highlighted = useCartStore((cart) => cart.sorotBaris);
   const [open, setOpen] = useState<string | null>(highlighted?.lineId ?? null);
@@ -12,9 +12,8 @@ export function useOpenLine(): [openLine: string | null, toggle: (lineId: string
     if (highlighted) setOpen(highlighted.lineId);
   }
   useLayoutEffect(() => {
-    if (!highlighted) return;
-    document.querySelector(`[data-baris="${highlighted.lineId}"]`)?.scrollIntoView({ block: 'nearest' });
-  }, [highlighted]);
+    if (open) document.querySelector(`[data-baris="${open}"]`)?.scrollIntoView({ block: 'nearest' });
+  }, [open, highlighted]);
   const toggle = useCallback((lineId: string) => setOpen((now) => (now === lineId ? null : lineId)), []);
   return [open, toggle];
 }

@@ -38,7 +38,6 @@ test.each(buildSettings.builtInAccounts)(
 
     page = await app.restart();
     await page.clock.install();
-    await page.reload();
     await page.getByText('Masukkan PIN').waitFor();
     for (let turn = 0; turn < 4; turn += 1) {
       await tapPin(page, '111222');

@@ -103,8 +103,8 @@ function LineActions({
   const action =
     'flex min-h-12 max-w-16 flex-1 flex-col items-center justify-center rounded-tombol text-kecil font-tegas text-tinta-2 active:bg-kertas disabled:opacity-50 [&_svg]:size-5';
   return (
-    <div className="flex flex-col gap-2 pr-2 pb-3 pl-4">
-      <div className="flex flex-wrap items-center justify-between gap-2">
+    <div className="flex flex-col gap-2 px-4 pb-3">
+      <div className="-mr-2 flex flex-wrap items-center justify-between gap-2">
         {isGift ? (
           <StateTag state="baik">Hadiah promo</StateTag>
         ) : isLocked ? (
@@ -150,7 +150,7 @@ function LineActions({
       {line.discount?.source === 'manual' && !isLocked && (
         <button
           type="button"
-          className="flex min-h-12 items-center gap-2 self-end text-label font-tegas text-tinta-2"
+          className="-my-2 flex min-h-12 items-center gap-2 self-end text-label font-tegas text-tinta-2"
           onClick={() => clearItemDiscount(line.line_id)}
         >
           <X className="size-5" aria-hidden /> Hapus diskon

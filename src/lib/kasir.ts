@@ -1,5 +1,6 @@
-export const CASHIER_ORDER_MODES = ['dine_in', 'takeaway', 'canvasser', 'delivery'] as const;
-export type OrderMode = (typeof CASHIER_ORDER_MODES)[number];
+import { ORDER_MODES, parseOrderModes, type OrderMode } from './business-types';
+
+export const CASHIER_ORDER_MODES: readonly OrderMode[] = ORDER_MODES.map(({ mode }) => mode);
 
 const ORDER_TYPE_LABELS: Readonly<Record<string, string>> = {
   dine_in: 'Dine In',
@@ -62,18 +63,9 @@ export function orderActionLabel(action: string): string {
   return ORDER_ACTION_LABELS[action] ?? action.replaceAll('_', ' ');
 }
 
-/** The modes that the outlet sells in, from its setting: a JSON list or words between commas. */
+/** The modes that the outlet sells in: all of them until it has chosen. */
 export function activeOrderModes(setting: string | null | undefined): OrderMode[] {
-  const named = readList(setting ?? '');
-  const modes = named.filter((mode): mode is OrderMode => CASHIER_ORDER_MODES.includes(mode as OrderMode));
-  return modes.length > 0 ? modes : [...CASHIER_ORDER_MODES];
-}
-
-export function resolveDefaultOrderMode(
-  setting: string | null | undefined,
-  active: readonly OrderMode[],
-): OrderMode {
-  return active.find((mode) => mode === setting) ?? active[0] ?? 'dine_in';
+  return parseOrderModes(setting, CASHIER_ORDER_MODES);
 }
 
 const CASH_STEPS = [10_000, 20_000, 50_000, 100_000];
@@ -83,14 +75,4 @@ export function quickCashAmounts(amount: number): number[] {
   if (amount <= 0) return [];
   const rounds = CASH_STEPS.map((step) => (Math.floor(amount / step) + 1) * step);
   return [...new Set(rounds)].toSorted((a, b) => a - b).slice(0, 4);
-}
-
-function readList(text: string): unknown[] {
-  try {
-    const value: unknown = JSON.parse(text);
-    if (Array.isArray(value)) return value;
-  } catch {
-    // Not JSON: words between commas.
-  }
-  return text.split(',').map((word) => word.trim());
 }

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo, useRef } from 'react';
-import { activeOrderModes, resolveDefaultOrderMode } from '@/lib/kasir';
+import { resolveDefaultOrderMode } from '@/lib/business-types';
+import { activeOrderModes } from '@/lib/kasir';
 import { defaultPriceLevel, priceLevelNeedsApproval } from '@/lib/price-levels';
 import { priceLevelsQuery } from '@/services/menu/price-level.service';
 import { useAppStore } from '@/stores/app.store';

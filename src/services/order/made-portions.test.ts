@@ -95,8 +95,11 @@ test('the next shift inherits what the last one left unpaid', async () => {
 test('a table goes to its oldest unpaid bill, and is free after the last', async () => {
   const { id: tableId } = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
   const bills = [];
-  for (let bill = 0; bill < 3; bill++)
-    bills.push(await openBill(await cartOf(1), { orderType: 'dine_in', tableId }));
+  for (const minute of [1, 2, 3]) {
+    const id = await openBill(await cartOf(1), { orderType: 'dine_in', tableId });
+    await run('UPDATE orders SET created_at = ? WHERE id = ?', [`2026-01-01T05:0${minute}:00.000Z`, id]);
+    bills.push(id);
+  }
   const afterLeaving = async (orderId: string) => {
     await run("UPDATE orders SET status = 'cancelled' WHERE id = ?", [orderId]);
     const { statement, values } = refreshTableStatusStatement(tableId, orderId);

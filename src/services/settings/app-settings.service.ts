@@ -1,6 +1,8 @@
-import { getFirst, runBatch } from '@/db/database';
+import { runBatch } from '@/db/database';
+import { muatPelakuStaf } from '@/db/pelaku-staf';
 import { readSettings, settingStatement } from '@/db/settings';
 import { readServerConnection } from '@/db/server-connection';
+import { isActiveOwner } from '@/lib/hak-akses';
 
 /** Settings that the web dashboard owns while the tablet is linked to the central server. */
 export const TABLET_SETTING_KEYS = [
@@ -49,7 +51,8 @@ export async function saveAppSettings(
   const entries = Object.entries(values) as [EditableSettingKey, string][];
   const foreign = entries.find(([key]) => !editable.has(key));
   if (foreign) throw new Error(`Setelan ${foreign[0]} tidak bisa diubah di sini.`);
-  if (!(await isActiveOwner(userId))) throw new Error('Hanya owner yang bisa mengubah pengaturan ini.');
+  if (!isActiveOwner(await muatPelakuStaf(userId)))
+    throw new Error('Hanya owner yang bisa mengubah pengaturan ini.');
   if (entries.length === 0) return {};
 
   const stored = await readSettings(entries.map(([key]) => key));
@@ -61,12 +64,4 @@ export async function saveAppSettings(
   return Object.fromEntries(
     changed.map(([key, value]) => [key, { sebelum: stored[key] ?? null, sesudah: value }]),
   );
-}
-
-export async function isActiveOwner(userId: string): Promise<boolean> {
-  const user = await getFirst<{ role: string; is_active: number }>(
-    'SELECT role, is_active FROM users WHERE id = ?',
-    [userId],
-  );
-  return user?.role === 'owner' && user.is_active === 1;
 }

@@ -1,10 +1,12 @@
 import { logAction } from '@/db/audit';
 import { getFirst, runBatch, type BatchStatement, type SqlValue } from '@/db/database';
+import { muatPelakuStaf } from '@/db/pelaku-staf';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
+import { isActiveOwner } from '@/lib/hak-akses';
 import { nowIso } from '@/lib/time';
 import { readServerConnection } from '@/db/server-connection';
-import { isActiveOwner, type Actor } from './app-settings.service';
+import type { Actor } from './app-settings.service';
 
 /** Outlet columns that the dashboard owns while the tablet is linked; a local change waits to be sent. */
 export const MANAGED_OUTLET_COLUMNS = [
@@ -242,7 +244,7 @@ async function setSwitch(
   userId: string,
   { refusal, action, detail }: { refusal: string; action: string; detail: Record<string, unknown> },
 ): Promise<void> {
-  if (!(await isActiveOwner(userId))) throw new Error(refusal);
+  if (!isActiveOwner(await muatPelakuStaf(userId))) throw new Error(refusal);
   if ((await readServerConnection()).tersambung) throw new Error(PESAN_SAKELAR_DARI_DASHBOARD);
   await runBatch([updateRow('outlets', outletId, { [column]: on ? 1 : 0, updated_at: nowIso() })]);
   await logAction({ category: 'setting', action, userId, targetType: 'outlet', targetId: outletId, detail });

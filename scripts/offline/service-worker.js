@@ -32,7 +32,8 @@ self.addEventListener('fetch', (event) => {
 
 async function answer(request) {
   const cache = await caches.open(VERSION);
-  const kept = await cache.match(request, { ignoreSearch: true });
+  // Servers that vary by origin would hide the files from the very page that needs them.
+  const kept = await cache.match(request, { ignoreSearch: true, ignoreVary: true });
   if (kept) return kept;
   const start = request.mode === 'navigate' ? await cache.match('index.html') : undefined;
   return start ?? fetch(request);

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { openApp, WITH_DATABASE, type OpenedApp } from '#test/browser/app';
 import { openShift, OWNER_PIN, startBusiness } from '#test/browser/business';
 import { serveApp } from '#test/browser/serve';
@@ -81,22 +81,9 @@ async function benchCounter(page: Page): Promise<void> {
   const slowed = await page.context().newCDPSession(page);
   await slowed.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
 
-  await slowed.send('Emulation.setTouchEmulationEnabled', { enabled: true });
-  const cards = await page.locator('[data-menu]').filter({ hasText: 'Produk' }).all();
-  const places = await Promise.all(cards.slice(0, 12).map((card) => card.boundingBox()));
-  await page.evaluate(watchAnswers, { event: 'pointerup', answer: '[aria-label="Keranjang"]' });
-  for (let tap = 0; tap < TAPS; tap += 1) {
-    const { x, y } = places[tap % places.length]!;
-    const touchPoints = [{ x: x + 40, y: y + 40 }];
-    await slowed.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
-    await page.waitForTimeout(FINGER_DOWN_MS);
-    await slowed.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-    await page.waitForTimeout(200);
-  }
-  await slowed.send('Emulation.setTouchEmulationEnabled', { enabled: false });
-  tellAnswers('tap until the line is drawn', await page.evaluate(() => answers), 50);
+  tellAnswers('tap until the line is drawn', await timeTaps(page, slowed), 50);
 
-  await page.evaluate(watchAnswers, { event: 'keydown', answer: ':has(> * > [data-menu])' });
+  await page.evaluate(watchAnswers, { event: 'keydown', answer: '[data-gulir]' });
   const search = page.getByLabel('Cari menu');
   for (const word of ['produk 07', 'kopi', '99']) {
     for (const key of word) {
@@ -115,6 +102,34 @@ async function benchCounter(page: Page): Promise<void> {
     await page.waitForTimeout(20);
   }
   tellAnswers('frame while scrolling', await frames, 34);
+
+  for (let turn = 0; turn < 60; turn += 1) {
+    await page.mouse.wheel(0, 800);
+    await page.waitForTimeout(30);
+  }
+  tellAnswers('tap far down the menu', await timeTaps(page, slowed), 50);
+}
+
+/** From the moment the finger leaves the product. */
+async function timeTaps(page: Page, session: CDPSession): Promise<number[]> {
+  const { height } = page.viewportSize()!;
+  await page.waitForTimeout(500);
+  const boxes = await page
+    .locator('[data-menu]')
+    .evaluateAll((cards) => cards.map((card) => card.getBoundingClientRect().toJSON() as DOMRect));
+  const places = boxes.filter(({ y }) => y > 180 && y + 80 < height - 120);
+  await session.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  await page.evaluate(watchAnswers, { event: 'pointerup', answer: '[aria-label="Keranjang"]' });
+  for (let tap = 0; tap < TAPS; tap += 1) {
+    const { x, y } = places[tap % places.length]!;
+    const touchPoints = [{ x: x + 40, y: y + 40 }];
+    await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+    await page.waitForTimeout(FINGER_DOWN_MS);
+    await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await page.waitForTimeout(200);
+  }
+  await session.send('Emulation.setTouchEmulationEnabled', { enabled: false });
+  return page.evaluate(() => answers);
 }
 
 function tellAnswers(what: string, taken: number[], limit: number): void {

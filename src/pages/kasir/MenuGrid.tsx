@@ -6,6 +6,7 @@ import { LoadingRows } from '@/components/ui/LoadingShape';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
+import { useViewport } from '@/components/use-viewport';
 import type { CartLine } from '@/lib/cart-line';
 import { findMenuItemByCode, matchesMenuSearch } from '@/lib/item-search';
 import { isSoldByMeasure } from '@/lib/quantity';
@@ -19,6 +20,7 @@ import {
 import { menuPhotosQuery } from '@/services/menu/menu-photos';
 import { useCartStore } from '@/stores/cart.store';
 import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
+import { ListStretch } from './ListStretch';
 import { MenuItemCard } from './MenuItemCard';
 import { promotionBadges, type BadgingPromotion } from './promotion-badges';
 import { useGrowingList } from './use-growing-list';
@@ -26,6 +28,8 @@ import { useGrowingList } from './use-growing-list';
 const DENSITY_KEY = 'sv_menu_density';
 const ADDED_MS = 1400;
 const ALL = 'all';
+/** Full rows, whether they hold two, three or four cards. */
+const STRETCH = 12;
 
 export interface ScanRequest {
   kode: string;
@@ -56,6 +60,7 @@ export const MenuGrid = memo(function MenuGrid({
   const { data: photos } = useQuery(menuPhotosQuery);
   const levelPrices = useQuery(levelPricesQuery(priceLevelId));
   const [category, setCategory] = useState(ALL);
+  const { width } = useViewport();
   const [density, setDensity] = useDensity();
   const [opened, setOpened] = useState<MenuItem | null>(null);
   const [waiting, setWaiting] = useState<readonly MenuItem[]>([]);
@@ -109,9 +114,11 @@ export const MenuGrid = memo(function MenuGrid({
   }, [scan, items, arePricesKnown]);
 
   const isCompact = density === 'compact';
-  const grid = isCompact
-    ? 'gap-2 lebar:grid-cols-2'
-    : 'grid-cols-2 gap-3 tegak:grid-cols-3 lebar:grid-cols-4';
+  const gap = isCompact ? 'gap-2' : 'gap-3';
+  const grid = isCompact ? 'lebar:grid-cols-2' : 'grid-cols-2 tegak:grid-cols-3 lebar:grid-cols-4';
+  const stretches = Array.from({ length: Math.ceil(visible.length / STRETCH) }, (_, index) =>
+    visible.slice(index * STRETCH, (index + 1) * STRETCH),
+  );
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <div className="flex items-center gap-2 px-3 pb-2 tegak:px-4">
@@ -137,29 +144,37 @@ export const MenuGrid = memo(function MenuGrid({
           onClick={() => setDensity('compact')}
         />
       </div>
-      <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-4 tegak:px-4">
+      <div data-gulir className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-4 tegak:px-4">
         {isPending && <LoadingRows />}
         {!isPending && filtered.length === 0 && <EmptyState message="Tidak ada menu yang cocok." />}
-        <div
-          className={`relative grid ${grid}`}
-          style={
-            columns && !isCompact ? { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` } : undefined
-          }
-        >
-          {visible.map((item) => (
-            <MenuItemCard
-              key={item.id}
-              item={item}
-              category={categoryNames.get(item.category_id ?? '') ?? ''}
-              price={priceOf(item)}
-              hasOptions={meta?.has(item.id) ?? false}
-              badge={badges.get(item.id)}
-              photo={photos?.get(item.id)}
-              isCompact={isCompact}
-              onTap={pick}
-              onLongPress={open}
-              onMinus={takeOneOff}
-            />
+        <div className={`relative flex flex-col ${gap}`}>
+          {stretches.map((stretch, index) => (
+            <ListStretch
+              // Another width gives other heights.
+              key={`${density} ${width} ${index}`}
+              className={`grid ${gap} ${grid}`}
+              style={
+                columns && !isCompact
+                  ? { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }
+                  : undefined
+              }
+            >
+              {stretch.map((item) => (
+                <MenuItemCard
+                  key={item.id}
+                  item={item}
+                  category={categoryNames.get(item.category_id ?? '') ?? ''}
+                  price={priceOf(item)}
+                  hasOptions={meta?.has(item.id) ?? false}
+                  badge={badges.get(item.id)}
+                  photo={photos?.get(item.id)}
+                  isCompact={isCompact}
+                  onTap={pick}
+                  onLongPress={open}
+                  onMinus={takeOneOff}
+                />
+              ))}
+            </ListStretch>
           ))}
           {hasMore && (
             <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-160 w-px" />

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
 /** More than any screen shows at once; what is drawn beyond that slows every tap. */
-const FIRST = 28;
+const FIRST = 24;
 /** Few at a time, so that scrolling doesn't stumble over them. */
 const MORE = 8;
 

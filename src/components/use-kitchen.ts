@@ -5,9 +5,10 @@ import { useFeatureFlags } from '@/stores/feature-flags';
 
 const FRESH_MS = 60_000;
 
-export function useKitchenSendLabel(): string {
+/** Where new items go to be made. */
+export function useKitchenName(): string {
   const { kitchen, labels } = useFeatureFlags();
-  return `Kirim ke ${kitchen ? labels.kitchen : 'Antrean'}`;
+  return kitchen ? labels.kitchen : 'Antrean';
 }
 
 /** Whether bills hold only what the kitchen has made; yes until the outlet says otherwise. */

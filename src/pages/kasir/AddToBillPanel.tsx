@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { useBillsMadeItemsOnly, useKitchenSendLabel } from '@/components/use-kitchen';
+import { useBillsMadeItemsOnly, useKitchenName } from '@/components/use-kitchen';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
@@ -23,7 +23,7 @@ export function AddToBillPanel({
 }) {
   const { items, modeTambah, removeItem, updateQty } = useCartStore();
   const [openLine, toggleLine] = useOpenLine();
-  const sendLabel = useKitchenSendLabel();
+  const kitchen = useKitchenName();
   const isMadeOnly = useBillsMadeItemsOnly();
   const added = unsavedLines(items);
   const units = countNewCartUnits(items);
@@ -61,12 +61,10 @@ export function AddToBillPanel({
           <Amount value={cartSubtotal(added) - sumLineDiscounts(added)} size="uang" />
         </div>
         <Button kind="aksi" disabled={units === 0} busy={isStoring && 'Mengirim…'} onClick={onSend}>
-          {sendLabel}
+          Kirim ke {kitchen}
         </Button>
         <p className="text-center text-label text-tinta-2">
-          {isMadeOnly
-            ? `Masuk ke bill sesudah diterima di ${sendLabel.replace('Kirim ke ', '')}.`
-            : 'Langsung masuk ke bill.'}
+          {isMadeOnly ? `Masuk ke bill sesudah diterima di ${kitchen}.` : 'Langsung masuk ke bill.'}
         </p>
       </footer>
     </section>

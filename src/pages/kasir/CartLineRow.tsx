@@ -7,8 +7,15 @@ import { Stepper } from '@/components/ui/Stepper';
 import { TextField } from '@/components/ui/TextField';
 import type { CartLine } from '@/lib/cart-line';
 import { formatRupiah } from '@/lib/money';
-import { formatQty, formatQtyUnit, parseQuantityText, priceTimesQty } from '@/lib/quantity';
+import {
+  formatQty,
+  formatQtyTimesSign,
+  formatQtyUnit,
+  parseQuantityText,
+  priceTimesQty,
+} from '@/lib/quantity';
 import { useCartStore } from '@/stores/cart.store';
+import { LineDiscount } from './LineDiscount';
 import { ManualDiscountDialog } from './ManualDiscountDialog';
 import { TechnicianSelect } from './TechnicianSelect';
 
@@ -42,9 +49,7 @@ export const CartLineRow = memo(function CartLineRow({
         onClick={() => onToggle(line.line_id)}
         className="grid min-h-12 w-full grid-cols-[auto_minmax(0,1fr)_auto] content-center gap-x-2 px-4 py-2 text-left text-label"
       >
-        <b className="min-w-7 font-tebal">
-          {line.satuan ? formatQtyUnit(line.quantity, line.satuan) : `${formatQty(line.quantity)}×`}
-        </b>
+        <b className="min-w-7 font-tebal">{formatQtyTimesSign(line.quantity, line.satuan)}</b>
         <span className="min-w-0 font-tegas wrap-anywhere">
           {line.name}
           {line.modifiers.map(({ option_id, option_name, price }) => (
@@ -54,14 +59,7 @@ export const CartLineRow = memo(function CartLineRow({
             </span>
           ))}
           {line.notes && <i className="block text-kecil font-biasa text-tinta-2">{line.notes}</i>}
-          {line.discount && discount > 0 && (
-            <span className="mt-0.5 block text-kecil font-biasa text-tinta-2">
-              <StateTag state="baik" sign={false}>
-                {line.discount.label || 'Diskon'}
-              </StateTag>{' '}
-              − {formatRupiah(discount)}
-            </span>
-          )}
+          <LineDiscount discount={line.discount} />
         </span>
         <span className="text-right">
           <Amount value={Math.max(0, gross - discount)} size="baris" className="font-tebal" />

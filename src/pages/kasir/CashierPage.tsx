@@ -130,7 +130,7 @@ export function CashierPage() {
         />
         <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
       </header>
-      {isAdding && isTabs && <AddToBillStrip isStoring={isStoring} onLeave={leave} />}
+      {isAdding && isTabs && showsMenu && <AddToBillStrip isStoring={isStoring} onLeave={leave} />}
       {!isShort && <ShiftStrip />}
       {!isAdding && (
         <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4 group-data-mengetik/kasir:hidden">

@@ -1,9 +1,8 @@
 import { Amount } from '@/components/ui/Amount';
 import { Panel } from '@/components/ui/Panel';
-import { StateTag } from '@/components/ui/StateTag';
-import { formatRupiah } from '@/lib/money';
-import { formatQtyUnit, priceTimesQty } from '@/lib/quantity';
+import { formatQtyTimesSign, priceTimesQty } from '@/lib/quantity';
 import { useCartStore } from '@/stores/cart.store';
+import { LineDiscount } from './LineDiscount';
 
 export function CheckoutItemList() {
   const items = useCartStore((cart) => cart.items);
@@ -15,9 +14,7 @@ export function CheckoutItemList() {
           const discount = line.discount?.amount ?? 0;
           return (
             <li key={line.line_id} className="grid grid-cols-[auto_minmax(0,1fr)_auto] gap-x-2">
-              <b className="min-w-7 font-tebal">
-                {line.satuan ? formatQtyUnit(line.quantity, line.satuan) : `${line.quantity}×`}
-              </b>
+              <b className="min-w-7 font-tebal">{formatQtyTimesSign(line.quantity, line.satuan)}</b>
               <span className="min-w-0 font-tegas wrap-anywhere">
                 {line.name}
                 {line.modifiers.map(({ option_id, option_name }) => (
@@ -28,14 +25,7 @@ export function CheckoutItemList() {
                 {line.notes && (
                   <span className="block text-kecil font-biasa text-tinta-2">Catatan: {line.notes}</span>
                 )}
-                {discount > 0 && (
-                  <span className="block text-kecil font-biasa text-tinta-2">
-                    <StateTag state="baik" sign={false}>
-                      {line.discount?.label || 'Diskon'}
-                    </StateTag>{' '}
-                    − {formatRupiah(discount)}
-                  </span>
-                )}
+                <LineDiscount discount={line.discount} />
               </span>
               <span className="text-right">
                 <Amount value={Math.max(0, gross - discount)} size="baris" className="font-tebal" />

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useKitchenSendLabel } from '@/components/use-kitchen';
+import { useKitchenName } from '@/components/use-kitchen';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
@@ -76,7 +76,7 @@ export function CounterPayBar({
 /** The same place while extra items are picked for a saved bill. */
 export function AddToBillBar({ isStoring, onShowCart, onPark }: CounterPayBarProps) {
   const units = useCartStore((cart) => countNewCartUnits(cart.items));
-  const sendLabel = useKitchenSendLabel();
+  const kitchen = useKitchenName();
   return (
     <footer inert={isStoring} className={BAR}>
       <Button className="flex-col gap-0!" onClick={onShowCart}>
@@ -86,7 +86,7 @@ export function AddToBillBar({ isStoring, onShowCart, onPark }: CounterPayBarPro
         <b className="font-tebal">{formatQty(units)} menu baru</b>
       </Button>
       <Button kind="aksi" disabled={units === 0} busy={isStoring && 'Mengirim…'} onClick={onPark}>
-        {sendLabel}
+        Kirim ke {kitchen}
       </Button>
     </footer>
   );

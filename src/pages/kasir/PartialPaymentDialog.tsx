@@ -37,7 +37,6 @@ export function PartialPaymentDialog({
   return (
     <BottomSheet
       judul="Bayar sebagian"
-      anakJudul="Centang menu yang dibayar sekarang. Menu yang tidak dicentang tetap di bill dan dibayar belakangan."
       kiri={{ label: 'Batal', onTekan: onCancel }}
       onTutup={isSaving ? () => {} : onCancel}
       kaki={
@@ -65,6 +64,9 @@ export function PartialPaymentDialog({
         </div>
       }
     >
+      <p className="pb-4 text-tinta-2">
+        Centang menu yang dibayar sekarang. Menu yang tidak dicentang tetap di bill dan dibayar belakangan.
+      </p>
       {isPending && <p className="text-tinta-2">Memuat barang...</p>}
       {error && (
         <ErrorState

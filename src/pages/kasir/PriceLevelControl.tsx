@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ShieldCheck, Tags } from 'lucide-react';
 import { useState } from 'react';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
+import { isOwnerOrManager } from '@/lib/hak-akses';
 import { isMemberOnlyLevel, priceLevelNeedsApproval } from '@/lib/price-levels';
 import { priceLevelsQuery } from '@/services/menu/price-level.service';
 import { useAppStore } from '@/stores/app.store';
@@ -26,7 +27,7 @@ export function PriceLevelControl() {
   const [askingMember, setAskingMember] = useState<string | null>(null);
   if (levels.length === 0) return null;
 
-  const maySetAny = user?.role === 'owner' || user?.role === 'manager';
+  const maySetAny = isOwnerOrManager(user?.role ?? '');
   const needsApproval = (id: string | null, partnerLevel: string | null, memberApplies: boolean) =>
     !maySetAny && priceLevelNeedsApproval(levels, outletId, id, partnerLevel, memberApplies);
   const choose = (id: string) => {

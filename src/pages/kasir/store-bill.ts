@@ -11,6 +11,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { priceLevelApprover, useCartStore, type AddMode, type Cart } from '@/stores/cart.store';
 import { findBillCustomer } from './bill-customer';
 import type { ReducedLine } from './CancelSavedItemsDialog';
+import { cartTariff } from './use-cart-totals';
 
 /** Who the bill is for, as typed when the cashier was asked. */
 export interface BuyerOverride {
@@ -60,7 +61,7 @@ export async function storeBill(
     const lines = await orders.barangTersimpanYangDikurangi(billId, cart.items);
     if (lines.length > 0) return { about: 'barang', lines, orderId: billId };
   }
-  const tariff = cart.kunciHarga ?? cart.tarifTersimpan ?? outlet;
+  const tariff = cartTariff(cart, outlet);
   const totals = calculateOrderTotals(cart.items, tariff, cart.orderDiscount ? [cart.orderDiscount] : []);
   const { hp, sah } = rapikanHP(typedPhone);
   const phone = sah ? hp : typedPhone;

@@ -1,14 +1,16 @@
 import { useMemo } from 'react';
 import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/order-totals';
 import { useAppStore } from '@/stores/app.store';
-import { useCartStore } from '@/stores/cart.store';
+import { useCartStore, type Cart } from '@/stores/cart.store';
 
 /** The tariff that prices the cart: a bill keeps what it was saved with, a new sale takes the outlet's. */
+export function cartTariff<Outlet extends Tariff | null>(cart: Cart, outlet: Outlet): Tariff | Outlet {
+  return cart.kunciHarga ?? cart.tarifTersimpan ?? outlet;
+}
+
 export function useCartTariff(): Tariff | null {
   const outlet = useAppStore((state) => state.outlet);
-  const locked = useCartStore((cart) => cart.kunciHarga);
-  const saved = useCartStore((cart) => cart.tarifTersimpan);
-  return locked ?? saved ?? outlet;
+  return useCartStore((cart) => cartTariff(cart, outlet));
 }
 
 export function useCartTotals(): OrderTotals | null {

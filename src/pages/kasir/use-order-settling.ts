@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo, useRef } from 'react';
 import { resolveDefaultOrderMode } from '@/lib/business-types';
+import { isOwnerOrManager } from '@/lib/hak-akses';
 import { activeOrderModes } from '@/lib/kasir';
 import { defaultPriceLevel, priceLevelNeedsApproval } from '@/lib/price-levels';
 import { priceLevelsQuery } from '@/services/menu/price-level.service';
@@ -48,7 +49,7 @@ function useLevelSettling(
   const hasMember = useCartStore((cart) => cart.memberHarga !== null);
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
   const followsPartner = useRef(false);
-  const maySetAny = user?.role === 'owner' || user?.role === 'manager';
+  const maySetAny = isOwnerOrManager(user?.role ?? '');
   useEffect(() => {
     if (!levels || !isFresh) return;
     const { setPriceLevel } = useCartStore.getState();

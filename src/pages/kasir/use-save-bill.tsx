@@ -3,7 +3,7 @@ import { useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { PayLaterNameSheet } from '@/components/PayLaterNameSheet';
 import { PersonalCodeSheet } from '@/components/PersonalCodeSheet';
-import { useBillsMadeItemsOnly, useKitchenSendLabel } from '@/components/use-kitchen';
+import { useBillsMadeItemsOnly, useKitchenName } from '@/components/use-kitchen';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
 import { kabarKodeMenyusul } from '@/lib/phone-field';
@@ -23,7 +23,7 @@ const BANNER_MS = 4500;
 export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () => void; dialog: ReactNode } {
   const queries = useQueryClient();
   const navigate = useNavigate();
-  const destination = useKitchenSendLabel().replace('Kirim ke ', '');
+  const destination = useKitchenName();
   const isMadeOnly = useBillsMadeItemsOnly();
   const [question, setQuestion] = useState<Question | null>(null);
 

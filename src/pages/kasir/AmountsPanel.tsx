@@ -6,7 +6,8 @@ import { StateTag } from '@/components/ui/StateTag';
 import { formatRupiah } from '@/lib/money';
 import { afterTotalRows, amountDueWithTip } from '@/lib/order-totals';
 import { useCartStore } from '@/stores/cart.store';
-import { MoneyRow, TotalsRows } from './TotalsRows';
+import { MoneyRow } from './Money';
+import { TotalsRows } from './TotalsRows';
 import type { useCheckout } from './use-checkout';
 
 /** From the goods to what the guest still has to pay. */

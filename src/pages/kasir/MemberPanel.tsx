@@ -9,7 +9,7 @@ import { loyaltyProgramQuery } from '@/services/customers/customer.queries';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
-import { MoneyRow } from './TotalsRows';
+import { MoneyRow } from './Money';
 import { useCheckoutMember, type SignUpValues } from './use-checkout-member';
 
 /** Finds the buyer's membership, or starts one. Shown where the outlet has a loyalty programme. */

@@ -6,7 +6,7 @@ import { orderActionLabel, orderTypeLabel } from '@/lib/kasir';
 import type { ListedOrder, OrderDetail } from '@/services/order/order-history';
 import { orderDetailQuery } from '@/services/order/order-history.queries';
 import { DetailFrame } from './history/DetailFrame';
-import { HiddenMoney } from './history/Money';
+import { HiddenMoney } from './Money';
 import { OrderDiscounts } from './history/OrderDiscounts';
 import { OrderOfferButtons } from './history/OrderOfferButtons';
 import { OrderStepDialog, type OrderStep } from './history/OrderStepDialog';

@@ -1,7 +1,7 @@
 import { StateTag } from '@/components/ui/StateTag';
 import { formatQty, formatQtyTimesSign, formatQtyUnit } from '@/lib/quantity';
 import type { OrderLine } from '@/services/order/order-history';
-import { Money, useMoneyText } from './history/Money';
+import { Money, useMoneyText } from './Money';
 
 /** A line as it was sold, with what became of it since. */
 export function OrderItemLine({ line }: { line: OrderLine }) {

@@ -8,7 +8,7 @@ import { formatRupiah } from '@/lib/money';
 import { takeProofPhoto } from '@/services/payment/payment-proof';
 import { useAppStore } from '@/stores/app.store';
 import { QrisView } from './QrisView';
-import { MoneyRow } from './TotalsRows';
+import { MoneyRow } from './Money';
 import type { PaymentKind } from './store-payment';
 
 const METHOD_LABELS = {

@@ -1,5 +1,5 @@
-import { Amount } from '@/components/ui/Amount';
 import { serviceChargeLabel, taxLabel, type OrderTotals, type Tariff } from '@/lib/order-totals';
+import { MoneyRow } from './Money';
 
 /** From the subtotal down to the rounding; rows without money are left out. */
 export function TotalsRows({ totals, tariff }: { totals: OrderTotals; tariff: Tariff }) {
@@ -27,16 +27,5 @@ export function TotalsRows({ totals, tariff }: { totals: OrderTotals; tariff: Ta
         <MoneyRow label="Pembulatan" value={totals.roundingAmount} plus={totals.roundingAmount > 0} />
       )}
     </dl>
-  );
-}
-
-export function MoneyRow({ label, value, plus }: { label: string; value: number; plus?: boolean }) {
-  return (
-    <div className="flex justify-between gap-3">
-      <dt className="min-w-0 text-tinta-2">{label}</dt>
-      <dd>
-        <Amount value={value} size="baris" plus={plus} />
-      </dd>
-    </div>
   );
 }

@@ -1,6 +1,6 @@
 import { formatQty } from '@/lib/quantity';
 import type { OrderDetail } from '@/services/order/order-history';
-import { MoneyRow, useMoneyText } from './Money';
+import { MoneyRow, useMoneyText } from '@/pages/kasir/Money';
 
 const LABELS: Readonly<Record<string, string>> = {
   voucher: 'Voucher',

@@ -4,7 +4,7 @@ import { paymentMethodLabel } from '@/lib/kasir';
 import { afterTotalRows, serviceChargeLabel, taxLabel } from '@/lib/order-totals';
 import { splitSummaryText, type PaymentPart } from '@/lib/split-payment';
 import type { HistoryOrder, OrderDetail } from '@/services/order/order-history';
-import { HiddenMoney, Money, MoneyRow, useMoneyText } from './Money';
+import { HiddenMoney, Money, MoneyRow, useMoneyText } from '@/pages/kasir/Money';
 import { isUndone } from './order-labels';
 
 /** From the subtotal to what was paid, and what of it went back. */

@@ -21,12 +21,22 @@ export function useMoneyText(): (value: number) => string {
   };
 }
 
-export function MoneyRow({ label, value, dimmed }: { label: string; value: number; dimmed?: boolean }) {
+export function MoneyRow({
+  label,
+  value,
+  plus,
+  dimmed,
+}: {
+  label: string;
+  value: number;
+  plus?: boolean;
+  dimmed?: boolean;
+}) {
   return (
     <div className={`flex justify-between gap-3 ${dimmed ? 'opacity-75' : ''}`}>
       <dt className="min-w-0 text-tinta-2">{label}</dt>
       <dd>
-        <Money value={value} size="baris" />
+        <Money value={value} size="baris" plus={plus} />
       </dd>
     </div>
   );

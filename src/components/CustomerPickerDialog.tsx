@@ -12,6 +12,7 @@ import { LoadingRows } from './ui/LoadingShape';
 import { Notice } from './ui/Notice';
 import { EmptyState } from './ui/StateMessage';
 import { SearchField, TextField } from './ui/TextField';
+import { useSave } from './use-save';
 
 interface CustomerPickerProps {
   outletId: string;
@@ -102,23 +103,17 @@ function NewCustomer({
   const [name, setName] = useState(firstName);
   const [phone, setPhone] = useState('');
   const [address, setAddress] = useState('');
-  const [error, setError] = useState('');
-  const [isSaving, setSaving] = useState(false);
-  const save = async () => {
-    if (!userId || isSaving) return;
-    setSaving(true);
-    setError('');
-    try {
+  const { save, busy, error } = useSave(
+    async () => {
+      if (!userId) return undefined;
       const id = await saveCustomer({ id: null, outletId, name, phone, address, userId });
       await cache.invalidateQueries({ queryKey: CUSTOMERS_KEY });
       const customers = await cache.fetchQuery(customersQuery(outletId));
-      const added = customers.find((customer) => customer.id === id);
-      if (added) onPilih(added);
-    } catch (failure) {
-      setError((failure instanceof Error && failure.message) || 'Pelanggan gagal disimpan.');
-      setSaving(false);
-    }
-  };
+      return customers.find((customer) => customer.id === id);
+    },
+    { fallback: 'Pelanggan gagal disimpan.', onDone: (added) => added && onPilih(added) },
+  );
+
   return (
     <BottomSheet
       judul="Pelanggan baru"
@@ -130,7 +125,7 @@ function NewCustomer({
           type="submit"
           form="pelanggan-baru"
           className="w-full"
-          busy={isSaving && 'Menyimpan…'}
+          busy={busy && 'Menyimpan…'}
           disabled={name.trim().length < MIN_CUSTOMER_NAME}
         >
           Simpan dan pilih
@@ -142,7 +137,7 @@ function NewCustomer({
         className="flex flex-col gap-4"
         onSubmit={(event) => {
           event.preventDefault();
-          void save();
+          save();
         }}
       >
         <TextField

@@ -1,18 +1,13 @@
-import { useMutation } from '@tanstack/react-query';
 import { useEffect } from 'react';
+import { useSave } from '@/components/use-save';
 
 /** Runs the one save of a settings screen. What was refused stays beside the button until the next try. */
-export function useSettingsSave(save: () => Promise<void>, saved = 'Pengaturan tersimpan ✓', shownMs = 2500) {
-  const { mutate, reset, error, isPending, isSuccess } = useMutation({ mutationFn: save });
+export function useSettingsSave(task: () => Promise<void>, saved = 'Pengaturan tersimpan ✓', shownMs = 2500) {
+  const { save, busy, error, done, forget } = useSave(task);
   useEffect(() => {
-    if (!isSuccess) return;
-    const timer = setTimeout(reset, shownMs);
+    if (!done) return;
+    const timer = setTimeout(forget, shownMs);
     return () => clearTimeout(timer);
-  }, [isSuccess, reset, shownMs]);
-  return {
-    save: () => mutate(),
-    busy: isPending,
-    error: error && (error.message || 'Gagal menyimpan.'),
-    saved: isSuccess ? saved : null,
-  };
+  }, [done, forget, shownMs]);
+  return { save, busy, error, saved: done ? saved : null };
 }

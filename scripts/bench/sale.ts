@@ -88,9 +88,5 @@ async function median(times: number, task: () => Promise<unknown>): Promise<numb
     await task();
     taken.push(performance.now() - start);
   }
-  return round(taken.toSorted((a, b) => a - b)[Math.floor(times / 2)]!);
-}
-
-function round(value: number): number {
-  return Math.round(value * 100) / 100;
+  return taken.toSorted((a, b) => a - b)[Math.floor(times / 2)]!;
 }

@@ -10,7 +10,7 @@ export function useBusinessDate(): string {
       setDate(todayWib());
       timer = setTimeout(tick, Math.min(60_000, msUntilWibMidnight() + 1000));
     };
-    timer = setTimeout(tick, Math.min(60_000, msUntilWibMidnight() + 1000));
+    tick();
     return () => clearTimeout(timer);
   }, []);
   return date;

@@ -1,17 +1,13 @@
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { Panel } from '@/components/ui/Panel';
 import { TextField } from '@/components/ui/TextField';
-import { PAYMENT_METHODS, type Outlet, type OutletForm } from './outlet-form';
+import { PAYMENT_METHODS, type Outlet, type OutletSectionProps } from './outlet-form';
 import { OutletQris } from './OutletQris';
 import type { useOutletQris } from './use-outlet-qris';
 
-export interface PaymentsProps {
-  form: OutletForm;
+export interface PaymentsProps extends OutletSectionProps {
   outlet: Outlet;
   qris: ReturnType<typeof useOutletQris>;
-  /** Who sets these values, when it isn't this tablet. */
-  lockedBy?: string;
-  change: (changes: Partial<OutletForm>) => void;
 }
 
 /** How guests may pay here, and what they need for it. */

@@ -26,6 +26,7 @@ import {
   TAX_RATES,
   type Outlet,
   type OutletForm,
+  type OutletSectionProps,
   type QrisPicture,
 } from './outlet-form';
 import { OutletPayments } from './OutletPayments';
@@ -52,13 +53,6 @@ const ROUNDING_MODES = [
   { id: 'down', label: 'Ke bawah' },
   { id: 'nearest', label: 'Terdekat' },
 ] as const;
-
-interface SectionProps {
-  form: OutletForm;
-  /** Who sets these values, when it isn't this tablet. */
-  lockedBy?: string;
-  change: (changes: Partial<OutletForm>) => void;
-}
 
 /** What an outlet is called, charges and accepts. */
 export function OutletSettingsPage() {
@@ -107,7 +101,7 @@ function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | 
   );
 }
 
-function Info({ form, lockedBy, change }: SectionProps) {
+function Info({ form, lockedBy, change }: OutletSectionProps) {
   return (
     <Panel title="Info Outlet">
       <div className="grid gap-x-4 gap-y-3 tegak:grid-cols-2">
@@ -138,7 +132,7 @@ function Info({ form, lockedBy, change }: SectionProps) {
   );
 }
 
-function Tax({ form, lockedBy, change }: SectionProps) {
+function Tax({ form, lockedBy, change }: OutletSectionProps) {
   const problems = fieldProblems(form);
   const fixedRate = TAX_RATES[form.taxType];
   const fixedRateReason =
@@ -187,7 +181,7 @@ function Tax({ form, lockedBy, change }: SectionProps) {
   );
 }
 
-function Rounding({ form, lockedBy, change }: SectionProps) {
+function Rounding({ form, lockedBy, change }: OutletSectionProps) {
   return (
     <Panel title="Pembulatan">
       <div className="flex flex-col gap-4">
@@ -225,7 +219,7 @@ function Rounding({ form, lockedBy, change }: SectionProps) {
   );
 }
 
-function Receipt({ form, lockedBy, change }: SectionProps) {
+function Receipt({ form, lockedBy, change }: OutletSectionProps) {
   return (
     <LinkPanel title="Struk" link="Atur Tampilan Struk" to="/settings/receipt-branding">
       <ToggleSwitch

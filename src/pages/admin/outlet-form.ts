@@ -39,6 +39,14 @@ export interface OutletForm extends Record<PaymentKey, boolean> {
   showRounding: boolean;
 }
 
+/** What each part of the settings screen gets. */
+export interface OutletSectionProps {
+  form: OutletForm;
+  /** Who sets these values, when it isn't this tablet. */
+  lockedBy?: string;
+  change: (changes: Partial<OutletForm>) => void;
+}
+
 export function storedOutletForm(outlet: Outlet): OutletForm {
   return {
     name: outlet.name,

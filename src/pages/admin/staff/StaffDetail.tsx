@@ -66,6 +66,11 @@ function KnownStaff({ staff, back }: { staff: Staff; back?: string }) {
     onSettled: refresh,
   });
   const close = () => setOpen(null);
+  // Of several changes the first may be saved although a later one was refused.
+  const closeAndRefresh = () => {
+    close();
+    void refresh();
+  };
   const active = staff.is_active === 1;
   const statusVerb = active ? 'Nonaktifkan' : 'Aktifkan';
   const extraRights = staff.role === 'cashier' ? hakKasirDiLuarStandar(staff.permissions) : [];
@@ -109,31 +114,10 @@ function KnownStaff({ staff, back }: { staff: Staff; back?: string }) {
       </div>
 
       {open === 'edit' && (
-        <StaffForm
-          staff={staff}
-          actorId={actorId}
-          onClose={() => {
-            close();
-            // Of several changes the first may be saved although a later one was refused.
-            void refresh();
-          }}
-          onSaved={() => {
-            close();
-            void refresh();
-          }}
-        />
+        <StaffForm staff={staff} actorId={actorId} onClose={closeAndRefresh} onSaved={closeAndRefresh} />
       )}
       {open === 'password' && <ResetPasswordDialog staffId={staff.id} actorId={actorId} onClose={close} />}
-      {open === 'pin' && (
-        <ResetPinDialog
-          staffId={staff.id}
-          actorId={actorId}
-          onClose={() => {
-            close();
-            void refresh();
-          }}
-        />
-      )}
+      {open === 'pin' && <ResetPinDialog staffId={staff.id} actorId={actorId} onClose={closeAndRefresh} />}
       {open === 'status' && (
         <ConfirmDialog
           title={`${statusVerb} akun ${staff.name}?`}

@@ -26,3 +26,11 @@ export function DayRangeFields({
     </>
   );
 }
+
+/** The period that ends today and began so many days ago, by the device's own calendar. */
+export function lastDays(days: number): DayRange {
+  const date = new Date();
+  const to = date.toLocaleDateString('sv-SE');
+  date.setDate(date.getDate() - days);
+  return { from: date.toLocaleDateString('sv-SE'), to };
+}

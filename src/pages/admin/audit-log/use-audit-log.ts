@@ -1,5 +1,6 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { lastDays } from '@/components/DayRangeFields';
 import { showToast } from '@/components/ui/Toast';
 import { useDrawerOpenSince } from '@/components/use-blind-count';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
@@ -24,8 +25,7 @@ export function useAuditLog() {
   const viewerId = useAuthStore((state) => state.currentUser?.id ?? '');
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const [choices, setChoices] = useState<AuditChoices>(() => ({
-    from: localDate(-DAYS_BACK),
-    to: localDate(),
+    ...lastDays(DAYS_BACK),
     category: '',
     userId: '',
   }));
@@ -74,11 +74,4 @@ export function useAuditLog() {
       if (ready && !csv.isPending) csv.mutate();
     },
   };
-}
-
-/** A day of the device's own calendar, the way date fields write it. */
-function localDate(days = 0): string {
-  const date = new Date();
-  date.setDate(date.getDate() + days);
-  return date.toLocaleDateString('sv-SE');
 }

@@ -1,8 +1,8 @@
-import { DayRangeFields } from '@/components/DayRangeFields';
+import { DayRangeFields, lastDays } from '@/components/DayRangeFields';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SelectField, type SelectOption } from '@/components/ui/SelectField';
 import { SearchField } from '@/components/ui/TextField';
-import { lastDays, type HistoryChoices } from './use-order-history';
+import type { HistoryChoices } from './use-order-history';
 
 interface FilterProps {
   choices: HistoryChoices;

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
+import { lastDays } from '@/components/DayRangeFields';
 import { useBlindCount } from '@/components/use-blind-count';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
 import { isOrderInOpenDrawer, maySeeDrawerAmounts } from '@/lib/blind-count';
@@ -35,14 +36,6 @@ export function useOrderHistory() {
     retry: () => void list.refetch(),
     isHidden,
   };
-}
-
-/** The period that ends today and began so many days ago, by the device's own calendar. */
-export function lastDays(days: number): { from: string; to: string } {
-  const date = new Date();
-  const to = date.toLocaleDateString('sv-SE');
-  date.setDate(date.getDate() - days);
-  return { from: date.toLocaleDateString('sv-SE'), to };
 }
 
 /** Tells whose money lies in a drawer that this user is still to count. */

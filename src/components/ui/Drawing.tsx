@@ -18,7 +18,6 @@ export type DrawingName =
   | 'klepon'
   | 'tahu'
   | 'kosong'
-  | 'tanaman'
   | 'bundar'
   | 'bill'
   | 'meja'

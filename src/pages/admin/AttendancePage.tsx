@@ -1,5 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
+import { DayRangeFields } from '@/components/DayRangeFields';
 import { Avatar } from '@/components/ui/Avatar';
 import { Button } from '@/components/ui/Button';
 import { DataTable, type Column } from '@/components/ui/DataTable';
@@ -46,10 +47,12 @@ export function AttendancePage() {
     ({ currentUser, permissions }) =>
       isOwnerOrManager(currentUser?.role ?? '') || permissions?.can_manage_staff === 1,
   );
-  const [from, setFrom] = useState(() => todayWibPlusDays(1 - DAYS_SHOWN));
-  const [to, setTo] = useState(() => todayWibPlusDays(0));
-  const summary = useQuery(attendanceSummaryQuery(outletId, from, to));
-  const list = useQuery(attendanceListQuery(outletId, from, to));
+  const [range, setRange] = useState(() => ({
+    from: todayWibPlusDays(1 - DAYS_SHOWN),
+    to: todayWibPlusDays(0),
+  }));
+  const summary = useQuery(attendanceSummaryQuery(outletId, range.from, range.to));
+  const list = useQuery(attendanceListQuery(outletId, range.from, range.to));
   const visible = (row: { user_id: string }) => seesAll || row.user_id === userId;
   const today = formatDay(useBusinessDate());
 
@@ -60,24 +63,8 @@ export function AttendancePage() {
       back={menu && siap ? backRouteForScreen('absensi', menu) : undefined}
     >
       <ClockCard outletId={outletId} userId={userId} />
-      <div className="flex items-center gap-3">
-        <TextField
-          className="flex-1 tegak:max-w-50"
-          type="date"
-          label="Dari tanggal"
-          hideLabel
-          value={from}
-          onChange={setFrom}
-        />
-        s/d
-        <TextField
-          className="flex-1 tegak:max-w-50"
-          type="date"
-          label="Sampai tanggal"
-          hideLabel
-          value={to}
-          onChange={setTo}
-        />
+      <div className="grid grid-cols-2 gap-3 tegak:max-w-103">
+        <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
       </div>
       {(summary.isError || list.isError) && <Notice tone="bahaya">Data absensi belum bisa dibaca.</Notice>}
       <WorkingHours rows={(summary.data ?? []).filter(visible)} />

@@ -2,7 +2,7 @@ import { queryOptions } from '@tanstack/react-query';
 import { readServerConnection } from '@/db/server-connection';
 import { getStaff, listStaff } from './staff.service';
 
-/** Begins the key of everything about staff: invalidate it after any change. */
+/** Begins the key of every list of staff: invalidate it after any change. */
 export const STAFF_KEY = ['staff'] as const;
 
 export const staffListQuery = (outletId: string, withInactive: boolean) =>

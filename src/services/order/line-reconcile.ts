@@ -1,8 +1,7 @@
-import { query, type BatchStatement } from '@/db/database';
+import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/cart-line';
-import { groupBy } from '@/lib/group-by';
 import { priceTimesQty, subtractQty, toMilli } from '@/lib/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -15,6 +14,7 @@ import {
   type ItemCancellation,
   type StoredLine,
 } from './item-cancellation';
+import { readLineChildren } from './line-children';
 import { modifierStatement, newLineStatements, type LineStatements } from './new-lines';
 import { discountStatements } from './order-statements';
 import { pernyataanPotonganDilepas } from './released-discounts';
@@ -47,7 +47,10 @@ export async function buildOrderLineStatements(request: ReconcileRequest): Promi
   const cancelled = await cancellationStatements(orderId, userId, plan, pembatalan, now);
   const costs = await prepareCostSnapshots(items);
   const stored = new Map(plan.tersimpan.map((row) => [row.id, row]));
-  const children = await readChildren(orderId);
+  const children: Children = {
+    modifiers: await readLineChildren('order_item_modifiers', orderId),
+    components: await readLineChildren('order_item_components', orderId),
+  };
   const context = { orderId, costs, final, now };
   const lines = items.map((line): LineStatements => {
     const row = stored.get(line.line_id);
@@ -83,21 +86,7 @@ export async function buildOrderLineStatements(request: ReconcileRequest): Promi
 
 interface Children {
   modifiers: Map<string | null, Tables['order_item_modifiers'][]>;
-  components: Map<string, Tables['order_item_components'][]>;
-}
-
-async function readChildren(orderId: string): Promise<Children> {
-  const of = (table: string) =>
-    `SELECT anak.* FROM ${table} AS anak JOIN order_items AS oi ON oi.id = anak.order_item_id
-     WHERE oi.order_id = ? ORDER BY anak.rowid`;
-  const [modifiers, components] = await Promise.all([
-    query<Tables['order_item_modifiers']>(of('order_item_modifiers'), [orderId]),
-    query<Tables['order_item_components']>(of('order_item_components'), [orderId]),
-  ]);
-  return {
-    modifiers: groupBy(modifiers, (row) => row.order_item_id),
-    components: groupBy(components, (row) => row.order_item_id),
-  };
+  components: Map<string | null, Tables['order_item_components'][]>;
 }
 
 function keptLineStatements(

@@ -3,12 +3,12 @@ import { query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, marks, updateRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/cart-line';
-import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
 import { ALASAN_HADIAH_PROMO } from './approval-rules';
 import { prepareCostSnapshots } from './cost-snapshots';
+import { readLineChildren } from './line-children';
 import { belumLunas, getOrderOrFail } from './money-rules';
 import { newLinesStatements } from './new-lines';
 import { nextOrderNumber } from './order-number';
@@ -163,16 +163,12 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
 export async function bacaIsiNota(
   orderId: string,
 ): Promise<Pick<ResumedOrder, 'items' | 'orderDiscount' | 'potonganDimuat'>> {
-  const [rows, modifiers, discounts] = await Promise.all([
+  const [rows, chosen, discounts] = await Promise.all([
     query<Tables['order_items']>(
       'SELECT * FROM order_items WHERE order_id = ? AND COALESCE(cancelled, 0) = 0 ORDER BY rowid',
       [orderId],
     ),
-    query<Tables['order_item_modifiers']>(
-      `SELECT pilihan.* FROM order_item_modifiers AS pilihan
-       JOIN order_items AS oi ON oi.id = pilihan.order_item_id WHERE oi.order_id = ? ORDER BY pilihan.rowid`,
-      [orderId],
-    ),
+    readLineChildren('order_item_modifiers', orderId),
     query<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ? ORDER BY rowid', [
       orderId,
     ]),
@@ -180,7 +176,6 @@ export async function bacaIsiNota(
   const lineDiscounts = new Map(
     discounts.filter((row) => row.order_item_id).map((row) => [row.order_item_id, row]),
   );
-  const chosen = groupBy(modifiers, (row) => row.order_item_id);
   const potonganDimuat: string[] = [];
   const items = rows.map((row) => {
     const discount = lineDiscounts.get(row.id);

@@ -3,9 +3,9 @@ import { getFirst, query, type SqlValue } from '@/db/database';
 import { HISTORY_OWN_SHIFT_SQL } from '@/db/order-shift-owner';
 import { readOrderPayments } from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
-import { groupBy } from '@/lib/group-by';
 import type { PaymentPart } from '@/lib/split-payment';
 import { wibDayBounds } from '@/lib/time';
+import { readLineChildren } from './line-children';
 import { barangSudahDiretur, cicilanBon, kasirShift, shiftNotaTerbuka, type OrderRow } from './money-rules';
 
 export const HISTORY_LIMIT = 200;
@@ -102,21 +102,16 @@ export async function readOrderDetail(id: string): Promise<OrderDetail> {
 }
 
 async function readLines(orderId: string): Promise<OrderLine[]> {
-  const ofLines = (table: string) =>
-    `SELECT isi.* FROM ${table} AS isi JOIN order_items AS oi ON oi.id = isi.order_item_id
-     WHERE oi.order_id = ? ORDER BY isi.rowid`;
   const [items, modifiers, contents, returned] = await Promise.all([
     query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ? ORDER BY id', [orderId]),
-    query<Tables['order_item_modifiers']>(ofLines('order_item_modifiers'), [orderId]),
-    query<Tables['order_item_components']>(ofLines('order_item_components'), [orderId]),
+    readLineChildren('order_item_modifiers', orderId),
+    readLineChildren('order_item_components', orderId),
     barangSudahDiretur(orderId),
   ]);
-  const modifiersOf = groupBy(modifiers, (row) => row.order_item_id);
-  const contentsOf = groupBy(contents, (row) => row.order_item_id);
   return items.map((line) => ({
     ...line,
-    modifiers: modifiersOf.get(line.id) ?? [],
-    contents: contentsOf.get(line.id) ?? [],
+    modifiers: modifiers.get(line.id) ?? [],
+    contents: contents.get(line.id) ?? [],
     returned: returned.get(line.id) ?? 0,
   }));
 }

@@ -3,6 +3,7 @@ import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/cart-line';
 import { ROUNDING_MODES, type RoundingMode, type Tariff } from '@/lib/order-totals';
 import { todayWib } from '@/lib/time';
+import { readLineChildren } from './line-children';
 import type { OrderRow } from './money-rules';
 
 export const PESAN_HARGA_TERKUNCI =
@@ -113,24 +114,19 @@ export async function assertLockedCartUnchanged(orderId: string, cart: readonly 
     'SELECT * FROM order_items WHERE order_id = ? AND COALESCE(cancelled, 0) = 0',
     [orderId],
   );
-  const modifiers = await query<Tables['order_item_modifiers']>(
-    `SELECT pilihan.* FROM order_item_modifiers AS pilihan
-     JOIN order_items AS oi ON oi.id = pilihan.order_item_id WHERE oi.order_id = ?`,
-    [orderId],
-  );
+  const modifiers = await readLineChildren('order_item_modifiers', orderId);
   const unmatched = new Map(stored.map((row) => [row.id, row]));
   if (stored.length === 0 || stored.length !== cart.length) throw new Error(PESAN_HARGA_TERKUNCI);
   for (const line of cart) {
     const row = unmatched.get(line.line_id);
     unmatched.delete(line.line_id);
-    const storedModifiers = modifiers.filter((modifier) => modifier.order_item_id === line.line_id);
     const same =
       row &&
       row.menu_item_id === line.menu_item_id &&
       (row.variant_id || null) === (line.variant_id || null) &&
       Math.abs(row.unit_price - line.unit_price) <= 0.01 &&
       row.quantity === line.quantity &&
-      modifierKey(storedModifiers) === modifierKey(line.modifiers) &&
+      modifierKey(modifiers.get(line.line_id) ?? []) === modifierKey(line.modifiers) &&
       !(line.discount && line.discount.amount > 0) &&
       !line.added_by_promo;
     if (!same) throw new Error(PESAN_HARGA_TERKUNCI);

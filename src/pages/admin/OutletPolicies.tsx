@@ -5,23 +5,17 @@ import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useOutletConfig } from '@/components/use-outlet-config';
 import {
   PESAN_SAKELAR_DARI_DASHBOARD,
-  setBlindCountSwitch,
-  setCancelApprovalSwitch,
-  setCashierReservationSwitch,
-  setDrawerSwitch,
-  setHistoryPerShiftSwitch,
-  setInheritApprovalSwitch,
+  setOutletSwitch,
+  type OutletSwitch,
 } from '@/services/settings/outlet-settings.service';
 import { useAuthStore } from '@/stores/auth.store';
-import type { Outlet } from './outlet-form';
 
 interface Policy {
-  column: keyof Outlet;
+  column: OutletSwitch;
   /** On as long as nobody has switched it off. */
   onByDefault?: boolean;
   label: string;
   description: string;
-  set: (outletId: string, on: boolean, userId: string) => Promise<void>;
 }
 
 const SECTIONS: { title: string; policies: Policy[] }[] = [
@@ -33,7 +27,6 @@ const SECTIONS: { title: string; policies: Policy[] }[] = [
         label: 'Kasir boleh mengelola reservasi',
         description:
           'Kasir boleh menambah, mengubah dan membatalkan reservasi untuk tanggal mana pun. Bila tidak aktif, kasir hanya melihat reservasi hari ini lalu mendudukkan tamu atau menandainya tidak datang.',
-        set: setCashierReservationSwitch,
       },
     ],
   },
@@ -45,7 +38,6 @@ const SECTIONS: { title: string; policies: Policy[] }[] = [
         label: 'Pembatalan wajib disetujui owner atau manajer',
         description:
           'Kasir perlu PIN owner atau manajer untuk membatalkan pesanan yang belum dibayar atau barang yang sudah tersimpan di pesanan. Bila tidak aktif, kasir yang punya hak batal bisa membatalkan sendiri dengan alasan.',
-        set: setCancelApprovalSwitch,
       },
     ],
   },
@@ -57,7 +49,6 @@ const SECTIONS: { title: string; policies: Policy[] }[] = [
         label: 'Mewariskan pesanan wajib disetujui owner atau manajer',
         description:
           'Bila aktif, pesanan yang belum dibayar saat tutup shift hanya bisa diwariskan ke shift berikutnya dengan PIN owner atau manajer. Bila tidak aktif, kasir boleh mewariskannya dengan menulis alasan. Dalam kedua keadaan daftarnya tercetak di rekap shift dan kasir berikutnya wajib menerimanya.',
-        set: setInheritApprovalSwitch,
       },
       {
         column: 'hitung_buta',
@@ -65,14 +56,12 @@ const SECTIONS: { title: string; policies: Policy[] }[] = [
         label: 'Kasir menghitung laci tanpa melihat angka kas',
         description:
           'Bila aktif, selama laci terbuka kasir tidak melihat penjualan tunai dan kas seharusnya. Laporan dan Riwayat ikut menutup angka laci yang belum ditutup. Hitung ulang perlu PIN owner atau manajer. Bila tidak aktif, kasir melihat semua angka itu dan boleh menghitung ulang sendiri. Setiap hitungan tetap tercatat.',
-        set: setBlindCountSwitch,
       },
       {
         column: 'riwayat_per_shift',
         label: 'Kasir hanya melihat transaksi dari shift-nya sendiri',
         description:
           'Bila aktif, Riwayat dan Laporan kasir hanya memuat transaksi dari shift yang ia pegang. Pesanan yang belum dibayar tetap terlihat semua kasir. Owner dan manajer selalu melihat semua transaksi.',
-        set: setHistoryPerShiftSwitch,
       },
       {
         column: 'laci_buka_otomatis',
@@ -80,7 +69,6 @@ const SECTIONS: { title: string; policies: Policy[] }[] = [
         label: 'Buka laci otomatis saat terima uang tunai',
         description:
           'Berlaku di perangkat yang printer struknya tersambung ke laci uang. Laci terbuka saat Bayar tunai, DP tunai, kas masuk atau keluar, refund tunai dan saat menghitung kas tutup shift. Bila tidak aktif, laci hanya terbuka lewat tombol Buka laci.',
-        set: (outletId, on, userId) => setDrawerSwitch(outletId, 'laci_buka_otomatis', on, userId),
       },
       {
         column: 'laci_manual_wajib_pin',
@@ -88,7 +76,6 @@ const SECTIONS: { title: string; policies: Policy[] }[] = [
         label: 'Buka laci manual wajib PIN atasan',
         description:
           'Bila aktif, kasir perlu PIN owner atau manajer untuk membuka laci lewat tombol Buka laci. Bila tidak aktif, semua kasir boleh membukanya. Setiap pembukaan laci tetap tercatat di log.',
-        set: (outletId, on, userId) => setDrawerSwitch(outletId, 'laci_manual_wajib_pin', on, userId),
       },
     ],
   },
@@ -99,9 +86,9 @@ export function OutletPolicies({ editable, linked }: { editable: boolean; linked
   const { outlet } = useOutletConfig();
   const cache = useQueryClient();
   const { mutate, isPending } = useMutation({
-    mutationFn: async ({ policy, on }: { policy: Policy; on: boolean }) => {
+    mutationFn: async ({ column, on }: { column: OutletSwitch; on: boolean }) => {
       const user = useAuthStore.getState().currentUser;
-      if (outlet && user) await policy.set(outlet.id, on, user.id);
+      if (outlet && user) await setOutletSwitch(outlet.id, column, on, user.id);
     },
     onError: (error) => showToast(error.message || 'Gagal menyimpan.', { failed: true }),
     onSuccess: () =>
@@ -123,7 +110,7 @@ export function OutletPolicies({ editable, linked }: { editable: boolean; linked
             }
             checked={policy.onByDefault ? outlet[policy.column] !== 0 : outlet[policy.column] === 1}
             disabled={!editable || isPending}
-            onChange={(on) => mutate({ policy, on })}
+            onChange={(on) => mutate({ column: policy.column, on })}
           />
         </div>
       ))}

@@ -8,8 +8,7 @@ import { openTestDatabase } from '#test/database';
 import {
   PESAN_OUTLET_DARI_DASHBOARD,
   PESAN_SAKELAR_DARI_DASHBOARD,
-  setBlindCountSwitch,
-  setDrawerSwitch,
+  setOutletSwitch,
   updateOutletSettings,
 } from './outlet-settings.service';
 
@@ -55,7 +54,9 @@ describe('on a linked tablet', () => {
 
   test('its switches too', async () => {
     await addAccount({ id: 'ibu', role: 'owner' });
-    await expect(setBlindCountSwitch(id, false, 'ibu')).rejects.toThrow(PESAN_SAKELAR_DARI_DASHBOARD);
+    await expect(setOutletSwitch(id, 'hitung_buta', false, 'ibu')).rejects.toThrow(
+      PESAN_SAKELAR_DARI_DASHBOARD,
+    );
   });
 });
 
@@ -64,9 +65,9 @@ test('an active owner alone sets what staff may do, and the audit log tells', as
   await addAccount({ id: 'lama', role: 'owner', is_active: 0 });
   await addAccount({ id: 'kasir', role: 'cashier' });
   for (const user of ['lama', 'kasir', 'siapa']) {
-    await expect(setDrawerSwitch(id, 'laci_buka_otomatis', false, user)).rejects.toThrow('Hanya owner');
+    await expect(setOutletSwitch(id, 'laci_buka_otomatis', false, user)).rejects.toThrow('Hanya owner');
   }
-  await setDrawerSwitch(id, 'laci_buka_otomatis', false, 'ibu');
+  await setOutletSwitch(id, 'laci_buka_otomatis', false, 'ibu');
   expect((await outlet()).laci_buka_otomatis).toBe(0);
   const log = await query<Tables['audit_log']>(`SELECT * FROM audit_log WHERE action LIKE 'outlet_laci%'`);
   expect(log).toMatchObject([{ user_id: 'ibu', target_id: id }]);

@@ -4,6 +4,7 @@ import { muatPelakuStaf } from '@/db/pelaku-staf';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { isActiveOwner } from '@/lib/hak-akses';
+import { parseObject } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { readServerConnection } from '@/db/server-connection';
 import type { Actor } from './app-settings.service';
@@ -122,69 +123,49 @@ export function readOutletConfig(outletId: string): Promise<Tables['outlets'] | 
   return getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [outletId]);
 }
 
-export type DrawerSwitch = 'laci_buka_otomatis' | 'laci_manual_wajib_pin';
-
-export const DRAWER_SWITCH_AUDIT_ACTIONS: Record<DrawerSwitch, string> = {
-  laci_buka_otomatis: 'outlet_laci_buka_otomatis',
-  laci_manual_wajib_pin: 'outlet_laci_manual_wajib_pin',
-};
-
-type SwitchColumn =
-  | 'kasir_kelola_reservasi'
-  | 'batal_wajib_atasan'
-  | 'waris_wajib_atasan'
-  | 'hitung_buta'
-  | 'riwayat_per_shift'
-  | DrawerSwitch;
-
-type SwitchOperation = (outletId: string, on: boolean, userId: string) => Promise<void>;
-
-export const setCashierReservationSwitch: SwitchOperation = (outletId, on, userId) =>
-  setSwitch(outletId, 'kasir_kelola_reservasi', on, userId, {
-    refusal: 'Hanya owner yang bisa mengubah izin reservasi kasir.',
-    action: 'outlet_reservasi_kasir',
-    detail: { nyala: on },
-  });
-
-export const setCancelApprovalSwitch: SwitchOperation = (outletId, on, userId) =>
-  setSwitch(outletId, 'batal_wajib_atasan', on, userId, {
-    refusal: 'Hanya owner yang bisa mengubah aturan pembatalan.',
-    action: 'outlet_batal_wajib_atasan',
-    detail: { nyala: on },
-  });
-
-export const setInheritApprovalSwitch: SwitchOperation = (outletId, on, userId) =>
-  setSwitch(outletId, 'waris_wajib_atasan', on, userId, {
-    refusal: 'Hanya owner yang bisa mengubah aturan mewariskan pesanan.',
+/** What only the owner decides about the staff, each with its words in the refusal and in the audit log. */
+const SWITCHES = {
+  kasir_kelola_reservasi: { rule: 'izin reservasi kasir', action: 'outlet_reservasi_kasir', detail: lit },
+  batal_wajib_atasan: { rule: 'aturan pembatalan', action: 'outlet_batal_wajib_atasan', detail: lit },
+  waris_wajib_atasan: {
+    rule: 'aturan mewariskan pesanan',
     action: 'outlet_waris_wajib_atasan',
-    detail: { nyala: on },
-  });
-
-export const setBlindCountSwitch: SwitchOperation = (outletId, on, userId) =>
-  setSwitch(outletId, 'hitung_buta', on, userId, {
-    refusal: 'Hanya owner yang bisa mengubah aturan angka kas kasir.',
-    action: 'outlet_angka_kas_kasir',
-    detail: { nyala: on },
-  });
-
-export const setHistoryPerShiftSwitch: SwitchOperation = (outletId, on, userId) =>
-  setSwitch(outletId, 'riwayat_per_shift', on, userId, {
-    refusal: 'Hanya owner yang bisa mengubah aturan riwayat kasir.',
+    detail: lit,
+  },
+  hitung_buta: { rule: 'aturan angka kas kasir', action: 'outlet_angka_kas_kasir', detail: lit },
+  riwayat_per_shift: {
+    rule: 'aturan riwayat kasir',
     action: 'outlet_riwayat_per_shift',
-    detail: { aktif: on },
-  });
+    detail: (on: boolean) => ({ aktif: on }),
+  },
+  laci_buka_otomatis: { rule: 'aturan laci uang', action: 'outlet_laci_buka_otomatis', detail: inWords },
+  laci_manual_wajib_pin: {
+    rule: 'aturan laci uang',
+    action: 'outlet_laci_manual_wajib_pin',
+    detail: inWords,
+  },
+} as const;
 
-export async function setDrawerSwitch(
+export type OutletSwitch = keyof typeof SWITCHES;
+
+export async function setOutletSwitch(
   outletId: string,
-  column: DrawerSwitch,
+  column: OutletSwitch,
   on: boolean,
   userId: string,
 ): Promise<void> {
-  if (!Object.hasOwn(DRAWER_SWITCH_AUDIT_ACTIONS, column)) throw new Error('Sakelar laci tidak dikenal.');
-  await setSwitch(outletId, column, on, userId, {
-    refusal: 'Hanya owner yang bisa mengubah aturan laci uang.',
-    action: DRAWER_SWITCH_AUDIT_ACTIONS[column],
-    detail: { sesudah: on ? 'aktif' : 'tidak aktif' },
+  const { rule, action, detail } = SWITCHES[column];
+  if (!isActiveOwner(await muatPelakuStaf(userId)))
+    throw new Error(`Hanya owner yang bisa mengubah ${rule}.`);
+  if ((await readServerConnection()).tersambung) throw new Error(PESAN_SAKELAR_DARI_DASHBOARD);
+  await runBatch([updateRow('outlets', outletId, { [column]: on ? 1 : 0, updated_at: nowIso() })]);
+  await logAction({
+    category: 'setting',
+    action,
+    userId,
+    targetType: 'outlet',
+    targetId: outletId,
+    detail: detail(on),
   });
 }
 
@@ -212,15 +193,6 @@ export function appendPendingColumnSql(column: ManagedOutletColumn): string {
     ELSE kolom_tertunda || ',${column}' END`;
 }
 
-export function parseJsonObject(text: string | null | undefined): Record<string, unknown> {
-  try {
-    const parsed: unknown = JSON.parse(text ?? '');
-    return parsed && typeof parsed === 'object' && !Array.isArray(parsed) ? { ...parsed } : {};
-  } catch {
-    return {};
-  }
-}
-
 /** Remembers each column as waiting, with the value it had before its first unsent change. */
 function pendingStatements(stored: Tables['outlets'], managed: ManagedOutletColumn[]): BatchStatement[] {
   const alreadyPending = splitCommaList(stored.kolom_tertunda);
@@ -230,24 +202,19 @@ function pendingStatements(stored: Tables['outlets'], managed: ManagedOutletColu
     values: [stored.id],
   }));
   if (newlyPending.length > 0) {
-    const base = parseJsonObject(stored.kolom_dasar);
+    const base = parseObject(stored.kolom_dasar) ?? {};
     for (const column of newlyPending) base[column] = stored[column] ?? null;
     statements.push(updateRow('outlets', stored.id, { kolom_dasar: JSON.stringify(base) }));
   }
   return statements;
 }
 
-async function setSwitch(
-  outletId: string,
-  column: SwitchColumn,
-  on: boolean,
-  userId: string,
-  { refusal, action, detail }: { refusal: string; action: string; detail: Record<string, unknown> },
-): Promise<void> {
-  if (!isActiveOwner(await muatPelakuStaf(userId))) throw new Error(refusal);
-  if ((await readServerConnection()).tersambung) throw new Error(PESAN_SAKELAR_DARI_DASHBOARD);
-  await runBatch([updateRow('outlets', outletId, { [column]: on ? 1 : 0, updated_at: nowIso() })]);
-  await logAction({ category: 'setting', action, userId, targetType: 'outlet', targetId: outletId, detail });
+function lit(on: boolean) {
+  return { nyala: on };
+}
+
+function inWords(on: boolean) {
+  return { sesudah: on ? 'aktif' : 'tidak aktif' };
 }
 
 function isManaged(column: string): column is ManagedOutletColumn {

@@ -55,11 +55,8 @@ export function useCheckout() {
     queryKey: ['dp-checkout', currentOrderId, outlet?.id, reservationId, orderType, tableId],
     queryFn: async () => {
       if (currentOrderId) {
-        const { readOrderBalanceDeposit, readOrderDeposit } = await import('@/services/order/money-rules');
-        return {
-          dp: await readOrderDeposit(currentOrderId),
-          dpSaldo: await readOrderBalanceDeposit(currentOrderId),
-        };
+        const { readOrderDeposit } = await import('@/services/order/money-rules');
+        return readOrderDeposit(currentOrderId);
       }
       const { resolveReservationDeposit } = await import('@/services/order/tariff');
       const request = { reservationId, orderType, tableId, outletId: outlet?.id ?? '' };

@@ -1,7 +1,6 @@
 import { query } from '@/db/database';
+import { NOT_YET_MADE_SQL } from '@/db/order-status';
 import type { SplitLine } from '@/lib/bill-split';
-
-const UNDONE = "COALESCE(oi.status, 'pending') NOT IN ('ready', 'served')";
 
 /** The bill's lines, with what decides whether each can be taken apart. */
 export async function bacaBarisPisah(orderId: string): Promise<SplitLine[]> {
@@ -14,10 +13,10 @@ export async function bacaBarisPisah(orderId: string): Promise<SplitLine[]> {
        EXISTS (SELECT 1 FROM order_item_components WHERE order_item_id = oi.id) AS paket,
        EXISTS (SELECT 1 FROM order_discounts WHERE order_item_id = oi.id) AS berpotongan,
        COALESCE(varian.is_active = 0 AND menu.is_active = 0, 0) AS sewa,
-       (${UNDONE} AND oi.jumlah_dibuat > 0) AS bertahap,
+       (COALESCE(oi.status, 'pending') NOT IN ('ready', 'served') AND oi.jumlah_dibuat > 0) AS bertahap,
        MIN(MAX(oi.jumlah_dibuat, 0), oi.quantity) AS dibuat,
        MIN(MAX(oi.jumlah_diantar, 0), oi.quantity) AS diantar,
-       (${UNDONE} AND oi.jumlah_dibuat < oi.quantity AND COALESCE(menu.jenis_item, '') <> 'jasa') AS menunggu
+       ${NOT_YET_MADE_SQL} AS menunggu
      FROM order_items AS oi
      LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
      LEFT JOIN item_variants AS varian ON varian.id = oi.variant_id

@@ -1,11 +1,15 @@
 import { getFirst, query } from '@/db/database';
-import { paymentBreakdown, paymentRowsCte, type PaymentBreakdown } from '@/db/pembayaran-nota';
+import {
+  PAYMENT_KIND_ORDER,
+  paymentBreakdown,
+  paymentRowsCte,
+  type PaymentBreakdown,
+} from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
 
 /** The orders of a shift; bound twice with its id. */
 export const SHIFT_ORDERS_SQL = '(shift_id = ? OR (shift_id IS NULL AND shift_id_asal = ?))';
-const KINDS = ['cash', 'qris', 'edc', 'transfer', 'credit', 'saldo'] as const;
-type SalesFigures = Record<`sales_${(typeof KINDS)[number]}`, number>;
+type SalesFigures = Record<`sales_${(typeof PAYMENT_KIND_ORDER)[number]}`, number>;
 
 export interface ShiftSummary extends SalesFigures {
   shift: Tables['shifts'];
@@ -58,7 +62,9 @@ export async function getShiftSummary(shiftId: string): Promise<ShiftSummary> {
     ),
   ]);
   const salesOf = (kind: string) => kinds.find(({ metode }) => metode === kind)?.nilai ?? 0;
-  const sales = Object.fromEntries(KINDS.map((kind) => [`sales_${kind}`, salesOf(kind)])) as SalesFigures;
+  const sales = Object.fromEntries(
+    PAYMENT_KIND_ORDER.map((kind) => [`sales_${kind}`, salesOf(kind)]),
+  ) as SalesFigures;
   const moved = (type: string) =>
     movements.filter((row) => row.type === type).reduce((sum, { amount }) => sum + amount, 0);
   const deposit = (isCash: boolean) =>

@@ -1,4 +1,5 @@
 import { getFirst } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/cart-line';
 import { PERMISSION_FLAGS, type PermissionFlag } from '@/lib/hak-akses';
@@ -68,13 +69,13 @@ export async function pembatalanPerluPin(userId: string, outletId: string | null
 export async function notaWarisan(orderId: string | null): Promise<boolean> {
   const inherited = await getFirst(
     `SELECT 1 FROM orders JOIN shifts ON shifts.id = COALESCE(orders.shift_id, orders.shift_id_asal)
-     WHERE orders.id = ? AND orders.status IN ('open', 'ready') AND shifts.status = 'closed'`,
+     WHERE orders.id = ? AND orders.${UNPAID_STATUS_SQL} AND shifts.status = 'closed'`,
     [orderId],
   );
   return inherited !== null;
 }
 
-export async function inheritedOrderWithoutApprover(userId: string, orderId: string): Promise<boolean> {
+async function inheritedOrderWithoutApprover(userId: string, orderId: string): Promise<boolean> {
   return !(await canApprove(userId, 'can_cancel_order')) && (await notaWarisan(orderId));
 }
 

@@ -10,7 +10,6 @@ import {
   ALASAN_HADIAH_DITARIK,
   PESAN_PERSETUJUAN_TIDAK_SAH,
   canApprove,
-  inheritedOrderWithoutApprover,
   isRestorableGiftLine,
   notaWarisan,
   orderOutletId,
@@ -192,16 +191,15 @@ async function inheritedApprovalStamp(
   pembatalan: ItemCancellation | null,
   now: string,
 ): Promise<BatchStatement[]> {
+  if (!(await notaWarisan(orderId))) return [];
   const approvedBy = pembatalan?.approvedBy ?? null;
-  if (
-    (await inheritedOrderWithoutApprover(userId, orderId)) &&
-    !(await canApprove(approvedBy, 'can_cancel_order'))
-  ) {
+  const isAllowed =
+    (await canApprove(userId, 'can_cancel_order')) || (await canApprove(approvedBy, 'can_cancel_order'));
+  if (!isAllowed) {
     throw new Error(
       'Barang pada pesanan dari shift sebelumnya hanya bisa dibatalkan dengan persetujuan owner atau manajer.',
     );
   }
-  if (!(await notaWarisan(orderId))) return [];
   return [
     {
       statement:

@@ -114,11 +114,11 @@ export async function madeOnlyBill(
 ): Promise<{ totals: OrderTotals; porsi: Map<string, number> } | null> {
   const order = await getFirst<{ outlet_id: string }>('SELECT outlet_id FROM orders WHERE id = ?', [orderId]);
   if (!order || !(await billsMadeItemsOnly(order.outlet_id))) return null;
-  const { belum, jumlahMenu } = await orderBillSummary(orderId, true);
+  const { belum } = await orderBillSummary(orderId, false);
   if (belum === 0) return null;
-  const made = jumlahMenu > 0 ? await madeOnlyTotals(orderId, order.outlet_id) : null;
-  if (!made) return { totals: NO_TOTALS, porsi: new Map() };
-  return { totals: made.totals, porsi: new Map([...made.porsi].filter(([, quantity]) => quantity > 0)) };
+  const made = await madeOnlyTotals(orderId, order.outlet_id);
+  const porsi = new Map([...(made?.porsi ?? [])].filter(([, quantity]) => quantity > 0));
+  return { totals: made && porsi.size > 0 ? made.totals : NO_TOTALS, porsi };
 }
 
 export async function billItemRows(orderIds: readonly string[], madeOnly: boolean): Promise<BillItemRow[]> {

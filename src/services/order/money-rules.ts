@@ -1,11 +1,10 @@
 import { getFirst, query } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { toMilli } from '@/lib/quantity';
 
 export type OrderRow = Tables['orders'];
-
-export const STATUS_BELUM_LUNAS: readonly (string | null)[] = ['open', 'ready'];
 
 export const PESAN_VOID_SHIFT_TUTUP =
   'Void hanya untuk transaksi dari shift yang masih berjalan. Pakai Refund.';
@@ -22,7 +21,7 @@ type Money = Pick<OrderRow, 'total'> &
   Partial<Pick<OrderRow, 'deposit_amount' | 'tip_amount' | 'dp_saldo' | 'payment_method'>>;
 
 export function belumLunas(status: string | null): boolean {
-  return STATUS_BELUM_LUNAS.includes(status);
+  return status === 'open' || status === 'ready';
 }
 
 export async function getOrderOrFail(orderId: string): Promise<OrderRow> {
@@ -36,7 +35,7 @@ export async function findOpenOrderForTable(
 ): Promise<{ orderId: string; localOrderNumber: string } | null> {
   return getFirst(
     `SELECT id AS orderId, local_order_number AS localOrderNumber FROM orders
-     WHERE table_id = ? AND status IN ('open', 'ready') ORDER BY created_at DESC LIMIT 1`,
+     WHERE table_id = ? AND ${UNPAID_STATUS_SQL} ORDER BY created_at DESC LIMIT 1`,
     [tableId],
   );
 }
@@ -155,12 +154,13 @@ export function refundRefusalReason(
   return null;
 }
 
-export async function readOrderDeposit(orderId: string): Promise<number> {
-  return positive((await moneyColumns(orderId))?.deposit_amount);
-}
-
-export async function readOrderBalanceDeposit(orderId: string): Promise<number> {
-  return positive((await moneyColumns(orderId))?.dp_saldo);
+/** What was paid of the order beforehand, and how much of it from the member's balance. */
+export async function readOrderDeposit(orderId: string): Promise<{ dp: number; dpSaldo: number }> {
+  const order = await getFirst<Pick<OrderRow, 'deposit_amount' | 'dp_saldo'>>(
+    'SELECT deposit_amount, dp_saldo FROM orders WHERE id = ?',
+    [orderId],
+  );
+  return { dp: positive(order?.deposit_amount), dpSaldo: positive(order?.dp_saldo) };
 }
 
 export interface ReturnLine {
@@ -179,10 +179,6 @@ export function returnLinesFromQuantities(
     if (quantity > 0) lines.push({ order_item_id, quantity });
   }
   return lines;
-}
-
-function moneyColumns(orderId: string): Promise<Pick<OrderRow, 'deposit_amount' | 'dp_saldo'> | null> {
-  return getFirst('SELECT deposit_amount, dp_saldo FROM orders WHERE id = ?', [orderId]);
 }
 
 function positive(value: number | null | undefined): number {

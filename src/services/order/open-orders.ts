@@ -1,5 +1,6 @@
 import { logAction } from '@/db/audit';
 import { query, runBatch, type BatchStatement } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { insertRow, marks, updateRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/cart-line';
@@ -218,12 +219,12 @@ export function listParkedOrders(outletId: string): Promise<ParkedOrder[]> {
        (SELECT COUNT(*) FROM order_items
         WHERE order_id = orders.id AND COALESCE(cancelled, 0) = 0) AS item_count
      FROM orders
-     WHERE outlet_id = ? AND status IN ('open', 'ready') AND NOT (
+     WHERE outlet_id = ? AND ${UNPAID_STATUS_SQL} AND NOT (
        order_type = 'dine_in' AND table_id IS NOT NULL AND id = COALESCE(
          (SELECT kini.id FROM dining_tables JOIN orders AS kini ON kini.id = dining_tables.current_order_id
-          WHERE dining_tables.id = orders.table_id AND kini.status IN ('open', 'ready')),
+          WHERE dining_tables.id = orders.table_id AND kini.${UNPAID_STATUS_SQL}),
          (SELECT awal.id FROM orders AS awal WHERE awal.table_id = orders.table_id
-            AND awal.status IN ('open', 'ready') ORDER BY awal.created_at, awal.id LIMIT 1)))
+            AND awal.${UNPAID_STATUS_SQL} ORDER BY awal.created_at, awal.id LIMIT 1)))
      ORDER BY created_at DESC`,
     [outletId],
   );

@@ -158,7 +158,10 @@ async function payOpenOrder(
   };
   await validateCheckout(checked);
   const { items, orderDiscount } = checked;
-  const levy = (await readLockedTariff(orderId)) ?? (await bacaTarifBekuNota(orderId));
+  const levy =
+    (await readLockedTariff(orderId)) ??
+    (await bacaTarifBekuNota(orderId)) ??
+    (await readOutletLevyConfig(outletId));
   await jagaDiskonWarisan(orderId, userId, items, orderDiscount);
   const pembatalan = request.pembatalan ?? null;
   const { potonganDimuat } = request;
@@ -193,7 +196,7 @@ async function payOpenOrder(
       is_dirty: 1,
     }),
     receiptCodeStatement(orderId),
-    levySnapshotStatement(orderId, await levyOf(levy, outletId)),
+    levySnapshotStatement(orderId, levy),
     ...splitPaymentStatements(orderId, payment, now),
     ...discountStatements(orderId, orderDiscount, 'discount_order'),
     ...voucherUseStatements(orderId, orderDiscount, userId, now),
@@ -255,10 +258,6 @@ export async function jagaDiskonWarisan(
   const approvals = await Promise.all(people.map((person) => canApprove(person, 'can_cancel_order')));
   if (approvals.includes(true)) return;
   throw new Error('Diskon manual pada pesanan dari shift sebelumnya hanya bisa ditambah owner atau manajer.');
-}
-
-async function levyOf(levy: Awaited<ReturnType<typeof bacaTarifBekuNota>>, outletId: string) {
-  return levy ?? readOutletLevyConfig(outletId);
 }
 
 /** What the cashier typed over the stored buyer, note and address. */

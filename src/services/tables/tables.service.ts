@@ -1,12 +1,13 @@
 import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query } from '@/db/database';
 import { auditStatement } from '@/db/audit';
-import { refreshTableStatusStatement } from '@/db/order-status';
+import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
 import { nowIso, todayWib } from '@/lib/time';
 import { changeOrder } from '@/services/order/change-order';
+import { belumLunas } from '@/services/order/money-rules';
 
 export type TableStatus = 'available' | 'occupied' | 'reserved';
 export type ChoosableTable = Tables['dining_tables'] & { status: TableStatus };
@@ -47,7 +48,7 @@ export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTable
            ELSE 'available' END AS status
        FROM dining_tables AS meja
        LEFT JOIN orders AS bill ON bill.id = (SELECT id FROM orders WHERE table_id = meja.id
-         AND status IN ('open', 'ready') ORDER BY created_at, id LIMIT 1)
+         AND ${UNPAID_STATUS_SQL} ORDER BY created_at, id LIMIT 1)
        WHERE meja.is_active = 1 ORDER BY meja.table_number`,
       [todayWib()],
     ),
@@ -65,7 +66,7 @@ export function sesuaikanMejaNota(
 ): Promise<boolean> {
   return changeOrder(orderId, async (commit) => {
     const order = await getFirst<Tables['orders']>('SELECT * FROM orders WHERE id = ?', [orderId]);
-    if (!order || !['open', 'ready'].includes(order.status ?? '') || order.arena_sesi_id) return false;
+    if (!order || !belumLunas(order.status) || order.arena_sesi_id) return false;
     const target = orderType === 'dine_in' ? (tableId ?? order.table_id) : null;
     if (order.order_type === orderType && order.table_id === target) return false;
     if (target && target !== order.table_id) await assertTableFree(target, orderId);
@@ -96,7 +97,7 @@ export function sesuaikanMejaNota(
 async function assertTableFree(tableId: string, orderId: string): Promise<void> {
   const taken = await getFirst<{ nomor: string }>(
     `SELECT meja.table_number AS nomor FROM orders JOIN dining_tables AS meja ON meja.id = orders.table_id
-     WHERE orders.table_id = ? AND orders.id <> ? AND orders.status IN ('open', 'ready')`,
+     WHERE orders.table_id = ? AND orders.id <> ? AND orders.${UNPAID_STATUS_SQL}`,
     [tableId, orderId],
   );
   if (taken) throw new Error(`Meja ${taken.nomor} baru saja terisi pesanan lain. Pilih meja lain.`);

@@ -3,6 +3,7 @@ import { logAction } from '@/db/audit';
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { isOwnerOrManager } from '@/lib/hak-akses';
+import { parseObject } from '@/lib/parse-object';
 import { verifySecret } from '@/lib/secret';
 import { preferences } from '@/platform/preferences';
 import {
@@ -227,6 +228,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
           await preferences.remove(SESSION_KEY);
           return;
         }
+        // Whether the credentials must be replaced is asked when the person unlocks.
         set({
           currentUser: user,
           permissions: await loadPermissions(user.id),
@@ -234,10 +236,6 @@ export const useAuthStore = create<AuthState>()((set, get) => {
           lastActivity: Date.now(),
           sessionExpiresAt: session.sessionExpiresAt,
         });
-        // Comparing hashes would keep the lock screen waiting, and unlocking asks again anyway.
-        void get()
-          .periksaKredensialBawaan()
-          .catch(() => undefined);
       } catch (error) {
         console.warn('[masuk] sesi tersimpan tidak bisa dipulihkan', error);
       }
@@ -337,14 +335,10 @@ async function persistSession(userId: string): Promise<void> {
 
 /** Without a readable end it would never end. */
 function parseSession(text: string): { userId: string; sessionExpiresAt: number } | null {
-  try {
-    const { userId, sessionExpiresAt } = JSON.parse(text) as { userId?: unknown; sessionExpiresAt?: unknown };
-    return typeof userId === 'string' && typeof sessionExpiresAt === 'number'
-      ? { userId, sessionExpiresAt }
-      : null;
-  } catch {
-    return null;
-  }
+  const { userId, sessionExpiresAt } = parseObject(text) ?? {};
+  return typeof userId === 'string' && typeof sessionExpiresAt === 'number'
+    ? { userId, sessionExpiresAt }
+    : null;
 }
 
 function logAuth(action: string, user: User | null, detail?: Record<string, unknown>): Promise<void> {

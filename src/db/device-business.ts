@@ -1,5 +1,6 @@
-import { run } from './database';
-import { readSetting } from './settings';
+import { parseObject } from '@/lib/parse-object';
+import { runBatch } from './database';
+import { readSetting, settingStatement } from './settings';
 
 export interface DeviceBusiness {
   tenantId: string;
@@ -19,9 +20,9 @@ export class GalatPindahUsaha extends Error {
 
 /** Which business this tablet belongs to, null when it was never connected to one. */
 export async function readDeviceBusiness(): Promise<DeviceBusiness | null> {
-  const record = parseRecord(await readSettingText(RECORD_KEY));
+  const record = parseRecord(await readSetting(RECORD_KEY));
   if (record) return { ...record, sumber: 'catatan' };
-  const tenantId = tenantIdFromToken(await readSettingText('device_token'));
+  const tenantId = tenantIdFromToken(await readSetting('device_token'));
   return tenantId ? { tenantId, nama: '', sumber: 'token' } : null;
 }
 
@@ -38,11 +39,7 @@ export function outletOfDeviceToken(token: string | null | undefined): string | 
 export async function recordDeviceBusiness(businessId: string, name: string): Promise<void> {
   const id = normalizeUuid(businessId);
   if (!id) return;
-  await run(
-    `INSERT INTO app_settings (key, value) VALUES (?, ?)
-     ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-    [RECORD_KEY, JSON.stringify({ id, nama: name.trim() })],
-  );
+  await runBatch([settingStatement(RECORD_KEY, JSON.stringify({ id, nama: name.trim() }))]);
 }
 
 /** Keeps the binding of a tablet that knows it only from its token, before that token may go. */
@@ -69,18 +66,10 @@ export function deviceBusinessMismatchMessage({ nama }: DeviceBusiness): string 
   return `Tablet ini masih terikat ke ${business}. Akun yang dipakai milik usaha yang berbeda. Untuk memakai tablet ini di usaha lain, lakukan Reset Penuh Tablet di bagian bawah menu Koneksi Sync. Data usaha lama yang belum terkirim wajib dikirim dulu atau ikut dicadangkan saat reset.`;
 }
 
-export async function readSettingText(key: string): Promise<string> {
-  return (await readSetting(key)) ?? '';
-}
-
-function parseRecord(text: string): Pick<DeviceBusiness, 'tenantId' | 'nama'> | null {
-  try {
-    const record = JSON.parse(text) as { id?: unknown; nama?: unknown } | null;
-    const tenantId = normalizeUuid(record?.id);
-    return tenantId ? { tenantId, nama: typeof record?.nama === 'string' ? record.nama : '' } : null;
-  } catch {
-    return null;
-  }
+function parseRecord(text: string | null): Pick<DeviceBusiness, 'tenantId' | 'nama'> | null {
+  const record = parseObject(text);
+  const tenantId = normalizeUuid(record?.id);
+  return tenantId ? { tenantId, nama: typeof record?.nama === 'string' ? record.nama : '' } : null;
 }
 
 function claimsOf(token: string | null | undefined): { tid?: unknown; oid?: unknown } {

@@ -1,6 +1,7 @@
 import { runBatch } from '@/db/database';
 import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
 import { jamMonoton } from '@/lib/ambil-berbatas';
+import { parseObject } from '@/lib/parse-object';
 
 /** Wrong tries in a row that lock a purpose, and for how long. */
 export const ATTEMPT_LIMIT = 5;
@@ -44,7 +45,7 @@ export async function failedAttemptMessage(purpose: string, text: string): Promi
 }
 
 export async function readAttemptLock(purpose: string): Promise<{ gagal: number; sisaMs: number }> {
-  const record = parseRecord(await readSetting(attemptLockKey(purpose)));
+  const record = parseObject(await readSetting(attemptLockKey(purpose))) ?? {};
   const count = typeof record.gagal === 'number' ? record.gagal : 0;
   if (record.sisaMs === undefined && typeof record.sampai === 'number') {
     // The older form held the end of the lock on the wall clock.
@@ -91,14 +92,6 @@ export async function clearAttempts(purpose: string): Promise<void> {
 
 async function writeRecord(purpose: string, gagal: number, sisaMs: number): Promise<void> {
   await runBatch([settingStatement(attemptLockKey(purpose), JSON.stringify({ gagal, sisaMs }))]);
-}
-
-function parseRecord(text: string | null): { gagal?: unknown; sisaMs?: unknown; sampai?: unknown } {
-  try {
-    return (JSON.parse(text ?? '') as object | null) ?? {};
-  } catch {
-    return {};
-  }
 }
 
 function capped(ms: number): number {

@@ -1,7 +1,9 @@
 import { query, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
+import { groupBy } from '@/lib/group-by';
 import { newId } from '@/lib/uuid';
+import { readLineChildren } from '@/services/order/line-children';
 
 export interface LineCopy {
   id: string;
@@ -13,28 +15,30 @@ export interface LineCopy {
   made: { dibuat: number; diantar: number } | null;
 }
 
+/** What goes with the copies of an order's lines, by line. */
+export type LineBelongings = Awaited<ReturnType<typeof readLineBelongings>>;
+
+export async function readLineBelongings(orderId: string) {
+  const [modifiers, components, discounts] = await Promise.all([
+    readLineChildren('order_item_modifiers', orderId),
+    readLineChildren('order_item_components', orderId),
+    query<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ? ORDER BY rowid', [
+      orderId,
+    ]),
+  ]);
+  return { modifiers, components, discounts: groupBy(discounts, (row) => row.order_item_id) };
+}
+
 /** A line's copy in the same or another order, with its options, contents and discounts. */
-export async function copyLineStatements(
+export function copyLineStatements(
   line: Tables['order_items'],
+  belongings: LineBelongings,
   copy: LineCopy,
   now: string,
-): Promise<BatchStatement[]> {
-  const [modifiers, components, discounts] = await Promise.all([
-    query<Tables['order_item_modifiers']>(
-      'SELECT * FROM order_item_modifiers WHERE order_item_id = ? ORDER BY rowid',
-      [line.id],
-    ),
-    query<Tables['order_item_components']>(
-      'SELECT * FROM order_item_components WHERE order_item_id = ? ORDER BY rowid',
-      [line.id],
-    ),
-    copy.keepsDiscount
-      ? query<Tables['order_discounts']>(
-          'SELECT * FROM order_discounts WHERE order_item_id = ? ORDER BY rowid',
-          [line.id],
-        )
-      : [],
-  ]);
+): BatchStatement[] {
+  const modifiers = belongings.modifiers.get(line.id) ?? [];
+  const components = belongings.components.get(line.id) ?? [];
+  const discounts = copy.keepsDiscount ? (belongings.discounts.get(line.id) ?? []) : [];
   const fresh = { synced_at: null, is_dirty: 1, versi_lokal: 0 };
   return [
     insertRow('order_items', {

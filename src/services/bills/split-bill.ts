@@ -19,7 +19,13 @@ import { getDeviceCodeUntukOrder, nextOrderNumber } from '@/services/order/order
 import { totalsColumns } from '@/services/order/order-statements';
 import { pernyataanBuangPotonganBasi } from '@/services/order/released-discounts';
 import { assertNotPriceLocked, readOutlet, resolveTariff } from '@/services/order/tariff';
-import { copyLineStatements, kitchenMarkStatements, type LineCopy } from './copy-lines';
+import {
+  copyLineStatements,
+  kitchenMarkStatements,
+  readLineBelongings,
+  type LineBelongings,
+  type LineCopy,
+} from './copy-lines';
 import { bacaBarisPisah } from './split-lines';
 
 export const PESAN_PISAH_NOTA_MEMBER =
@@ -61,15 +67,11 @@ async function split(
   const from = `Dipisah dari nota ${order.local_order_number}${table ? ` meja ${table.table_number}` : ''}`;
   const staysAtTable = !options.arenaSesiId && order.order_type === 'dine_in' && table?.isOfOutlet === 1;
   const lines = await query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ?', [orderId]);
-  const lineStatements = await Promise.all(
-    pindah.map((entry) =>
-      movedLine(
-        lines.find(({ id }) => id === entry.id)!,
-        entry,
-        { orderId, baruId, nomor, now },
-      ),
-    ),
-  );
+  const belongings = await readLineBelongings(orderId);
+  const lineStatements = pindah.flatMap((entry) => {
+    const line = lines.find(({ id }) => id === entry.id)!;
+    return movedLine(line, belongings, entry, { orderId, baruId, nomor, now });
+  });
   await commit([
     insertRow('orders', {
       ...copiedColumns(order),
@@ -89,7 +91,7 @@ async function split(
       is_dirty: 1,
     }),
     pernyataanBuangPotonganBasi(orderId),
-    ...lineStatements.flat(),
+    ...lineStatements,
     updateRow('orders', orderId, {
       ...totalsColumns(totals.sisa),
       loyalty_discount_amount: totals.sisa.loyaltyDiscountAmount,
@@ -166,11 +168,12 @@ function tableOf({ table_id, outlet_id }: OrderRow) {
 }
 
 /** The old line is never deleted: server and reports see where it went. */
-async function movedLine(
+function movedLine(
   line: Tables['order_items'],
+  belongings: LineBelongings,
   { jumlahPindah, nilaiPindah, jumlahSisa, nilaiSisa }: SplitPlanEntry,
   of: { orderId: string; baruId: string; nomor: string; now: string },
-): Promise<BatchStatement[]> {
+): BatchStatement[] {
   const isWhole = jumlahSisa === 0;
   const isHalfMade =
     !['ready', 'served'].includes(line.status ?? '') && (line.jumlah_dibuat > 0 || line.jumlah_diantar > 0);
@@ -196,7 +199,7 @@ async function movedLine(
   };
   const copies = isWhole ? [moved] : [moved, left];
   return [
-    ...(await Promise.all(copies.map((copy) => copyLineStatements(line, copy, of.now)))).flat(),
+    ...copies.flatMap((copy) => copyLineStatements(line, belongings, copy, of.now)),
     ...kitchenMarkStatements(line.id, copies),
     ...(isWhole
       ? [

@@ -4,8 +4,10 @@ import { settingStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import { summariseInheritedOrders, type InheritedOrders } from '@/lib/unpaid-orders';
 import { nowIso } from '@/lib/time';
+import { canApprove, hasPermission } from '@/services/order/approval-rules';
 import { openOrdersOfShift } from '@/services/order/made-portions';
 import { readOutlet } from '@/services/order/tariff';
+import { isActiveSuperior } from './active-superior';
 import {
   DRAWER_COUNT_KEY_PREFIX,
   filledOrNull,
@@ -15,7 +17,6 @@ import {
   type Denominations,
 } from './drawer-count';
 import { leftoverCashKey, MIN_RECEIVER_LENGTH, type LeftoverCash } from './leftover-cash';
-import { isManagerLevel, readShiftPermission, type ShiftPermission } from './shift-permission';
 import { getShiftSummary } from './shift-summary.service';
 import { getShiftById } from './shift.service';
 
@@ -52,22 +53,21 @@ export async function closeShift(request: CloseShiftRequest): Promise<ClosedShif
   const { shift, expected_cash: expected } = await getShiftSummary(shiftId);
   if (shift.status !== 'open') throw new Error(PESAN_SUDAH_DITUTUP);
 
-  const closer = await readShiftPermission(userId);
-  const approver = await readShiftPermission(approvedBy);
-  assertMayClose(closer, approvedBy, approver);
+  await assertMayClose(userId, approvedBy);
+  const isSuperior = await isActiveSuperior(userId);
 
   const count = await readDrawerCount(shiftId);
-  if (count && count.amount !== actual && !isManagerLevel(closer)) {
+  if (count && count.amount !== actual && !isSuperior) {
     throw new Error('Hasil hitung laci sudah dikunci. Hitung ulang memerlukan persetujuan manager.');
   }
   const isStale = count !== null && isDrawerCountStale(count, expected);
-  if (isStale && !isManagerLevel(closer)) throw new Error(PESAN_HITUNG_LACI_BASI);
+  if (isStale && !isSuperior) throw new Error(PESAN_HITUNG_LACI_BASI);
 
   const outletId = shift.outlet_id ?? '';
   const inherited = await ordersToHandOn(
     outletId,
     request,
-    isManagerLevel(closer) || isManagerLevel(approver),
+    isSuperior || (await isActiveSuperior(approvedBy)),
   );
   const { left, receiver } = leftoverOf(request);
   const closedAt = nowIso();
@@ -131,14 +131,10 @@ export async function closeShift(request: CloseShiftRequest): Promise<ClosedShif
   return { shiftId, expected, actual, difference };
 }
 
-function assertMayClose(
-  closer: ShiftPermission | null,
-  approvedBy: string | null,
-  approver: ShiftPermission | null,
-): void {
-  if (closer?.bolehTutup) return;
+async function assertMayClose(userId: string, approvedBy: string | null): Promise<void> {
+  if (await hasPermission(userId, 'can_close_shift')) return;
   if (!approvedBy) throw new Error('Tutup shift memerlukan persetujuan manager.');
-  if (!isManagerLevel(approver) || !approver.bolehTutup) {
+  if (!(await canApprove(approvedBy, 'can_close_shift'))) {
     throw new Error('Penyetuju tutup shift harus manager atau owner yang berhak menutup shift.');
   }
 }

@@ -3,8 +3,8 @@ import { runBatch } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
+import { isActiveSuperior } from './active-superior';
 import { isBlindCountOn } from './open-drawers.service';
-import { isManagerLevel, readShiftPermission } from './shift-permission';
 import { getShiftSummary } from './shift-summary.service';
 
 /** Pieces per banknote or coin value. */
@@ -101,9 +101,9 @@ export function filledOrNull(denominations: Denominations | null | undefined): D
 
 /** Who counts blind could otherwise try amounts until one fits. */
 async function assertMayRecount(outletId: string, userId: string, approvedBy: string | null): Promise<void> {
-  if (!(await isBlindCountOn(outletId)) || isManagerLevel(await readShiftPermission(userId))) return;
+  if (!(await isBlindCountOn(outletId)) || (await isActiveSuperior(userId))) return;
   if (!approvedBy) throw new Error('Hitung ulang laci memerlukan persetujuan manager.');
-  if (!isManagerLevel(await readShiftPermission(approvedBy))) {
+  if (!(await isActiveSuperior(approvedBy))) {
     throw new Error('Penyetuju hitung ulang harus manager atau owner yang aktif.');
   }
 }

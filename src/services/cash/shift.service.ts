@@ -4,12 +4,12 @@ import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { isActiveSuperior } from './active-superior';
 import {
   drawerDeviceLabel,
   findOtherDeviceDrawer,
   ShiftMasihTerbukaDiPerangkatLain,
 } from './other-device-drawer';
-import { isManagerLevel, readShiftPermission } from './shift-permission';
 
 export type ShiftRow = Tables['shifts'];
 
@@ -71,7 +71,7 @@ export async function openShift({
   }
   const elsewhere = await findOtherDeviceDrawer(userId, outletId);
   if (elsewhere && !approvedBy) throw new ShiftMasihTerbukaDiPerangkatLain(elsewhere);
-  if (elsewhere && !isManagerLevel(await readShiftPermission(approvedBy))) {
+  if (elsewhere && !(await isActiveSuperior(approvedBy))) {
     throw new Error('Penyetuju buka shift harus owner atau manajer yang aktif.');
   }
   if (!(openingCash >= 0)) throw new Error('Modal awal tidak boleh negatif.');

@@ -1,8 +1,10 @@
 import { getFirst } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { muatPelakuStaf } from '@/db/pelaku-staf';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/cart-line';
-import { PERMISSION_FLAGS, type PermissionFlag } from '@/lib/hak-akses';
+import { PERMISSION_FLAGS, holdsPermission, permissionRefusal, type PermissionFlag } from '@/lib/hak-akses';
+import type { StaffActor } from '@/lib/kebijakan-staf';
 import { usesBuiltInPin } from '@/services/accounts/akun-bawaan';
 import { PESAN_PIN_BAWAAN } from '@/services/accounts/persetujuan-pin.service';
 
@@ -20,14 +22,9 @@ export const ALASAN_HADIAH_PROMO: readonly string[] = [
 export const PESAN_PERSETUJUAN_TIDAK_SAH =
   'Persetujuan tidak sah atau tidak memiliki wewenang yang diperlukan.';
 
-interface Rights {
-  role: string;
-  granted: number;
-}
-
 export async function hasPermission(userId: string | null, flag: PermissionFlag): Promise<boolean> {
-  const rights = await rightsOf(userId, flag);
-  return rights !== null && (rights.role === 'owner' || rights.granted === 1);
+  const user = await staffActor(userId, flag);
+  return holdsPermission(user, user?.permissions, flag);
 }
 
 export async function requirePermission(userId: string | null, flag: PermissionFlag): Promise<void> {
@@ -36,8 +33,8 @@ export async function requirePermission(userId: string | null, flag: PermissionF
 
 /** A cashier's flag permits, but never makes an approver. */
 export async function canApprove(userId: string | null | undefined, flag: PermissionFlag): Promise<boolean> {
-  const rights = await rightsOf(userId ?? null, flag);
-  return rights !== null && (rights.role === 'owner' || (rights.role === 'manager' && rights.granted === 1));
+  const user = await staffActor(userId, flag);
+  return permissionRefusal(user, user?.permissions, flag) === null;
 }
 
 export function pelakuBolehBatalNota(userId: string): Promise<boolean> {
@@ -143,14 +140,11 @@ export function isRestorableGiftLine(stored: StoredGiftState, line: CartLine): b
   );
 }
 
-async function rightsOf(userId: string | null, flag: PermissionFlag): Promise<Rights | null> {
-  // The flag becomes part of the statement, so only a known one may.
+async function staffActor(
+  userId: string | null | undefined,
+  flag: PermissionFlag,
+): Promise<StaffActor | null> {
+  // An owner would hold even a right that doesn't exist.
   if (!PERMISSION_FLAGS.includes(flag)) throw new Error(`Hak akses tidak dikenal: ${flag}`);
-  if (!userId) return null;
-  return getFirst<Rights>(
-    `SELECT users.role, COALESCE(hak.${flag}, 0) AS granted FROM users
-     LEFT JOIN user_permissions AS hak ON hak.user_id = users.id
-     WHERE users.id = ? AND users.is_active = 1`,
-    [userId],
-  );
+  return userId ? muatPelakuStaf(userId) : null;
 }

@@ -11,7 +11,7 @@ import {
   type DeliveryPartner,
 } from '@/lib/price-levels';
 import { isMeasureUnit, isValidQty, toMilli } from '@/lib/quantity';
-import { isManagerLevel, readShiftPermission } from '@/services/cash/shift-permission';
+import { isActiveSuperior } from '@/services/cash/active-superior';
 import { listPriceLevels } from '@/services/menu/price-level.service';
 import { findUnchangedSavedLines } from './saved-lines';
 import { readOutlet } from './tariff';
@@ -168,8 +168,4 @@ async function validMember(member: PriceMember | null): Promise<PriceMember | nu
     id,
   ]);
   return active ? { jenis, id, nama } : null;
-}
-
-async function isActiveSuperior(userId: string): Promise<boolean> {
-  return isManagerLevel(await readShiftPermission(userId));
 }

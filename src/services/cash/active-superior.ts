@@ -1,0 +1,8 @@
+import { muatPelakuStaf } from '@/db/pelaku-staf';
+import { isActiveUser, isOwnerOrManager } from '@/lib/hak-akses';
+
+/** Whether the user is an owner or manager, as the database knows it now. */
+export async function isActiveSuperior(userId: string | null | undefined): Promise<boolean> {
+  const user = userId ? await muatPelakuStaf(userId) : null;
+  return isActiveUser(user) && isOwnerOrManager(user.role);
+}

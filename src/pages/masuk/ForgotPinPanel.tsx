@@ -5,7 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
-import { pinLewatPusat } from '@/services/accounts/akun-pin.service';
+import { akunDikelolaPusat } from '@/services/accounts/akun-pin.service';
 import {
   getSecurityQuestion,
   PESAN_PIN_DIATUR_PUSAT,
@@ -20,7 +20,7 @@ export function ForgotPinPanel({ userId, onDone }: { userId: string; onDone: () 
   const account = useQuery({
     queryKey: ['forgotten-pin', userId],
     queryFn: async () => {
-      if (await pinLewatPusat(userId).catch(() => false)) return { atServer: true, question: null };
+      if (await akunDikelolaPusat(userId).catch(() => false)) return { atServer: true, question: null };
       return { atServer: false, question: await getSecurityQuestion(userId).catch(() => null) };
     },
     gcTime: 0,

@@ -73,14 +73,12 @@ export async function aturPinAkun({
   });
 }
 
-/** Whether the server is the source of this account's PIN. */
+/** Whether the server is the source of this account, its PIN too. */
 export async function akunDikelolaPusat(userId: string): Promise<boolean> {
   const user = await readUserPinState(userId);
   if (user?.dikenal_pusat !== 1) return false;
   return (await readServerConnection()).tersambung && (await getTokenPerangkat()) !== '';
 }
-
-export const pinLewatPusat = akunDikelolaPusat;
 
 /** The dashboard password, while the server holds no PIN that could prove anything. */
 export async function buktiYangDiminta(userId: string): Promise<'sandi' | 'pin'> {

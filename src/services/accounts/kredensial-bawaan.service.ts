@@ -8,13 +8,7 @@ import { isWeakPin } from '@/lib/pin-lemah';
 import { hashSecret, verifySecret } from '@/lib/secret';
 import { nowIso } from '@/lib/time';
 import { AKUN_BAWAAN, findBuiltInAccount, readCredentialStatus, type CredentialStatus } from './akun-bawaan';
-import {
-  akunDikelolaPusat,
-  atasanPerluPin,
-  aturPinAkun,
-  PESAN_PIN_LEMAH,
-  pinLewatPusat,
-} from './akun-pin.service';
+import { akunDikelolaPusat, atasanPerluPin, aturPinAkun, PESAN_PIN_LEMAH } from './akun-pin.service';
 
 export const MIN_PASSWORD_LENGTH = 6;
 
@@ -43,7 +37,7 @@ export async function replaceBuiltInCredentials(
   if (!target) throw new Error('Akun tidak ditemukan.');
   let pin = values.pin;
   if (pin && target.dikenal_pusat === 1) {
-    if ((await pinLewatPusat(targetId)) && !proof.pin && !proof.sandi) {
+    if ((await akunDikelolaPusat(targetId)) && !proof.pin && !proof.sandi) {
       throw new Error('Ketik PIN atau sandi dashboard Anda untuk mengesahkan PIN baru.');
     }
     await aturPinAkun({ sasaranId: targetId, pinBaru: pin, bukti: { pelakuId: actorId, ...proof } });

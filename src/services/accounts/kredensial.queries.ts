@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
-import { buktiYangDiminta, pinLewatPusat } from './akun-pin.service';
+import { akunDikelolaPusat, buktiYangDiminta } from './akun-pin.service';
 import { getSecurityQuestion } from './kredensial.service';
 
 /** With what a user proves a change of the own PIN. Changes once the server holds a PIN. */
@@ -18,7 +18,7 @@ export const actorProofQuery = (actorId: string, targetId: string) =>
   queryOptions({
     queryKey: ['bukti-pelaku', actorId, targetId],
     queryFn: async () => {
-      const [perlu, jenis] = await Promise.all([pinLewatPusat(targetId), buktiYangDiminta(actorId)]);
+      const [perlu, jenis] = await Promise.all([akunDikelolaPusat(targetId), buktiYangDiminta(actorId)]);
       return { perlu, jenis };
     },
     staleTime: 0,

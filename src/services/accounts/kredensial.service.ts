@@ -6,7 +6,7 @@ import { updateRow } from '@/db/statements';
 import { isPinLoginRole } from '@/lib/hak-akses';
 import { hashSecret, verifySecret } from '@/lib/secret';
 import { nowIso } from '@/lib/time';
-import { akunDikelolaPusat, aturPinAkun, pinLewatPusat } from './akun-pin.service';
+import { akunDikelolaPusat, aturPinAkun } from './akun-pin.service';
 import {
   attemptLockMessage,
   clearAttempts,
@@ -75,7 +75,7 @@ export async function changePin({
   const purpose = `ganti-pin:${userId}`;
   await refuseWhileLocked(purpose);
   if (sandi) {
-    if (!(await pinLewatPusat(userId))) {
+    if (!(await akunDikelolaPusat(userId))) {
       throw new Error('Sandi dashboard hanya dipakai untuk akun yang tersambung ke pusat.');
     }
   } else {
@@ -136,7 +136,7 @@ export async function resetPinBySecurityAnswer({
   answer: string;
   newPin: string;
 }): Promise<void> {
-  if (await pinLewatPusat(userId)) throw new Error(PESAN_PIN_DIATUR_PUSAT);
+  if (await akunDikelolaPusat(userId)) throw new Error(PESAN_PIN_DIATUR_PUSAT);
   const user = await loadUserCredentialRow(userId);
   if (!user.security_answer_hash) throw new Error('Akun ini belum menyetel pertanyaan keamanan.');
   const purpose = `pulih:${userId}`;

@@ -30,7 +30,6 @@ import {
   periksaBentukPin,
   PESAN_PIN_ATASAN_KEMBAR,
   pinDipakaiAtasanLain,
-  pinLewatPusat,
 } from './akun-pin.service';
 
 /** What the dashboard alone may change on an account that the server manages. */
@@ -192,7 +191,7 @@ export async function resetPin(
 ): Promise<void> {
   const target = await muatSasaranStaf(id);
   await authorizeStaffAction(actorId, 'reset-pin', { sasaran: target });
-  if ((await pinLewatPusat(id)) && !proof.pin && !proof.sandi) {
+  if ((await akunDikelolaPusat(id)) && !proof.pin && !proof.sandi) {
     throw new Error('Ketik PIN atau sandi dashboard Anda untuk mengatur PIN staf ini.');
   }
   await aturPinAkun({ sasaranId: id, pinBaru: pin, bukti: { pelakuId: actorId, ...proof } });

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Navigate, useSearchParams } from 'react-router';
-import type { PermissionFlag, Role } from '@/lib/hak-akses';
+import { holdsPermission, type PermissionFlag, type Role } from '@/lib/hak-akses';
 import type { RoleMenu } from '@/lib/menu-model';
 import { useAuthStore } from '@/stores/auth.store';
 import { useFeatureFlags, type FeatureFlags } from '@/stores/feature-flags';
@@ -26,7 +26,7 @@ export function ProtectedRoute({
   if (!user) return <Navigate to="/login" replace />;
   if (mustReplaceCredentials) return <Navigate to="/ganti-kredensial" replace />;
   const rightRole = !roles?.length || roles.includes(user.role as Role);
-  const rightGranted = !permission || user.role === 'owner' || permissions?.[permission] === 1;
+  const rightGranted = !permission || holdsPermission(user, permissions, permission);
   return rightRole && rightGranted ? children : <Navigate to={fallbackTo} replace />;
 }
 

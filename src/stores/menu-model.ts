@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import type { PermissionFlag } from '@/lib/hak-akses';
+import { holdsPermission } from '@/lib/hak-akses';
 import { buildMenuModel, type PermissionTest, type RoleMenu } from '@/lib/menu-model';
 import { useAuthStore } from './auth.store';
 import { useFeatureFlags } from './feature-flags';
@@ -35,12 +35,9 @@ export function useMenuModel(refreshKey?: unknown): { menu: RoleMenu | null; sia
   return { menu, siap: known };
 }
 
-/** The owner holds every right; the others what their row says. */
+/** For lists that ask about many rights at once. */
 export function usePermissionTest(): PermissionTest {
-  const role = useAuthStore((state) => state.currentUser?.role);
+  const user = useAuthStore((state) => state.currentUser);
   const permissions = useAuthStore((state) => state.permissions);
-  return useMemo(
-    () => (flag: PermissionFlag) => role === 'owner' || permissions?.[flag] === 1,
-    [role, permissions],
-  );
+  return useMemo(() => (flag) => holdsPermission(user, permissions, flag), [user, permissions]);
 }

@@ -9,6 +9,7 @@ import {
   isOverPercentLimit,
 } from '@/lib/discount-limit';
 import {
+  amountDue,
   calculateOrderTotals,
   sumLineDiscounts,
   sumLineGross,
@@ -123,8 +124,7 @@ export async function validateCheckout(request: CheckoutRequest): Promise<void> 
   const total = assertTotalsCurrent(request, pickTariff(outlet, frozen), member);
   const tip = request.tipAmount ?? 0;
   if (!isAmount(tip)) throw new Error('Nominal tip tidak valid.');
-  const bill = Math.max(0, total - Math.max(0, request.deposit));
-  await assertTender(request, enabled, bill, tip);
+  await assertTender(request, enabled, amountDue({ total, deposit_amount: request.deposit }), tip);
 }
 
 /** Vouchers and promotions by their own dates, both ends included. */

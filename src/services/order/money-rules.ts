@@ -2,6 +2,7 @@ import { getFirst, query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
+import { amountDueWithTip } from '@/lib/order-totals';
 import { toMilli } from '@/lib/quantity';
 
 export type OrderRow = Tables['orders'];
@@ -47,8 +48,7 @@ export function bagianSaldoNota(order: Money): number {
 
 /** A void keeps the reservation's deposit: that was received by itself. */
 export function uangKembaliVoid(order: Money): number {
-  const total = order.total ?? 0;
-  return total - Math.min(positive(order.deposit_amount), total) + positive(order.tip_amount);
+  return amountDueWithTip(order);
 }
 
 export function nilaiRefundPenuh(order: Money): number {

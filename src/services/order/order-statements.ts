@@ -2,7 +2,7 @@ import { getFirst, type BatchStatement } from '@/db/database';
 import { insertRow, updateRow } from '@/db/statements';
 import { readSettings } from '@/db/settings';
 import { discountAmountOf, type AppliedDiscount } from '@/lib/cart-line';
-import { roundRupiah, type OrderTotals } from '@/lib/order-totals';
+import { amountDue, roundRupiah, type OrderTotals } from '@/lib/order-totals';
 import { SPLIT_METHOD } from '@/lib/split-payment';
 import { newId } from '@/lib/uuid';
 import { collapseSpaces } from '@/lib/text';
@@ -192,7 +192,7 @@ export function receivableStatement(
     member_id: debt.memberId,
     customer_name: name,
     customer_phone: receivable?.customerPhone.trim() || customer?.phone || null,
-    amount: Math.max(0, debt.total - Math.max(0, debt.deposit)),
+    amount: amountDue({ total: debt.total, deposit_amount: debt.deposit }),
     paid_amount: 0,
     due_date: receivable?.dueDate || null,
     status: 'open',

@@ -1,7 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
-import { runBatch } from '@/db/database';
-import { readSettings, settingStatement } from '@/db/settings';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { fetchScreens } from './routes';
@@ -40,10 +38,8 @@ export function useDeferredOnlineSwitch(): void {
 
 /** The marker is cleared first: a switch that fails must not come again at every start. */
 async function applyDeferredOnlineSwitch(): Promise<void> {
-  const stored = await readSettings([ONLINE_SWITCH_MARKER, 'sync_server_ready', 'mode']);
-  if (stored[ONLINE_SWITCH_MARKER] !== 'tunda') return;
-  await runBatch([settingStatement(ONLINE_SWITCH_MARKER, '1')]);
-  if (stored.sync_server_ready === '1' && stored.mode !== 'online') {
-    await useAppStore.getState().setMode('online');
-  }
+  const { mode, settings, setMode, setSetting } = useAppStore.getState();
+  if (settings[ONLINE_SWITCH_MARKER] !== 'tunda') return;
+  await setSetting(ONLINE_SWITCH_MARKER, '1');
+  if (settings.sync_server_ready === '1' && mode !== 'online') await setMode('online');
 }

@@ -26,7 +26,7 @@ export async function startApp(): Promise<void> {
 }
 
 /** Reads the old token, so it runs before that is deleted. */
-export async function noteDeferredOnlineSwitch(): Promise<void> {
+async function noteDeferredOnlineSwitch(): Promise<void> {
   const stored = await readSettings([ONLINE_SWITCH_MARKER, 'auth_token', 'sync_server_ready']);
   if (stored[ONLINE_SWITCH_MARKER] !== undefined) return;
   const pending = Boolean(stored.auth_token) && stored.sync_server_ready === '1';

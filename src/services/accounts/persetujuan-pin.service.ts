@@ -2,7 +2,7 @@ import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { PermissionFlag } from '@/lib/hak-akses';
 import { verifySecret } from '@/lib/secret';
-import { AKUN_BAWAAN, checkBuiltInCredentials } from './akun-bawaan';
+import { usesBuiltInPin } from './akun-bawaan';
 import {
   attemptLockMessage,
   clearAttempts,
@@ -42,7 +42,8 @@ export async function approveWithPin(
 
   const matches = await superiorsWithPin(pin, pilihId);
   if (matches.length === 0) return counted('PIN tidak cocok untuk manager/owner aktif.');
-  const own = await withoutBuiltInPins(matches, pin);
+  const builtIn = await Promise.all(matches.map(usesBuiltInPin));
+  const own = matches.filter((_, index) => !builtIn[index]);
   if (own.length === 0) return refused(PESAN_PIN_BAWAAN);
 
   const eligible: User[] = [];
@@ -84,17 +85,6 @@ async function superiorsWithPin(pin: string, onlyId?: string): Promise<User[]> {
   );
   const matching = await Promise.all(candidates.map((user) => verifySecret(pin, user.pin_hash)));
   return candidates.filter((_, index) => matching[index]);
-}
-
-async function withoutBuiltInPins(users: User[], pin: string): Promise<User[]> {
-  const isBuiltIn = AKUN_BAWAAN.some((account) => account.pin === pin.trim());
-  const own: User[] = [];
-  for (const user of users) {
-    const withoutEmail = !user.email?.trim();
-    const setAside = (isBuiltIn && withoutEmail) || (await checkBuiltInCredentials(user)).pin;
-    if (!setAside) own.push(user);
-  }
-  return own;
 }
 
 async function holdsAll(userId: string, flags: readonly PermissionFlag[]): Promise<boolean> {

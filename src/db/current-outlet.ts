@@ -1,4 +1,5 @@
 import { getFirst } from './database';
+import type { Tables } from './rows';
 import { readSetting } from './settings';
 
 let cached: string | null = null;
@@ -18,4 +19,8 @@ export async function resolveOutletId(outletId?: string | null): Promise<string>
 /** After another outlet was chosen, or the settings were read anew. */
 export function forgetCachedOutletId(): void {
   cached = null;
+}
+
+export function readOutlet(id: string | null): Promise<Tables['outlets'] | null> {
+  return getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [id]);
 }

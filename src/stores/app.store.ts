@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/alamat-server';
-import { forgetCachedOutletId } from '@/db/current-outlet';
+import { forgetCachedOutletId, readOutlet } from '@/db/current-outlet';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSettings, settingStatement } from '@/db/settings';
@@ -68,10 +68,6 @@ export const useAppStore = create<AppState>()((set, get) => ({
   },
 }));
 
-export async function isLinkedToServer(): Promise<boolean> {
-  return (await readSettings(['sync_server_ready'])).sync_server_ready === '1';
-}
-
 /** The outlet that the central server has bound this tablet to, null when there is none. */
 export async function readBoundServerOutletId(): Promise<string | null> {
   const { sync_server_ready: ready, outlet_pusat_id: bound } = await readSettings([
@@ -91,10 +87,6 @@ async function assertMayLeaveOutlet(outletId: string): Promise<void> {
   if (unpaid && unpaid.n > 0) {
     throw new Error(`Masih ada ${unpaid.n} order belum dibayar. Selesaikan dulu sebelum pindah outlet.`);
   }
-}
-
-function readOutlet(id: string): Promise<Tables['outlets'] | null> {
-  return getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [id]);
 }
 
 async function readAllSettings(): Promise<Record<string, string>> {

@@ -1,4 +1,5 @@
 import { logAction } from '@/db/audit';
+import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
@@ -18,7 +19,7 @@ import { bacaIsiNota } from '@/services/order/open-orders';
 import { getDeviceCodeUntukOrder, nextOrderNumber } from '@/services/order/order-number';
 import { totalsColumns } from '@/services/order/order-statements';
 import { pernyataanBuangPotonganBasi } from '@/services/order/released-discounts';
-import { assertNotPriceLocked, readOutlet, resolveTariff } from '@/services/order/tariff';
+import { assertNotPriceLocked, resolveTariff } from '@/services/order/tariff';
 import {
   copyLineStatements,
   kitchenMarkStatements,

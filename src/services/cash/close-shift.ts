@@ -1,4 +1,5 @@
 import { logAction } from '@/db/audit';
+import { readOutlet } from '@/db/current-outlet';
 import { runBatch, type BatchStatement } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
@@ -6,7 +7,6 @@ import { summariseInheritedOrders, type InheritedOrders } from '@/lib/unpaid-ord
 import { nowIso } from '@/lib/time';
 import { canApprove, hasPermission } from '@/services/order/approval-rules';
 import { openOrdersOfShift } from '@/services/order/made-portions';
-import { readOutlet } from '@/services/order/tariff';
 import { isActiveSuperior } from './active-superior';
 import {
   DRAWER_COUNT_KEY_PREFIX,

@@ -1,3 +1,4 @@
+import { readOutlet } from '@/db/current-outlet';
 import { getFirst } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSettings } from '@/db/settings';
@@ -37,7 +38,6 @@ import {
   bacaTarifBekuNota,
   pickTariff,
   readLockedTariff,
-  readOutlet,
   resolveReservationDeposit,
 } from './tariff';
 

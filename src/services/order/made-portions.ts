@@ -1,3 +1,4 @@
+import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query } from '@/db/database';
 import {
   MADE_PORTIONS_SQL,
@@ -9,7 +10,7 @@ import { marks } from '@/db/statements';
 import { calculateOrderTotals, roundRupiah, type OrderTotals, type PricedLine } from '@/lib/order-totals';
 import type { OrderRow } from './money-rules';
 import { bacaIsiNota } from './open-orders';
-import { bacaTarifBekuNota, pickTariff, readLockedTariff, readOutlet } from './tariff';
+import { bacaTarifBekuNota, pickTariff, readLockedTariff } from './tariff';
 
 export interface OrderBillSummary {
   total: number;

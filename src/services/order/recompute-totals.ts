@@ -1,10 +1,11 @@
+import { readOutlet } from '@/db/current-outlet';
 import type { BatchStatement } from '@/db/database';
 import { updateRow } from '@/db/statements';
 import { calculateOrderTotals } from '@/lib/order-totals';
 import type { OrderRow } from './money-rules';
 import { bacaIsiNota } from './open-orders';
 import { totalsColumns } from './order-statements';
-import { readLockedTariff, readOutlet, resolveTariff } from './tariff';
+import { readLockedTariff, resolveTariff } from './tariff';
 
 /** Prices a stored order again from its lines; null when its outlet is gone. */
 export async function recomputeOrderTotalsStatement(order: OrderRow): Promise<BatchStatement | null> {

@@ -1,4 +1,5 @@
 import { auditStatement } from '@/db/audit';
+import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
@@ -26,7 +27,6 @@ import {
 } from './partial-refund';
 import { reversePoints } from './points-reversal';
 import { cashOutStatement, requireRefundApprover, resolveRefundShift } from './refund-money';
-import { readOutlet } from './tariff';
 
 export interface PartialRefundRequest extends OrderActionRequest {
   /** Made once when the dialog opens: a second tap finds the first refund. */

@@ -1,3 +1,4 @@
+import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
@@ -14,7 +15,6 @@ import { isMeasureUnit, isValidQty, toMilli } from '@/lib/quantity';
 import { isActiveSuperior } from '@/services/cash/active-superior';
 import { listPriceLevels } from '@/services/menu/price-level.service';
 import { findUnchangedSavedLines } from './saved-lines';
-import { readOutlet } from './tariff';
 
 /** The member whose membership unlocks a price level of their own. */
 export interface PriceMember {

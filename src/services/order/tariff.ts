@@ -1,3 +1,4 @@
+import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/cart-line';
@@ -76,10 +77,6 @@ export async function bacaTarifBekuNota(orderId: string | null): Promise<SavedTa
   if (!order || order.harga_terkunci === 1 || order.tax_rate_snapshot === null) return null;
   const outlet = await readOutlet(order.outlet_id);
   return outlet && savedTariff(outlet, order);
-}
-
-export function readOutlet(outletId: string | null): Promise<Tables['outlets'] | null> {
-  return getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [outletId]);
 }
 
 export async function isPriceLocked(orderId: string | null): Promise<boolean> {

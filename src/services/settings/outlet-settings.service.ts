@@ -1,5 +1,6 @@
 import { logAction } from '@/db/audit';
-import { getFirst, runBatch, type BatchStatement, type SqlValue } from '@/db/database';
+import { readOutlet } from '@/db/current-outlet';
+import { runBatch, type BatchStatement, type SqlValue } from '@/db/database';
 import { muatPelakuStaf } from '@/db/pelaku-staf';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
@@ -83,7 +84,7 @@ export async function updateOutletSettings(
   if (foreign) throw new Error(`Kolom ${foreign[0]} bukan pengaturan outlet.`);
   if (entries.length === 0) return [];
 
-  const stored = await readOutletConfig(outletId);
+  const stored = await readOutlet(outletId);
   if (!stored) throw new Error('Outlet tidak ditemukan.');
   const managed = entries
     .filter(([column, value]) => isManaged(column) && !settingValuesEqual(value, stored[column]))
@@ -117,10 +118,6 @@ export async function saveOutletInfo(
     targetType: 'outlet',
     targetId: outletId,
   });
-}
-
-export function readOutletConfig(outletId: string): Promise<Tables['outlets'] | null> {
-  return getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [outletId]);
 }
 
 /** What only the owner decides about the staff, each with its words in the refusal and in the audit log. */

@@ -30,31 +30,23 @@ export async function expandOrderLinesForStock(
   orderId: string,
   portions?: ReadonlyMap<string, number>,
 ): Promise<StockItemLine[]> {
-  const [lines, components] = await Promise.all([
+  const [lines, contents] = await Promise.all([
     query<{ id: string; menu_item_id: string | null; variant_id: string | null; quantity: number }>(
       `SELECT id, menu_item_id, variant_id, quantity FROM order_items
        WHERE order_id = ? AND COALESCE(cancelled, 0) = 0 ORDER BY rowid`,
       [orderId],
     ),
-    query<{ order_item_id: string; child_item_id: string; quantity: number }>(
-      `SELECT isi.order_item_id, isi.child_item_id, isi.quantity FROM order_item_components AS isi
-       JOIN order_items AS oi ON oi.id = isi.order_item_id
-       WHERE oi.order_id = ? AND isi.child_item_id IS NOT NULL ORDER BY isi.rowid`,
-      [orderId],
-    ),
+    loadOrderBundleContents(orderId),
   ]);
-  const contents = groupBy(components, (row) => row.order_item_id);
   return lines.flatMap((line): StockItemLine[] => {
     const quantity = portions ? (portions.get(line.id) ?? 0) : line.quantity;
     if (quantity <= 0) return [];
-    const inside = contents.get(line.id);
-    if (inside) {
-      return inside.map((part) => ({
-        item_id: part.child_item_id,
-        quantity: part.quantity * quantity,
-        variant_id: null,
-      }));
-    }
+    const inside = (contents.get(line.id) ?? []).flatMap((part) =>
+      part.child_item_id === null
+        ? []
+        : [{ item_id: part.child_item_id, quantity: part.quantity * quantity, variant_id: null }],
+    );
+    if (inside.length > 0) return inside;
     return line.menu_item_id ? [{ item_id: line.menu_item_id, quantity, variant_id: line.variant_id }] : [];
   });
 }

@@ -1,12 +1,15 @@
 import { getFirst, type BatchStatement } from '@/db/database';
-import type { Tables } from '@/db/rows';
-import { insertRow, updateRow } from '@/db/statements';
-import { memberTierValue, pickTierForValue, pointsFor, tierBasisOf } from '@/lib/loyalty-rules';
+import { insertRow } from '@/db/statements';
+import { pointsFor, tierBasisOf } from '@/lib/loyalty-rules';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { getLoyaltyProgram, getLoyaltyTiers } from './loyalty.service';
-
-type Member = Pick<Tables['loyalty_members'], 'total_points' | 'total_spend' | 'visit_count' | 'tier_id'>;
+import {
+  getLoyaltyProgram,
+  getLoyaltyTiers,
+  tierMoveStatements,
+  type LoyaltyProgram,
+  type TieredMember,
+} from './loyalty.service';
 
 export interface EarnPointsRequest {
   memberId: string;
@@ -58,39 +61,42 @@ export async function earnPointsStatements(request: EarnPointsRequest): Promise<
           },
         ]
       : []),
-    ...(await tierMove(memberId, outletId, credited)),
+    ...(await tierMove(memberId, outletId, program, credited)),
   ];
 }
 
 /** The tier that the member's balance reaches after this change of points. */
-export function tierUpdateStatements(
+export async function tierUpdateStatements(
   memberId: string,
   outletId: string,
   change = 0,
 ): Promise<BatchStatement[]> {
-  return tierMove(memberId, outletId, { points: change, spend: 0, visits: 0 });
+  const program = await getLoyaltyProgram(outletId);
+  return tierMove(memberId, outletId, program, { points: change, spend: 0, visits: 0 });
 }
 
 /** Reckoned from the values to come, since the statements have not run yet. */
 async function tierMove(
   memberId: string,
   outletId: string,
+  program: LoyaltyProgram | null,
   change: { points: number; spend: number; visits: number },
 ): Promise<BatchStatement[]> {
-  const member = await getFirst<Member>(
-    'SELECT total_points, total_spend, visit_count, tier_id FROM loyalty_members WHERE id = ?',
+  const member = await getFirst<TieredMember>(
+    'SELECT id, total_points, total_spend, visit_count, tier_id FROM loyalty_members WHERE id = ?',
     [memberId],
   );
   if (!member) return [];
-  const tiers = await getLoyaltyTiers(outletId);
-  const basis = tierBasisOf(await getLoyaltyProgram(outletId));
   const standing = {
     total_points: Math.max(0, member.total_points + change.points),
     total_spend: member.total_spend + change.spend,
     visit_count: member.visit_count + change.visits,
   };
-  const tierId = pickTierForValue(memberTierValue(standing, basis), tiers, basis)?.id ?? null;
-  return tierId === member.tier_id ? [] : [updateRow('loyalty_members', memberId, { tier_id: tierId })];
+  return tierMoveStatements(
+    { ...member, ...standing },
+    await getLoyaltyTiers(outletId),
+    tierBasisOf(program),
+  );
 }
 
 /** Birthday discounts are claimed once in each year of this calendar. */

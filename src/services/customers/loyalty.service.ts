@@ -9,12 +9,17 @@ import {
   pickTierForValue,
   tierBasisOf,
   tierThreshold,
+  type TierBasis,
 } from '@/lib/loyalty-rules';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 
 export type LoyaltyProgram = Tables['loyalty_programs'];
 export type LoyaltyTier = Tables['loyalty_tiers'];
+export type TieredMember = Pick<
+  Tables['loyalty_members'],
+  'id' | 'tier_id' | 'total_points' | 'total_spend' | 'visit_count'
+>;
 
 export interface ProgramValues {
   programName: string;
@@ -155,15 +160,21 @@ export async function saveLoyaltyTiers(
 export async function recomputeMemberTiers(outletId: string): Promise<void> {
   const basis = tierBasisOf(await getLoyaltyProgram(outletId));
   const tiers = await getLoyaltyTiers(outletId);
-  const members = await query<Tables['loyalty_members']>(
+  const members = await query<TieredMember>(
     'SELECT id, tier_id, total_points, total_spend, visit_count FROM loyalty_members WHERE outlet_id = ?',
     [outletId],
   );
-  const moves: BatchStatement[] = members.flatMap((member) => {
-    const tierId = pickTierForValue(memberTierValue(member, basis), tiers, basis)?.id ?? null;
-    return tierId === member.tier_id ? [] : [updateRow('loyalty_members', member.id, { tier_id: tierId })];
-  });
-  await runBatch(moves);
+  await runBatch(members.flatMap((member) => tierMoveStatements(member, tiers, basis)));
+}
+
+/** Nothing for a member who is in the fitting tier already. */
+export function tierMoveStatements(
+  member: TieredMember,
+  tiers: readonly LoyaltyTier[],
+  basis: TierBasis,
+): BatchStatement[] {
+  const tierId = pickTierForValue(memberTierValue(member, basis), tiers, basis)?.id ?? null;
+  return tierId === member.tier_id ? [] : [updateRow('loyalty_members', member.id, { tier_id: tierId })];
 }
 
 export async function loyaltyStatistics(outletId: string): Promise<LoyaltyStatistics> {

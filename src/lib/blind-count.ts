@@ -1,3 +1,5 @@
+import { isOwnerOrManager } from './hak-akses';
+
 export const MASKED_AMOUNT_TEXT = '••••••';
 
 export interface OpenDrawer {
@@ -7,7 +9,7 @@ export interface OpenDrawer {
 
 /** Who counts a drawer must not see what should be in it. */
 export function maySeeDrawerAmounts(shiftStatus: string | null, role: string, isBlind = true): boolean {
-  return !isBlind || shiftStatus !== 'open' || role === 'owner' || role === 'manager';
+  return !isBlind || shiftStatus !== 'open' || isOwnerOrManager(role);
 }
 
 export function cutRangeAtOpenDrawer(

@@ -1,3 +1,5 @@
+import { isOwnerOrManager } from './hak-akses';
+
 export interface ShiftGateCase {
   role: string;
   isShiftRequired: boolean;
@@ -14,5 +16,5 @@ export function shiftGateDecision(of: ShiftGateCase): ShiftGateDecision {
   if (of.role === 'waiter' || !of.isShiftRequired || !of.isReady) return 'lanjut';
   if (of.isLoading) return 'memuat';
   if (of.adaShift) return 'lanjut';
-  return of.role === 'owner' || of.role === 'manager' ? 'panel-atasan' : '/shift/open';
+  return isOwnerOrManager(of.role) ? 'panel-atasan' : '/shift/open';
 }

@@ -2,6 +2,7 @@ import { query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { insertRow, marks, updateRow } from '@/db/statements';
+import { isFlagOn } from '@/lib/business-types';
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import type { StockItemLine } from '@/services/menu/sold-bundles';
@@ -23,7 +24,7 @@ export type RecipeLineInput = Pick<
 
 export async function isRecipeFeatureEnabled(): Promise<boolean> {
   const value = await readSetting('feature_recipe_enabled').catch(() => null);
-  return value === null || value === '1' || value === 'true';
+  return value === null || isFlagOn(value);
 }
 
 export async function listRecipeLines(itemId: string): Promise<RecipeLine[]> {

@@ -7,6 +7,7 @@ import { TextArea } from '@/components/ui/TextField';
 import { paymentMethodLabel } from '@/lib/kasir';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money';
+import { depositApplied } from '@/lib/order-totals';
 import { refundMoneyInstruction, type OrderAction } from '@/lib/refund-instruction';
 import { wajibPersetujuanBatal } from '@/services/order/approval-rules';
 import { bagianSaldoNota, uangDiserahkan } from '@/services/order/money-rules';
@@ -246,7 +247,7 @@ async function needsPin(action: OrderAction, userId: string, orderId: string): P
 function summaryOf(order: ActedOrder): string {
   const total = order.total ?? 0;
   if (total <= 0) return '';
-  const deposit = depositOf(order);
+  const deposit = depositApplied(order);
   if (deposit > 0) {
     return `${formatRupiah(total)} termasuk ${order.dp_saldo ? 'saldo member' : 'DP'} ${formatRupiah(deposit)}`;
   }
@@ -262,12 +263,8 @@ function moneyText(
   return refundMoneyInstruction(action, {
     payment_method: order.payment_method ?? null,
     handedOver: uangDiserahkan(action, order),
-    deposit: depositOf(order),
+    deposit: depositApplied(order),
     balancePart: bagianSaldoNota(order),
     parts,
   });
-}
-
-function depositOf({ deposit_amount, total }: ActedOrder): number {
-  return Math.min(Math.max(0, deposit_amount ?? 0), total ?? 0);
 }

@@ -208,7 +208,8 @@ function lineDiscount(line: PricedLine): number {
   return line.discount ? Math.min(lineAmount(line), positive(line.discount.amount)) : 0;
 }
 
-function positive(value: number | null | undefined): number {
+/** Amounts and rates as they count: what is missing, broken or below zero is nothing. */
+export function positive(value: number | null | undefined): number {
   const number = Number(value);
   return Number.isFinite(number) && number > 0 ? number : 0;
 }

@@ -9,3 +9,8 @@ export function parseObject(text: string | null | undefined): Record<string, unk
     return null;
   }
 }
+
+/** A part of an answer, to read fields from; without any when it is no object. */
+export function recordOf(value: unknown): Record<string, unknown> {
+  return value && typeof value === 'object' ? (value as Record<string, unknown>) : {};
+}

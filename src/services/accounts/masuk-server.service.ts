@@ -1,6 +1,7 @@
 import { tenantIdFromToken } from '@/db/device-business';
 import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/alamat-server';
 import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/ambil-berbatas';
+import { recordOf } from '@/lib/parse-object';
 
 export interface ServerUser {
   id: string;
@@ -136,16 +137,16 @@ export async function readLoginAnswer(base: string, answer: Response): Promise<S
   const tenant = await getData(`${base}/api/v1/tenant`, token);
   const refreshToken = text(body.data?.refresh_token);
   if (refreshToken) void revokeRefreshToken(base, refreshToken);
-  const user = record(body.data?.user);
+  const user = recordOf(body.data?.user);
   const outletTerbaca = Array.isArray(outlets) || outlets === null;
   return {
     ok: true,
     token,
     outlets: Array.isArray(outlets)
-      ? outlets.map((outlet) => ({ id: text(record(outlet).id), name: text(record(outlet).name) }))
+      ? outlets.map((outlet) => ({ id: text(recordOf(outlet).id), name: text(recordOf(outlet).name) }))
       : [],
     outletTerbaca,
-    namaUsaha: text(record(tenant).name),
+    namaUsaha: text(recordOf(tenant).name),
     peran: text(user.role),
     tenantId: tenantIdFromToken(token),
     pengguna: text(user.id) ? { id: text(user.id), email: text(user.email), nama: text(user.name) } : null,
@@ -178,7 +179,7 @@ export async function checkServerCredentials(
   const data = answer.ok ? (await readJson(answer))?.data : undefined;
   const refreshToken = text(data?.refresh_token);
   if (refreshToken) void revokeRefreshToken(base, refreshToken);
-  const penggunaId = text(record(data?.user).id);
+  const penggunaId = text(recordOf(data?.user).id);
   if (!penggunaId) return { hasil: 'ditolak' };
   return { hasil: 'cocok', penggunaId, tenantId: tenantIdFromToken(text(data?.access_token)) };
 }
@@ -243,8 +244,4 @@ function errorText(body: { error?: unknown } | null): string {
 
 function text(value: unknown): string {
   return typeof value === 'string' ? value : '';
-}
-
-function record(value: unknown): Record<string, unknown> {
-  return value && typeof value === 'object' ? (value as Record<string, unknown>) : {};
 }

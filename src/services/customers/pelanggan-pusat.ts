@@ -2,6 +2,7 @@ import { alamatServerSah } from '@/db/alamat-server';
 import { getTokenPerangkat } from '@/db/server-connection';
 import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/ambil-berbatas';
 import { headerVersiAplikasi } from '@/lib/app-version';
+import { recordOf } from '@/lib/parse-object';
 import { rapikanHP } from '@/lib/phone-field';
 
 /** One phone number is one customer of the business, with a personal code that never changes. */
@@ -78,12 +79,12 @@ async function askServer(
   });
   const answer = await readAnswer(response);
   if (!response.ok) throw new Error(text(answer.error) || refusal);
-  return record(answer.data);
+  return recordOf(answer.data);
 }
 
 async function readAnswer(response: Response): Promise<Answer> {
   try {
-    return record(
+    return recordOf(
       await bacaJsonBerbatas(response, LIMIT_MS, 'data pelanggan', undefined, LIMIT_MS, LIMIT_MS),
     );
   } catch (error) {
@@ -99,15 +100,15 @@ function knownCustomer({ ada, pelanggan }: Answer): PelangganPusat | null {
 
 function readCustomer(value: unknown): PelangganPusat | null {
   if (!value) return null;
-  const { hp, nama, kode, terverifikasi } = record(value);
+  const { hp, nama, kode, terverifikasi } = recordOf(value);
   return { hp: text(hp), nama: text(nama), kode: text(kode), terverifikasi: terverifikasi !== false };
 }
 
 function readMemberInfo(value: unknown): MemberInfo | null {
-  const { loyalty, loyalty_lain, arena } = record(value);
-  const [here, games] = [record(loyalty), record(arena)];
+  const { loyalty, loyalty_lain, arena } = recordOf(value);
+  const [here, games] = [recordOf(loyalty), recordOf(arena)];
   const elsewhere = (Array.isArray(loyalty_lain) ? loyalty_lain : [])
-    .map(record)
+    .map(recordOf)
     .filter(({ outlet }) => text(outlet) !== '')
     .map(({ outlet, poin }) => ({ outlet: text(outlet), ...points(poin) }));
   const facts: MemberInfo = {
@@ -133,8 +134,4 @@ function points(value: unknown): { poin?: number } {
 
 function text(value: unknown): string {
   return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-}
-
-function record(value: unknown): Answer {
-  return value && typeof value === 'object' ? (value as Answer) : {};
 }

@@ -2,7 +2,7 @@ import { getFirst, query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
-import { amountDueWithTip } from '@/lib/order-totals';
+import { amountDueWithTip, positive } from '@/lib/order-totals';
 import { toMilli } from '@/lib/quantity';
 
 export type OrderRow = Tables['orders'];
@@ -179,8 +179,4 @@ export function returnLinesFromQuantities(
     if (quantity > 0) lines.push({ order_item_id, quantity });
   }
   return lines;
-}
-
-function positive(value: number | null | undefined): number {
-  return value != null && Number.isFinite(value) ? Math.max(0, value) : 0;
 }

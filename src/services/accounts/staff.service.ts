@@ -135,7 +135,7 @@ export async function updateStaff(
   actorId: string,
 ): Promise<void> {
   const target = await muatSasaranStaf(id);
-  await authorizeStaffAction(actorId, 'ubah-info', { sasaran: target });
+  const actor = await authorizeStaffAction(actorId, 'ubah-info', { sasaran: target });
   const newRole = changes.role !== undefined && changes.role !== target.role ? changes.role : undefined;
   if (newRole) {
     const held = grantedPermissionKeys((await muatPelakuStaf(id))?.permissions);
@@ -151,11 +151,7 @@ export async function updateStaff(
   if (name === undefined && email === undefined && role === undefined) return;
 
   const statements = [updateRow('users', id, { name, email, role, updated_at: nowIso(), is_dirty: 1 })];
-  if (newRole) {
-    const actor = await muatPelakuStaf(actorId);
-    if (!actor) throw new Error('Akun Anda tidak ditemukan.');
-    statements.push(flagsStatement(id, maskGrantsToActor(permissionsForRole(newRole), actor)));
-  }
+  if (newRole) statements.push(flagsStatement(id, maskGrantsToActor(permissionsForRole(newRole), actor)));
   await runBatch(statements);
   await logStaff('staff_update', actorId, id, { name, email, role });
 }
@@ -179,7 +175,7 @@ export async function updatePermissions(
   if (Object.keys(given).length === 0) return;
   const before = await getFirst('SELECT * FROM user_permissions WHERE user_id = ?', [id]);
   // A new row names every flag: nine of the column defaults would grant what nobody gave.
-  await runBatch([before ? changeFlags(id, given) : flagsStatement(id, normalizePermissionRow(given))]);
+  await runBatch([flagsStatement(id, before ? given : normalizePermissionRow(given))]);
   await logStaff('permission_update', actorId, id, { before: before ?? {}, after: given });
 }
 
@@ -211,9 +207,7 @@ export async function resetPassword(id: string, password: string, actorId: strin
 export async function toggleStaff(id: string, actorId: string): Promise<void> {
   const target = await muatSasaranStaf(id);
   await authorizeStaffAction(actorId, 'ubah-status', { sasaran: target });
-  const user = await getFirst<{ is_active: number }>('SELECT is_active FROM users WHERE id = ?', [id]);
-  if (!user) throw new Error('Staf tidak ditemukan.');
-  const active = user.is_active ? 0 : 1;
+  const active = target.is_active ? 0 : 1;
   await runBatch([updateRow('users', id, { is_active: active, updated_at: nowIso(), is_dirty: 1 })]);
   await logStaff(active ? 'staff_activate' : 'staff_deactivate', actorId, id);
 }
@@ -267,10 +261,11 @@ export async function authorizeStaffAction(
   return actor!;
 }
 
-export async function muatSasaranStaf(id: string): Promise<{ id: string; role: string }> {
-  const target = await getFirst<{ id: string; role: string }>('SELECT id, role FROM users WHERE id = ?', [
-    id,
-  ]);
+async function muatSasaranStaf(id: string): Promise<Pick<Tables['users'], 'id' | 'role' | 'is_active'>> {
+  const target = await getFirst<Pick<Tables['users'], 'id' | 'role' | 'is_active'>>(
+    'SELECT id, role, is_active FROM users WHERE id = ?',
+    [id],
+  );
   if (!target) throw new Error('Staf tidak ditemukan.');
   return target;
 }
@@ -298,17 +293,11 @@ function toMember(row: Record<string, unknown>): StaffMember {
   return { ...member, dikenal_pusat: row.dikenal_pusat ? 1 : 0, permissions: normalizePermissionRow(row) };
 }
 
-function flagsStatement(userId: string, flags: FlagValues): BatchStatement {
-  const row = Object.fromEntries(PERMISSION_FLAGS.map((flag) => [flag, flags[flag] ? 1 : 0]));
+/** Flags that aren't given stay as they are stored. */
+function flagsStatement(userId: string, flags: Partial<FlagValues>): BatchStatement {
+  const given = PERMISSION_FLAGS.filter((flag) => flags[flag] !== undefined);
+  const row = Object.fromEntries(given.map((flag) => [flag, flags[flag] ? 1 : 0]));
   return upsertRow('user_permissions', { user_id: userId, ...row, is_dirty: 1 }, 'user_id');
-}
-
-function changeFlags(userId: string, flags: Partial<FlagValues>): BatchStatement {
-  const columns = Object.keys(flags).map((flag) => `${flag} = ?`);
-  return {
-    statement: `UPDATE user_permissions SET ${columns.join(', ')}, is_dirty = 1 WHERE user_id = ?`,
-    values: [...Object.values(flags), userId],
-  };
 }
 
 function logStaff(

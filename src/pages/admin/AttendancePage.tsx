@@ -9,7 +9,6 @@ import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { StateTag } from '@/components/ui/StateTag';
-import { TextField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
 import { useBusinessDate } from '@/components/use-business-date';
 import { isOwnerOrManager } from '@/lib/hak-akses';

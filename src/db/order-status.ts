@@ -1,8 +1,5 @@
 import { query, type BatchStatement } from './database';
 
-export type OrderStatus = 'open' | 'ready' | 'paid' | 'cancelled' | 'voided';
-export type OrderItemStatus = 'pending' | 'ready' | 'served';
-
 /** "ready" comes from the server and is treated like "open". */
 export const UNPAID_STATUS_SQL = `status IN ('open', 'ready')`;
 

@@ -1,4 +1,5 @@
 import { getFirst } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { loadTodayStats } from './today';
 
 export interface HomeCounters {
@@ -17,7 +18,7 @@ export async function loadHomeCounters(
   // TODO(bills): the number of running bills, as the open-bill list shows them
   const open = await getFirst<{ orders: number; tables: number }>(
     `SELECT COUNT(*) AS orders, COUNT(DISTINCT CASE WHEN order_type = 'dine_in' THEN table_id END) AS tables
-     FROM orders WHERE outlet_id = ? AND status IN ('open', 'ready')`,
+     FROM orders WHERE outlet_id = ? AND ${UNPAID_STATUS_SQL}`,
     [outletId],
   );
   const sales = withSales ? await loadTodayStats(outletId, date) : null;

@@ -5,6 +5,7 @@ import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { isPinLoginRole } from '@/lib/hak-akses';
 import { hashSecret, verifySecret } from '@/lib/secret';
+import { collapseSpaces } from '@/lib/text';
 import { nowIso } from '@/lib/time';
 import { akunDikelolaPusat, aturPinAkun } from './akun-pin.service';
 import {
@@ -155,7 +156,7 @@ export async function getSecurityQuestion(userId: string): Promise<string | null
 }
 
 export function normalizeSecurityAnswer(answer: string): string {
-  return answer.trim().toLowerCase().replace(/\s+/g, ' ');
+  return collapseSpaces(answer).toLowerCase();
 }
 
 async function loadUserCredentialRow(userId: string): Promise<CredentialRow> {

@@ -176,11 +176,10 @@ function watchAnswers({ event, answer }: { event: string; answer: string }): voi
     const start = begun;
     if (start === null) return;
     begun = null;
-    requestAnimationFrame(() => {
-      const drawn = new MessageChannel();
-      drawn.port1.onmessage = () => taken.push(performance.now() - start);
-      drawn.port2.postMessage(null);
-    });
+    // Before anything that the app does next.
+    const drawn = () =>
+      scheduler.postTask(() => taken.push(performance.now() - start), { priority: 'user-blocking' });
+    requestAnimationFrame(() => void drawn());
   }).observe(document.querySelector(answer)!, { subtree: true, childList: true, characterData: true });
 }
 

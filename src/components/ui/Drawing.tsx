@@ -1,4 +1,6 @@
-import sprite from './drawings.svg?raw';
+import { useThemeStore, type ShownTheme } from '@/stores/theme.store';
+import colors from './drawings.css?raw';
+import shapes from './drawings.svg?raw';
 
 /** Things on a table, seen from above. */
 export type DrawingName =
@@ -35,28 +37,31 @@ export type DrawingName =
   | 'dapur'
   | 'tumpah';
 
-/** Nothing reaches over the edge, and without a clip per drawing a full menu is drawn much faster. */
 export function Drawing({ name, className = '' }: { name: DrawingName; className?: string }) {
-  return (
-    <svg viewBox="0 0 100 100" className={`block overflow-visible ${className}`} aria-hidden>
-      <use href={`#g-${name}`} />
-    </svg>
-  );
+  const theme = useThemeStore((state) => state.tampil);
+  return <img src={pictureOf(name, theme)} alt="" draggable={false} className={`block ${className}`} />;
 }
 
 /** The tiled floor under everything, for the entrance. */
 export function TiledFloor({ className = '' }: { className?: string }) {
-  return (
-    <svg className={className} aria-hidden>
-      <rect width="100%" height="100%" fill="url(#tegel)" />
-    </svg>
-  );
+  const theme = useThemeStore((state) => state.tampil);
+  return <div className={className} style={{ backgroundImage: `url("${pictureOf('tegel', theme)}")` }} />;
 }
 
-// The shapes stand once in the page; every drawing only points to them.
-if (typeof document !== 'undefined' && !document.getElementById('tegel')) {
-  const holder = document.createElement('div');
-  holder.style.cssText = 'position:absolute;width:0;height:0;overflow:hidden';
-  holder.innerHTML = sprite;
-  document.body.prepend(holder);
+const pictures = new Map<string, string>();
+
+/** A menu full of drawings costs far less as pictures than as shapes in the page. */
+function pictureOf(name: DrawingName | 'tegel', theme: ShownTheme): string {
+  const key = `${name} ${theme}`;
+  let picture = pictures.get(key);
+  if (!picture) {
+    const [, box, drawn] = new RegExp(`id="g-${name}" viewBox="([^"]+)"[^>]*>(.*?)</symbol>`, 's').exec(
+      shapes,
+    )!;
+    const [, , width, height] = box!.split(' ');
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}" width="${width}" height="${height}" data-tema="${theme}"><style>${colors}</style>${drawn}</svg>`;
+    picture = `data:image/svg+xml,${encodeURIComponent(svg)}`;
+    pictures.set(key, picture);
+  }
+  return picture;
 }

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import { afterNextFrame } from '@/components/next-frame';
 
 const SHOWN_MS = 3500;
 
@@ -11,13 +12,14 @@ interface Toast {
 
 const useToast = create<{ toast: Toast | null }>()(() => ({ toast: null }));
 let timer: ReturnType<typeof setTimeout> | undefined;
+let cancelChange: (() => void) | undefined;
 let lastId = 0;
 
 /** Says in passing what has just happened. The newest replaces the one before. */
 export function showToast(text: string, { failed = false, ms = SHOWN_MS } = {}): void {
   clearTimeout(timer);
   lastId += 1;
-  useToast.setState({ toast: { id: lastId, text, failed } });
+  change({ id: lastId, text, failed });
   timer = setTimeout(hide, ms);
 }
 
@@ -59,5 +61,11 @@ function keepOffButtons(toast: HTMLElement | null): void {
 }
 
 function hide(): void {
-  useToast.setState({ toast: null });
+  change(null);
+}
+
+/** After what the touch changes itself, and once for the old text's end and the new one's beginning. */
+function change(toast: Toast | null): void {
+  cancelChange?.();
+  cancelChange = afterNextFrame(() => useToast.setState({ toast }));
 }

@@ -1,5 +1,5 @@
 import { UserCheck, UserPlus } from 'lucide-react';
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { BuyerLookupStatus } from '@/components/BuyerLookupStatus';
 import { CustomerPickerDialog } from '@/components/CustomerPickerDialog';
 import { Button } from '@/components/ui/Button';
@@ -11,7 +11,7 @@ import { useCartStore } from '@/stores/cart.store';
 import { useBuyerByPhone, useCartBuyer } from './use-buyer-by-phone';
 
 /** Who buys, and what the kitchen should know. */
-export function BuyerFields({ isOptional }: { isOptional: boolean }) {
+export const BuyerFields = memo(function BuyerFields({ isOptional }: { isOptional: boolean }) {
   const orderType = useCartStore((cart) => cart.orderType);
   const notes = useCartStore((cart) => cart.notes);
   const setNotes = useCartStore((cart) => cart.setNotes);
@@ -27,7 +27,7 @@ export function BuyerFields({ isOptional }: { isOptional: boolean }) {
       />
     </div>
   );
-}
+});
 
 function Buyer({ isOptional }: { isOptional: boolean }) {
   const { orderType, customerName, customerPhone, customerAddress, customerId, setCustomer } = useCartBuyer();

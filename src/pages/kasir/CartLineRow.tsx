@@ -1,5 +1,6 @@
 import { BadgePercent, Pencil, Trash2, X } from 'lucide-react';
 import { memo, useState } from 'react';
+import { NextFrame } from '@/components/next-frame';
 import { Amount } from '@/components/ui/Amount';
 import { IconButton } from '@/components/ui/IconButton';
 import { StateTag } from '@/components/ui/StateTag';
@@ -71,12 +72,14 @@ export const CartLineRow = memo(function CartLineRow({
         </span>
       </button>
       {isOpen && (
-        <LineActions
-          line={line}
-          isLocked={isLocked}
-          onRemove={() => onRemove(line.line_id)}
-          onUpdateQty={(quantity) => onUpdateQty(line.line_id, quantity)}
-        />
+        <NextFrame room="h-15">
+          <LineActions
+            line={line}
+            isLocked={isLocked}
+            onRemove={() => onRemove(line.line_id)}
+            onUpdateQty={(quantity) => onUpdateQty(line.line_id, quantity)}
+          />
+        </NextFrame>
       )}
     </li>
   );

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { LayoutGrid, Rows3 } from 'lucide-react';
 import { memo, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { quickTaps } from '@/components/quick-taps';
 import { IconButton } from '@/components/ui/IconButton';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -144,7 +145,11 @@ export const MenuGrid = memo(function MenuGrid({
           onClick={() => setDensity('compact')}
         />
       </div>
-      <div data-gulir className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-4 tegak:px-4">
+      <div
+        data-gulir
+        ref={(list) => (list ? quickTaps(list) : undefined)}
+        className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-4 tegak:px-4"
+      >
         {isPending && <LoadingRows />}
         {!isPending && filtered.length === 0 && <EmptyState message="Tidak ada menu yang cocok." />}
         <div className={`relative flex flex-col ${gap}`}>

@@ -10,7 +10,8 @@ const STILL_MS = 150;
  * a mouse that comes, presses and goes, which takes a slow tablet as long as the sale's own work. All that
  * isn't a plain tap stays with the browser.
  */
-export function quickTaps(list: HTMLElement): () => void {
+export function quickTaps(list: HTMLElement | null): (() => void) | undefined {
+  if (!list) return;
   let press: { button: HTMLElement; x: number; y: number; since: number } | null = null;
   let movedAt = -Infinity;
   const listening = new AbortController();
@@ -31,23 +32,19 @@ export function quickTaps(list: HTMLElement): () => void {
     press = isTap ? { button, x: finger.clientX, y: finger.clientY, since: timeStamp } : null;
   });
   on('touchmove', ({ touches: [finger] }) => {
-    if (press && finger && Math.hypot(finger.clientX - press.x, finger.clientY - press.y) > MOVE_PX)
-      press = null;
+    if (!press || !finger) return;
+    if (Math.hypot(finger.clientX - press.x, finger.clientY - press.y) > MOVE_PX) press = null;
   });
   on('touchcancel', () => (press = null));
   const lift = (event: TouchEvent) => {
-    const pressed = press;
+    const tap = press;
     press = null;
-    if (!pressed || !event.cancelable || event.timeStamp - pressed.since > HOLD_MS) return;
+    if (!tap || !event.cancelable || event.timeStamp - tap.since > HOLD_MS) return;
     // Something may have come over the button while the finger was on it.
-    if (
-      !(globalThis as any).V?.includes('e') &&
-      !pressed.button.contains(document.elementFromPoint(pressed.x, pressed.y))
-    )
-      return;
+    if (!tap.button.contains(document.elementFromPoint(tap.x, tap.y))) return;
     event.preventDefault();
     if (isTextEntryFocused()) (document.activeElement as HTMLElement).blur();
-    pressed.button.click();
+    tap.button.click();
   };
   on('touchend', lift, false);
   return () => listening.abort();

@@ -28,6 +28,7 @@ import { AddToBillPanel } from './AddToBillPanel';
 import { CartPanel } from './CartPanel';
 import { useCheckoutReadiness } from './checkout-readiness';
 import { AddToBillBar, CounterPayBar } from './CounterPayBar';
+import { searchMenu, useMenuSearch } from './menu-search';
 import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
 import { PaidPanel } from './PaidPanel';
@@ -57,12 +58,12 @@ export function CashierPage() {
   const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
   const { leave, question } = useLeaveAddToBill();
   const { paid, closePaid } = usePaidPanel(saveBill);
-  const [search, setSearch] = useState('');
   const [scan, setScan] = useState<ScanRequest | null>(null);
   const onScanned = useCallback((found: boolean) => {
     setScan(null);
-    if (found) setSearch('');
+    if (found) searchMenu('');
   }, []);
+  useEffect(() => () => searchMenu(''), []);
   useOrderSettling();
   const promotions = useCartPromotions();
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
@@ -82,7 +83,6 @@ export function CashierPage() {
   const menu = (
     <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>
       <MenuGrid
-        search={search}
         priceLevelId={priceLevelId}
         promotions={promotions}
         columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
@@ -124,8 +124,6 @@ export function CashierPage() {
         )}
         <CounterSearch
           isHidden={!showsMenu}
-          value={search}
-          onChange={setSearch}
           onScan={(kode) => setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }))}
         />
         <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
@@ -209,18 +207,9 @@ function CounterTabs({
   );
 }
 
-function CounterSearch({
-  isHidden,
-  value,
-  onChange,
-  onScan,
-}: {
-  isHidden: boolean;
-  value: string;
-  onChange: (text: string) => void;
-  onScan: (code: string) => void;
-}) {
+function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code: string) => void }) {
   const hasScanner = useAppStore((state) => state.outlet?.fitur_barcode === 1);
+  const typed = useMenuSearch((search) => search.typed);
   const frame = useRef<HTMLDivElement>(null);
   useEffect(() => (hasScanner ? leadKeysTo(frame) : undefined), [hasScanner]);
   return (
@@ -228,14 +217,14 @@ function CounterSearch({
       <SearchField
         label="Cari menu"
         placeholder={hasScanner ? 'Cari atau pindai kode...' : 'Cari menu...'}
-        value={value}
-        onChange={onChange}
+        value={typed}
+        onChange={searchMenu}
         onKeyDown={(event) => {
           // A scanner types faster than the screen draws: read what the field holds now.
-          const typed = event.currentTarget.value;
+          const code = event.currentTarget.value;
           if (event.key !== 'Enter') return;
           if (!hasScanner) event.currentTarget.blur();
-          else if (typed.trim()) onScan(typed);
+          else if (code.trim()) onScan(code);
         }}
       />
     </div>

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { LayoutGrid, Rows3 } from 'lucide-react';
-import { memo, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { memo, useCallback, useEffect, useMemo, useState } from 'react';
 import { quickTaps } from '@/components/quick-taps';
 import { IconButton } from '@/components/ui/IconButton';
 import { LoadingRows } from '@/components/ui/LoadingShape';
@@ -22,6 +22,7 @@ import { menuPhotosQuery } from '@/services/menu/menu-photos';
 import { useCartStore } from '@/stores/cart.store';
 import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
 import { ListStretch } from './ListStretch';
+import { useFollowedSearch } from './menu-search';
 import { MenuItemCard } from './MenuItemCard';
 import { promotionBadges, type BadgingPromotion } from './promotion-badges';
 import { useGrowingList } from './use-growing-list';
@@ -39,14 +40,12 @@ export interface ScanRequest {
 }
 
 export const MenuGrid = memo(function MenuGrid({
-  search,
   priceLevelId,
   promotions,
   columns,
   scan,
   onScanned,
 }: {
-  search: string;
   priceLevelId: string | null;
   /** Those that run now. */
   promotions: readonly BadgingPromotion[];
@@ -68,8 +67,7 @@ export const MenuGrid = memo(function MenuGrid({
 
   const badges = useMemo(() => promotionBadges(promotions, items ?? []), [promotions, items]);
   const categoryNames = useMemo(() => new Map(categories.map(({ id, name }) => [id, name])), [categories]);
-  // The field shows each key at once, however long the menu takes to follow.
-  const wanted = useDeferredValue(search);
+  const wanted = useFollowedSearch();
   const filtered = useMemo(
     () =>
       (items ?? []).filter(
@@ -147,7 +145,7 @@ export const MenuGrid = memo(function MenuGrid({
       </div>
       <div
         data-gulir
-        ref={(list) => (list ? quickTaps(list) : undefined)}
+        ref={quickTaps}
         className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-4 tegak:px-4"
       >
         {isPending && <LoadingRows />}

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
-/** More than any screen shows at once; what is drawn beyond that slows every tap. */
-const FIRST = 24;
+/** What most screens show at once; the rest follows a frame later, so that no key or tap waits for it. */
+const FIRST = 16;
 /** Few at a time, so that scrolling doesn't stumble over them. */
 const MORE = 8;
 

@@ -43,6 +43,14 @@ export function upsertRow<Table extends TableName>(
   return { statement: `${statement} ON CONFLICT (${key}) DO UPDATE SET ${changes.join(', ')}`, values };
 }
 
+/**
+ * Breaks the transaction that it stands in when the condition holds: a sync may have changed what the checks
+ * before it have read. The smallest integer has no positive twin, which is an error of its own.
+ */
+export function breakIf(condition: string, values: SqlValue[]): BatchStatement {
+  return { statement: `SELECT CASE WHEN ${condition} THEN abs(-9223372036854775807 - 1) END`, values };
+}
+
 /** Whether `updateRow` would write any of these columns. */
 export function hasChanges(changes: object): boolean {
   return Object.values(changes).some((value) => value !== undefined);

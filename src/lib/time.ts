@@ -60,6 +60,11 @@ export function formatDateTime(time: Time | null | undefined, withClock = true):
   return withClock ? `${day} ${two(date.getHours())}:${two(date.getMinutes())}` : day;
 }
 
+/** Hour and minute in the device's own zone. */
+export function formatClock(time: Date): string {
+  return time.toLocaleTimeString('id-ID', { hour: '2-digit', minute: '2-digit' });
+}
+
 /** Time stamps that SQL fills in itself carry no zone, but are UTC. */
 export function parseStoredTime(text: string): Date {
   return new Date(/[zZ]|[+-]\d\d:?\d\d$/.test(text) ? text : `${text.replace(' ', 'T')}Z`);

@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { LayoutGrid, Lock, LogOut } from 'lucide-react';
+import { LayoutGrid, LogOut } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { LockButton } from '@/components/LockButton';
 import { ThemeModePicker } from '@/components/ThemeModePicker';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
@@ -41,15 +42,7 @@ export function AllMenuPage() {
       wide
       title="Semua menu"
       subtitle={[user.name, ROLE_LABELS[user.role as Role] ?? 'Staf', outlet].filter(Boolean).join(' · ')}
-      aside={
-        <Button
-          size="sedang"
-          icon={<Lock className="size-5.5" aria-hidden />}
-          onClick={() => useAuthStore.getState().lock()}
-        >
-          Kunci
-        </Button>
-      }
+      aside={<LockButton />}
     >
       <SearchField
         label="Cari menu"

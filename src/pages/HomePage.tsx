@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
-import { Lock } from 'lucide-react';
 import { useNavigate } from 'react-router';
+import { LockButton } from '@/components/LockButton';
 import { Amount } from '@/components/ui/Amount';
-import { Button } from '@/components/ui/Button';
 import { Drawing } from '@/components/ui/Drawing';
 import { StateTag } from '@/components/ui/StateTag';
 import { useBusinessDate } from '@/components/use-business-date';
@@ -54,13 +53,7 @@ function HomeHeader() {
       </div>
       <p className="text-tinta-2 max-tegak:order-first max-tegak:basis-full max-tegak:text-kecil">{today}</p>
       {/* TODO(sync): the sync button with its last time, on a linked tablet */}
-      <Button
-        size="sedang"
-        icon={<Lock className="size-5.5" aria-hidden />}
-        onClick={() => useAuthStore.getState().lock()}
-      >
-        Kunci
-      </Button>
+      <LockButton />
     </header>
   );
 }

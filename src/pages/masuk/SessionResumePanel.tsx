@@ -1,6 +1,7 @@
 import { useUnlock } from '@/components/LockScreen';
 import { PersonPin } from '@/components/PersonPin';
 import { Button } from '@/components/ui/Button';
+import { formatClock } from '@/lib/time';
 import { useAuthStore } from '@/stores/auth.store';
 
 /** A session that outlived a restart needs no more than its owner's PIN. */
@@ -27,6 +28,5 @@ export function SessionResumePanel({ expiresAt }: { expiresAt: number }) {
 
 function formatExpiry(expiresAt: number): string {
   const end = new Date(expiresAt);
-  const clock = end.toLocaleTimeString('id-ID', { hour: '2-digit', minute: '2-digit' });
-  return `${clock} · ${end.toLocaleDateString('id-ID', { day: 'numeric', month: 'short' })}`;
+  return `${formatClock(end)} · ${end.toLocaleDateString('id-ID', { day: 'numeric', month: 'short' })}`;
 }

@@ -6,6 +6,7 @@ import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { APP_VERSION } from '@/lib/app-version';
 import { openExternalLink } from '@/lib/external-link';
+import { formatClock } from '@/lib/time';
 import {
   checkLatestVersion,
   REASON_OFFLINE,
@@ -45,7 +46,7 @@ export function AboutUpdatePage() {
             <p className="text-tinta-2">
               {isFetching
                 ? 'Memeriksa versi terbaru ke server…'
-                : `Terakhir diperiksa ${timeOf(dataUpdatedAt)}`}
+                : `Terakhir diperiksa ${formatClock(new Date(dataUpdatedAt))}`}
             </p>
             <Button busy={isFetching && 'Memeriksa…'} onClick={() => void refetch()}>
               Cek Pembaruan
@@ -91,8 +92,4 @@ function Outcome({ reason }: { reason: string }) {
         : 'Gagal memeriksa ke server. Coba lagi sebentar.'}
     </Notice>
   );
-}
-
-function timeOf(ms: number): string {
-  return new Date(ms).toLocaleTimeString('id-ID', { hour: '2-digit', minute: '2-digit' });
 }

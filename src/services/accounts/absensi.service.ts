@@ -2,7 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
-import { nowIso, todayWib, wibDate } from '@/lib/time';
+import { formatClock, nowIso, todayWib, wibDate } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 
 type Attendance = Tables['attendances'];
@@ -99,7 +99,7 @@ export function todayWibPlusDays(days = 0): string {
 
 export function formatClockTime(time: string | null | undefined): string {
   if (!time) return '—';
-  return new Date(time).toLocaleTimeString('id-ID', { hour: '2-digit', minute: '2-digit' });
+  return formatClock(new Date(time));
 }
 
 function logAttendance(action: string, userId: string, targetId: string): Promise<void> {

@@ -2,7 +2,7 @@ import { logAction } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
 import { runBatch, type BatchStatement } from '@/db/database';
 import { settingStatement } from '@/db/settings';
-import { updateRow } from '@/db/statements';
+import { breakIf, updateRow } from '@/db/statements';
 import { summariseInheritedOrders, type InheritedOrders } from '@/lib/unpaid-orders';
 import { nowIso } from '@/lib/time';
 import { canApprove, hasPermission } from '@/services/order/approval-rules';
@@ -185,11 +185,7 @@ function leftoverOf({ kasDitinggal, setorKepada, closingCashActual: actual }: Cl
 
 /** A sync may close the shift between the checks and the batch; nothing may then be written over it. */
 async function runBatchWhileOpen(shiftId: string, statements: BatchStatement[]): Promise<void> {
-  // The column takes no NULL, so a shift that is no longer open breaks the whole transaction.
-  const guard = {
-    statement: `UPDATE shifts SET opened_at = NULL WHERE id = ? AND status IS NOT 'open'`,
-    values: [shiftId],
-  };
+  const guard = breakIf("(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", [shiftId]);
   try {
     await runBatch([guard, ...statements]);
   } catch (error) {

@@ -1,4 +1,5 @@
 import { getFirst, runBatch, type BatchStatement } from '@/db/database';
+import { breakIf } from '@/db/statements';
 import { shiftNotaTerbuka } from './money-rules';
 
 /** Writes the change, all of it or nothing. Money moves only while the shift that it goes through is open. */
@@ -41,16 +42,11 @@ async function attempt<T>(
   attempts: number,
 ): Promise<T> {
   const checked = await readState(orderId);
-  // The column takes no NULL, so an order that has moved on breaks the whole transaction.
-  const guard = (condition: string, values: (string | null)[]): BatchStatement => ({
-    statement: `UPDATE orders SET local_order_number = NULL WHERE id = ? AND ${condition}`,
-    values: [orderId, ...values],
-  });
   const commit: Commit = async (statements, shiftId = null) => {
     try {
       await runBatch([
-        guard(`(${ORDER_STATE_SQL}) IS NOT ?`, [orderId, checked]),
-        ...(shiftId ? [guard("(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", [shiftId])] : []),
+        breakIf(`(${ORDER_STATE_SQL}) IS NOT ?`, [orderId, checked]),
+        ...(shiftId ? [breakIf("(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", [shiftId])] : []),
         ...statements,
       ]);
     } catch (error) {

@@ -1,4 +1,5 @@
 import { getFirst, runBatch, type BatchStatement } from '@/db/database';
+import { breakIf } from '@/db/statements';
 import { PESAN_DP_BERUBAH } from './checkout-checks';
 import { resolvePaymentShift } from './money-rules';
 
@@ -20,14 +21,9 @@ const DEPOSIT_TAKEN_SQL = `SELECT 1 FROM orders WHERE reservation_id = ? AND id 
 export async function commitSale(sale: NewSale, statements: readonly BatchStatement[]): Promise<void> {
   const { orderId, outletId, shiftId, reservationId, deposit } = sale;
   const others = [reservationId, orderId];
-  // The column takes no NULL, so the whole transaction breaks.
-  const breakUnless = (isTrue: string, values: (string | null)[]): BatchStatement => ({
-    statement: `UPDATE orders SET local_order_number = NULL WHERE id = ? AND NOT (${isTrue})`,
-    values: [orderId, ...values],
-  });
   const guards = [
-    ...(shiftId ? [breakUnless("(SELECT status FROM shifts WHERE id = ?) = 'open'", [shiftId])] : []),
-    ...(deposit > 0 ? [breakUnless(`NOT EXISTS (${DEPOSIT_TAKEN_SQL})`, others)] : []),
+    ...(shiftId ? [breakIf("(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", [shiftId])] : []),
+    ...(deposit > 0 ? [breakIf(`EXISTS (${DEPOSIT_TAKEN_SQL})`, others)] : []),
   ];
   try {
     await runBatch([...statements, ...guards]);

@@ -838,6 +838,7 @@ CREATE TABLE usulan_tertunda (
   dikirim_pada TEXT, status TEXT NOT NULL DEFAULT 'menunggu', catatan TEXT, diputus_pada TEXT,
   PRIMARY KEY (tabel, baris_id)
 );
+CREATE INDEX idx_audit_log_unmarked ON audit_log (id) WHERE synced_at IS NULL AND is_dirty <> 1;
 CREATE TABLE tolakan_baris (
   tabel TEXT NOT NULL,
   baris_id TEXT NOT NULL,

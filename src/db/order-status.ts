@@ -1,4 +1,5 @@
 import { query, type BatchStatement } from './database';
+import { marks } from './statements';
 
 /** "ready" comes from the server and is treated like "open". */
 export const UNPAID_STATUS_SQL = `status IN ('open', 'ready')`;
@@ -24,11 +25,11 @@ export const NOT_YET_MADE_SQL = `(COALESCE(oi.cancelled, 0) = 0
   AND COALESCE(oi.jumlah_dibuat, 0) < oi.quantity - ${REFUNDED_QTY_SQL}
   AND NOT ${IS_SERVICE})`;
 
-export async function madePortionsByLine(orderId: string): Promise<Map<string, number>> {
+export async function madePortionsByLine(...orderIds: string[]): Promise<Map<string, number>> {
   const rows = await query<{ id: string; porsi: number }>(
     `SELECT oi.id, ${MADE_PORTIONS_SQL} AS porsi FROM order_items AS oi
-     WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0`,
-    [orderId],
+     WHERE oi.order_id IN (${marks(orderIds)}) AND COALESCE(oi.cancelled, 0) = 0`,
+    orderIds,
   );
   return new Map(rows.map(({ id, porsi }) => [id, porsi]));
 }

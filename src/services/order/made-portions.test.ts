@@ -73,6 +73,22 @@ describe('a bill of what is made', () => {
     ]);
   });
 
+  test('keeps to its own lines and discount among others', async () => {
+    const [fries, tea] = await cartOf(5, 4);
+    const orderDiscount = discount(1000);
+    await openBill([fries!], { orderDiscount });
+    await openBill([{ ...tea!, discount: discount(2000) }]);
+    await run('UPDATE order_items SET jumlah_dibuat = 2');
+    const part = { quantity: 2, discount: null };
+    const totals = [
+      calculateOrderTotals([{ ...fries!, ...part }], counter.outlet, [orderDiscount]),
+      calculateOrderTotals([{ ...tea!, ...part, discount: { amount: 1000 } }], counter.outlet),
+    ];
+    expect((await listOpenOrders(counter.outlet.id)).map((order) => order.total)).toEqual(
+      totals.map(({ total }) => total),
+    );
+  });
+
   test('is nothing before anything is made, and the whole where all is billed', async () => {
     const bill = await openBill(await cartOf(2, 1));
     const { total } = (await getFirst<{ total: number }>('SELECT total FROM orders'))!;

@@ -7,10 +7,11 @@ import {
   madePortionsByLine,
 } from '@/db/order-status';
 import { marks } from '@/db/statements';
+import type { CartLine } from '@/lib/cart-line';
 import { calculateOrderTotals, roundRupiah, type OrderTotals, type PricedLine } from '@/lib/order-totals';
 import type { OrderRow } from './money-rules';
-import { bacaIsiNota } from './open-orders';
-import { bacaTarifBekuNota, pickTariff, readLockedTariff } from './tariff';
+import { readBillContents } from './open-orders';
+import { billTariff } from './tariff';
 
 export interface OrderBillSummary {
   total: number;
@@ -75,44 +76,66 @@ async function orderBillSummaries(
      WHERE o.id IN (${marks(orderIds)}) GROUP BY o.id`,
     orderIds,
   );
-  const summaries = new Map<string, OrderBillSummary>();
-  for (const { id, total, outlet_id, semua, belum, dibuat } of orders) {
-    const isWhole = !madeOnly || belum === 0;
-    const made = !isWhole && dibuat > 0 ? await madeOnlyTotals(id, outlet_id) : null;
-    summaries.set(id, {
-      total: isWhole ? total : (made?.totals.total ?? 0),
-      jumlahMenu: isWhole ? semua : dibuat,
-      jumlahSemua: semua,
-      belum,
-    });
-  }
-  return summaries;
+  const isWhole = ({ belum }: { belum: number }) => !madeOnly || belum === 0;
+  const partly = orders.filter((order) => !isWhole(order) && order.dibuat > 0).map(({ id }) => id);
+  const made = await madeBillsOf(partly, orders[0]?.outlet_id ?? '');
+  return new Map(
+    orders.map((order) => [
+      order.id,
+      {
+        total: isWhole(order) ? order.total : (made.get(order.id)?.totals.total ?? 0),
+        jumlahMenu: isWhole(order) ? order.semua : order.dibuat,
+        jumlahSemua: order.semua,
+        belum: order.belum,
+      },
+    ]),
+  );
+}
+
+interface MadeBill {
+  totals: OrderTotals;
+  /** Made portions by line. */
+  porsi: Map<string, number>;
 }
 
 /** The bill as if only the portions existed that the kitchen has made. */
-export async function madeOnlyTotals(
-  orderId: string,
-  outletId: string,
-): Promise<{ totals: OrderTotals; porsi: Map<string, number> } | null> {
-  const outlet = await readOutlet(outletId);
-  if (!outlet) return null;
-  const porsi = await madePortionsByLine(orderId);
-  const { items, orderDiscount } = await bacaIsiNota(orderId);
-  const made = items.flatMap((line): PricedLine[] => {
-    const quantity = porsi.get(line.line_id) ?? 0;
-    if (quantity <= 0) return [];
-    if (quantity >= line.quantity) return [line];
-    const amount = Math.floor(((line.discount?.amount ?? 0) * quantity) / line.quantity);
-    return [{ ...line, quantity, discount: { amount } }];
-  });
-  const tariff = pickTariff(outlet, (await readLockedTariff(orderId)) ?? (await bacaTarifBekuNota(orderId)));
-  return { totals: calculateOrderTotals(made, tariff, orderDiscount ? [orderDiscount] : []), porsi };
+export async function madeOnlyTotals(orderId: string, outletId: string): Promise<MadeBill | null> {
+  return (await madeBillsOf([orderId], outletId)).get(orderId) ?? null;
+}
+
+/** Of many bills of an outlet with few questions: those of a full house are read anew after every order. */
+async function madeBillsOf(orderIds: readonly string[], outletId: string): Promise<Map<string, MadeBill>> {
+  const outlet = orderIds.length > 0 ? await readOutlet(outletId) : null;
+  if (!outlet) return new Map();
+  const [orders, made, contents] = await Promise.all([
+    query<OrderRow>(`SELECT * FROM orders WHERE id IN (${marks(orderIds)})`, orderIds),
+    madePortionsByLine(...orderIds),
+    readBillContents(orderIds),
+  ]);
+  return new Map(
+    orders.map((order) => {
+      const { items, orderDiscount } = contents.get(order.id)!;
+      const porsi = new Map(items.map(({ line_id }) => [line_id, made.get(line_id) ?? 0]));
+      const lines = items.flatMap((line) => madePart(line, porsi.get(line.line_id)!));
+      const totals = calculateOrderTotals(
+        lines,
+        billTariff(outlet, order),
+        orderDiscount ? [orderDiscount] : [],
+      );
+      return [order.id, { totals, porsi }];
+    }),
+  );
+}
+
+function madePart(line: CartLine, quantity: number): PricedLine[] {
+  if (quantity <= 0) return [];
+  if (quantity >= line.quantity) return [line];
+  const amount = Math.floor(((line.discount?.amount ?? 0) * quantity) / line.quantity);
+  return [{ ...line, quantity, discount: { amount } }];
 }
 
 /** What the bill must be limited to, or nothing when the ordinary bill holds. */
-export async function madeOnlyBill(
-  orderId: string,
-): Promise<{ totals: OrderTotals; porsi: Map<string, number> } | null> {
+export async function madeOnlyBill(orderId: string): Promise<MadeBill | null> {
   const order = await getFirst<{ outlet_id: string }>('SELECT outlet_id FROM orders WHERE id = ?', [orderId]);
   if (!order || !(await billsMadeItemsOnly(order.outlet_id))) return null;
   const { belum } = await orderBillSummary(orderId, false);

@@ -4,6 +4,7 @@ import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { insertRow, marks, updateRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/cart-line';
+import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
@@ -160,20 +161,38 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
   };
 }
 
-/** The bill's lines and order discount as the cart holds them. */
-export async function bacaIsiNota(
-  orderId: string,
-): Promise<Pick<ResumedOrder, 'items' | 'orderDiscount' | 'potonganDimuat'>> {
+/** A bill's lines and order discount as the cart holds them. */
+type BillContent = Pick<ResumedOrder, 'items' | 'orderDiscount' | 'potonganDimuat'>;
+
+export async function bacaIsiNota(orderId: string): Promise<BillContent> {
+  return (await readBillContents([orderId])).get(orderId)!;
+}
+
+/** Of many bills with as few questions as of one. */
+export async function readBillContents(orderIds: readonly string[]): Promise<Map<string, BillContent>> {
   const [rows, chosen, discounts] = await Promise.all([
     query<Tables['order_items']>(
-      'SELECT * FROM order_items WHERE order_id = ? AND COALESCE(cancelled, 0) = 0 ORDER BY rowid',
-      [orderId],
+      `SELECT * FROM order_items WHERE order_id IN (${marks(orderIds)}) AND COALESCE(cancelled, 0) = 0 ORDER BY rowid`,
+      orderIds,
     ),
-    readLineChildren('order_item_modifiers', orderId),
-    query<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ? ORDER BY rowid', [
-      orderId,
-    ]),
+    readLineChildren('order_item_modifiers', ...orderIds),
+    query<Tables['order_discounts']>(
+      `SELECT * FROM order_discounts WHERE order_id IN (${marks(orderIds)}) ORDER BY rowid`,
+      orderIds,
+    ),
   ]);
+  const rowsOf = groupBy(rows, (row) => row.order_id);
+  const discountsOf = groupBy(discounts, (row) => row.order_id);
+  return new Map(
+    orderIds.map((id) => [id, billContent(rowsOf.get(id) ?? [], chosen, discountsOf.get(id) ?? [])]),
+  );
+}
+
+function billContent(
+  rows: readonly Tables['order_items'][],
+  chosen: ReadonlyMap<string | null, Tables['order_item_modifiers'][]>,
+  discounts: readonly Tables['order_discounts'][],
+): BillContent {
   const lineDiscounts = new Map(
     discounts.filter((row) => row.order_item_id).map((row) => [row.order_item_id, row]),
   );

@@ -6,7 +6,7 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
   const { page } = await openBusiness('', { screen: 'phone' });
   await openShift(page, '100000');
   const finger = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', y?: number) =>
     finger.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 100, y }] });
   const sold = () => page.locator('[aria-label^="Kurangi"]').allTextContents();
   const options = page.locator('[data-uji="opsi-menu"]');
@@ -24,17 +24,27 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
   await options.waitFor({ state: 'detached' });
   expect(await sold()).toEqual(['2']);
 
-  const place = () => page.locator('[data-gulir]').evaluate((menu) => menu.scrollTop);
-  await touch('touchStart', 600);
-  for (let y = 575; y > 350; y -= 25) {
-    await touch('touchMove', y);
-    await page.waitForTimeout(8);
-  }
-  await touch('touchEnd');
-  const first = await place();
-  await touch('touchStart', 500);
-  await touch('touchEnd');
-  expect(await place(), 'the menu was still in motion').toBeGreaterThan(first);
+  const menu = page.locator('[data-gulir]');
+  const place = () => menu.evaluate((list) => list.scrollTop);
+  /** Throws the menu up and touches it; on a busy machine it may have come to rest by then. */
+  const stopsInMotion = async () => {
+    await menu.evaluate((list) => (list.scrollTop = 0));
+    await page.waitForTimeout(300);
+    await touch('touchStart', 600);
+    for (let y = 575; y > 350; y -= 25) {
+      await touch('touchMove', y);
+      await page.waitForTimeout(8);
+    }
+    await touch('touchEnd');
+    // So slow by then that the finger leaves the same dish that it touched.
+    await page.waitForTimeout(400);
+    const thrown = await place();
+    await touch('touchStart', 500);
+    const isMoving = (await place()) > thrown;
+    await touch(isMoving ? 'touchEnd' : 'touchCancel');
+    return isMoving;
+  };
+  await expect.poll(stopsInMotion, { timeout: 20_000 }).toBe(true);
   // A tap of the browser's own making would have come by now.
   await page.waitForTimeout(300);
   expect(await sold()).toEqual(['2']);

@@ -74,7 +74,10 @@ function tellRatio(what: string, long: number, empty: number): void {
 }
 
 async function benchCounter(page: Page): Promise<void> {
-  for (const key of OWNER_PIN) await page.getByRole('button', { name: key, exact: true }).last().click();
+  // Without a mouse, like a tablet: the browser would look after every change what lies under it.
+  for (const key of OWNER_PIN) {
+    await page.getByRole('button', { name: key, exact: true }).last().dispatchEvent('click');
+  }
   await page.getByText('Masukkan PIN').waitFor({ state: 'detached' });
   await page.evaluate(() => (location.hash = '/pos'));
   await page.getByText('Produk 0001').waitFor();

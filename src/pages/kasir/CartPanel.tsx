@@ -11,14 +11,13 @@ import { formatQty } from '@/lib/quantity';
 import { useCartStore } from '@/stores/cart.store';
 import { BuyerFields } from './BuyerFields';
 import { CartLineRow } from './CartLineRow';
-import type { CheckoutReadiness } from './checkout-readiness';
+import { useCheckoutReadiness, type CheckoutReadiness } from './checkout-readiness';
 import { TotalsRows } from './TotalsRows';
 import { useCartTariff, useCartTotals } from './use-cart-totals';
 import { useOpenLine } from './use-open-line';
 import { useWholeBillCancellation } from './use-whole-bill-cancellation';
 
 interface CartPanelProps {
-  readiness: CheckoutReadiness;
   /** The delivery partner collects the money, so the buyer may stay unnamed. */
   isBuyerOptional: boolean;
   isStoring: boolean;
@@ -26,8 +25,9 @@ interface CartPanelProps {
   onPark: () => void;
 }
 
-export function CartPanel({ readiness, isBuyerOptional, isStoring, onCheckout, onPark }: CartPanelProps) {
+export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: CartPanelProps) {
   const cart = useCartStore();
+  const readiness = useCheckoutReadiness(isBuyerOptional);
   const totals = useCartTotals();
   const tariff = useCartTariff();
   const isBill = cart.isResumed && cart.currentOrderId !== null;

@@ -26,16 +26,15 @@ import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { AddToBillPanel } from './AddToBillPanel';
 import { CartPanel } from './CartPanel';
-import { useCheckoutReadiness } from './checkout-readiness';
 import { AddToBillBar, CounterPayBar } from './CounterPayBar';
 import { searchMenu, useMenuSearch } from './menu-search';
 import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
+import { OrderSettling } from './OrderSettling';
 import { PaidPanel } from './PaidPanel';
 import { usePromotionStrip } from './PromotionStrip';
 import { useCartPromotions } from './use-cart-promotions';
 import { useLeaveAddToBill } from './use-leave-add-to-bill';
-import { useOrderSettling } from './use-order-settling';
 import { usePaidPanel } from './use-paid-panel';
 import { useSalePartner } from './use-sale-partner';
 import { useSaveBill } from './use-save-bill';
@@ -48,12 +47,10 @@ export function CashierPage() {
   const { width, height } = useViewport();
   const { layout, isTyping } = useHeldLayout(width, height);
   const isAdding = useCartStore((cart) => cart.modeTambah !== null);
-  const hasLines = useCartStore((cart) => cart.items.length > 0);
   const priceLevelId = useCartStore((cart) => cart.priceLevelId);
   const outletId = useAppStore((state) => state.outlet?.id);
   const isStoring = useCartStoring((state) => state.isStoring);
   const { isBuyerOptional } = useSalePartner();
-  const readiness = useCheckoutReadiness(isBuyerOptional);
   const [tab, setTab] = useState<'menu' | 'cart'>('menu');
   const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
   const { leave, question } = useLeaveAddToBill();
@@ -64,7 +61,6 @@ export function CashierPage() {
     if (found) searchMenu('');
   }, []);
   useEffect(() => () => searchMenu(''), []);
-  useOrderSettling();
   const promotions = useCartPromotions();
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
   const checkout = () => void navigate('/pos/checkout');
@@ -96,7 +92,6 @@ export function CashierPage() {
     <AddToBillPanel isStoring={isStoring} onSend={saveBill} onLeave={leave} />
   ) : (
     <CartPanel
-      readiness={readiness}
       isBuyerOptional={isBuyerOptional}
       isStoring={isStoring}
       onCheckout={checkout}
@@ -157,8 +152,8 @@ export function CashierPage() {
           )}
           <Activity mode={showsMenu ? 'visible' : 'hidden'}>{menu}</Activity>
           {isTabs && showsMenu && isAdding && <AddToBillBar {...bar} />}
-          {isTabs && showsMenu && !isAdding && hasLines && (
-            <CounterPayBar {...bar} onCheckout={() => (readiness.ok ? checkout() : setTab('cart'))} />
+          {isTabs && showsMenu && !isAdding && (
+            <CounterPayBar {...bar} isBuyerOptional={isBuyerOptional} onCheckout={checkout} />
           )}
         </div>
         <Activity mode={showsCart ? 'visible' : 'hidden'}>
@@ -173,6 +168,7 @@ export function CashierPage() {
       </div>
       {dialog}
       {question}
+      <OrderSettling />
     </>
   );
 }

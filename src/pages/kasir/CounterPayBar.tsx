@@ -7,6 +7,7 @@ import { cartSubtotal, countCartUnits, countNewCartUnits } from '@/lib/cart-line
 import { sumLineDiscounts } from '@/lib/order-totals';
 import { formatQty } from '@/lib/quantity';
 import { useCartStore } from '@/stores/cart.store';
+import { useCheckoutReadiness } from './checkout-readiness';
 
 interface CounterPayBarProps {
   isStoring: boolean;
@@ -22,10 +23,13 @@ export function CounterPayBar({
   isStoring,
   onShowCart,
   onPark,
+  isBuyerOptional,
   onCheckout,
-}: CounterPayBarProps & { onCheckout: () => void }) {
+}: CounterPayBarProps & { isBuyerOptional: boolean; onCheckout: () => void }) {
   const { items, isResumed, currentOrderId, kunciHarga, clearCart } = useCartStore();
+  const isReady = useCheckoutReadiness(isBuyerOptional).ok;
   const [isEmptying, setEmptying] = useState(false);
+  if (items.length === 0) return null;
   const units = formatQty(countCartUnits(items));
   return (
     <footer inert={isStoring} className={`${BAR} tegak:grid-cols-[auto_minmax(0,1fr)_auto_auto]`}>
@@ -49,7 +53,11 @@ export function CounterPayBar({
           Bayar Nanti
         </Button>
       )}
-      <Button kind="aksi" className={kunciHarga ? 'col-span-2' : ''} onClick={onCheckout}>
+      <Button
+        kind="aksi"
+        className={kunciHarga ? 'col-span-2' : ''}
+        onClick={isReady ? onCheckout : onShowCart}
+      >
         Bayar Sekarang
       </Button>
       {isEmptying && (

@@ -63,10 +63,16 @@ export const MenuItemCard = memo(function MenuItemCard({
         {...press}
       >
         <span
-          className={`relative grid place-items-center overflow-hidden ${GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
+          className={`relative grid place-items-center ${GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
         >
           {photo ? (
-            <img src={photo} alt="" loading="lazy" decoding="async" className="size-full object-cover" />
+            <img
+              src={photo}
+              alt=""
+              loading="lazy"
+              decoding="async"
+              className="size-full rounded-[inherit] object-cover"
+            />
           ) : (
             <Drawing name={drawing} className={isCompact ? 'w-13' : 'absolute inset-0 m-auto h-[92%]'} />
           )}

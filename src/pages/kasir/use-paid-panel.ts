@@ -19,7 +19,7 @@ export function usePaidPanel(saveBill: () => void): { paid: PaidOrder | null; cl
   }, [wantsBills, navigate]);
   const [paid, setPaid] = useState<PaidOrder | null>(null);
   if (orderId && orderId !== paid?.orderId) setPaid({ orderId, warning: params.get('peringatan') });
-  const hasLines = useCartStore((cart) => cart.items.length > 0);
+  const isNextBegun = useCartStore((cart) => paid !== null && cart.items.length > 0);
   useEffect(() => {
     if (!orderId && !isParking) return;
     setParams({}, { replace: true });
@@ -28,6 +28,6 @@ export function usePaidPanel(saveBill: () => void): { paid: PaidOrder | null; cl
     // eslint-disable-next-line react/exhaustive-deps
   }, [orderId, isParking]);
   // The first line of the next sale closes it.
-  if (paid && hasLines && !orderId) setPaid(null);
+  if (isNextBegun && !orderId) setPaid(null);
   return { paid, closePaid: () => setPaid(null) };
 }

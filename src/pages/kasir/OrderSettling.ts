@@ -10,12 +10,16 @@ import { useAuthStore } from '@/stores/auth.store';
 import { priceLevelApprover, useCartStore } from '@/stores/cart.store';
 import { useSalePartner } from './use-sale-partner';
 
-/** Puts a fresh sale into the outlet's order mode and at its own prices, or at those of its partner. */
-export function useOrderSettling(): void {
+/**
+ * Puts a fresh sale into the outlet's order mode and at its own prices, or at those of its partner. Shows
+ * nothing: apart from the page, it follows the cart without drawing that anew.
+ */
+export function OrderSettling(): null {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { data: levels } = useQuery(priceLevelsQuery(outletId));
   useModeSettling(levels !== undefined);
   useLevelSettling(outletId, levels);
+  return null;
 }
 
 function useModeSettling(isReady: boolean): void {

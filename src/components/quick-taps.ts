@@ -40,12 +40,18 @@ export function quickTaps(list: HTMLElement | null): (() => void) | undefined {
     const tap = press;
     press = null;
     if (!tap || !event.cancelable || event.timeStamp - tap.since > HOLD_MS) return;
-    // Something may have come over the button while the finger was on it.
-    if (!tap.button.contains(document.elementFromPoint(tap.x, tap.y))) return;
+    if (isOutOfReach(tap.button, document.elementFromPoint(tap.x, tap.y))) return;
     event.preventDefault();
     if (isTextEntryFocused()) (document.activeElement as HTMLElement).blur();
     tap.button.click();
   };
   on('touchend', lift, false);
   return () => listening.abort();
+}
+
+/** Something may have come over the button while the finger was on it, or the whole list is shut. */
+function isOutOfReach(button: HTMLElement, touched: Element | null): boolean {
+  // A finger between two buttons counts for the nearer one, and touches what holds both.
+  const isCovered = !button.contains(touched) && !touched?.contains(button);
+  return isCovered || button.closest('[inert]') !== null;
 }

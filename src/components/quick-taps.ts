@@ -1,4 +1,4 @@
-import { isTextEntryFocused } from '@/lib/counter-layout';
+import { isSomethingAsked, isTextEntryFocused } from '@/lib/counter-layout';
 
 const MOVE_PX = 10;
 const HOLD_MS = 400;
@@ -40,7 +40,7 @@ export function quickTaps(list: HTMLElement | null): (() => void) | undefined {
     const tap = press;
     press = null;
     if (!tap || !event.cancelable || event.timeStamp - tap.since > HOLD_MS) return;
-    if (isOutOfReach(tap.button, document.elementFromPoint(tap.x, tap.y))) return;
+    if (isOutOfReach(tap.button)) return;
     event.preventDefault();
     if (isTextEntryFocused()) (document.activeElement as HTMLElement).blur();
     tap.button.click();
@@ -49,9 +49,7 @@ export function quickTaps(list: HTMLElement | null): (() => void) | undefined {
   return () => listening.abort();
 }
 
-/** Something may have come over the button while the finger was on it, or the whole list is shut. */
-function isOutOfReach(button: HTMLElement, touched: Element | null): boolean {
-  // A finger between two buttons counts for the nearer one, and touches what holds both.
-  const isCovered = !button.contains(touched) && !touched?.contains(button);
-  return isCovered || button.closest('[inert]') !== null;
+/** Much can happen to a button while the finger is on it. */
+function isOutOfReach(button: HTMLElement): boolean {
+  return !button.isConnected || button.closest('[inert]') !== null || isSomethingAsked();
 }

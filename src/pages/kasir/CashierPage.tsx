@@ -14,6 +14,7 @@ import {
   cashierLayoutMode,
   compactGridColumns,
   holdViewportHeight,
+  isSomethingAsked,
   isTextEntryFocused,
   type HeldViewport,
 } from '@/lib/counter-layout';
@@ -235,9 +236,7 @@ function leadKeysTo(frame: RefObject<HTMLElement | null>): () => void {
   const lead = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
     if (key.length !== 1 || key === ' ' || ctrlKey || altKey || metaKey || isTextEntryFocused()) return;
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    if (!document.querySelector('[role="dialog"], [role="alertdialog"]')) {
-      frame.current?.querySelector('input')?.focus();
-    }
+    if (!isSomethingAsked()) frame.current?.querySelector('input')?.focus();
   };
   document.addEventListener('keydown', lead, true);
   return () => document.removeEventListener('keydown', lead, true);

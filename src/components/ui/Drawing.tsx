@@ -55,9 +55,7 @@ function pictureOf(name: DrawingName | 'tegel', theme: ShownTheme): string {
   const key = `${name} ${theme}`;
   let picture = pictures.get(key);
   if (!picture) {
-    const [, box, drawn] = new RegExp(`id="g-${name}" viewBox="([^"]+)"[^>]*>(.*?)</symbol>`, 's').exec(
-      shapes,
-    )!;
+    const [, box, drawn] = new RegExp(`id="g-${name}" viewBox="([^"]+)">(.*?)</symbol>`, 's').exec(shapes)!;
     const [, , width, height] = box!.split(' ');
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}" width="${width}" height="${height}" data-tema="${theme}"><style>${colors}</style>${drawn}</svg>`;
     picture = `data:image/svg+xml,${encodeURIComponent(svg)}`;

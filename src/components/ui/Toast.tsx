@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { afterNextFrame } from '@/components/next-frame';
+import { afterNextFrame } from './next-frame';
 
 const SHOWN_MS = 3500;
 

@@ -1,8 +1,8 @@
 import { BadgePercent, Pencil, Trash2, X } from 'lucide-react';
 import { memo, useState } from 'react';
-import { NextFrame } from '@/components/next-frame';
 import { Amount } from '@/components/ui/Amount';
 import { IconButton } from '@/components/ui/IconButton';
+import { NextFrame } from '@/components/ui/next-frame';
 import { StateTag } from '@/components/ui/StateTag';
 import { Stepper } from '@/components/ui/Stepper';
 import { TextField } from '@/components/ui/TextField';

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { LayoutGrid, Rows3 } from 'lucide-react';
 import { memo, useCallback, useEffect, useMemo, useState } from 'react';
-import { quickTaps } from '@/components/quick-taps';
 import { IconButton } from '@/components/ui/IconButton';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -25,6 +24,7 @@ import { ListStretch } from './ListStretch';
 import { useFollowedSearch } from './menu-search';
 import { MenuItemCard } from './MenuItemCard';
 import { promotionBadges, type BadgingPromotion } from './promotion-badges';
+import { quickTaps } from './quick-taps';
 import { useGrowingList } from './use-growing-list';
 
 const DENSITY_KEY = 'sv_menu_density';

@@ -71,7 +71,7 @@ export const MenuItemCard = memo(function MenuItemCard({
               alt=""
               loading="lazy"
               decoding="async"
-              className="size-full rounded-[inherit] object-cover"
+              className="absolute size-full rounded-[inherit] object-cover"
             />
           ) : (
             <Drawing name={drawing} className={isCompact ? 'w-13' : 'absolute inset-0 m-auto h-[92%]'} />
@@ -85,8 +85,8 @@ export const MenuItemCard = memo(function MenuItemCard({
           </span>
           {brand && <span className="block truncate text-kecil text-tinta-2">{brand}</span>}
           {/* The price is always whole: what has no room beside it drops out of sight. */}
-          <span className="flex h-6 flex-wrap items-center justify-between gap-x-2 overflow-hidden">
-            <span className="whitespace-nowrap">
+          <span className="flex h-6 flex-wrap items-center gap-x-2 overflow-hidden">
+            <span className="mr-auto whitespace-nowrap">
               <Amount value={price} size="baris" className="font-tebal" />
               {unit && <span className="text-kecil text-tinta-2">{unit}</span>}
             </span>

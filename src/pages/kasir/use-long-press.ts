@@ -1,7 +1,7 @@
 import { useRef, type PointerEvent } from 'react';
 
-const HOLD_MS = 450;
-const MOVE_PX = 10;
+export const HOLD_MS = 450;
+export const MOVE_PX = 10;
 const IGNORE_CLICK_MS = 50;
 
 /** Tells a press that is held from a tap; the click that ends a held press is no tap. */

@@ -2,11 +2,12 @@ import { logAction } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
 import { runBatch, type BatchStatement } from '@/db/database';
 import { settingStatement } from '@/db/settings';
-import { breakIf, updateRow } from '@/db/statements';
+import { updateRow } from '@/db/statements';
 import { summariseInheritedOrders, type InheritedOrders } from '@/lib/unpaid-orders';
 import { nowIso } from '@/lib/time';
 import { canApprove, hasPermission } from '@/services/order/approval-rules';
 import { openOrdersOfShift } from '@/services/order/made-portions';
+import { whileShiftIsOpen } from '@/services/order/money-rules';
 import { isActiveSuperior } from './active-superior';
 import {
   DRAWER_COUNT_KEY_PREFIX,
@@ -185,9 +186,8 @@ function leftoverOf({ kasDitinggal, setorKepada, closingCashActual: actual }: Cl
 
 /** A sync may close the shift between the checks and the batch; nothing may then be written over it. */
 async function runBatchWhileOpen(shiftId: string, statements: BatchStatement[]): Promise<void> {
-  const guard = breakIf("(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", [shiftId]);
   try {
-    await runBatch([guard, ...statements]);
+    await runBatch([whileShiftIsOpen(shiftId), ...statements]);
   } catch (error) {
     if ((await getShiftById(shiftId))?.status === 'open') throw error;
     throw new Error(PESAN_SUDAH_DITUTUP, { cause: error });

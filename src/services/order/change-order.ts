@@ -1,6 +1,6 @@
 import { getFirst, runBatch, type BatchStatement } from '@/db/database';
 import { breakIf } from '@/db/statements';
-import { shiftNotaTerbuka } from './money-rules';
+import { shiftNotaTerbuka, whileShiftIsOpen } from './money-rules';
 
 /** Writes the change, all of it or nothing. Money moves only while the shift that it goes through is open. */
 export type Commit = (statements: readonly BatchStatement[], shiftId?: string | null) => Promise<void>;
@@ -46,7 +46,7 @@ async function attempt<T>(
     try {
       await runBatch([
         breakIf(`(${ORDER_STATE_SQL}) IS NOT ?`, [orderId, checked]),
-        ...(shiftId ? [breakIf("(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", [shiftId])] : []),
+        ...(shiftId ? [whileShiftIsOpen(shiftId)] : []),
         ...statements,
       ]);
     } catch (error) {

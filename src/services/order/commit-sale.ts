@@ -1,7 +1,7 @@
 import { getFirst, runBatch, type BatchStatement } from '@/db/database';
 import { breakIf } from '@/db/statements';
 import { PESAN_DP_BERUBAH } from './checkout-checks';
-import { resolvePaymentShift } from './money-rules';
+import { resolvePaymentShift, whileShiftIsOpen } from './money-rules';
 
 export interface NewSale {
   orderId: string;
@@ -22,7 +22,7 @@ export async function commitSale(sale: NewSale, statements: readonly BatchStatem
   const { orderId, outletId, shiftId, reservationId, deposit } = sale;
   const others = [reservationId, orderId];
   const guards = [
-    ...(shiftId ? [breakIf("(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", [shiftId])] : []),
+    ...(shiftId ? [whileShiftIsOpen(shiftId)] : []),
     ...(deposit > 0 ? [breakIf(`EXISTS (${DEPOSIT_TAKEN_SQL})`, others)] : []),
   ];
   try {

@@ -11,7 +11,7 @@ import type { CartLine } from '@/lib/cart-line';
 import { calculateOrderTotals, roundRupiah, type OrderTotals, type PricedLine } from '@/lib/order-totals';
 import type { OrderRow } from './money-rules';
 import { readBillContents } from './open-orders';
-import { billTariff } from './tariff';
+import { lockedTariff, resolveTariff } from './tariff';
 
 export interface OrderBillSummary {
   total: number;
@@ -119,7 +119,7 @@ async function madeBillsOf(orderIds: readonly string[], outletId: string): Promi
       const lines = items.flatMap((line) => madePart(line, porsi.get(line.line_id)!));
       const totals = calculateOrderTotals(
         lines,
-        billTariff(outlet, order),
+        resolveTariff(outlet, lockedTariff(order), order),
         orderDiscount ? [orderDiscount] : [],
       );
       return [order.id, { totals, porsi }];

@@ -1,7 +1,8 @@
-import { getFirst, query } from '@/db/database';
+import { getFirst, query, type BatchStatement } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
+import { breakIf } from '@/db/statements';
 import { amountDueWithTip, positive } from '@/lib/order-totals';
 import { toMilli } from '@/lib/quantity';
 
@@ -23,6 +24,11 @@ type Money = Pick<OrderRow, 'total'> &
 
 export function belumLunas(status: string | null): boolean {
   return status === 'open' || status === 'ready';
+}
+
+/** Lets a transaction through only while the shift is open: a sync may have closed it after the checks. */
+export function whileShiftIsOpen(shiftId: string): BatchStatement {
+  return breakIf("(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", [shiftId]);
 }
 
 export async function getOrderOrFail(orderId: string): Promise<OrderRow> {

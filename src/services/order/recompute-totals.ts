@@ -5,13 +5,13 @@ import { calculateOrderTotals } from '@/lib/order-totals';
 import type { OrderRow } from './money-rules';
 import { bacaIsiNota } from './open-orders';
 import { totalsColumns } from './order-statements';
-import { readLockedTariff, resolveTariff } from './tariff';
+import { lockedTariff, resolveTariff } from './tariff';
 
 /** Prices a stored order again from its lines; null when its outlet is gone. */
 export async function recomputeOrderTotalsStatement(order: OrderRow): Promise<BatchStatement | null> {
   const outlet = await readOutlet(order.outlet_id);
   if (!outlet) return null;
-  const tariff = resolveTariff(outlet, await readLockedTariff(order.id), order);
+  const tariff = resolveTariff(outlet, lockedTariff(order), order);
   const { items, orderDiscount } = await bacaIsiNota(order.id);
   const member = order.loyalty_discount_amount ?? 0;
   const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [], member);

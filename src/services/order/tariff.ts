@@ -62,7 +62,7 @@ export async function readLockedTariff(orderId: string | null): Promise<LockedTa
   return order && lockedTariff(order);
 }
 
-function lockedTariff(order: OrderRow): LockedTariff | null {
+export function lockedTariff(order: OrderRow): LockedTariff | null {
   if (order.harga_terkunci !== 1) return null;
   if (!hasValidCharges(order) || !hasValidRounding(order)) throw new Error(PESAN_TARIF_KUNCI_BELUM_LENGKAP);
   return {
@@ -81,11 +81,6 @@ export async function bacaTarifBekuNota(orderId: string | null): Promise<SavedTa
   if (!order || order.harga_terkunci === 1 || order.tax_rate_snapshot === null) return null;
   const outlet = await readOutlet(order.outlet_id);
   return outlet && savedTariff(outlet, order);
-}
-
-/** What a stored bill is priced with: its locked tariff, else the one it brought along, else the outlet's. */
-export function billTariff(outlet: Tariff, order: OrderRow): Tariff {
-  return pickTariff(outlet, lockedTariff(order) ?? savedTariff(outlet, order));
 }
 
 export async function isPriceLocked(orderId: string | null): Promise<boolean> {

@@ -1,7 +1,6 @@
 import { isSomethingAsked, isTextEntryFocused } from '@/lib/counter-layout';
+import { HOLD_MS, MOVE_PX } from './use-long-press';
 
-const MOVE_PX = 10;
-const HOLD_MS = 400;
 /** A list that moved this shortly ago is still in motion: the touch stops it and means nothing more. */
 const STILL_MS = 150;
 

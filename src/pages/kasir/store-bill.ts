@@ -49,7 +49,7 @@ export async function storeBill(
   if (cart.items.length === 0 || !outlet || !user) return null;
   const billId = cart.isResumed ? cart.currentOrderId : null;
   const name = (buyer?.nama ?? cart.customerName).trim();
-  const typedPhone = (buyer?.hp || cart.customerPhone).trim();
+  const typedPhone = (buyer?.hp ?? cart.customerPhone).trim();
   const hasTable = cart.orderType === 'dine_in' && cart.tableId !== null;
   // A bill must be found again: by its table, or by a name.
   if (!name && !billId && !cart.modeTambah && !hasTable) return { about: 'nama', cancellation };

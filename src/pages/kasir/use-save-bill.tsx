@@ -82,7 +82,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
           onBatal={close}
           onSimpan={(nama, hp, pusat) => {
             close();
-            useCartStore.getState().setCustomer({ customerName: nama, ...(hp ? { customerPhone: hp } : {}) });
+            useCartStore.getState().setCustomer({ customerName: nama, customerPhone: hp });
             void save(question.cancellation, { nama, hp, pusat });
           }}
         />

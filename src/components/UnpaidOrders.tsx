@@ -44,6 +44,8 @@ export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | und
     ...openOrdersQuery(outletId ?? ''),
     enabled: Boolean(outletId),
     refetchInterval: REREAD_MS,
+    // Back from the checkout, the bill that was just paid must not be asked for again.
+    staleTime: 0,
   });
   const summary = summarizeUnpaidOrders(data ?? [], dataUpdatedAt);
   if (!summary) return null;

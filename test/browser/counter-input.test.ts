@@ -79,7 +79,7 @@ test('while a sale waits for the central server nothing changes it, and the cash
   await page.getByRole('button', { name: 'Kasir', exact: true }).click();
   const product = (await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).boundingBox())!;
   await page.mouse.click(product.x + 40, product.y + 40);
-  const later = (await page.getByText('Bayar Nanti', { exact: true }).boundingBox())!;
+  const later = (await page.getByText('Menyimpan…', { exact: true }).boundingBox())!;
   await page.mouse.click(later.x + 10, later.y + 10);
   await asked[0]!.fulfill({ status: 409, json: { error: 'Susu habis di pusat.' } });
   await page.getByText('Belum dibayar. Susu habis di pusat.').waitFor();

@@ -93,14 +93,18 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
         {/* TODO(floor): keep the order for another day, with a deposit */}
         <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-2">
           {!isLocked && (
-            <Button className="px-3! tegak:px-4!" disabled={cart.items.length === 0} onClick={onPark}>
-              Bayar Nanti
+            <Button
+              className="px-3! tegak:px-4!"
+              disabled={isStoring || cart.items.length === 0}
+              onClick={onPark}
+            >
+              {isStoring ? 'Menyimpan…' : 'Bayar Nanti'}
             </Button>
           )}
           <Button
             kind="aksi"
             className={isLocked ? 'col-span-2' : 'px-2!'}
-            disabled={!readiness.ok}
+            disabled={isStoring || !readiness.ok}
             onClick={onCheckout}
           >
             Bayar Sekarang

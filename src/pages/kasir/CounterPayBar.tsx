@@ -49,13 +49,14 @@ export function CounterPayBar({
         <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
       </Button>
       {!kunciHarga && (
-        <Button className="px-2! tegak:px-5!" onClick={onPark}>
-          Bayar Nanti
+        <Button className="px-2! tegak:px-5!" disabled={isStoring} onClick={onPark}>
+          {isStoring ? 'Menyimpan…' : 'Bayar Nanti'}
         </Button>
       )}
       <Button
         kind="aksi"
         className={kunciHarga ? 'col-span-2' : ''}
+        disabled={isStoring}
         onClick={isReady ? onCheckout : onShowCart}
       >
         Bayar Sekarang

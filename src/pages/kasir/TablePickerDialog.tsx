@@ -5,6 +5,7 @@ import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { showToast } from '@/components/ui/Toast';
+import { useIsOpen } from '@/components/use-is-open';
 import { TABLE_STATUS_LABELS } from '@/lib/kasir';
 import { messageOf } from '@/lib/message-of';
 import { daftarMejaPilihan, type ChoosableTable } from '@/services/tables/tables.service';
@@ -90,6 +91,7 @@ function TakenTable({
   onResumed: () => void;
 }) {
   const [isLoading, setLoading] = useState(false);
+  const isOpen = useIsOpen();
   const orderId = table.current_order_id;
   const resume = async () => {
     if (!orderId) return;
@@ -97,7 +99,10 @@ function TakenTable({
     try {
       // TODO(bills): take the order over from another device first
       const { resumeOrderToCart } = await import('@/services/order/order.service');
-      useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(orderId));
+      const bill = await resumeOrderToCart(orderId);
+      // The cashier has chosen otherwise meanwhile: the cart is no longer this bill's.
+      if (!isOpen()) return;
+      useCartStore.getState().hydrateFromOrder(bill);
       onResumed();
     } catch (error) {
       showToast(messageOf(error), { failed: true });

@@ -245,7 +245,7 @@ export const useCartStore = create<Cart>()((set, get) => {
     clearLoyalty: () => set({ loyaltyInfo: null, loyaltyDiscountAmount: 0 }),
     syncPromoFreeItems: (grants, giftItems) => {
       const changes = reconcileGifts(get(), grants, giftItems);
-      if (changes) set(changes);
+      if (changes) set((cart) => ({ ...changes, ...withItems(cart, changes.items) }));
     },
   };
   return { ...freshCart(), ...withPriceLock(actions, () => get().kunciHarga !== null) };

@@ -67,6 +67,20 @@ test('a gift comes free with what earns it, and goes with it; one sent away stay
   expect(cart().items).toHaveLength(1);
 });
 
+test('a cart that ends with its gift takes no approval and no member along to the next guest', async () => {
+  const [coffee, snack] = (await cartOf(2, 1)) as [CartLine, CartLine];
+  const gift = { buy_qty: 2, get_qty: 1, get_item_id: snack.menu_item_id };
+  await createPromotion({ ...TEN_OFF, ...gift, type: 'buy_x_get_y', item_id: coffee.menu_item_id });
+  useCartStore.setState({ items: [coffee] });
+  cart().setPriceLevel('grosir', 'atasan', 'kasir');
+  cart().setMemberHarga({ jenis: 'loyalty', id: 'sari', nama: 'Sari', hp: '0812' });
+  await promote();
+  expect(cart().items).toHaveLength(2);
+  cart().removeItem(coffee.line_id);
+  await promote();
+  expect(cart()).toMatchObject({ items: [], priceLevelApprovedBy: null, memberHarga: null });
+});
+
 test('the order promotion gives way to staff, takes no more than there is, and ends with its reason', async () => {
   const [line] = (await cartOf(1)) as [CartLine];
   const price = line.unit_price;

@@ -120,7 +120,10 @@ export function CashierPage() {
         )}
         <CounterSearch
           isHidden={!showsMenu}
-          onScan={(kode) => setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }))}
+          onScan={(kode) => {
+            // What is added now would go with the cart that is being stored: the code stays in the field.
+            if (!isStoring) setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }));
+          }}
         />
         <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
       </header>

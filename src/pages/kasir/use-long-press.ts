@@ -19,6 +19,8 @@ export function useLongPress(onTap: () => void, onLongPress: () => void) {
   return {
     onPointerDown: (event: PointerEvent) => {
       start.current = { x: event.clientX, y: event.clientY };
+      // A mouse may have let go over the sheet that its held press opened.
+      wasHeld.current = false;
       stop();
       timer.current = setTimeout(() => {
         wasHeld.current = true;

@@ -23,7 +23,8 @@ export function PriceLevelControl() {
   const isResumed = useCartStore((cart) => cart.isResumed);
   const hasMember = useCartStore((cart) => cart.memberHarga !== null);
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
-  const [approving, setApproving] = useState<string | null>(null);
+  /** Lines may stand at base prices, which are no level. */
+  const [approving, setApproving] = useState<{ id: string | null } | null>(null);
   const [askingMember, setAskingMember] = useState<string | null>(null);
   if (levels.length === 0) return null;
 
@@ -36,7 +37,7 @@ export function PriceLevelControl() {
     if (!isForMembers) setMemberHarga(null);
     if (!needsApproval(id, null, hasMember && isForMembers)) setPriceLevel(id);
     else if (isForMembers) setAskingMember(id);
-    else setApproving(id);
+    else setApproving({ id });
   };
   const isUnapproved =
     hasLines && !isResumed && !approver && needsApproval(levelId, partnerLevelId, hasMember);
@@ -60,7 +61,7 @@ export function PriceLevelControl() {
         <button
           type="button"
           className={`${HEADER_CONTROL} bg-awas-muda! text-awas`}
-          onClick={() => setApproving(levelId)}
+          onClick={() => setApproving({ id: levelId })}
         >
           <ShieldCheck aria-hidden />
           Setujui level
@@ -72,7 +73,7 @@ export function PriceLevelControl() {
           levelNama={levels.find(({ id }) => id === askingMember)?.name || 'Harga member'}
           onCancel={() => setAskingMember(null)}
           onUsePin={() => {
-            setApproving(askingMember);
+            setApproving({ id: askingMember });
             setAskingMember(null);
           }}
           onAttach={(member) => {
@@ -90,7 +91,7 @@ export function PriceLevelControl() {
           message="Level harga selain level bawaan mengubah harga seluruh nota dan memerlukan PIN manager atau owner."
           onCancel={() => setApproving(null)}
           onResult={({ approverUserId }) => {
-            useCartStore.getState().setPriceLevel(approving, approverUserId, user?.id);
+            useCartStore.getState().setPriceLevel(approving.id, approverUserId, user?.id);
             setApproving(null);
           }}
         />

@@ -34,8 +34,10 @@ export function MemberPriceDialog({
     try {
       const member = await findMemberByPhoneOrNik(outletId, text);
       // TODO(arena): look among the arena's members on the central server too
-      if (member) onAttach({ jenis: 'loyalty', id: member.id, nama: member.name, hp: member.phone || text });
-      else setError('Nomor ini belum terdaftar sebagai member. Daftarkan dulu atau pakai PIN atasan.');
+      // A member who was switched off would be refused only at payment, when nobody can approve any more.
+      if (member && member.is_active !== 0) {
+        onAttach({ jenis: 'loyalty', id: member.id, nama: member.name, hp: member.phone || text });
+      } else setError('Nomor ini belum terdaftar sebagai member. Daftarkan dulu atau pakai PIN atasan.');
     } catch (failure) {
       setError(messageOf(failure));
     }

@@ -11,6 +11,12 @@ import { priceLevelApprover, useCartStore } from '@/stores/cart.store';
 import { useSalePartner } from './use-sale-partner';
 
 /**
+ * The cart's prices came with a partner or a saved bill, and go with them. Outlives the screen: the bill is
+ * paid on another one, and an owner's next guest would go on at those prices.
+ */
+let arePricesBorrowed = false;
+
+/**
  * Puts a fresh sale into the outlet's order mode and at its own prices, or at those of its partner. Shows
  * nothing: apart from the page, it follows the cart without drawing that anew.
  */
@@ -48,13 +54,14 @@ function useLevelSettling(
 ): void {
   const user = useAuthStore((state) => state.currentUser);
   const { partnerLevelId } = useSalePartner();
-  const isFresh = useCartStore((cart) => cart.items.length === 0 && !cart.isResumed);
+  const isResumed = useCartStore((cart) => cart.isResumed);
+  const isFresh = useCartStore((cart) => cart.items.length === 0) && !isResumed;
   const levelId = useCartStore((cart) => cart.priceLevelId);
   const hasMember = useCartStore((cart) => cart.memberHarga !== null);
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
-  const followsPartner = useRef(false);
   const maySetAny = isOwnerOrManager(user?.role ?? '');
   useEffect(() => {
+    if (partnerLevelId || isResumed) arePricesBorrowed = true;
     if (!levels || !isFresh) return;
     const { setPriceLevel } = useCartStore.getState();
     const own = defaultPriceLevel(levels, outletId)?.id ?? null;
@@ -62,10 +69,9 @@ function useLevelSettling(
       if (next !== levelId) setPriceLevel(next);
     };
     if (partnerLevelId) {
-      followsPartner.current = true;
       settle(partnerLevelId);
-    } else if (followsPartner.current || !own) {
-      followsPartner.current = false;
+    } else if (arePricesBorrowed || !own) {
+      arePricesBorrowed = false;
       settle(own);
     } else {
       const isKnown = levels.some((level) => level.id === levelId);
@@ -73,5 +79,5 @@ function useLevelSettling(
         maySetAny || approver || !priceLevelNeedsApproval(levels, outletId, levelId, null, hasMember);
       if (!isKnown || !isAllowed) settle(own);
     }
-  }, [levels, isFresh, outletId, levelId, partnerLevelId, hasMember, approver, maySetAny]);
+  }, [levels, isFresh, isResumed, outletId, levelId, partnerLevelId, hasMember, approver, maySetAny]);
 }

@@ -18,7 +18,7 @@ export function discountLimits(
 
 /** Compared in rupiah: as a quotient, 7 % of 100.000 comes out above 7. */
 export function isOverPercentLimit(amount: number, base: number, { percent }: DiscountLimits): boolean {
-  return percent > 0 && amount > (base * percent) / 100 + 0.01;
+  return percent > 0 && base > 0 && amount > (base * percent) / 100 + 0.01;
 }
 
 export function isOverAmountLimit(amount: number, limits: DiscountLimits): boolean {

@@ -22,7 +22,7 @@ export function useDiscountApproval() {
       const typed = Math.max(0, value);
       const amount = valueType === 'nominal' ? typed : (baseAmount * typed) / 100;
       if (isOverPercentLimit(amount, baseAmount, limits)) {
-        const percent = valueType === 'percent' ? typed : baseAmount > 0 ? (typed / baseAmount) * 100 : 0;
+        const percent = valueType === 'percent' ? typed : (typed / baseAmount) * 100;
         return `Diskon ${percent.toFixed(1)}% melebihi batas ${limits.percent}% — butuh PIN manager.`;
       }
       if (isOverAmountLimit(amount, limits)) {

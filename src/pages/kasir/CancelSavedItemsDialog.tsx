@@ -3,6 +3,7 @@ import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { TextArea } from '@/components/ui/TextField';
+import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
 import { formatQtyUnit } from '@/lib/quantity';
 import type { CancelledLine, ItemCancellation } from '@/services/order/item-cancellation';
@@ -27,6 +28,7 @@ export function CancelSavedItemsDialog({
   const [error, setError] = useState('');
   const [isChecking, setChecking] = useState(false);
   const [isApproving, setApproving] = useState(false);
+  const isOpen = useIsOpen();
   const alasan = reason.trim();
 
   const check = async () => {
@@ -34,7 +36,10 @@ export function CancelSavedItemsDialog({
     setChecking(true);
     try {
       const { pembatalanBarangNotaPerluPin } = await import('@/services/order/order.service');
-      if (userId && !(await pembatalanBarangNotaPerluPin(userId, orderId))) return onAgree({ alasan });
+      const needsPin = !userId || (await pembatalanBarangNotaPerluPin(userId, orderId));
+      // Called off while this was checked: the lines stay on the bill.
+      if (!isOpen()) return;
+      if (!needsPin) return onAgree({ alasan });
       setApproving(true);
     } catch (failure) {
       setError(messageOf(failure));

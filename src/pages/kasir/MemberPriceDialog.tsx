@@ -3,6 +3,7 @@ import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { Notice } from '@/components/ui/Notice';
 import { TextField } from '@/components/ui/TextField';
+import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
 import { findMemberByPhoneOrNik } from '@/services/customers/loyalty-members';
 import type { CartPriceMember } from '@/stores/cart.store';
@@ -26,6 +27,7 @@ export function MemberPriceDialog({
   const [typed, setTyped] = useState('');
   const [isSearching, setSearching] = useState(false);
   const [error, setError] = useState('');
+  const isOpen = useIsOpen();
   const search = async () => {
     const text = typed.trim();
     if (isSearching || !text) return;
@@ -34,6 +36,7 @@ export function MemberPriceDialog({
     try {
       const member = await findMemberByPhoneOrNik(outletId, text);
       // TODO(arena): look among the arena's members on the central server too
+      if (!isOpen()) return;
       // A member who was switched off would be refused only at payment, when nobody can approve any more.
       if (member && member.is_active !== 0) {
         onAttach({ jenis: 'loyalty', id: member.id, nama: member.name, hp: member.phone || text });

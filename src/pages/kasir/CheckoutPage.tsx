@@ -221,8 +221,9 @@ export function CheckoutPage() {
           }
         />
       )}
-      {sheet === 'campuran' && !checkout.reduced && (
+      {sheet === 'campuran' && (
         <MixedPaymentSheet
+          isAside={checkout.reduced !== null}
           bill={toPay}
           methods={splitKinds}
           people={people}

@@ -17,6 +17,7 @@ export function MixedPaymentSheet({
   bill,
   methods,
   people,
+  isAside,
   isSaving,
   error,
   onCancel,
@@ -26,6 +27,8 @@ export function MixedPaymentSheet({
   methods: readonly SplitPartKind[];
   /** Of an equal split, whose amounts are fixed. */
   people: number | null;
+  /** Another question is asked first; the parts that were taken wait for its answer. */
+  isAside: boolean;
   isSaving: boolean;
   error: string;
   onCancel: () => void;
@@ -78,6 +81,7 @@ export function MixedPaymentSheet({
     else setProving(method);
   };
 
+  if (isAside) return null;
   if (proving) {
     return (
       <PaymentConfirmSheet

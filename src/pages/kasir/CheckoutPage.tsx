@@ -95,9 +95,11 @@ export function CheckoutPage() {
     (method !== 'credit' || debtor.name.trim() !== '');
   const blocks = splitBlocks({ money, toPay, isLocked, isPartnered, ways: splitKinds.length });
   const openMixed = (count: number | null) => {
-    checkout.setError('');
+    // The menu refuses these bills, but an address can ask for the division of any.
+    const block = count === null ? blocks.mix : blocks.share;
+    checkout.setError(block);
     setPeople(count);
-    setSheet('campuran');
+    setSheet(block ? null : 'campuran');
   };
   const payButton = (
     <Button

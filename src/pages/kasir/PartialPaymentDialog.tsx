@@ -37,7 +37,7 @@ export function PartialPaymentDialog({
   return (
     <BottomSheet
       judul="Bayar sebagian"
-      kiri={{ label: 'Batal', onTekan: onCancel }}
+      kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
       onTutup={isSaving ? () => {} : onCancel}
       kaki={
         <div className="flex w-full flex-col gap-2">

@@ -166,16 +166,17 @@ export interface Debtor {
   name: string;
 }
 
-/** Who owes the money of a payment on account: a chosen customer, or a typed name. */
+/** Who owes the money of a payment on account: a chosen customer, or a typed name; else the buyer. */
 export async function resolveDebtor(
   receivable: ReceivableRequest | null,
   outletId: string,
   buyerId: string | null = null,
 ): Promise<Debtor> {
+  const typed = collapseSpaces(receivable?.customerName ?? '');
   const customer =
     (await getActiveCustomer(receivable?.customerId ?? null, outletId)) ??
-    (await findActiveCustomer(buyerId, outletId));
-  const name = customer?.name ?? collapseSpaces(receivable?.customerName ?? '');
+    (typed ? null : await findActiveCustomer(buyerId, outletId));
+  const name = customer?.name ?? typed;
   if (!name) throw new Error('Nama pelanggan wajib diisi untuk pembayaran bon.');
   return { customer, name };
 }

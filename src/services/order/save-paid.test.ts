@@ -134,10 +134,12 @@ describe('a sale', () => {
       { customer_name: 'Bu Sri', customer_phone: null, customer_id: null },
     ],
     ['a customer', debtor('', 'sri'), { customer_name: 'sri', customer_phone: '0812', customer_id: 'sri' }],
+    ['the buyer', debtor(''), { customer_name: 'budi', customer_phone: '0812', customer_id: 'budi' }],
   ])('on account becomes the debt of %s', async (_, receivable, expected) => {
     await run('UPDATE outlets SET payment_credit = 1');
     await customer('sri', 1);
-    const sale = cashSale(counter, await cartOf(1), { payment: CASHLESS, receivable });
+    await customer('budi', 1);
+    const sale = cashSale(counter, await cartOf(1), { payment: CASHLESS, customerId: 'budi', receivable });
     const { localOrderNumber } = await saveOrder(sale);
     expect(await getFirst('SELECT * FROM receivables')).toMatchObject({
       ...expected,

@@ -229,7 +229,7 @@ async function buyerStatements(
   const { outletId, userId, receivable } = input;
   const onAccount = input.payment.method === 'credit';
   const debtor = onAccount ? await resolveDebtor(receivable, outletId, input.customerId) : null;
-  const customer = debtor ? debtor.customer : await findActiveCustomer(input.customerId, outletId);
+  const customer = debtor?.customer ?? (await findActiveCustomer(input.customerId, outletId));
   const link = customer
     ? [
         updateRow('orders', order.orderId, {

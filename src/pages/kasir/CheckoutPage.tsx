@@ -5,7 +5,7 @@ import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
-import { amountDueWithTip } from '@/lib/order-totals';
+import { amountDue, amountDueWithTip } from '@/lib/order-totals';
 import type { SplitPartKind } from '@/lib/split-payment';
 import { wibDateCompact } from '@/lib/time';
 import { useAppStore } from '@/stores/app.store';
@@ -52,7 +52,8 @@ export function CheckoutPage() {
 
   const { totals, money, cash, debtor } = checkout;
   const toPay = amountDueWithTip(money);
-  const bon = useBonApproval(debtor.name, toPay);
+  // A tip is no debt.
+  const bon = useBonApproval(debtor.name, amountDue(money));
   const discount = useOrderDiscount();
   const perMenu = usePayPerMenu(checkout.setError, () => {
     // Another bill is on the screen now.

@@ -128,7 +128,8 @@ export async function storePayment(
   }
   if (input.method === 'credit' && input.bonApprovedBy) {
     const pelanggan = debtor.name.trim();
-    void logBonApproval({ userId, orderId, approvedBy: input.bonApprovedBy, pelanggan, jumlah: bill.toPay });
+    const jumlah = bill.toPay - bill.tip;
+    void logBonApproval({ userId, orderId, approvedBy: input.bonApprovedBy, pelanggan, jumlah });
   }
   // TODO(sync): send the sale at once
   // TODO(printing): open the drawer, print for the kitchen, then the receipt

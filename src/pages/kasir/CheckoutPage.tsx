@@ -183,7 +183,12 @@ export function CheckoutPage() {
           {/* In sight however low the window is. */}
           <div className="sticky -bottom-4 -mb-4 flex flex-col gap-3 bg-kertas pb-4 lebar:pendek:gap-2 tegak:max-lebar:pendek:static">
             {method === 'cash' && cash.enough && <CashChange {...cash} />}
-            {checkout.error && sheet !== 'campuran' && <Notice tone="bahaya">{checkout.error}</Notice>}
+            {checkout.error && sheet !== 'campuran' && (
+              // On narrow screens the cashier may have scrolled on to the tip, and would see nothing happen.
+              <div ref={bringIntoView}>
+                <Notice tone="bahaya">{checkout.error}</Notice>
+              </div>
+            )}
             <div className="max-lebar:hidden">{payButton}</div>
           </div>
         </Panel>

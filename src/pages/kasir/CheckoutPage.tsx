@@ -76,15 +76,17 @@ export function CheckoutPage() {
     // The cart empties before the screen has left.
     setPaid(true);
     const paid = await checkout.pay(input, exactCash);
-    if (!paid) {
+    if (!paid || paid === 'ulangi') {
       setPaid(false);
-      if (input.method !== 'split') setSheet(null);
+      // The photo of the proof, and the parts that guests have paid, are still good.
+      if (!paid && input.method !== 'split') setSheet(null);
       return;
     }
     const warning = paid.warning ? `&peringatan=${encodeURIComponent(paid.warning)}` : '';
     await navigate(`/pos?lunas=${encodeURIComponent(paid.orderId)}${warning}`, { replace: true });
   };
   const start = () => {
+    checkout.setError('');
     if (method === 'cash') void pay({ method, namedId });
     else if (method === 'credit' && bon.isMissing) bon.ask(() => setSheet('konfirmasi'));
     else setSheet('konfirmasi');
@@ -183,7 +185,7 @@ export function CheckoutPage() {
           {/* In sight however low the window is. */}
           <div className="sticky -bottom-4 -mb-4 flex flex-col gap-3 bg-kertas pb-4 lebar:pendek:gap-2 tegak:max-lebar:pendek:static">
             {method === 'cash' && cash.enough && <CashChange {...cash} />}
-            {checkout.error && sheet !== 'campuran' && (
+            {checkout.error && !sheet && (
               // On narrow screens the cashier may have scrolled on to the tip, and would see nothing happen.
               <div ref={bringIntoView}>
                 <Notice tone="bahaya">{checkout.error}</Notice>
@@ -248,6 +250,7 @@ export function CheckoutPage() {
           tip={money.tip_amount}
           partner={way.required?.partner}
           isSaving={isStoring}
+          error={checkout.error}
           onCancel={() => setSheet(null)}
           onConfirm={(proof) => void pay({ method, namedId, proof, bonApprovedBy: bon.approverId })}
         />

@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
 import { showToast } from '@/components/ui/Toast';
 import { formatRupiah } from '@/lib/money';
 import { takeProofPhoto } from '@/services/payment/payment-proof';
@@ -32,12 +33,15 @@ export function PaymentConfirmSheet({
   tip = 0,
   partner,
   isSaving,
+  error,
   onCancel,
   onConfirm,
 }: PaymentProps & {
   /** The delivery partner in whose app the guest has paid. */
   partner?: string | null;
   isSaving: boolean;
+  /** Why the payment wasn't taken just now. */
+  error?: string;
   onCancel: () => void;
   onConfirm: (proof: Blob | null) => void;
 }) {
@@ -61,32 +65,35 @@ export function PaymentConfirmSheet({
       kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
       onTutup={isSaving ? () => {} : onCancel}
       kaki={
-        <div className="grid gap-3 tegak:auto-cols-fr tegak:grid-flow-col">
-          {needsProof && (
+        <div className="flex flex-col gap-3">
+          {error && <Notice tone="bahaya">{error}</Notice>}
+          <div className="grid gap-3 tegak:auto-cols-fr tegak:grid-flow-col">
+            {needsProof && (
+              <Button
+                kind={proof ? 'garis' : 'aksi'}
+                className="tegak:min-h-18"
+                icon={<Camera className="size-5.5 shrink-0" aria-hidden />}
+                busy={isProcessing && 'Memproses foto...'}
+                disabled={isSaving}
+                onClick={() => void takePhoto()}
+              >
+                {proof ? 'Ganti foto' : 'Ambil Foto Bukti Pembayaran (wajib)'}
+              </Button>
+            )}
             <Button
-              kind={proof ? 'garis' : 'aksi'}
-              className="tegak:min-h-18"
-              icon={<Camera className="size-5.5 shrink-0" aria-hidden />}
-              busy={isProcessing && 'Memproses foto...'}
-              disabled={isSaving}
-              onClick={() => void takePhoto()}
+              kind="aksi"
+              size="utama"
+              busy={isSaving && 'Menyimpan...'}
+              disabled={isProcessing || (needsProof && !proof)}
+              onClick={() => onConfirm(proof)}
             >
-              {proof ? 'Ganti foto' : 'Ambil Foto Bukti Pembayaran (wajib)'}
+              {needsProof && !proof
+                ? 'Lampirkan Foto Bukti Dulu'
+                : method === 'credit'
+                  ? 'Simpan Order sebagai Bon'
+                  : 'LUNAS — Simpan Order'}
             </Button>
-          )}
-          <Button
-            kind="aksi"
-            size="utama"
-            busy={isSaving && 'Menyimpan...'}
-            disabled={isProcessing || (needsProof && !proof)}
-            onClick={() => onConfirm(proof)}
-          >
-            {needsProof && !proof
-              ? 'Lampirkan Foto Bukti Dulu'
-              : method === 'credit'
-                ? 'Simpan Order sebagai Bon'
-                : 'LUNAS — Simpan Order'}
-          </Button>
+          </div>
         </div>
       }
     >

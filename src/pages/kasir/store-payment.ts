@@ -52,6 +52,11 @@ export interface PaidOrder {
   warning: string | null;
 }
 
+/** The stock doesn't allow the sale now. Nothing is wrong with the payment itself. */
+export class StokDitolak extends Error {
+  override readonly name = 'StokDitolak';
+}
+
 /** Stores the cart as a paid order, and empties it; or gives the saved lines whose removal needs a reason. */
 export async function storePayment(
   bill: PayableBill,
@@ -113,7 +118,7 @@ export async function storePayment(
     orderId,
     notaLanjutanId: currentOrderId,
   });
-  if (decision.keputusan === 'tolak') throw new Error(decision.pesan);
+  if (decision.keputusan === 'tolak') throw new StokDitolak(decision.pesan);
   if (currentOrderId) {
     const { sesuaikanMejaNota } = await import('@/services/tables/tables.service');
     await sesuaikanMejaNota(currentOrderId, orderType, tableId, userId);

@@ -9,7 +9,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { whileStoringCart } from '@/stores/cart-storing';
 import type { ReducedLine } from './CancelSavedItemsDialog';
-import { storePayment, type Debtor, type PaidOrder, type PaymentInput } from './store-payment';
+import { StokDitolak, storePayment, type Debtor, type PaidOrder, type PaymentInput } from './store-payment';
 import { useCartTariff } from './use-cart-totals';
 
 const UNPAID_MS = 8000;
@@ -72,8 +72,8 @@ export function useCheckout() {
   };
   const cash = cashTenderCheck(money, tendered === '' ? Number.NaN : Number(tendered));
 
-  /** Gives the paid order, or null when the cashier must do something first. */
-  const pay = async (input: PaymentInput, exactCash?: number): Promise<PaidOrder | null> => {
+  /** Gives the paid order. Otherwise the cashier must do something first, or may try the same payment again. */
+  const pay = async (input: PaymentInput, exactCash?: number): Promise<PaidOrder | 'ulangi' | null> => {
     if (!outlet || !user || !totals || !deposit.isSuccess) return null;
     const bill = {
       cart,
@@ -89,7 +89,7 @@ export function useCheckout() {
       toPay: cash.toPay,
       received: exactCash ?? (Number(tendered) || 0),
     };
-    let paid: PaidOrder | null = null;
+    let paid: PaidOrder | 'ulangi' | null = null;
     setError('');
     await whileStoringCart(async () => {
       try {
@@ -97,6 +97,7 @@ export function useCheckout() {
         if ('reduced' in result) setReduced({ lines: result.reduced, input });
         else paid = result;
       } catch (failure) {
+        if (failure instanceof StokDitolak) paid = 'ulangi';
         const { PerluPembatalanBarang } = await import('@/services/order/order.service');
         if (failure instanceof PerluPembatalanBarang) setReduced({ lines: failure.barang, input });
         else if (isOpen()) setError(messageOf(failure));

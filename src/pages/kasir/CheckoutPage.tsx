@@ -86,6 +86,7 @@ export function CheckoutPage() {
     await navigate(`/pos?lunas=${encodeURIComponent(paid.orderId)}${warning}`, { replace: true });
   };
   const start = () => {
+    // TODO(bills): ask the central server first whether a saved bill has changed or been paid; for parts too
     checkout.setError('');
     if (method === 'cash') void pay({ method, namedId });
     else if (method === 'credit' && bon.isMissing) bon.ask(() => setSheet('konfirmasi'));
@@ -144,6 +145,8 @@ export function CheckoutPage() {
           Lainnya <Ellipsis className="size-5.5" aria-hidden />
         </Button>
       </header>
+      {/* TODO(bills): what isn't made yet, and the guest's other unpaid bills, before a saved bill is paid */}
+      {/* TODO(guest): tell of a guest who is paying this bill by phone */}
       <div
         inert={isStoring}
         className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:grid-cols-2 tegak:px-4 lebar:grid-cols-[minmax(0,3fr)_minmax(0,3fr)_minmax(420px,5fr)] lebar:grid-rows-[minmax(0,1fr)] lebar:overflow-hidden lebar:*:max-h-full lebar:*:overflow-y-auto scroll-pb-28 lebar:*:scroll-pb-44"

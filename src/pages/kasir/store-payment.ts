@@ -138,6 +138,9 @@ export async function storePayment(
   }
   // TODO(sync): send the sale at once
   // TODO(printing): open the drawer, print for the kitchen, then the receipt
+  // TODO(arena): print the coupons that the sale earns, after the receipt
+  // TODO(floor): complete the reservation that the order came from
+  // TODO(guest): mark what the guest has paid by phone for this bill as received
   cart.clearCart();
   return { orderId, warning: decision.keputusan === 'peringatan' ? decision.pesan : null };
 }

@@ -52,7 +52,7 @@ export function AmountsPanel({
         <dl className="mt-2 flex flex-col gap-1 border-t border-garis pt-2 text-label">
           <MoneyRow label="Tagihan" value={totals.total} />
           {afterTotalRows(money).rows.map(({ label, value }) => (
-            <MoneyRow key={label} label={label} value={value} />
+            <MoneyRow key={label} label={label} value={value} plus={value > 0} />
           ))}
         </dl>
       )}

@@ -6,8 +6,16 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
   const { page } = await openBusiness('', { screen: 'phone' });
   await openShift(page, '100000');
   const finger = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', y?: number) =>
-    finger.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 100, y }] });
+  const touch = (
+    type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
+    y?: number,
+    timestamp = Date.now() / 1000,
+  ) =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: y === undefined ? [] : [{ x: 100, y }],
+      timestamp,
+    });
   const sold = () => page.locator('[aria-label^="Kurangi"]').allTextContents();
   const options = page.locator('[data-uji="opsi-menu"]');
 
@@ -30,12 +38,16 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
   const stopsInMotion = async () => {
     await menu.evaluate((list) => (list.scrollTop = 0));
     await page.waitForTimeout(300);
-    await touch('touchStart', 600);
-    for (let y = 575; y > 350; y -= 25) {
-      await touch('touchMove', y);
-      await page.waitForTimeout(8);
-    }
-    await touch('touchEnd');
+    // The times given make the throw equally strong, however late the machine plays it.
+    const start = Date.now() / 1000;
+    const strokes = Array.from({ length: 10 }, (_, step) => ({
+      y: 600 - step * 25,
+      at: start + step * 0.01,
+    }));
+    await Promise.all([
+      ...strokes.map(({ y, at }, step) => touch(step === 0 ? 'touchStart' : 'touchMove', y, at)),
+      touch('touchEnd', undefined, start + 0.1),
+    ]);
     // So slow by then that the finger leaves the same dish that it touched.
     await page.waitForTimeout(400);
     const thrown = await place();

@@ -95,10 +95,11 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
           {!isLocked && (
             <Button
               className="px-3! tegak:px-4!"
-              disabled={isStoring || cart.items.length === 0}
+              busy={isStoring && 'Menyimpan…'}
+              disabled={cart.items.length === 0}
               onClick={onPark}
             >
-              {isStoring ? 'Menyimpan…' : 'Bayar Nanti'}
+              Bayar Nanti
             </Button>
           )}
           <Button

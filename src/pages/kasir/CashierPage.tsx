@@ -7,6 +7,7 @@ import { CountBadge } from '@/components/ui/CountBadge';
 import { IconButton } from '@/components/ui/IconButton';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
+import { showToast } from '@/components/ui/Toast';
 import { useViewport } from '@/components/use-viewport';
 import { countCartUnits, countNewCartUnits } from '@/lib/cart-line';
 import {
@@ -121,8 +122,10 @@ export function CashierPage() {
         <CounterSearch
           isHidden={!showsMenu}
           onScan={(kode) => {
-            // What is added now would go with the cart that is being stored: the code stays in the field.
-            if (!isStoring) setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }));
+            if (!isStoring) return setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }));
+            // Added now, the product would go with the cart that is being stored.
+            searchMenu('');
+            showToast('Pesanan sedang disimpan. Pindai lagi sebentar lagi.', { failed: true });
           }}
         />
         <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />

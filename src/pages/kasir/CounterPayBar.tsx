@@ -49,8 +49,8 @@ export function CounterPayBar({
         <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
       </Button>
       {!kunciHarga && (
-        <Button className="px-2! tegak:px-5!" disabled={isStoring} onClick={onPark}>
-          {isStoring ? 'Menyimpan…' : 'Bayar Nanti'}
+        <Button className="px-2! tegak:px-5!" busy={isStoring && 'Menyimpan…'} onClick={onPark}>
+          Bayar Nanti
         </Button>
       )}
       <Button

@@ -12,6 +12,7 @@ import {
 import {
   amountDue,
   calculateOrderTotals,
+  lineAmount,
   sumLineDiscounts,
   sumLineGross,
   type OrderTotals,
@@ -146,6 +147,30 @@ export async function validateVoucherAndPromotion(discount: AppliedDiscount | nu
   if (discount.promotion_id) await assertPromotionRunning(discount.promotion_id, 'Promo');
 }
 
+/**
+ * The discounts of a bill that is paid later. Whoever may give a large one alone is its approver from now
+ * on: the cashier who takes the money may not be allowed to.
+ */
+export async function withOwnApprovals(
+  userId: string,
+  items: readonly CartLine[],
+  orderDiscount: AppliedDiscount | null,
+): Promise<{ items: readonly CartLine[]; orderDiscount: AppliedDiscount | null }> {
+  const isManual = orderDiscount?.source === 'manual';
+  if (!isManual && !items.some(hasManualDiscount)) return { items, orderDiscount };
+  const approval = await approvalRule(userId);
+  return {
+    items: await Promise.all(
+      items.map(async (line) =>
+        hasManualDiscount(line)
+          ? { ...line, discount: await approval(line.discount, lineAmount(line)) }
+          : line,
+      ),
+    ),
+    orderDiscount: isManual ? await approval(orderDiscount, leftByLines(items)) : orderDiscount,
+  };
+}
+
 export function assertDpUnchanged(current: number, shown: number | null | undefined): void {
   if (shown === null || shown === undefined) return;
   if (Math.abs(Math.max(0, current) - Math.max(0, shown)) > CENT) throw new Error(PESAN_DP_BERUBAH);
@@ -201,10 +226,10 @@ async function assertDiscountsAllowed(request: CheckoutRequest, member: number):
     throw new Error('User tidak memiliki izin memberi diskon item.');
   }
   for (const line of manual) {
-    const value = priceTimesQty(line.unit_price, line.quantity);
-    line.discount = await approval(line.discount, value, 'Diskon item memerlukan persetujuan manager.');
+    const refusal = 'Diskon item memerlukan persetujuan manager.';
+    line.discount = await approval(line.discount, lineAmount(line), refusal);
   }
-  const afterLines = Math.max(0, sumLineGross(items) - sumLineDiscounts(items));
+  const afterLines = leftByLines(items);
   if (orderDiscount?.source === 'manual') {
     if (!(await hasPermission(userId, 'can_discount_order'))) {
       throw new Error('User tidak memiliki izin memberi diskon order.');
@@ -229,15 +254,20 @@ function hasManualDiscount(line: CartLine): line is CartLine & { discount: Appli
   return line.discount?.source === 'manual';
 }
 
-/** Gives the discount back with its approver, or refuses it. */
+function leftByLines(items: readonly CartLine[]): number {
+  return Math.max(0, sumLineGross(items) - sumLineDiscounts(items));
+}
+
+/** Gives the discount back with its approver. One that lacks a needed approval meets the refusal, if any. */
 async function approvalRule(userId: string) {
   const limits = discountLimits(await readSettings(DISCOUNT_LIMIT_KEYS));
   const mayBypass = await hasPermission(userId, 'can_discount_bypass_approval');
-  return async (discount: AppliedDiscount, base: number, refusal: string): Promise<AppliedDiscount> => {
+  return async (discount: AppliedDiscount, base: number, refusal?: string): Promise<AppliedDiscount> => {
     const isOver =
       isOverPercentLimit(discount.amount, base, limits) || isOverAmountLimit(discount.amount, limits);
     if (!isOver) return discount;
     if (mayBypass) return { ...discount, approved_by: discount.approved_by || userId };
+    if (!refusal) return discount;
     if (!discount.approved_by) throw new Error(refusal);
     await requirePermission(discount.approved_by, 'can_discount_bypass_approval');
     return discount;

@@ -304,6 +304,15 @@ describe('paying a bill', () => {
     });
   });
 
+  test('takes over the large discounts that an owner gave alone, whoever is at the counter then', async () => {
+    const bill = await keep(await cartOf(1, 1), { orderDiscount: manual(20_000) });
+    await save(bill, ([first, ...others]) => [{ ...first!, discount: manual(9000) }, ...others]);
+    await pay(bill, { userId: cashier });
+    expect(await query('SELECT DISTINCT approved_by FROM order_discounts')).toEqual([
+      { approved_by: counter.owner },
+    ]);
+  });
+
   test('on account leaves a debt of what the deposit has not paid', async () => {
     const bill = await keep(await cartOf(1));
     await execute('UPDATE outlets SET payment_credit = 1; UPDATE orders SET deposit_amount = 90000;');

@@ -9,6 +9,7 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
 import { ALASAN_HADIAH_PROMO } from './approval-rules';
+import { withOwnApprovals } from './checkout-checks';
 import { prepareCostSnapshots } from './cost-snapshots';
 import { readLineChildren } from './line-children';
 import { belumLunas, getOrderOrFail } from './money-rules';
@@ -69,9 +70,9 @@ export interface ResumedOrder {
 export async function saveOrderOpen(
   request: OpenOrderRequest,
 ): Promise<{ orderId: string; localOrderNumber: string }> {
-  const { outletId, userId, orderType, items, kunciPesanan, orderDiscount, tableId } = request;
-  if (items.length === 0) throw new Error('Cart kosong.');
-  await periksaPecahanKeranjang(items);
+  const { outletId, userId, orderType, kunciPesanan, tableId } = request;
+  if (request.items.length === 0) throw new Error('Cart kosong.');
+  await periksaPecahanKeranjang(request.items);
   const partnerId = orderType === 'delivery' ? request.deliveryPartnerId : null;
   await assertDeliveryPartnerRules({ ...request, partnerId, atPayment: false });
   const level = kunciPesanan
@@ -85,6 +86,7 @@ export async function saveOrderOpen(
   const { reservationId, dp } = await resolveReservationDeposit(request);
   if (kunciPesanan && !reservationId) throw new Error('Pesanan untuk nota ini tidak ditemukan.');
   const customer = await findActiveCustomer(request.customerId, outletId);
+  const { items, orderDiscount } = await withOwnApprovals(userId, request.items, request.orderDiscount);
   const costs = await prepareCostSnapshots(items);
   const localOrderNumber = await nextOrderNumber(request.deviceCode);
   const orderId = newId();

@@ -10,7 +10,12 @@ import { earnPointsStatements } from '@/services/customers/loyalty-points';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import { canApprove, notaWarisan } from './approval-rules';
 import { changeOrder, type Commit } from './change-order';
-import { assertDpUnchanged, validateCheckout, type CheckoutPayment } from './checkout-checks';
+import {
+  assertDpUnchanged,
+  validateCheckout,
+  withOwnApprovals,
+  type CheckoutPayment,
+} from './checkout-checks';
 import { logItemCancellation, type ItemCancellation } from './item-cancellation';
 import { buildOrderLineStatements } from './line-reconcile';
 import { belumLunas, getOrderOrFail, resolvePaymentShift, type OrderRow } from './money-rules';
@@ -74,9 +79,9 @@ export interface PromoteToPaidRequest {
 /** Saves the changed cart back to its bill. */
 export function updateOpenOrder(
   orderId: string,
-  items: readonly CartLine[],
+  cart: readonly CartLine[],
   totals: OrderTotals,
-  orderDiscount: AppliedDiscount | null,
+  discount: AppliedDiscount | null,
   options: OpenOrderUpdateOptions,
 ): Promise<void> {
   return changeOrder(orderId, async (commit) => {
@@ -84,14 +89,15 @@ export function updateOpenOrder(
     const order = await getOrderOrFail(orderId);
     if (!belumLunas(order.status)) throw new Error('Hanya order yang belum lunas yang bisa diubah.');
     // TODO(bills): refuse an order that another device holds
-    await periksaPecahanKeranjang(items);
+    await periksaPecahanKeranjang(cart);
+    const { userId, potonganDimuat } = options;
+    const { items, orderDiscount } = await withOwnApprovals(userId, cart, discount);
     const frozen = await bacaTarifBekuNota(orderId);
     const current = frozen
       ? calculateOrderTotals(items, frozen, orderDiscount ? [orderDiscount] : [])
       : totals;
-    await jagaDiskonWarisan(orderId, options.userId, items, orderDiscount);
+    await jagaDiskonWarisan(orderId, userId, items, orderDiscount);
     const pembatalan = options.pembatalan ?? null;
-    const { userId, potonganDimuat } = options;
     const lines = await buildOrderLineStatements({
       orderId,
       items,

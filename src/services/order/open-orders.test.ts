@@ -313,6 +313,13 @@ describe('paying a bill', () => {
     ]);
   });
 
+  test('charges a dish that has become free of tax and service as the menu does now', async () => {
+    const bill = await keep(await cartOf(1));
+    await run('UPDATE menu_items SET is_taxable = 0, is_service_charged = 0');
+    await pay(bill);
+    expect(await order(bill)).toMatchObject({ status: 'paid', tax_amount: 0, service_charge_amount: 0 });
+  });
+
   test('on account leaves a debt of what the deposit has not paid', async () => {
     const bill = await keep(await cartOf(1));
     await execute('UPDATE outlets SET payment_credit = 1; UPDATE orders SET deposit_amount = 90000;');

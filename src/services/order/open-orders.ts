@@ -144,6 +144,8 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
   const order = await getOrderOrFail(orderId);
   if (!belumLunas(order.status)) throw new Error(`Order ini sudah selesai (status: ${order.status}).`);
   // TODO(printing): let kitchen printing adopt the order, so that later tickets print only what changes
+  const content = await bacaIsiNota(orderId);
+  const kunciHarga = await readLockedTariff(orderId);
   return {
     orderId,
     orderType: order.order_type,
@@ -156,11 +158,27 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
     customerAddress: order.customer_address ?? '',
     customerId: order.customer_id,
     notes: order.notes ?? '',
-    ...(await bacaIsiNota(orderId)),
-    kunciHarga: await readLockedTariff(orderId),
+    ...content,
+    items: kunciHarga ? content.items : await chargedAsToday(content.items),
+    kunciHarga,
     tarifTersimpan: await bacaTarifBekuNota(orderId),
     hadiahDitarik: await listWithdrawnPromoGifts(orderId),
   };
+}
+
+/** Payment charges tax and service by today's menu; a cart that shows other totals could never be paid. */
+async function chargedAsToday(items: readonly CartLine[]): Promise<CartLine[]> {
+  const ids = [...new Set(items.map((line) => line.menu_item_id))];
+  const menu = await query<Pick<Tables['menu_items'], 'id' | 'is_taxable' | 'is_service_charged'>>(
+    `SELECT id, is_taxable, is_service_charged FROM menu_items WHERE id IN (${marks(ids)})`,
+    ids,
+  );
+  const byId = new Map(menu.map((item) => [item.id, item]));
+  return items.map((line) => {
+    const item = byId.get(line.menu_item_id);
+    if (!item) return line;
+    return { ...line, is_taxable: item.is_taxable ?? 1, is_service_charged: item.is_service_charged ?? 1 };
+  });
 }
 
 /** A bill's lines and order discount as the cart holds them. */

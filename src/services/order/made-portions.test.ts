@@ -100,6 +100,17 @@ describe('a bill of what is made', () => {
   });
 });
 
+test('a bill whose locked tariff has not arrived yet is listed as it was stored, and stops no other', async () => {
+  const bill = await openBill(await cartOf(5, 1));
+  await openBill(await cartOf(1));
+  await run('UPDATE order_items SET jumlah_dibuat = 1');
+  await run('UPDATE orders SET harga_terkunci = 1 WHERE id = ?', [bill]);
+  const { total } = (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [bill]))!;
+  const listed = await listOpenOrders(counter.outlet.id);
+  expect(listed.map((order) => order.total)).toEqual([total, expect.any(Number)]);
+  await expect(madeOnlyBill(bill)).rejects.toThrow('belum lengkap');
+});
+
 test('the next shift inherits what the last one left unpaid', async () => {
   const bill = await openBill(await cartOf(1));
   expect(await openOrdersOfShift(counter.outlet.id, 'berikutnya')).toEqual([]);

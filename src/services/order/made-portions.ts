@@ -11,7 +11,7 @@ import type { CartLine } from '@/lib/cart-line';
 import { calculateOrderTotals, roundRupiah, type OrderTotals, type PricedLine } from '@/lib/order-totals';
 import type { OrderRow } from './money-rules';
 import { readBillContents } from './open-orders';
-import { lockedTariff, resolveTariff } from './tariff';
+import { lacksLockedTariff, lockedTariff, resolveTariff } from './tariff';
 
 export interface OrderBillSummary {
   total: number;
@@ -62,28 +62,24 @@ async function orderBillSummaries(
   orderIds: readonly string[],
   madeOnly: boolean,
 ): Promise<Map<string, OrderBillSummary>> {
-  const orders = await query<{
-    id: string;
-    total: number;
-    outlet_id: string;
-    semua: number;
-    belum: number;
-    dibuat: number;
-  }>(
-    `SELECT o.id, COALESCE(o.total, 0) AS total, o.outlet_id, COUNT(oi.id) AS semua,
+  type Counted = OrderRow & { semua: number; belum: number; dibuat: number };
+  const orders = await query<Counted>(
+    `SELECT o.*, COUNT(oi.id) AS semua,
        COALESCE(SUM(${NOT_YET_MADE_SQL}), 0) AS belum, COALESCE(SUM((${MADE_PORTIONS_SQL}) > 0), 0) AS dibuat
      FROM orders AS o LEFT JOIN order_items AS oi ON oi.order_id = o.id AND COALESCE(oi.cancelled, 0) = 0
      WHERE o.id IN (${marks(orderIds)}) GROUP BY o.id`,
     orderIds,
   );
-  const isWhole = ({ belum }: { belum: number }) => !madeOnly || belum === 0;
+  // One bill that can't be priced must not keep the others from being listed, nor a shift from its end.
+  const isWhole = (order: Counted) =>
+    !madeOnly || order.belum === 0 || (order.dibuat > 0 && lacksLockedTariff(order));
   const partly = orders.filter((order) => !isWhole(order) && order.dibuat > 0).map(({ id }) => id);
   const made = await madeBillsOf(partly, orders[0]?.outlet_id ?? '');
   return new Map(
     orders.map((order) => [
       order.id,
       {
-        total: isWhole(order) ? order.total : (made.get(order.id)?.totals.total ?? 0),
+        total: isWhole(order) ? (order.total ?? 0) : (made.get(order.id)?.totals.total ?? 0),
         jumlahMenu: isWhole(order) ? order.semua : order.dibuat,
         jumlahSemua: order.semua,
         belum: order.belum,

@@ -64,7 +64,7 @@ export async function readLockedTariff(orderId: string | null): Promise<LockedTa
 
 export function lockedTariff(order: OrderRow): LockedTariff | null {
   if (order.harga_terkunci !== 1) return null;
-  if (!hasValidCharges(order) || !hasValidRounding(order)) throw new Error(PESAN_TARIF_KUNCI_BELUM_LENGKAP);
+  if (lacksLockedTariff(order)) throw new Error(PESAN_TARIF_KUNCI_BELUM_LENGKAP);
   return {
     orderId: order.id,
     tax_type: order.tax_type_snapshot || 'pb1',
@@ -74,6 +74,11 @@ export function lockedTariff(order: OrderRow): LockedTariff | null {
     rounding_mode: order.rounding_mode_snapshot,
     rounding_to: order.rounding_to_snapshot,
   };
+}
+
+/** The order's price is locked, but its tariff hasn't arrived yet: it can't be priced here. */
+export function lacksLockedTariff(order: OrderRow): boolean {
+  return order.harga_terkunci === 1 && !(hasValidCharges(order) && hasValidRounding(order));
 }
 
 export async function bacaTarifBekuNota(orderId: string | null): Promise<SavedTariff | null> {

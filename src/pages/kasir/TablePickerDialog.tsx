@@ -102,7 +102,10 @@ function TakenTable({
       const bill = await resumeOrderToCart(orderId);
       // The cashier has chosen otherwise meanwhile: the cart is no longer this bill's.
       if (!isOpen()) return;
-      useCartStore.getState().hydrateFromOrder(bill);
+      const { currentOrderId, clearCart, hydrateFromOrder } = useCartStore.getState();
+      // The gifts that another guest didn't want must not leave this bill.
+      if (currentOrderId !== orderId) clearCart();
+      hydrateFromOrder(bill);
       onResumed();
     } catch (error) {
       showToast(messageOf(error), { failed: true });

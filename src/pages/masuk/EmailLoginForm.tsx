@@ -17,6 +17,7 @@ export function EmailLoginForm({
   const { error, busy, attempt } = useSignIn();
   return (
     <form
+      noValidate
       className="flex flex-col gap-4"
       onSubmit={(event) => {
         event.preventDefault();

@@ -36,6 +36,7 @@ export function OwnerTakeoverForm({
   const complete = email.trim() !== '' && password !== '';
   return (
     <form
+      noValidate
       className="flex flex-col gap-3"
       onSubmit={(event) => {
         event.preventDefault();

@@ -13,16 +13,22 @@ export function DayRangeFields({
   range: DayRange;
   onChange: (changes: Partial<DayRange>) => void;
 }) {
-  // A date field that is being cleared reports an empty text, which is no day.
+  // While somebody types, a date field also reports an empty text and years of five digits, which are no days.
+  const isDay = (typed: string) => /^\d{4}-\d\d-\d\d$/.test(typed);
   return (
     <>
       <TextField
         label="Dari"
         type="date"
         value={range.from}
-        onChange={(from) => from && onChange({ from })}
+        onChange={(from) => isDay(from) && onChange({ from })}
       />
-      <TextField label="Sampai" type="date" value={range.to} onChange={(to) => to && onChange({ to })} />
+      <TextField
+        label="Sampai"
+        type="date"
+        value={range.to}
+        onChange={(to) => isDay(to) && onChange({ to })}
+      />
     </>
   );
 }

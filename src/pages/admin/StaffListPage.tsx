@@ -47,7 +47,9 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   const [adding, setAdding] = useState(false);
   const staff = useQuery(staffListQuery(outletId, shown === 'all'));
   const rows = staff.data?.filter((member) => role === 'all' || member.role === role);
-  const besideId = isLargeTablet ? (opened ?? rows?.[0]?.id) : undefined;
+  // Whoever is shown at first stays: an account that leaves the list must not put another under the finger.
+  if (isLargeTablet && !opened && rows?.[0]) setOpened(rows[0].id);
+  const besideId = isLargeTablet ? opened : undefined;
   const list = (
     <Screen
       title="Karyawan"

@@ -59,6 +59,11 @@ export function ManagerApprovalDialog({
     }
   };
 
+  const refusal = error && (
+    <p role="alert" className="pt-3 text-center text-label font-tegas text-bahaya">
+      {error}
+    </p>
+  );
   return (
     <ModalDialog
       title={title}
@@ -76,11 +81,7 @@ export function ManagerApprovalDialog({
               }}
               onSubmit={(full) => void submit(full)}
             />
-            {error && (
-              <p role="alert" className="pt-3 text-center text-label font-tegas text-bahaya">
-                {error}
-              </p>
-            )}
+            {refusal}
           </>
         )
       }
@@ -110,6 +111,7 @@ export function ManagerApprovalDialog({
             </Button>
           ))}
           <p className="text-label text-tinta-2">Sebaiknya ganti PIN supaya tidak sama dengan atasan lain.</p>
+          {refusal}
         </div>
       )}
     </ModalDialog>

@@ -4,7 +4,8 @@ import { useAuthStore } from '@/stores/auth.store';
 
 /** The first seconds after the start belong to the person who wants to sell. */
 const CHECK_AFTER_MS = 4000;
-const UpdateNotice = lazy(() => import('./UpdateNotice'));
+/** Told at the next start if its file can't be had now: a failure here would take the whole app away. */
+const UpdateNotice = lazy(() => import('./UpdateNotice').catch(() => ({ default: () => null })));
 const DISMISSED_KEY = 'pembaruan_diabaikan_kode';
 
 /** Tells once per start that a newer version can be installed. */

@@ -1,4 +1,5 @@
 import { ArrowRight, RefreshCw, TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { APP_VERSION } from '@/lib/app-version';
@@ -7,7 +8,13 @@ import { formatVersionLabel, updateDialogMessage, updateDialogTitle } from '@/li
 import type { LatestVersion } from '@/services/settings/update.service';
 
 /** What the newer version brings, and the way to it. */
-export default function UpdateNotice({ latest, onClose }: { latest: LatestVersion; onClose: () => void }) {
+export default function UpdateNotice({
+  latest,
+  onClose,
+}: {
+  latest: LatestVersion;
+  onClose: () => void;
+}): ReactNode {
   const Sign = latest.wajib ? TriangleAlert : RefreshCw;
   return (
     <ModalDialog

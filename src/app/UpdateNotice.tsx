@@ -18,6 +18,7 @@ export default function UpdateNotice({
   const Sign = latest.wajib ? TriangleAlert : RefreshCw;
   return (
     <ModalDialog
+      aboveSheets
       title={
         <span className="flex items-center gap-3">
           <Sign className={`size-6 shrink-0 ${latest.wajib ? 'text-awas' : 'text-info'}`} aria-hidden />

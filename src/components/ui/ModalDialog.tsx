@@ -8,6 +8,7 @@ export function ModalDialog({
   actions,
   role = 'alertdialog',
   beside,
+  aboveSheets,
   children,
 }: {
   title: ReactNode;
@@ -17,15 +18,18 @@ export function ModalDialog({
   role?: 'alertdialog' | 'dialog';
   /** Stands above the actions, or in low windows beside everything else. */
   beside?: ReactNode;
+  /** For what comes by itself, whatever is open then. */
+  aboveSheets?: boolean;
   children?: ReactNode;
 }) {
+  const layer = aboveSheets ? 'z-70' : 'z-40';
   return (
     <AlertDialog.Root open>
       <AlertDialog.Portal>
-        <AlertDialog.Backdrop forceRender className="fixed inset-0 z-40 bg-tirai" />
+        <AlertDialog.Backdrop forceRender className={`fixed inset-0 ${layer} bg-tirai`} />
         <AlertDialog.Popup
           role={role}
-          className={`fixed top-1/2 left-1/2 z-40 flex max-h-[calc(100dvh-32px)] w-110 max-w-[calc(100vw-32px)] -translate-1/2 flex-col gap-3 overflow-y-auto rounded-lembar bg-kertas p-6 shadow-melayang outline-none ${beside ? 'tegak:pendek:w-180 tegak:pendek:flex-row tegak:pendek:gap-6' : ''}`}
+          className={`fixed top-1/2 left-1/2 ${layer} flex max-h-[calc(100dvh-32px)] w-110 max-w-[calc(100vw-32px)] -translate-1/2 flex-col gap-3 overflow-y-auto rounded-lembar bg-kertas p-6 shadow-melayang outline-none ${beside ? 'tegak:pendek:w-180 tegak:pendek:flex-row tegak:pendek:gap-6' : ''}`}
         >
           <div
             className={`contents ${beside ? 'tegak:pendek:flex tegak:pendek:flex-1 tegak:pendek:flex-col tegak:pendek:gap-3' : ''}`}

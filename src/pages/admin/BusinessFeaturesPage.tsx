@@ -218,8 +218,16 @@ function useFeaturesForm(editable: boolean) {
     const user = useAuthStore.getState().currentUser;
     if (!user) return;
     if (!editable) throw new Error(PESAN_ATURAN_DARI_PUSAT);
-    // The settings may be stored although the outlet's own rules were refused.
-    await saveBusinessFeatures(form, outlet, user).finally(useAppStore.getState().hydrateFromDb);
+    const { hydrateFromDb } = useAppStore.getState();
+    try {
+      await saveBusinessFeatures(form, outlet, user);
+    } catch (error) {
+      // The settings may be stored although the outlet's own rules were refused. What was chosen stays.
+      await hydrateFromDb().catch(() => undefined);
+      setEdited({ settings: useAppStore.getState().settings, form });
+      throw error;
+    }
+    await hydrateFromDb();
   };
   const saved = '✓ Pengaturan tersimpan. Beberapa perubahan mungkin terasa setelah reload halaman.';
   const saving = useSettingsSave(save, saved, 3000);

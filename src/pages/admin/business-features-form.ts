@@ -40,7 +40,8 @@ export function withPreset(form: BusinessFeatures, preset: BusinessPreset): Busi
 export function withFlag(form: BusinessFeatures, key: FeatureKey, on: boolean): BusinessFeatures {
   const flags = { ...form.flags, [key]: on };
   const preset = BUSINESS_TYPES.find(({ type }) => type === form.type);
-  const departs = FEATURE_TOGGLES.some((toggle) => flags[toggle.key] !== (preset?.flags[toggle.key] === '1'));
+  const departs =
+    preset && FEATURE_TOGGLES.some((toggle) => flags[toggle.key] !== (preset.flags[toggle.key] === '1'));
   return { ...form, flags, type: departs ? 'custom' : form.type };
 }
 

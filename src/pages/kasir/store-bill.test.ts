@@ -1,26 +1,41 @@
 import { QueryClient } from '@tanstack/react-query';
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { getFirst } from '@/db/database';
+import { getOpenShiftOfUser } from '@/services/cash/shift.service';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { openTestDatabase } from '#test/database';
-import { cartOf, openCounter } from '#test/sale';
+import { cartOf, openCounter, type Counter } from '#test/sale';
 import { storeBill } from './store-bill';
 
-test('a phone number that the cashier has taken out again is not kept on the bill', async () => {
+let counter: Counter;
+beforeEach(async () => {
   await openTestDatabase({ sample: true });
-  const { outlet, seller, levelId } = await openCounter();
+  counter = await openCounter();
+  const { seller, levelId: priceLevelId, outlet } = counter;
   await useAppStore.getState().hydrateFromDb();
   useAuthStore.setState({ currentUser: await getFirst('SELECT * FROM users WHERE id = ?', [seller]) });
+  useActiveShiftStore.setState({ activeShift: await getOpenShiftOfUser(seller, outlet.id) });
   useCartStore.setState({
     items: await cartOf(1),
     orderType: 'takeaway',
-    priceLevelId: levelId,
+    priceLevelId,
     customerPhone: '0812',
   });
+});
+
+const kept = () => getFirst('SELECT customer_name, customer_phone, shift_id FROM orders');
+
+test('a phone number that the cashier has taken out again is not kept on the bill', async () => {
   await storeBill(new QueryClient(), undefined, { nama: 'Wayan', hp: '', pusat: null });
-  expect(
-    await getFirst('SELECT customer_name, customer_phone FROM orders WHERE outlet_id = ?', [outlet.id]),
-  ).toEqual({ customer_name: 'Wayan', customer_phone: null });
+  expect(await kept()).toMatchObject({ customer_name: 'Wayan', customer_phone: null });
+});
+
+test('a bill belongs to the shift in which it was kept, also when the cashier signs out meanwhile', async () => {
+  const storing = storeBill(new QueryClient(), undefined, { nama: 'Wayan', hp: '', pusat: null });
+  useActiveShiftStore.getState().clearActiveShift();
+  await storing;
+  expect(await kept()).toMatchObject({ shift_id: counter.shiftId });
 });

@@ -46,6 +46,8 @@ export async function storeBill(
   const cart = useCartStore.getState();
   const outlet = useAppStore.getState().outlet;
   const user = useAuthStore.getState().currentUser;
+  // Whoever signs in while the server is asked about the buyer brings another shift.
+  const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
   if (cart.items.length === 0 || !outlet || !user) return null;
   const billId = cart.isResumed ? cart.currentOrderId : null;
   const name = (buyer?.nama ?? cart.customerName).trim();
@@ -66,7 +68,7 @@ export async function storeBill(
   const { hp, sah } = rapikanHP(typedPhone);
   const phone = sah ? hp : typedPhone;
   const customer = buyer ? buyer.pusat : await findBillCustomer(queries, typedPhone, name);
-  const bill = { outlet, user, name, phone, totals };
+  const bill = { outlet, user, shiftId, name, phone, totals };
   const orderId = billId ? await updateBill(billId, cart, bill, cancellation) : await openBill(cart, bill);
   // The bill is kept already: without its code it is found by name.
   if (customer) await catatPelangganDiNota(orderId, customer).catch(() => undefined);
@@ -82,6 +84,7 @@ export async function storeBill(
 interface Bill {
   outlet: NonNullable<ReturnType<typeof useAppStore.getState>['outlet']>;
   user: NonNullable<ReturnType<typeof useAuthStore.getState>['currentUser']>;
+  shiftId: string | null;
   name: string;
   phone: string;
   totals: ReturnType<typeof calculateOrderTotals>;
@@ -109,13 +112,13 @@ async function updateBill(
   return billId;
 }
 
-async function openBill(cart: Cart, { outlet, user, name, phone, totals }: Bill): Promise<string> {
+async function openBill(cart: Cart, { outlet, user, shiftId, name, phone, totals }: Bill): Promise<string> {
   const { getDeviceCodeUntukOrder, saveOrderOpen } = await import('@/services/order/order.service');
   const { orderId } = await saveOrderOpen({
     outletId: outlet.id,
     userId: user.id,
     deviceCode: await getDeviceCodeUntukOrder(),
-    shiftId: useActiveShiftStore.getState().activeShift?.id ?? null,
+    shiftId,
     orderType: cart.orderType,
     tableId: cart.tableId,
     priceLevelId: cart.priceLevelId,

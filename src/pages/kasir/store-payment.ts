@@ -64,6 +64,8 @@ export async function storePayment(
 ): Promise<PaidOrder | { reduced: readonly ReducedLine[] }> {
   const { cart, outletId, userId, totals, deliveryFee, debtor } = bill;
   const { items, orderType, tableId, currentOrderId } = cart;
+  // Of whoever took the money, also when somebody else signs in before it is stored.
+  const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
   const orders = await import('@/services/order/order.service');
   if (currentOrderId && !input.cancellation) {
     const reduced = await orders.barangTersimpanYangDikurangi(currentOrderId, items);
@@ -75,7 +77,7 @@ export async function storePayment(
   const common = {
     outletId,
     userId,
-    shiftId: useActiveShiftStore.getState().activeShift?.id ?? null,
+    shiftId,
     items,
     totals,
     orderDiscount: cart.orderDiscount,

@@ -13,6 +13,7 @@ export function DeliveryPanel({ fee, onFee }: { fee: string; onFee: (digits: str
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { data: levels = [] } = useQuery(priceLevelsQuery(outletId));
   const { partners, partner, partnerLevelId } = useSalePartner();
+  const partnerId = useCartStore((cart) => cart.deliveryPartnerId);
   const levelId = useCartStore((cart) => cart.priceLevelId);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   // The goods are priced already: only who sells at these prices can still take them.
@@ -31,10 +32,12 @@ export function DeliveryPanel({ fee, onFee }: { fee: string; onFee: (digits: str
             : undefined
         }
         disabled={followsPartner || isLocked}
-        value={partner?.id ?? ''}
+        value={partnerId ?? ''}
         options={[
           { value: '', label: '— tanpa mitra (antar sendiri) —' },
           ...offered.map(({ id, name }) => ({ value: id, label: name })),
+          // Shown as what it is, so that the order can go without it.
+          ...(partnerId && !partner ? [{ value: partnerId, label: 'Mitra tidak aktif' }] : []),
         ]}
         onChange={(id) => useCartStore.getState().setDeliveryPartner(id || null)}
       />

@@ -255,7 +255,14 @@ export function CheckoutPage() {
           isSaving={isStoring}
           error={checkout.error}
           onCancel={() => setSheet(null)}
-          onConfirm={(proof) => void pay({ method, namedId, proof, bonApprovedBy: bon.approverId })}
+          onConfirm={(proof) => {
+            if (method !== 'credit' || !bon.isMissing) {
+              return void pay({ method, namedId, proof, bonApprovedBy: bon.approverId });
+            }
+            // The bill or the outlet's rule has changed under the open sheet.
+            setSheet(null);
+            checkout.setError('Bon di outlet ini wajib disetujui owner. Minta owner mengetik PIN-nya.');
+          }}
         />
       )}
       {bon.dialog}

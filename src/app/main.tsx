@@ -2,12 +2,14 @@ import '@/styles/app.css';
 import '@/stores/theme.store';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
+import { ignoreStrayClicks } from '@/components/ui/stray-clicks';
 import { keepAppOffline } from '@/platform/offline';
 import { AppRoot } from './AppRoot';
 import { clearCacheOnUserChange, createQueryClient } from './query-client';
 
 const cache = createQueryClient();
 clearCacheOnUserChange(cache);
+ignoreStrayClicks();
 
 const root = document.getElementById('root');
 if (!root) throw new Error('Root element tidak ditemukan');

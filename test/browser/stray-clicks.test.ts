@@ -1,0 +1,50 @@
+import type { CDPSession, Locator } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { openShift, OWNER_PIN } from './business';
+import { openBusiness } from './for-test';
+
+test('a double tap presses only what lay there at first, and the last key of a PIN nothing else', async () => {
+  const { page } = await openBusiness('', { screen: 'phone' });
+  await openShift(page, '100000');
+  const finger = await page.context().newCDPSession(page);
+  const dish = (name: string) => page.locator('[data-menu]', { hasText: name }).first();
+  const sheet = page.locator('[data-uji="opsi-menu"]');
+
+  await tapTwice(finger, dish('Nasi Goreng Spesial'));
+  await page.waitForTimeout(400);
+  expect(await sheet.isVisible()).toBe(true);
+  expect(await sheet.getByRole('radio', { checked: true }).innerText()).toContain('Standar');
+  await page.keyboard.press('Escape');
+  await sheet.waitFor({ state: 'detached' });
+
+  await tapTwice(finger, dish('Ayam Bakar Madu'));
+  const sold = () => page.locator('[aria-label^="Kurangi"]').allTextContents();
+  await expect.poll(sold).toEqual(['2']);
+
+  await page.getByRole('button', { name: 'Kunci layar' }).click();
+  for (const key of OWNER_PIN) {
+    const { x, y } = await middle(page.getByRole('button', { name: key, exact: true }).last());
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
+    // Until the lock has gone from under the last touch.
+    await page.waitForTimeout(key === OWNER_PIN.at(-1) ? 600 : 30);
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  }
+  await page.waitForTimeout(300);
+  expect(await page.getByText('Masukkan PIN').count()).toBe(0);
+  expect(await sold()).toEqual(['2']);
+  expect(await sheet.isVisible()).toBe(false);
+});
+
+async function middle(button: Locator): Promise<{ x: number; y: number }> {
+  const { x, y, width, height } = (await button.boundingBox())!;
+  return { x: x + width / 2, y: y + height / 2 };
+}
+
+async function tapTwice(finger: CDPSession, button: Locator): Promise<void> {
+  const touchPoints = [await middle(button)];
+  for (const turn of [0, 1]) {
+    if (turn) await new Promise((resolve) => setTimeout(resolve, 60));
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  }
+}

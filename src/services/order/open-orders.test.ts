@@ -273,6 +273,14 @@ describe('what an earlier shift left', () => {
     await save(bill, ([line]) => [line!], {});
   });
 
+  test('keeps the discount that it came with, also one without a row, whoever saves it', async () => {
+    await execute('DELETE FROM order_discounts; UPDATE order_items SET discount_amount = 1000;');
+    await save(bill, (items) => items, { userId: cashier });
+    expect(await lines(bill)).toMatchObject([{ discount_amount: 1000 }]);
+    const raise: Edit = ([line]) => [{ ...line!, discount: manual(1001) }];
+    await expect(save(bill, raise, { userId: cashier })).rejects.toThrow('hanya bisa ditambah owner');
+  });
+
   test('gets a larger manual discount only from a superior', async () => {
     const give = (amount: number, approved_by: string | null = null) =>
       save(bill, (items) => items, { userId: cashier }, { ...manual(amount), approved_by });

@@ -254,9 +254,14 @@ export async function jagaDiskonWarisan(
   );
   const given = manual.reduce((sum, discount) => sum + (discount?.amount ?? 0), 0);
   if (given <= 0 || !(await notaWarisan(orderId))) return;
-  const stored = await getFirst<{ amount: number | null }>(
-    `SELECT SUM(amount) AS amount FROM order_discounts
-     WHERE order_id = ? AND promotion_id IS NULL AND voucher_id IS NULL`,
+  // A discount that came without a row of its own counts as given by hand, as it does in the cart.
+  const stored = await getFirst<{ amount: number }>(
+    `SELECT (SELECT COALESCE(SUM(amount), 0) FROM order_discounts
+        WHERE order_id = o.id AND promotion_id IS NULL AND voucher_id IS NULL)
+      + (SELECT COALESCE(SUM(discount_amount), 0) FROM order_items AS oi
+        WHERE order_id = o.id AND COALESCE(cancelled, 0) = 0
+          AND NOT EXISTS (SELECT 1 FROM order_discounts WHERE order_id = o.id AND order_item_id = oi.id)) AS amount
+     FROM orders AS o WHERE o.id = ?`,
     [orderId],
   );
   if (given <= (stored?.amount ?? 0) + 0.01) return;

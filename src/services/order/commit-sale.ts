@@ -11,11 +11,14 @@ export interface NewSale {
   deposit: number;
 }
 
+/** Another order has taken the deposit that this one was checked with. */
+export class DpSudahTerpakai extends Error {}
+
 const DEPOSIT_TAKEN_SQL = `SELECT 1 FROM orders WHERE reservation_id = ? AND id <> ? AND status IS NOT 'cancelled'
   AND deposit_amount > 0`;
 
 /**
- * Stores a paid order while its shift is still open and its deposit still free. A sync may change either
+ * Stores a new order while its shift is still open and its deposit still free. A sync may change either
  * after the checks; nothing is written then, and the refusal names the reason.
  */
 export async function commitSale(sale: NewSale, statements: readonly BatchStatement[]): Promise<void> {
@@ -30,6 +33,6 @@ export async function commitSale(sale: NewSale, statements: readonly BatchStatem
   } catch (error) {
     if (shiftId) await resolvePaymentShift(shiftId, outletId);
     const isTaken = deposit > 0 && (await getFirst(DEPOSIT_TAKEN_SQL, others)) !== null;
-    throw isTaken ? new Error(PESAN_DP_BERUBAH, { cause: error }) : error;
+    throw isTaken ? new DpSudahTerpakai(PESAN_DP_BERUBAH, { cause: error }) : error;
   }
 }

@@ -3,8 +3,9 @@ import { execute, getFirst, query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
 import { calculateOrderTotals } from '@/lib/order-totals';
+import { todayWib } from '@/lib/time';
 import { closeShift } from '@/services/cash/close-shift';
-import { openTestDatabase } from '#test/database';
+import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
 import { ALASAN_HADIAH_BERKURANG, ALASAN_HADIAH_DIBATALKAN, ALASAN_HADIAH_DITARIK } from './approval-rules';
 import type { OpenOrderRequest } from './open-orders';
@@ -66,6 +67,20 @@ describe('a kept bill', () => {
       value_type: 'nominal',
       amount: 1000,
     });
+  });
+
+  test('that loses its deposit to another order while it is checked is kept without', async () => {
+    const values = [counter.outlet.id, todayWib()];
+    await run(
+      `INSERT INTO dining_reservations (id, outlet_id, customer_name, reservation_date, arrival_time, deposit_amount, status)
+       VALUES ('meja', ?, 'Ratna', ?, '18:00', 50000, 'seated')`,
+      values,
+    );
+    landBeforeNextChange(`INSERT INTO orders (id, local_order_number, order_type, reservation_id, deposit_amount, status)
+      VALUES ('lain', 'T2-1', 'dine_in', 'meja', 50000, 'open')`);
+    const bill = await keep(await cartOf(1), { reservationId: 'meja' });
+    expect(await order(bill)).toMatchObject({ reservation_id: 'meja', deposit_amount: 0 });
+    expect(await query('SELECT id FROM orders')).toHaveLength(2);
   });
 
   test('of a pre-order without its reservation is not kept', async () => {

@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { query, runBatch, type BatchStatement } from '@/db/database';
+import { query, type BatchStatement } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { insertRow, marks, updateRow } from '@/db/statements';
@@ -10,6 +10,7 @@ import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
 import { ALASAN_HADIAH_PROMO } from './approval-rules';
 import { withOwnApprovals } from './checkout-checks';
+import { DpSudahTerpakai, commitSale } from './commit-sale';
 import { prepareCostSnapshots } from './cost-snapshots';
 import { readLineChildren } from './line-children';
 import { belumLunas, getOrderOrFail } from './money-rules';
@@ -66,10 +67,23 @@ export interface ResumedOrder {
   hadiahDitarik: CartLine[];
 }
 
+interface KeptOrder {
+  orderId: string;
+  localOrderNumber: string;
+}
+
 /** Stores the cart before it is paid, so that the kitchen can start. */
-export async function saveOrderOpen(
-  request: OpenOrderRequest,
-): Promise<{ orderId: string; localOrderNumber: string }> {
+export async function saveOrderOpen(request: OpenOrderRequest): Promise<KeptOrder> {
+  try {
+    return await keepOrder(request);
+  } catch (error) {
+    // Nobody has paid yet: the bill is kept all the same, without the deposit.
+    if (error instanceof DpSudahTerpakai) return keepOrder(request);
+    throw error;
+  }
+}
+
+async function keepOrder(request: OpenOrderRequest): Promise<KeptOrder> {
   const { outletId, userId, orderType, kunciPesanan, tableId } = request;
   if (request.items.length === 0) throw new Error('Cart kosong.');
   await periksaPecahanKeranjang(request.items);
@@ -94,7 +108,7 @@ export async function saveOrderOpen(
   const lines = newLinesStatements({ orderId, items, costs, final: false, now });
   const audited = { orderId, userId, shiftId: request.shiftId, localOrderNumber };
 
-  await runBatch([
+  const statements = [
     ...(level ? [priceLevelAuditStatement(level, audited)] : []),
     insertRow('orders', {
       id: orderId,
@@ -128,7 +142,9 @@ export async function saveOrderOpen(
       ? [updateRow('dining_tables', tableId, { status: 'occupied', current_order_id: orderId })]
       : []),
     ...lines.components,
-  ]);
+  ];
+  // The bill may be kept after its shift was closed; only money needs an open one.
+  await commitSale({ orderId, outletId, shiftId: null, reservationId, deposit: dp }, statements);
   void logAction({
     category: 'order',
     action: 'create_open',

@@ -65,10 +65,13 @@ export async function getActiveCustomer(
 export function listCustomers(outletId: string, { nonaktif = false } = {}): Promise<CustomerListRow[]> {
   return query(
     `SELECT c.id, c.outlet_id, c.name, c.phone, c.address, c.notes, c.member_id, c.is_active,
-       COALESCE(SUM(r.amount - COALESCE(r.paid_amount, 0)), 0) AS sisa_piutang, COUNT(r.id) AS bon_terbuka
-     FROM customers c LEFT JOIN receivables r ON r.customer_id = c.id AND r.status = 'open'
+       COALESCE(bon.sisa, 0) AS sisa_piutang, COALESCE(bon.jumlah, 0) AS bon_terbuka
+     FROM customers c LEFT JOIN (
+       SELECT customer_id, SUM(amount - COALESCE(paid_amount, 0)) AS sisa, COUNT(*) AS jumlah
+       FROM receivables WHERE status = 'open' GROUP BY customer_id
+     ) AS bon ON bon.customer_id = c.id
      WHERE c.outlet_id = ? AND c.is_active >= ?
-     GROUP BY c.id ORDER BY c.is_active DESC, c.name COLLATE NOCASE, c.id`,
+     ORDER BY c.is_active DESC, c.name COLLATE NOCASE, c.id`,
     [outletId, nonaktif ? 0 : 1],
   );
 }

@@ -82,6 +82,12 @@ test('a change keeps what it leaves out, empties what it sets to null, and is ch
   await expect(updatePromotion('lain', {})).rejects.toThrow('Promo tidak ditemukan.');
 });
 
+test('emptied amounts of a change keep what was stored', async () => {
+  const id = await createPromotion({ ...GIFT, value: 5, buy_qty: 3, get_qty: 2 });
+  await updatePromotion(id, { value: null, buy_qty: null, get_qty: null, get_discount_pct: null });
+  expect(await getPromotion(id)).toMatchObject({ value: 5, buy_qty: 3, get_qty: 2, get_discount_pct: null });
+});
+
 test('voucher codes are unique whatever their case, and made up when none is given', async () => {
   const promotion_id = await createPromotion({ ...DISCOUNT, type: 'voucher' });
   const voucher = await createVoucher({ promotion_id, code: ' hemat50 ' });

@@ -30,11 +30,26 @@ export async function createPromotion(input: PromotionInput): Promise<string> {
   return id;
 }
 
-/** Fields that are left out keep their value; null empties one. */
-export async function updatePromotion(id: string, changes: Partial<PromotionInput>): Promise<void> {
+export type PromotionChanges = { [Field in keyof PromotionInput]?: PromotionInput[Field] | null };
+
+/** What no promotion can be without: emptied in the form, it stays as it was. */
+const NEVER_EMPTY: readonly string[] = [
+  'name',
+  'type',
+  'value_type',
+  'value',
+  'buy_qty',
+  'get_qty',
+  'is_active',
+] satisfies (keyof PromotionInput)[];
+
+/** Fields that are left out keep their value; null empties one that may be empty. */
+export async function updatePromotion(id: string, changes: PromotionChanges): Promise<void> {
   const stored = await getPromotion(id);
   if (!stored) throw new Error('Promo tidak ditemukan.');
-  const given = Object.entries(changes).filter(([, value]) => value !== undefined);
+  const given = Object.entries(changes).filter(
+    ([field, value]) => value !== undefined && !(value === null && NEVER_EMPTY.includes(field)),
+  );
   const merged = {
     ...stored,
     is_active: stored.is_active !== 0,

@@ -1403,3 +1403,4 @@ CREATE INDEX idx_order_discounts_item ON order_discounts (order_item_id) WHERE o
 CREATE INDEX idx_orders_shift ON orders (shift_id);
 CREATE INDEX idx_receivables_order ON receivables (order_id) WHERE order_id IS NOT NULL;
 CREATE INDEX idx_loyalty_point_logs_order ON loyalty_point_logs (order_id);
+CREATE INDEX idx_orders_pelanggan ON orders (substr(customer_phone, -8)) WHERE pelanggan_kode <> '';

@@ -11,7 +11,7 @@ export interface LineCopy {
   quantity: number;
   subtotal: number;
   keepsDiscount: boolean;
-  /** This copy's share of the portions of a half-made line. */
+  /** This copy's share of the portions that are made, where the line is divided. */
   made: { dibuat: number; diantar: number } | null;
 }
 
@@ -92,11 +92,11 @@ function kitchenState(
   { dibuat, diantar }: { dibuat: number; diantar: number },
   now: string,
 ): Partial<Tables['order_items']> {
-  const reached = diantar >= quantity ? 'served' : dibuat >= quantity ? 'ready' : null;
+  const reached = diantar >= quantity ? 'served' : dibuat >= quantity ? 'ready' : status;
   return {
     jumlah_dibuat: dibuat,
     jumlah_diantar: diantar,
-    status: reached ?? status,
-    ready_at: reached ? ready_at || now : ready_at,
+    status: reached,
+    ready_at: reached === status ? ready_at : ready_at || now,
   };
 }

@@ -47,6 +47,16 @@ describe('a part of a bill is paid by itself', () => {
     expect(old).toEqual([{ cancelled: 1, cancel_reason: `Dipisah ke nota ${paid.local_order_number}` }]);
   });
 
+  test("dishes that wait to be served don't count as served, on neither bill", async () => {
+    const { orderId, lines } = await openBill(5, 1);
+    await run("UPDATE order_items SET jumlah_dibuat = 5, jumlah_diantar = 3, status = 'ready' WHERE id = ?", [
+      lines[0]!.id,
+    ]);
+    const { bayarId } = await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 2 }], counter.owner);
+    expect(await portions(bayarId)).toMatchObject([{ quantity: 2, status: 'served', jumlah_diantar: 2 }]);
+    expect((await portions(orderId))[1]).toMatchObject({ quantity: 3, status: 'ready', jumlah_diantar: 1 });
+  });
+
   test('what each part costs is what the cart then says', async () => {
     const { orderId, lines } = await openBill(1, 2, 1);
     const { bayarId } = await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);

@@ -176,12 +176,7 @@ function movedLine(
   of: { orderId: string; baruId: string; nomor: string; now: string },
 ): BatchStatement[] {
   const isWhole = jumlahSisa === 0;
-  const isHalfMade =
-    !['ready', 'served'].includes(line.status ?? '') && (line.jumlah_dibuat > 0 || line.jumlah_diantar > 0);
-  const made =
-    !isWhole && isHalfMade
-      ? splitMadeCounts(jumlahPindah, jumlahSisa, line.jumlah_dibuat, line.jumlah_diantar)
-      : null;
+  const made = isWhole ? null : splitMadeCounts(jumlahPindah, jumlahSisa, ...progressOf(line));
   const moved: LineCopy = {
     id: newId(),
     orderId: of.baruId,
@@ -220,6 +215,13 @@ function movedLine(
       is_dirty: 1,
     }),
   ];
+}
+
+/** Portions made and served; a dish may be ready as a whole, and served only in part. */
+function progressOf(line: Tables['order_items']): [made: number, served: number] {
+  const { status, quantity, jumlah_dibuat, jumlah_diantar } = line;
+  if (status === 'served') return [quantity, quantity];
+  return [status === 'ready' ? quantity : jumlah_dibuat, jumlah_diantar];
 }
 
 function copiedColumns(order: OrderRow): Partial<OrderRow> {

@@ -71,8 +71,19 @@ export function copyLineStatements(
   ];
 }
 
-/** What the kitchen has printed of the line counts as printed of its copies, up to their quantities. */
-export function kitchenMarkStatements(
+/** The whole line's copy takes all that the kitchen has printed, also what must still be called off there. */
+export function moveKitchenMarksStatement(
+  lineId: string,
+  copy: Pick<LineCopy, 'id' | 'orderId'>,
+): BatchStatement {
+  return {
+    statement: 'UPDATE kot_tercetak SET order_item_id = ?, order_id = ? WHERE order_item_id = ?',
+    values: [copy.id, copy.orderId, lineId],
+  };
+}
+
+/** What the kitchen has printed of a divided line counts as printed of its copies, up to their quantities. */
+export function splitKitchenMarksStatements(
   lineId: string,
   copies: readonly Pick<LineCopy, 'id' | 'orderId' | 'quantity'>[],
 ): BatchStatement[] {

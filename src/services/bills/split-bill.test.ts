@@ -57,6 +57,17 @@ describe('a part of a bill is paid by itself', () => {
     expect((await portions(orderId))[1]).toMatchObject({ quantity: 3, status: 'ready', jumlah_diantar: 1 });
   });
 
+  test('a dish that moves whole takes along what the kitchen must still be told to stop making', async () => {
+    const { orderId, lines } = await openBill(2, 1);
+    await run(
+      "INSERT INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda) VALUES (?, 'dapur', ?, 'x', 3, '')",
+      [lines[0]!.id, orderId],
+    );
+    const { bayarId } = await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 2 }], counter.owner);
+    expect(await portions(bayarId)).toMatchObject([{ quantity: 2, tercetak: 3 }]);
+    expect(await query('SELECT order_id FROM kot_tercetak')).toEqual([{ order_id: bayarId }]);
+  });
+
   test('what each part costs is what the cart then says', async () => {
     const { orderId, lines } = await openBill(1, 2, 1);
     const { bayarId } = await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);

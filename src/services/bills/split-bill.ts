@@ -22,8 +22,9 @@ import { pernyataanBuangPotonganBasi } from '@/services/order/released-discounts
 import { assertNotPriceLocked, resolveTariff } from '@/services/order/tariff';
 import {
   copyLineStatements,
-  kitchenMarkStatements,
+  moveKitchenMarksStatement,
   readLineBelongings,
+  splitKitchenMarksStatements,
   type LineBelongings,
   type LineCopy,
 } from './copy-lines';
@@ -196,7 +197,7 @@ function movedLine(
   const copies = isWhole ? [moved] : [moved, left];
   return [
     ...copies.flatMap((copy) => copyLineStatements(line, belongings, copy, of.now)),
-    ...kitchenMarkStatements(line.id, copies),
+    ...(isWhole ? [moveKitchenMarksStatement(line.id, moved)] : splitKitchenMarksStatements(line.id, copies)),
     ...(isWhole
       ? [
           {

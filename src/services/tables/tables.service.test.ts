@@ -3,7 +3,7 @@ import { query } from '@/db/database';
 import { saveOrderOpen } from '@/services/order/order.service';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { sesuaikanMejaNota } from './tables.service';
+import { daftarMejaPilihan, sesuaikanMejaNota } from './tables.service';
 
 let counter: Counter;
 let tables: string[];
@@ -21,6 +21,14 @@ test('a bill moves to a free table and leaves its own free', async () => {
   expect(await move(bill, tables[2]!)).toBe(true);
   expect(await move(bill, tables[2]!)).toBe(false);
   expect(await taken()).toEqual([null, other, bill]);
+});
+
+test('of two bills at a table, the one that was opened last is the one to go on with', async () => {
+  await seat(tables[0]!);
+  const second = await seat(tables[0]!);
+  const rooms = await daftarMejaPilihan(counter.outlet.id);
+  const table = rooms.flatMap(({ meja }) => meja).find(({ id }) => id === tables[0]);
+  expect(table).toMatchObject({ status: 'occupied', current_order_id: second });
 });
 
 test('a bill that is paid elsewhere meanwhile stays where it was', async () => {

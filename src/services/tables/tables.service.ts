@@ -48,7 +48,7 @@ export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTable
            ELSE 'available' END AS status
        FROM dining_tables AS meja
        LEFT JOIN orders AS bill ON bill.id = (SELECT id FROM orders WHERE table_id = meja.id
-         AND ${UNPAID_STATUS_SQL} ORDER BY created_at, id LIMIT 1)
+         AND ${UNPAID_STATUS_SQL} ORDER BY id IS meja.current_order_id DESC, created_at, id LIMIT 1)
        WHERE meja.is_active = 1 ORDER BY meja.table_number`,
       [todayWib()],
     ),

@@ -21,6 +21,10 @@ test('a bill moves to a free table and leaves its own free', async () => {
   expect(await move(bill, tables[2]!)).toBe(true);
   expect(await move(bill, tables[2]!)).toBe(false);
   expect(await taken()).toEqual([null, other, bill]);
+  const [log] = await query<{ detail: string }>(
+    "SELECT detail FROM audit_log WHERE action = 'order_move_table'",
+  );
+  expect(JSON.parse(log!.detail)).toEqual({ dari: 'O1', ke: 'T1', mode_dari: 'dine_in', mode_ke: 'dine_in' });
 });
 
 test('of two bills at a table, the one that was opened last is the one to go on with', async () => {

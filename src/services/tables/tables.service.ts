@@ -69,7 +69,9 @@ export function sesuaikanMejaNota(
     if (!order || !belumLunas(order.status) || order.arena_sesi_id) return false;
     const target = orderType === 'dine_in' ? (tableId ?? order.table_id) : null;
     if (order.order_type === orderType && order.table_id === target) return false;
+    // TODO(bills): refuse an order that another device holds
     if (target && target !== order.table_id) await assertTableFree(target, orderId);
+    const [dari, ke] = [await tableNumber(order.table_id), await tableNumber(target)];
     await commit([
       updateRow('orders', orderId, {
         order_type: orderType,
@@ -87,11 +89,19 @@ export function sesuaikanMejaNota(
         userId,
         targetType: 'order',
         targetId: orderId,
-        detail: { dari: order.table_id, ke: target, orderType },
+        detail: { dari, ke, mode_dari: order.order_type, mode_ke: orderType },
       }),
     ]);
     return true;
   });
+}
+
+async function tableNumber(tableId: string | null): Promise<string | null> {
+  const table = await getFirst<{ table_number: string }>(
+    'SELECT table_number FROM dining_tables WHERE id = ?',
+    [tableId],
+  );
+  return table?.table_number ?? null;
 }
 
 async function assertTableFree(tableId: string, orderId: string): Promise<void> {

@@ -51,17 +51,19 @@ export function BottomBar() {
   // TODO(bills): the counts of open bills and of what the kitchen still has to make
 
   if (!applies || keyboard) return null;
-  // Seven names beside each other are wider than a phone: the long ones take two lines.
-  const wraps = isPhone && items.length > 6;
+  // Seven names beside each other are wider than a phone: the long ones take two lines. On an upright
+  // tablet they stand below their pictures.
+  const isFull = items.length > 6;
+  const wraps = isPhone && isFull;
   const shape = isShortViewport
     ? 'h-11 flex-row gap-2 text-kecil'
-    : 'h-14 flex-col gap-0.5 text-mini lebar:flex-row lebar:gap-2 lebar:text-label';
+    : `h-14 flex-col gap-0.5 text-mini lebar:flex-row lebar:gap-2 lebar:text-label ${isFull ? 'tegak:text-kecil' : 'tegak:flex-row tegak:gap-2 tegak:text-label'}`;
   const place = wraps ? 'justify-start pt-1.5 leading-3' : 'justify-center whitespace-nowrap';
   return (
     <nav
       ref={bar}
       aria-label="Menu utama"
-      className={`relative z-30 grid shrink-0 grid-flow-col border-t border-garis bg-kertas pb-[env(safe-area-inset-bottom)] ${wraps ? 'auto-cols-fr' : 'auto-cols-auto tegak:auto-cols-fr'}`}
+      className={`relative z-30 grid shrink-0 grid-flow-col border-t border-garis bg-kertas pb-[env(safe-area-inset-bottom)] ${wraps ? 'auto-cols-fr' : 'auto-cols-auto lebar:auto-cols-fr'}`}
     >
       {items.map(({ id, jalur }) => {
         const Icon = ICONS[id];

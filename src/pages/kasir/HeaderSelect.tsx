@@ -2,7 +2,7 @@ import { ChevronDown, Lock, type LucideIcon } from 'lucide-react';
 import { showToast } from '@/components/ui/Toast';
 
 export const HEADER_CONTROL =
-  'flex min-h-12 shrink-0 items-center gap-2 rounded-tombol bg-kertas px-3 text-label font-tegas whitespace-nowrap shadow-kartu max-tegak:gap-1 max-tegak:px-2 [&_svg]:size-5.5 [&_svg]:shrink-0';
+  'flex min-h-12 shrink-0 items-center gap-2 rounded-tombol bg-kertas px-3 text-label font-tegas whitespace-nowrap shadow-kartu max-lebar:gap-1 max-lebar:px-2 [&_svg]:size-5.5 [&_svg]:shrink-0';
 
 /** A setting of the sale, small enough to stand beside the search field. */
 export function HeaderSelect({

@@ -101,8 +101,30 @@ export function MixedPaymentSheet({
       kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
       // Money that was taken isn't forgotten by a touch beside the sheet.
       onTutup={isSaving || parts.length > 0 ? () => {} : onCancel}
+      kaki={
+        received !== null && (
+          <div className="flex items-center gap-4">
+            <p className="shrink-0">
+              <span className="block text-label text-tinta-2">Kembalian</span>
+              <Amount value={Math.max(0, cash - amount)} size="judul" />
+            </p>
+            <Button
+              kind="aksi"
+              className="flex-1"
+              disabled={cash < amount}
+              onClick={() => add('cash', cash, null)}
+            >
+              {cash < amount
+                ? 'Uang diterima belum cukup'
+                : amount === left
+                  ? 'Terima tunai dan lunas'
+                  : 'Terima tunai'}
+            </Button>
+          </div>
+        )
+      }
     >
-      <div className="flex flex-col gap-4">
+      <div className="flex flex-col gap-3">
         <ul className="flex flex-col gap-1">
           <Line label="Tagihan" value={bill} />
           {parts.map((part) => (
@@ -165,14 +187,6 @@ export function MixedPaymentSheet({
                 </Button>
               ))}
             </div>
-            <Line label="Kembalian" value={Math.max(0, cash - amount)} strong />
-            <Button kind="aksi" disabled={cash < amount} onClick={() => add('cash', cash, null)}>
-              {cash < amount
-                ? 'Uang diterima belum cukup'
-                : amount === left
-                  ? 'Terima tunai dan lunas'
-                  : 'Terima tunai'}
-            </Button>
           </>
         )}
         {warning && <Notice tone="awas">{warning}</Notice>}

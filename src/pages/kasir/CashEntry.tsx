@@ -17,6 +17,8 @@ export function CashEntry({
   onExact: () => void;
 }) {
   const amounts = quickCashAmounts(toPay);
+  // Five amounts in the millions are wider than the column beside the bill.
+  const isCrowded = amounts.length === 4 && toPay >= 1_000_000;
   return (
     <>
       <RupiahInput
@@ -30,7 +32,7 @@ export function CashEntry({
         className={`flex flex-wrap gap-2 *:grow tegak:*:basis-23 ${amounts.length === 4 ? '*:basis-2/5' : '*:basis-1/4'}`}
       >
         <Button
-          className="px-1! max-tegak:basis-full!"
+          className={`px-1! max-tegak:basis-full! ${isCrowded ? 'lebar:basis-full!' : ''}`}
           disabled={isStoring}
           onClick={() => {
             setTendered(String(toPay));

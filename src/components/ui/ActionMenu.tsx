@@ -87,15 +87,18 @@ export function ActionMenu({
                     onTutup();
                     item.onPilih();
                   }}
-                  className={`flex min-h-12 w-full items-center gap-3 px-4 py-2 text-left not-first:border-t not-first:border-garis active:bg-baki disabled:opacity-50 ${item.merah ? 'text-bahaya' : ''}`}
+                  className={`group/pilihan flex min-h-12 w-full items-center gap-3 px-4 py-2 text-left not-first:border-t not-first:border-garis enabled:active:bg-baki ${item.merah ? 'text-bahaya' : ''}`}
                 >
                   <span className="min-w-0 flex-1">
-                    <span className="block font-tegas">{item.label}</span>
+                    <span className="block font-tegas group-disabled/pilihan:opacity-50">{item.label}</span>
+                    {/* Says why the choice is off, so it stays legible then. */}
                     {item.keterangan && (
                       <span className="block text-kecil text-tinta-2">{item.keterangan}</span>
                     )}
                   </span>
-                  {item.Ikon && <item.Ikon className="size-5.5 shrink-0" aria-hidden />}
+                  {item.Ikon && (
+                    <item.Ikon className="size-5.5 shrink-0 group-disabled/pilihan:opacity-50" aria-hidden />
+                  )}
                 </button>
               ))}
             </div>

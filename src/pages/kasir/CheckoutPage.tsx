@@ -12,6 +12,7 @@ import { useAppStore } from '@/stores/app.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { AmountsPanel } from './AmountsPanel';
+import { bringIntoView } from './bring-into-view';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
 import { CashChange, CashEntry } from './CashEntry';
 import { CheckoutItemList } from './CheckoutItemList';
@@ -282,10 +283,6 @@ export function CheckoutPage() {
       )}
     </div>
   );
-}
-
-function bringIntoView(details: HTMLElement | null): void {
-  details?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
 }
 
 /** Lists of open bills lead here to divide one at once. */

@@ -4,6 +4,7 @@ import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SelectField } from '@/components/ui/SelectField';
 import { staffListQuery } from '@/services/accounts/staff.queries';
 import { useAppStore } from '@/stores/app.store';
+import { bringIntoView } from './bring-into-view';
 
 const TIPPED_ROLES = ['waiter', 'cashier'];
 
@@ -25,17 +26,20 @@ export function TipPanel({
     <Panel className="flex flex-col gap-3">
       <RupiahInput label="Tip pelayan" hint="Di luar tagihan usaha" value={tip} onChange={onTip} />
       {Number(tip) > 0 && (
-        <SelectField
-          label="Untuk pelayan"
-          value={waiterId ?? ''}
-          options={[
-            { value: '', label: '— Tanpa pelayan (masuk kas) —' },
-            ...staff
-              .filter(({ role }) => TIPPED_ROLES.includes(role))
-              .map(({ id, name }) => ({ value: id, label: name })),
-          ]}
-          onChange={(id) => onWaiter(id || null)}
-        />
+        // Out of sight, nobody would choose the waiter, and the tip would go to the drawer.
+        <div ref={bringIntoView}>
+          <SelectField
+            label="Untuk pelayan"
+            value={waiterId ?? ''}
+            options={[
+              { value: '', label: '— Tanpa pelayan (masuk kas) —' },
+              ...staff
+                .filter(({ role }) => TIPPED_ROLES.includes(role))
+                .map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+            onChange={(id) => onWaiter(id || null)}
+          />
+        </div>
       )}
     </Panel>
   );

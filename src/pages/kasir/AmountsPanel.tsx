@@ -28,9 +28,9 @@ export function AmountsPanel({
         </p>
       )}
       {orderDiscount && (
-        <div className="flex items-center justify-between text-label">
+        <div className="flex items-center justify-between pb-1 text-label">
           <span>
-            {orderDiscount.label || 'Diskon order'} − {formatRupiah(orderDiscount.amount)}{' '}
+            {orderDiscount.label || 'Diskon order'} −&nbsp;{formatRupiah(orderDiscount.amount)}{' '}
             {orderDiscount.approved_by && <StateTag state="baik">approved</StateTag>}
           </span>
           {!isLocked && (

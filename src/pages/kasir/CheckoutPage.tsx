@@ -187,7 +187,7 @@ export function CheckoutPage() {
           </div>
           {method === 'cash' && !cash.enough && <CashChange {...cash} />}
           {/* In sight however low the window is. */}
-          <div className="sticky -bottom-4 -mb-4 flex flex-col gap-3 bg-kertas pb-4 lebar:pendek:gap-2 tegak:max-lebar:pendek:static">
+          <div className="sticky -bottom-4 -mb-4 flex flex-col gap-3 bg-kertas pb-4 max-lebar:has-[>:only-child]:hidden lebar:pendek:gap-2 tegak:max-lebar:pendek:static">
             {method === 'cash' && cash.enough && <CashChange {...cash} />}
             {checkout.error && !sheet && (
               // On narrow screens the cashier may have scrolled on to the tip, and would see nothing happen.

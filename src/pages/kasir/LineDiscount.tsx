@@ -10,7 +10,7 @@ export function LineDiscount({ discount }: { discount: AppliedDiscount | null })
       <StateTag state="baik" sign={false}>
         {discount.label || 'Diskon'}
       </StateTag>{' '}
-      − {formatRupiah(discount.amount)}
+      −&nbsp;{formatRupiah(discount.amount)}
     </span>
   );
 }

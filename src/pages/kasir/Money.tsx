@@ -17,7 +17,7 @@ export function useMoneyText(): (value: number) => string {
   const hidden = useContext(HiddenMoney);
   return (value) => {
     const amount = hidden ? MASKED_AMOUNT_TEXT : formatRupiah(Math.abs(value));
-    return value < 0 ? `− ${amount}` : amount;
+    return value < 0 ? `−\u00A0${amount}` : amount;
   };
 }
 

@@ -40,7 +40,7 @@ export function ToastHost() {
         <p
           key={toast.id}
           ref={keepOffButtons}
-          className={`rounded-lembar text-center px-5 py-3 text-label font-tegas shadow-melayang ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
+          className={`max-w-160 rounded-lembar px-5 py-3 text-center text-balance text-label font-tegas shadow-melayang ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
         >
           {toast.text}
         </p>

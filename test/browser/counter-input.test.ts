@@ -30,7 +30,9 @@ test('a scanner finds its products wherever the last touch was, also while optio
         .join(' '),
     );
 
+  await page.getByPlaceholder('Cari atau pindai kode...').fill('pisang');
   await page.locator('[data-menu]', { hasText: 'Pisang Goreng' }).click();
+  await scan('404');
   await scan('8991001');
   await scan('8991002');
   await page.getByRole('button', { name: 'Tambah jumlah' }).click();

@@ -227,7 +227,11 @@ function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code:
           const code = event.currentTarget.value;
           if (event.key !== 'Enter') return;
           if (!hasScanner) event.currentTarget.blur();
-          else if (code.trim()) onScan(code);
+          else if (code.trim()) {
+            onScan(code);
+            // A code that no product has stays to be read, and the next one takes its place.
+            event.currentTarget.select();
+          }
         }}
       />
     </div>
@@ -242,7 +246,11 @@ function leadKeysTo(frame: RefObject<HTMLElement | null>): () => void {
   const lead = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
     if (key.length !== 1 || key === ' ' || ctrlKey || altKey || metaKey || isTextEntryFocused()) return;
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    if (!isSomethingAsked()) frame.current?.querySelector('input')?.focus();
+    const field = frame.current?.querySelector('input');
+    if (!field || isSomethingAsked()) return;
+    field.focus();
+    // An earlier search is over: behind its words no code would be found.
+    field.select();
   };
   document.addEventListener('keydown', lead, true);
   return () => document.removeEventListener('keydown', lead, true);

@@ -20,13 +20,15 @@ import { useCartStore, type Cart } from '@/stores/cart.store';
 
 /** Keeps the cart's discounts and gifts in step with its lines, and gives the promotions that run now. */
 export function useCartPromotions(): readonly Promotion[] {
-  const sources = usePromotionSources();
+  const levelId = useCartStore((cart) => cart.priceLevelId);
+  const sources = usePromotionSources(levelId);
   const [running, setRunning] = useState<readonly Promotion[]>([]);
   useLayoutEffect(() => {
     if (!sources) return;
     let isPromoting = false;
     const promote = () => {
-      if (isPromoting) return;
+      // A bill that has just been opened may have other prices, which its gifts must wait for.
+      if (isPromoting || useCartStore.getState().priceLevelId !== levelId) return;
       isPromoting = true;
       const now = new Date();
       promoteCart(sources, now);
@@ -40,7 +42,7 @@ export function useCartPromotions(): readonly Promotion[] {
     return useCartStore.subscribe((cart, before) => {
       if (cart.items !== before.items || cart.orderDiscount !== before.orderDiscount) promote();
     });
-  }, [sources]);
+  }, [sources, levelId]);
   return running;
 }
 
@@ -112,8 +114,7 @@ function promotedOrderDiscount(
 }
 
 /** Nothing until all is loaded: a promotion that needs a code would come without one. */
-function usePromotionSources(): PromotionSources | null {
-  const levelId = useCartStore((cart) => cart.priceLevelId);
+function usePromotionSources(levelId: string | null): PromotionSources | null {
   const { data: promotions } = useQuery(activePromotionsQuery);
   const { data: vouchers } = useQuery(activeVouchersQuery);
   const { data: items } = useQuery(promoItemsQuery);

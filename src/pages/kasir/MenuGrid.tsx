@@ -23,6 +23,7 @@ import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
 import { ListStretch } from './ListStretch';
 import { useFollowedSearch } from './menu-search';
 import { MenuItemCard } from './MenuItemCard';
+import { useIsLevelSettled } from './OrderSettling';
 import { promotionBadges, type BadgingPromotion } from './promotion-badges';
 import { quickTaps } from './quick-taps';
 import { useGrowingList } from './use-growing-list';
@@ -77,7 +78,8 @@ export const MenuGrid = memo(function MenuGrid({
   );
   const { visible, hasMore, endRef } = useGrowingList(filtered);
 
-  const arePricesKnown = priceLevelId === null || levelPrices.isSuccess;
+  const isLevelSettled = useIsLevelSettled();
+  const arePricesKnown = isLevelSettled && (priceLevelId === null || levelPrices.isSuccess);
   const prices = levelPrices.data;
   const priceOf = useCallback((item: MenuItem) => prices?.get(item.id) ?? item.base_price, [prices]);
 

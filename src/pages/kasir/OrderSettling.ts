@@ -28,6 +28,16 @@ export function OrderSettling(): null {
   return null;
 }
 
+/** Whether a fresh sale has its price level yet. A line added earlier would need a superior to be sold. */
+export function useIsLevelSettled(): boolean {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data: levels = [], isLoading } = useQuery(priceLevelsQuery(outletId));
+  const isUnset = useCartStore(
+    (cart) => levels.length > 0 && !cart.priceLevelId && cart.items.length === 0 && !cart.isResumed,
+  );
+  return !isLoading && !isUnset;
+}
+
 function useModeSettling(isReady: boolean): void {
   const activeSetting = useAppStore((state) => state.settings.mode_order_active);
   const defaultSetting = useAppStore((state) => state.settings.mode_order_default);

@@ -5,6 +5,7 @@ import { PayLaterNameSheet } from '@/components/PayLaterNameSheet';
 import { PersonalCodeSheet } from '@/components/PersonalCodeSheet';
 import { useBillsMadeItemsOnly, useKitchenName } from '@/components/use-kitchen';
 import { showToast } from '@/components/ui/Toast';
+import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
 import { kabarKodeMenyusul } from '@/lib/phone-field';
 import { formatQty } from '@/lib/quantity';
@@ -26,6 +27,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
   const destination = useKitchenName();
   const isMadeOnly = useBillsMadeItemsOnly();
   const [question, setQuestion] = useState<Question | null>(null);
+  const isOpen = useIsOpen();
 
   const save = (cancellation?: ItemCancellation, buyer?: BuyerOverride) =>
     whileStoringCart(async () => {
@@ -51,9 +53,9 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         ? { nama: customer.nama || name, hp: customer.hp || phone, kode: customer.kode }
         : null;
     const codeNote = isUpdate || customer ? '' : kabarKodeMenyusul(phone);
+    const codeText = code ? ` Kode pribadi ${code.nama}: ${code.kode}.` : codeNote;
     if (addMode) {
       const wait = isMadeOnly ? ' Masuk ke bill sesudah diterima.' : '';
-      const codeText = code ? ` Kode pribadi ${code.nama}: ${code.kode}.` : codeNote;
       const kabar = `${sent} untuk ${addMode.nama} masuk ${destination}.${wait}${codeText}`;
       return void navigate(addMode.kembali, { state: { kabar } });
     }
@@ -67,7 +69,8 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         : isMadeOnly
           ? `Pesanan${named} tersimpan. ${sent} masuk ${destination} dan tampil di Open Bill sesudah dibuat.`
           : `Pesanan${named} tersimpan di Open Bill. ${sent} masuk ${destination}.`;
-    showToast(kept + codeNote, { ms: BANNER_MS });
+    // A cashier who has gone on meanwhile sees no question of this screen.
+    showToast(kept + (isOpen() ? codeNote : codeText), { ms: BANNER_MS });
     if (code) setQuestion({ about: 'kode', ...code });
   };
 

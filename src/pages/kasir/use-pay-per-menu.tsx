@@ -6,6 +6,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { PartialPaymentDialog } from './PartialPaymentDialog';
+import { hasSavedEntries } from './saved-entries';
 
 /** Lets a guest pay only some dishes of a saved bill: those become the bill on the screen. */
 export function usePayPerMenu(
@@ -20,9 +21,11 @@ export function usePayPerMenu(
     onError('');
     if (!orderId) return;
     try {
-      if (cartMatchesSavedOrder(useCartStore.getState().items, await bacaBarisPisah(orderId))) {
-        return setOpen(true);
-      }
+      const { resumeOrderToCart } = await import('@/services/order/order.service');
+      const [lines, saved] = await Promise.all([bacaBarisPisah(orderId), resumeOrderToCart(orderId)]);
+      const cart = useCartStore.getState();
+      // The divided bill is loaded anew: a discount that only the cart has would be gone without a word.
+      if (cartMatchesSavedOrder(cart.items, lines) && hasSavedEntries(cart, saved)) return setOpen(true);
       onError('Ada ubahan pesanan yang belum disimpan. Simpan pesanannya dulu, lalu bayar sebagian.');
     } catch (error) {
       onError(messageOf(error));

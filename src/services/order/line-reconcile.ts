@@ -2,7 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/cart-line';
-import { priceTimesQty, subtractQty, toMilli } from '@/lib/quantity';
+import { subtractQty, toMilli } from '@/lib/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import type { BundleComponent } from '@/services/menu/bundles';
@@ -15,7 +15,7 @@ import {
   type StoredLine,
 } from './item-cancellation';
 import { readLineChildren } from './line-children';
-import { modifierStatement, newLineStatements, type LineStatements } from './new-lines';
+import { lineColumns, modifierStatement, newLineStatements, type LineStatements } from './new-lines';
 import { discountStatements } from './order-statements';
 import { pernyataanPotonganDilepas } from './released-discounts';
 import { assertCartNotStale } from './stale-cart';
@@ -100,18 +100,8 @@ function keptLineStatements(
   return {
     statements: [
       updateRow('order_items', row.id, {
-        menu_item_id: line.menu_item_id,
-        variant_id: line.variant_id || null,
-        name: line.name,
-        unit_price: line.unit_price,
-        quantity,
-        subtotal: priceTimesQty(line.unit_price, quantity),
-        discount_amount: discount,
-        notes: line.notes || null,
-        is_taxable: line.is_taxable ?? 1,
-        is_service_charged: line.is_service_charged ?? 1,
+        ...lineColumns(line, quantity, discount),
         hpp_snapshot: final ? costs.hppBaris(line) : row.hpp_snapshot,
-        teknisi_id: line.teknisi_id,
         is_dirty: 1,
         ...progressAfter(row, quantity),
       }),

@@ -1,4 +1,5 @@
 import type { BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/cart-line';
 import { priceTimesQty } from '@/lib/quantity';
@@ -48,23 +49,13 @@ export function newLineStatements(
   return {
     statements: [
       insertRow('order_items', {
+        ...lineColumns(line, quantity, discount),
         id,
         order_id: orderId,
-        menu_item_id: line.menu_item_id,
-        variant_id: line.variant_id || null,
-        name: line.name,
-        unit_price: line.unit_price,
-        quantity,
-        subtotal: priceTimesQty(line.unit_price, quantity),
-        discount_amount: discount,
-        notes: line.notes || null,
         status: 'pending',
         cancelled: 0,
         hpp_snapshot: final ? costs.hppBaris(line) : null,
-        is_taxable: line.is_taxable ?? 1,
-        is_service_charged: line.is_service_charged ?? 1,
         added_by_promo: line.added_by_promo,
-        teknisi_id: line.teknisi_id,
         satuan: line.satuan,
         created_at: now,
       }),
@@ -72,6 +63,27 @@ export function newLineStatements(
       ...discountStatements(orderId, line.discount, row.discountType ?? 'discount_item', id, discount),
     ],
     components: costs.componentStatements(id, line.menu_item_id),
+  };
+}
+
+/** What a change of the cart's line changes in its row. */
+export function lineColumns(
+  line: CartLine,
+  quantity: number,
+  discount: number,
+): Partial<Tables['order_items']> {
+  return {
+    menu_item_id: line.menu_item_id,
+    variant_id: line.variant_id || null,
+    name: line.name,
+    unit_price: line.unit_price,
+    quantity,
+    subtotal: priceTimesQty(line.unit_price, quantity),
+    discount_amount: discount,
+    notes: line.notes || null,
+    is_taxable: line.is_taxable ?? 1,
+    is_service_charged: line.is_service_charged ?? 1,
+    teknisi_id: line.teknisi_id,
   };
 }
 

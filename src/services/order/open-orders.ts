@@ -15,10 +15,10 @@ import { prepareCostSnapshots } from './cost-snapshots';
 import { readLineChildren } from './line-children';
 import { belumLunas, getOrderOrFail } from './money-rules';
 import { newLinesStatements } from './new-lines';
+import { newOrderColumns, priceLevelAuditStatement, type NewOrderInput } from './new-order';
 import { nextOrderNumber } from './order-number';
-import { discountStatements, totalsColumns } from './order-statements';
+import { discountStatements } from './order-statements';
 import { assertDeliveryPartnerRules, periksaLevelHargaNota, periksaPecahanKeranjang } from './sale-rules';
-import { priceLevelAuditStatement, type SaveOrderInput } from './save-paid';
 import {
   bacaTarifBekuNota,
   readLockedTariff,
@@ -27,19 +27,7 @@ import {
   type SavedTariff,
 } from './tariff';
 
-export interface OpenOrderRequest extends Omit<
-  SaveOrderInput,
-  | 'orderId'
-  | 'dpLayar'
-  | 'loyaltyDiscountAmount'
-  | 'tipAmount'
-  | 'paymentMethodId'
-  | 'loyaltyMemberId'
-  | 'loyalty'
-  | 'delivery'
-  | 'receivable'
-  | 'payment'
-> {
+export interface OpenOrderRequest extends NewOrderInput {
   deliveryPartnerId: string | null;
   /** The tariff of a pre-order with a deposit, which locks the bill's prices. */
   kunciPesanan?: Omit<LockedTariff, 'orderId'>;
@@ -111,27 +99,8 @@ async function keepOrder(request: OpenOrderRequest): Promise<KeptOrder> {
   const statements = [
     ...(level ? [priceLevelAuditStatement(level, audited)] : []),
     insertRow('orders', {
-      id: orderId,
-      local_order_number: localOrderNumber,
-      shift_id: request.shiftId,
-      outlet_id: outletId,
-      user_id: userId,
-      order_type: orderType,
-      table_id: tableId,
-      reservation_id: reservationId,
-      customer_name: request.customerName || null,
-      customer_phone: request.customerPhone || null,
-      customer_address: request.customerAddress || null,
-      price_level_id: request.priceLevelId,
-      ...totalsColumns(request.totals),
-      discount_pct: 0,
-      deposit_amount: dp,
-      waiter_id: request.waiterId,
+      ...newOrderColumns(request, { orderId, localOrderNumber, reservationId, deposit: dp, now }),
       status: 'open',
-      notes: request.notes || null,
-      created_at: now,
-      updated_at: now,
-      is_dirty: 1,
     }),
     ...(kunciPesanan ? priceLockStatements(orderId, reservationId, kunciPesanan, now) : []),
     ...(partnerId ? [updateRow('orders', orderId, { delivery_partner_id: partnerId })] : []),

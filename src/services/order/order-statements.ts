@@ -11,6 +11,7 @@ import {
   getActiveCustomer,
   type ActiveCustomer,
 } from '@/services/customers/customer.service';
+import { earnPointsStatements } from '@/services/customers/loyalty-points';
 import type { CheckoutPayment } from './checkout-checks';
 import type { OrderRow } from './money-rules';
 
@@ -148,6 +149,28 @@ export function voucherUseStatements(
       values: [discount.voucher_id],
     },
   ];
+}
+
+export interface LoyaltyCredit {
+  /** The amount that earns points. */
+  pointsBase: number;
+  isBirthdayClaim: boolean;
+}
+
+/** The points that a paid order brings its member. */
+export async function earnedPointsStatements(
+  orderId: string,
+  outletId: string,
+  { loyaltyMemberId, loyalty }: { loyaltyMemberId?: string | null; loyalty?: LoyaltyCredit | null },
+): Promise<BatchStatement[]> {
+  if (!loyaltyMemberId || !loyalty) return [];
+  return earnPointsStatements({
+    memberId: loyaltyMemberId,
+    orderId,
+    outletId,
+    orderTotal: loyalty.pointsBase,
+    isBirthdayClaim: loyalty.isBirthdayClaim,
+  });
 }
 
 export interface Debt {

@@ -1,73 +1,43 @@
-import { auditStatement, logAction } from '@/db/audit';
+import { logAction } from '@/db/audit';
 import type { BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import { insertRow, updateRow } from '@/db/statements';
-import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
-import type { OrderTotals } from '@/lib/order-totals';
+import type { CartLine } from '@/lib/cart-line';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
-import { earnPointsStatements } from '@/services/customers/loyalty-points';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import { assertDpUnchanged, validateCheckout, type CheckoutPayment } from './checkout-checks';
 import { commitSale } from './commit-sale';
 import { prepareCostSnapshots } from './cost-snapshots';
 import { resolvePaymentShift } from './money-rules';
 import { newLinesStatements } from './new-lines';
+import { newOrderColumns, priceLevelAuditStatement, type NewOrderInput } from './new-order';
 import { nextOrderNumber, receiptCodeStatement } from './order-number';
 import {
   assertDeviceTakesPayments,
   discountStatements,
+  earnedPointsStatements,
   levySnapshotStatement,
   readOutletLevyConfig,
   receivableStatement,
   resolveDebtor,
   splitPaymentStatements,
-  totalsColumns,
   voucherUseStatements,
+  type LoyaltyCredit,
   type ReceivableRequest,
 } from './order-statements';
-import {
-  assertDeliveryPartnerRules,
-  periksaLevelHargaNota,
-  type PriceLevelRecord,
-  type PriceMember,
-} from './sale-rules';
+import { assertDeliveryPartnerRules, periksaLevelHargaNota } from './sale-rules';
 import { resolveReservationDeposit } from './tariff';
 
-export interface LoyaltyCredit {
-  /** The amount that earns points. */
-  pointsBase: number;
-  isBirthdayClaim: boolean;
-}
-
-export interface SaveOrderInput {
+/** The total includes the delivery fee. */
+export interface SaveOrderInput extends NewOrderInput {
   /** When the checkout has already used an id for this sale. */
   orderId?: string;
-  reservationId: string | null;
   dpLayar: number | null;
-  outletId: string;
-  userId: string;
-  deviceCode: string;
-  shiftId: string | null;
-  orderType: string;
-  tableId: string | null;
-  priceLevelId: string | null;
-  priceLevelApprovedBy: string | null;
-  memberHarga: PriceMember | null;
-  customerName: string;
-  customerPhone: string;
-  customerAddress: string;
-  customerId: string | null;
-  notes: string;
-  items: readonly CartLine[];
-  /** As the checkout showed them; the total includes the delivery fee. */
-  totals: OrderTotals;
-  orderDiscount: AppliedDiscount | null;
   loyaltyDiscountAmount: number | null;
   tipAmount: number | null;
   paymentMethodId: string | null;
-  waiterId: string | null;
   loyaltyMemberId: string | null;
   loyalty: LoyaltyCredit | null;
   delivery: { partnerId: string | null; fee: number } | null;
@@ -83,7 +53,7 @@ export interface SavedOrder {
 
 /** Turns a cart that was never stored into a paid order: all of it in one transaction, or nothing. */
 export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
-  const { outletId, userId, orderType, priceLevelId, payment } = input;
+  const { outletId, userId, orderType, payment } = input;
   await assertDeviceTakesPayments();
   if (payment.method === 'saldo') {
     throw new Error(
@@ -124,34 +94,17 @@ export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
   const statements: BatchStatement[] = [
     ...(level ? [priceLevelAuditStatement(level, { orderId, userId, shiftId, localOrderNumber })] : []),
     insertRow('orders', {
-      id: orderId,
-      local_order_number: localOrderNumber,
+      ...newOrderColumns(input, { orderId, localOrderNumber, reservationId, deposit: dp, now }),
       shift_id: shiftId,
-      outlet_id: outletId,
-      user_id: userId,
-      order_type: orderType,
       table_id: tableId,
-      reservation_id: reservationId,
-      customer_name: input.customerName || null,
-      customer_phone: input.customerPhone || null,
-      customer_address: input.customerAddress || null,
-      price_level_id: priceLevelId,
-      ...totalsColumns(input.totals),
-      discount_pct: 0,
+      status: 'paid',
       loyalty_discount_amount: input.totals.loyaltyDiscountAmount,
       loyalty_member_id: input.loyaltyMemberId,
       tip_amount: input.tipAmount ?? 0,
-      waiter_id: input.waiterId,
       payment_method_id: input.paymentMethodId,
       payment_method: payment.method,
       cash_tendered: payment.cashTendered,
       change_amount: payment.changeAmount,
-      deposit_amount: dp,
-      status: 'paid',
-      notes: input.notes || null,
-      created_at: now,
-      updated_at: now,
-      is_dirty: 1,
       payment_proof_image: payment.proofImage,
     }),
     levySnapshotStatement(orderId, levy),
@@ -171,15 +124,7 @@ export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
       : []),
     ...(await buyerStatements(input, { orderId, localOrderNumber, deposit: dp, now })),
     ...(tableId ? [refreshTableStatusStatement(tableId, orderId)] : []),
-    ...(input.loyaltyMemberId && input.loyalty
-      ? await earnPointsStatements({
-          memberId: input.loyaltyMemberId,
-          orderId,
-          outletId,
-          orderTotal: input.loyalty.pointsBase,
-          isBirthdayClaim: input.loyalty.isBirthdayClaim,
-        })
-      : []),
+    ...(await earnedPointsStatements(orderId, outletId, input)),
     ...lines.components,
   ];
   await commitSale({ orderId, outletId, shiftId, reservationId, deposit: dp }, statements);
@@ -203,22 +148,6 @@ export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
 
 export function soldItems(items: readonly CartLine[]): { item_id: string; quantity: number }[] {
   return items.map(({ menu_item_id, quantity }) => ({ item_id: menu_item_id, quantity }));
-}
-
-export function priceLevelAuditStatement(
-  { levelId, nama, approvedBy, member }: PriceLevelRecord,
-  order: { orderId: string; userId: string; shiftId: string | null; localOrderNumber: string },
-): BatchStatement {
-  return auditStatement({
-    category: 'order',
-    action: 'price_level',
-    userId: order.userId,
-    targetType: 'order',
-    targetId: order.orderId,
-    approvedBy,
-    shiftId: order.shiftId,
-    detail: { orderNumber: order.localOrderNumber, levelId, level: nama, ...(member ? { member } : {}) },
-  });
 }
 
 /** Links the order to its customer, and writes the debt of a payment on account. */

@@ -1,12 +1,11 @@
 import { logAction } from '@/db/audit';
 import { getFirst, type BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
-import { updateRow } from '@/db/statements';
+import { hasChanges, updateRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
 import { calculateOrderTotals, type OrderTotals } from '@/lib/order-totals';
 import { nowIso } from '@/lib/time';
 import { findActiveCustomer } from '@/services/customers/customer.service';
-import { earnPointsStatements } from '@/services/customers/loyalty-points';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import { canApprove, notaWarisan } from './approval-rules';
 import { changeOrder, type Commit } from './change-order';
@@ -23,6 +22,7 @@ import { receiptCodeStatement } from './order-number';
 import {
   assertDeviceTakesPayments,
   discountStatements,
+  earnedPointsStatements,
   levySnapshotStatement,
   readOutletLevyConfig,
   receivableStatement,
@@ -30,10 +30,11 @@ import {
   splitPaymentStatements,
   totalsColumns,
   voucherUseStatements,
+  type LoyaltyCredit,
   type ReceivableRequest,
 } from './order-statements';
 import { assertDeliveryPartnerRules, periksaPecahanKeranjang } from './sale-rules';
-import { soldItems, type LoyaltyCredit } from './save-paid';
+import { soldItems } from './save-paid';
 import { assertNotPriceLocked, bacaTarifBekuNota, readLockedTariff } from './tariff';
 
 export interface OpenOrderUpdateOptions {
@@ -217,15 +218,7 @@ async function payOpenOrder(
     ...(await payerStatements(order, request, now)),
     ...(order.table_id ? [refreshTableStatusStatement(order.table_id, orderId)] : []),
     pendingPostingStatement(orderId, outletId, 'deduct'),
-    ...(request.loyaltyMemberId && request.loyalty
-      ? await earnPointsStatements({
-          memberId: request.loyaltyMemberId,
-          orderId,
-          outletId,
-          orderTotal: request.loyalty.pointsBase,
-          isBirthdayClaim: request.loyalty.isBirthdayClaim,
-        })
-      : []),
+    ...(await earnedPointsStatements(orderId, outletId, request)),
     ...lines.komponen,
   ];
   await commit(statements, shiftId);
@@ -288,9 +281,7 @@ async function buyerChanges(order: OrderRow, options: OpenOrderUpdateOptions): P
     // The personal code belongs to the phone that was stored.
     ...(isSamePhone ? {} : { pelanggan_kode: null, pelanggan_nama: null }),
   };
-  return Object.values(changes).some((value) => value !== undefined)
-    ? [updateRow('orders', order.id, changes)]
-    : [];
+  return hasChanges(changes) ? [updateRow('orders', order.id, changes)] : [];
 }
 
 /** A payment fills in what is missing of the buyer, and never overwrites it. */

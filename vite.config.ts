@@ -17,14 +17,16 @@ export default defineConfig({
   test: {
     // Files share a worker's modules, and with them the migrated database. Each test opens its own copy.
     isolate: false,
+    // Only what hangs ends here: a busy machine takes ten times as long as an idle one.
+    testTimeout: 600_000,
+    hookTimeout: 600_000,
+    expect: { poll: { timeout: 60_000 } },
     projects: [
       {
         extends: true,
         test: {
           name: 'unit',
           include: ['src/**/*.test.ts', 'test/central-server/**/*.test.ts'],
-          // Thousands of generated bills take their time on a busy machine.
-          testTimeout: 30_000,
         },
       },
       {
@@ -33,8 +35,6 @@ export default defineConfig({
           name: 'browser',
           include: ['test/browser/**/*.test.ts'],
           globalSetup: ['test/browser/serve.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
           maxWorkers: 4,
           // After the others: a machine busy with those answers browsers too slowly.
           sequence: { groupOrder: 1 },

@@ -11,6 +11,8 @@ import {
 } from './ambil-berbatas';
 
 const VERSION = '/api/v1/mobile/versi-terbaru';
+/** More than any machine needs. */
+const AMPLE_MS = 60_000;
 
 let server: CentralServer;
 beforeAll(async () => {
@@ -20,40 +22,45 @@ afterAll(() => server.close());
 
 describe('a request', () => {
   test('gives the response, also a refusal, and its body', async () => {
-    const found = await ambilBerbatas(server.url + VERSION, {}, 1000);
-    expect(await bacaJsonBerbatas(found, 1000, 'versi')).toEqual(server.business.latestVersion);
-    expect((await ambilBerbatas(`${server.url}/tidak-ada`, {}, 1000)).status).toBe(404);
+    const found = await ambilBerbatas(server.url + VERSION, {}, AMPLE_MS);
+    expect(await bacaJsonBerbatas(found, AMPLE_MS, 'versi')).toEqual(server.business.latestVersion);
+    expect((await ambilBerbatas(`${server.url}/tidak-ada`, {}, AMPLE_MS)).status).toBe(404);
   });
 
   test('to a silent server ends at its limit, and frees its lane', async () => {
-    void server.disturb(VERSION, 'silent');
-    const asked = ambilBerbatas(`${server.url}${VERSION}?rahasia=1`, {}, 60, { jalur: 'versi' });
+    void server.disturb('/diam', 'silent');
+    const asked = ambilBerbatas(`${server.url}/diam?rahasia=1`, {}, 60, { jalur: 'versi' });
     expect(masihDiJalan('versi')).toBe(true);
     await expect(asked).rejects.toThrow(
-      `Server tidak menjawab dalam 0 detik (GET ${VERSION}). Periksa koneksi internet lalu coba lagi.`,
+      'Server tidak menjawab dalam 0 detik (GET /diam). Periksa koneksi internet lalu coba lagi.',
     );
-    await vi.waitFor(() => expect(masihDiJalan('versi')).toBe(false));
+    await expect.poll(() => masihDiJalan('versi')).toBe(false);
   });
 
   test('ends when its caller gives up, before or after the response', async () => {
-    await expect(ambilBerbatas(server.url + VERSION, { signal: AbortSignal.abort() }, 1000)).rejects.toThrow(
-      /abort/i,
-    );
+    await expect(
+      ambilBerbatas(server.url + VERSION, { signal: AbortSignal.abort() }, AMPLE_MS),
+    ).rejects.toThrow(/abort/i);
     const caller = new AbortController();
-    const response = await ambilBerbatas(server.url + VERSION, { signal: caller.signal }, 1000);
+    const response = await ambilBerbatas(server.url + VERSION, { signal: caller.signal }, AMPLE_MS);
     caller.abort();
-    await expect(bacaJsonBerbatas(response, 1000, 'versi')).rejects.toThrow(/abort/i);
+    await expect(bacaJsonBerbatas(response, AMPLE_MS, 'versi')).rejects.toThrow(/abort/i);
   });
 
   test('of a lane is not forgotten when an older one ends, but is after five minutes', async () => {
-    void server.disturb(VERSION, 'silent');
-    const older = ambilBerbatas(server.url + VERSION, {}, 30, { jalur: 'dua' }).catch(() => undefined);
-    await vi.waitFor(() => expect(server.calls.at(-1)?.path).toBe(VERSION));
-    void server.disturb('/lambat', 'silent');
-    const newer = ambilBerbatas(`${server.url}/lambat`, {}, 200, { jalur: 'dua' }).catch(() => undefined);
+    const ask = (path: string, caller: AbortController) => {
+      void server.disturb(path, 'silent');
+      const request = { signal: caller.signal };
+      return ambilBerbatas(server.url + path, request, AMPLE_MS, { jalur: 'dua' }).catch(() => undefined);
+    };
+    const callers = [new AbortController(), new AbortController()] as const;
+    const older = ask('/lama', callers[0]);
+    const newer = ask('/baru', callers[1]);
+    callers[0].abort();
     await older;
     expect(masihDiJalan('dua')).toBe(true);
     expect(masihDiJalan('dua', jamMonoton() + BATAS_TUNGGU_DI_JALAN_MS + 1)).toBe(false);
+    callers[1].abort();
     await newer;
   });
 });
@@ -71,8 +78,8 @@ test.each([
 
 test('a body that breaks off is a failure, never half an answer', async () => {
   void server.disturb(VERSION, 'cut off');
-  const response = await ambilBerbatas(server.url + VERSION, {}, 1000);
-  await expect(bacaJsonBerbatas(response, 1000, 'versi')).rejects.toThrow();
+  const response = await ambilBerbatas(server.url + VERSION, {}, AMPLE_MS);
+  await expect(bacaJsonBerbatas(response, AMPLE_MS, 'versi')).rejects.toThrow();
 });
 
 /** A response whose body sends a byte at every interval and never ends. */

@@ -70,7 +70,7 @@ describe('signing in', () => {
     await auth().loginEmail('ibu@warung.id', 'hampir-benar');
     await auth().loginPin('kasir', '582914');
     await auth().loginPin('kasir', '582913');
-    await vi.waitFor(async () => expect(await query('SELECT id FROM audit_log')).toHaveLength(3));
+    await expect.poll(() => query('SELECT id FROM audit_log')).toHaveLength(3);
     const traces = [
       await query('SELECT * FROM audit_log'),
       await query('SELECT * FROM app_settings'),
@@ -109,7 +109,7 @@ describe('the lock', () => {
     await run(`UPDATE users SET pin_hash = ' ' WHERE id = 'kasir'`);
     expect(await auth().unlockWithPin('582913')).toEqual({ ok: false, error: PESAN_TANPA_PIN });
     auth().lock();
-    await vi.waitFor(() => expect(auth().currentUser).toBeNull());
+    await expect.poll(() => auth().currentUser).toBeNull();
   });
 });
 

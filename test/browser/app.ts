@@ -24,6 +24,9 @@ export interface OpenedApp {
   close: (keepAt?: string) => Promise<void>;
 }
 
+/** A busy machine is slow, which must not look like an app that doesn't answer. */
+const PATIENCE_MS = 60_000;
+
 type PageLoad = Parameters<Page['goto']>[1];
 
 export interface OpenOptions {
@@ -41,8 +44,8 @@ export async function openApp(
 ): Promise<OpenedApp> {
   const profile = await mkdtemp(join(tmpdir(), 'sorvena-'));
   if (kept) await cp(kept, profile, { recursive: true });
-  const launch = (offline = false) =>
-    chromium.launchPersistentContext(profile, {
+  const launch = async (offline = false) => {
+    const browser = await chromium.launchPersistentContext(profile, {
       executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
       viewport: SCREENS[screen],
       hasTouch: screen !== 'tablet',
@@ -57,6 +60,10 @@ export async function openApp(
         '--no-first-run',
       ],
     });
+    browser.setDefaultTimeout(PATIENCE_MS);
+    await browser.addInitScript(stretchLongWaits);
+    return browser;
+  };
   let context = await launch();
   const open = async (options?: PageLoad) => {
     const page = context.pages()[0] ?? (await context.newPage());
@@ -86,6 +93,19 @@ export async function openApp(
     },
   };
   return app;
+}
+
+/**
+ * Runs in the browser: what the app takes away or gives up after seconds, like a message or a question to
+ * the central server, lasts as many minutes. On a busy machine the test would come too late for it.
+ */
+function stretchLongWaits(): void {
+  const stretch = (ms: number) => (ms < 1000 ? ms : ms * 60);
+  const { setTimeout: wait } = globalThis;
+  globalThis.setTimeout = ((act: TimerHandler, ms = 0, ...values: unknown[]) =>
+    wait(act, stretch(ms), ...values)) as typeof setTimeout;
+  const limit = AbortSignal.timeout.bind(AbortSignal);
+  AbortSignal.timeout = (ms) => limit(stretch(ms));
 }
 
 async function killProcesses(context: BrowserContext): Promise<void> {

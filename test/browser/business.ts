@@ -32,7 +32,12 @@ export async function openShift(page: Page, cash: string): Promise<void> {
   await page.evaluate(() => (location.hash = '/shift/open'));
   await page.getByLabel('Modal Awal (uang di laci)').fill(cash);
   await page.getByRole('button', { name: 'Buka Shift', exact: true }).click();
-  await page.locator('[data-menu]').first().waitFor();
+  await menuReady(page);
+}
+
+/** Until the menu knows which items have options, it asks for them at every touch. */
+export async function menuReady(page: Page): Promise<void> {
+  await page.locator('[data-menu]', { hasText: 'Opsi' }).first().waitFor();
 }
 
 /** Puts the menu's first item into the cart, with the first of every option that it demands. */

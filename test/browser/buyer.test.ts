@@ -34,10 +34,10 @@ test('a returning buyer is known by phone, and the bill gets the personal code',
   const name = page.getByLabel('Nama pembeli');
   await phone.fill('+62 812-7000-0055');
   await page.getByText('Pelanggan lama').waitFor();
-  expect(await name.inputValue()).toBe('Ratna');
+  await expect.poll(() => name.inputValue()).toBe('Ratna');
   await phone.fill('081398765432');
   await page.getByText('Nomor baru').waitFor();
-  expect(await name.inputValue()).toBe('');
+  await expect.poll(() => name.inputValue()).toBe('');
   await name.fill('Wayan');
   await phone.fill('081270000055');
   await page.getByText('Pelanggan lama').waitFor();

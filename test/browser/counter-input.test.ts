@@ -1,7 +1,7 @@
 import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { SCREENS, WITH_DATABASE } from './app';
-import { openShift, OWNER_PIN, tapPin } from './business';
+import { menuReady, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { linkTablet } from './linked-tablet';
 
@@ -21,6 +21,7 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await page.reload();
   await tapPin(page, OWNER_PIN);
   await page.getByPlaceholder('Cari atau pindai kode...').waitFor();
+  await menuReady(page);
   const scan = (code: string) => page.keyboard.type(`${code}\n`);
   const bill = async () =>
     (await page.locator('[data-baris] > button').allInnerTexts()).map((text) =>
@@ -37,7 +38,7 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await scan('8991002');
   await page.getByRole('button', { name: 'Tambah jumlah' }).click();
   await scan('8991001');
-  expect(await bill()).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);
 
   await scan('8991003');
   const options = page.locator('[data-uji="opsi-menu"]');

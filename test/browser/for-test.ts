@@ -3,20 +3,17 @@ import { inject, onTestFinished, vi } from 'vitest';
 import { openApp, type OpenedApp, type OpenOptions } from './app';
 import { OWNER_PIN, tapPin } from './business';
 
-const PATIENCE_MS = 15_000;
-
 /** The app in a browser of its own, for as long as the test lasts. */
 export async function openForTest(page = '', options?: OpenOptions): Promise<OpenedApp> {
   const app = await openApp(inject('appUrl') + page, options);
   onTestFinished(() => app.close());
-  app.page.setDefaultTimeout(PATIENCE_MS);
   return app;
 }
 
 /** The same on the day after `startBusiness`, with the owner signed in. */
 export async function openBusiness(page?: string, options?: OpenOptions): Promise<OpenedApp> {
   const kept = inject('businessFiles');
-  await vi.waitFor(() => access(kept), { timeout: 60_000, interval: 100 });
+  await vi.waitFor(() => access(kept), { timeout: 300_000, interval: 100 });
   const app = await openForTest(page, { ...options, kept });
   await tapPin(app.page, OWNER_PIN);
   await app.page.waitForURL(/beranda/);

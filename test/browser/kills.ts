@@ -36,11 +36,16 @@ export async function killWhileWriting(
       outcome.faults.push(...faultsIn(found, confirmed).map((fault) => `after kill ${round - 1}: ${fault}`));
       if (round > kills) break;
 
-      await app.page.exposeFunction('confirmWrite', (id: string) => void confirmed.add(id));
+      let onWrite = () => {};
+      const firstWrite = new Promise<void>((resolve) => (onWrite = resolve));
+      await app.page.exposeFunction('confirmWrite', (id: string) => {
+        confirmed.add(id);
+        onWrite();
+      });
       const before = confirmed.size;
       const writing = app.page.evaluate(writeForEver, { round, lineCount: LINES });
-      // A write that fails ends this at once; otherwise the browser dies at a random moment.
-      const moment = Promise.race([writing, wait(Math.random() * 1500)]);
+      // A write that fails ends this at once; otherwise the browser dies at a random moment after the first.
+      const moment = Promise.race([writing, firstWrite.then(() => wait(Math.random() * 1500))]);
       writing.catch(() => {});
       await moment;
       await app.kill();

@@ -15,7 +15,11 @@ test('a coffee with options is sold for cash, and the change is shown', async ()
   const total = digits(await page.getByLabel('Keranjang', { exact: true }).locator('footer').innerText());
   expect(total).toBeGreaterThan(0);
 
-  await pickTableWhenAsked();
+  await page.getByRole('button', { name: /^Pilih / }).click();
+  await page
+    .getByRole('button', { name: /Kosong/ })
+    .first()
+    .click();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByLabel('Diterima tunai').fill('500000');
   await page.getByRole('button', { name: 'LUNAS' }).click();
@@ -36,16 +40,6 @@ test('a bill is kept for later under a name', async () => {
   await page.getByText(/Pesanan atas nama Ratna tersimpan/).waitFor();
   await page.getByText('Keranjang kosong').waitFor();
 });
-
-async function pickTableWhenAsked(): Promise<void> {
-  const pay = page.getByRole('button', { name: 'Bayar Sekarang' });
-  if (await pay.isEnabled()) return;
-  await page.getByRole('button', { name: /^Pilih / }).click();
-  await page
-    .getByRole('button', { name: /Kosong/ })
-    .first()
-    .click();
-}
 
 function digits(text: string): number {
   return Number(/Rp\s*([\d.]+)/.exec(text)?.[1]?.replaceAll('.', '') ?? Number.NaN);

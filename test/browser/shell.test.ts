@@ -16,9 +16,9 @@ const open = async (opened: Promise<OpenedApp>) => {
 test('people land where they may be, and a screen that fails leaves the others usable', async () => {
   await open(openBusiness());
   await signOut(page);
-  expect(await landing('/settings/tentang')).toBe('/settings/tentang');
-  expect(await landing('/admin/staff')).toBe('/login');
-  expect(await landing('/activate')).toBe('/login');
+  await expectLanding('/settings/tentang', '/settings/tentang');
+  await expectLanding('/admin/staff', '/login');
+  await expectLanding('/activate', '/login');
   await signInByPin(page, 'Kasir Demo', STAFF_PINS[0]);
   await page.waitForURL(/beranda/);
   for (const [path, place] of [
@@ -28,14 +28,14 @@ test('people land where they may be, and a screen that fails leaves the others u
     ['/admin/outlet-settings', '/shift/open'],
     ['/kelola-usaha', '/shift/open'],
   ] as const) {
-    expect(await landing(path), path).toBe(place);
+    await expectLanding(path, place);
   }
 
   await page.route('**/AttendancePage*', (route) => route.abort());
   await page.reload();
   await tapPin(page, STAFF_PINS[0]);
   await page.getByText('Masukkan PIN').waitFor({ state: 'detached' });
-  await landing('/admin/attendance');
+  await visit('/admin/attendance');
   await page.getByText('Layar ini tidak bisa dibuka').waitFor();
   await page.getByRole('button', { name: 'Beranda' }).click();
   await page.getByRole('heading', { name: 'Sorvena Cafe Pusat' }).waitFor();
@@ -44,7 +44,7 @@ test('people land where they may be, and a screen that fails leaves the others u
 test('settings refuse what cannot be, and keep what was saved, like the chosen theme', async () => {
   await open(openBusiness());
   expect(await theme()).toBe('gelap');
-  await landing('/semua-menu');
+  await visit('/semua-menu');
   await page.getByRole('radio', { name: 'Terang' }).click();
 
   await page.getByLabel('Cari menu').fill('kunci otomatis');
@@ -87,7 +87,7 @@ test('an update is told until it is put off, and a needed one at every start', a
 
   await startAgain();
   // The login screen asks as well, and earlier.
-  await expect.poll(() => asked, { timeout: 10_000 }).toBe(2);
+  await expect.poll(() => asked).toBe(2);
   await page.waitForTimeout(300);
   expect(await later.count()).toBe(0);
 
@@ -99,10 +99,16 @@ test('an update is told until it is put off, and a needed one at every start', a
 
 const theme = () => page.locator('html').getAttribute('data-tema');
 
-/** Where somebody ends up who opens this path. */
-async function landing(path: string): Promise<string> {
+async function visit(path: string): Promise<void> {
   await page.evaluate((to) => (location.hash = to), path);
+}
+
+/** Who opens this path ends up at that place. */
+async function expectLanding(path: string, place: string): Promise<void> {
+  await visit(path);
+  const landing = () => new URL(page.url()).hash.slice(1);
+  await expect.poll(landing, { message: path }).toBe(place);
   // Guards may send on several times.
   await page.waitForTimeout(300);
-  return new URL(page.url()).hash.slice(1);
+  expect(landing(), path).toBe(place);
 }

@@ -32,14 +32,15 @@ test('a cashier takes over unpaid bills and the cash left, and a superior allows
   await page.waitForURL(/beranda/);
   await page.evaluate(() => (location.hash = '/pos'));
   await page.getByText('Laci shift Pagi di perangkat ini meninggalkan').waitFor();
-  expect(await page.getByLabel('Modal Awal (uang di laci)').inputValue()).toBe('150.000');
+  const cash = page.getByLabel('Modal Awal (uang di laci)');
+  await expect.poll(() => cash.inputValue()).toBe('150.000');
   const open = page.getByRole('button', { name: 'Buka Shift', exact: true });
   expect(await open.isDisabled()).toBe(true);
   await page.getByText('Saya sudah menerima daftar 1 pesanan').click();
   await open.click();
   await page.getByText('Shift Anda masih terbuka di Tablet Teras').waitFor();
   const ask = page.getByRole('button', { name: 'Minta persetujuan owner atau manajer' });
-  expect(await ask.evaluate(isInSight)).toBe(true);
+  await expect.poll(() => ask.evaluate(isInSight)).toBe(true);
   await ask.click();
   await tapPin(page, MANAGER_PIN);
   await page.locator('[data-menu]').first().waitFor();

@@ -11,6 +11,7 @@ test('a double tap presses only what lay there at first, and the last key of a P
   const sheet = page.locator('[data-uji="opsi-menu"]');
 
   await tapTwice(finger, dish('Nasi Goreng Spesial'));
+  await sheet.waitFor();
   await page.waitForTimeout(400);
   expect(await sheet.isVisible()).toBe(true);
   expect(await sheet.getByRole('radio', { checked: true }).innerText()).toContain('Standar');
@@ -25,8 +26,8 @@ test('a double tap presses only what lay there at first, and the last key of a P
   for (const key of OWNER_PIN) {
     const { x, y } = await middle(page.getByRole('button', { name: key, exact: true }).last());
     await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x, y }] });
-    // Until the lock has gone from under the last touch.
-    await page.waitForTimeout(key === OWNER_PIN.at(-1) ? 600 : 30);
+    // The last finger stays until the lock has gone from under it.
+    if (key === OWNER_PIN.at(-1)) await page.getByText('Masukkan PIN').waitFor({ state: 'detached' });
     await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   }
   await page.waitForTimeout(300);
@@ -40,11 +41,18 @@ async function middle(button: Locator): Promise<{ x: number; y: number }> {
   return { x: x + width / 2, y: y + height / 2 };
 }
 
+/** The times given make the taps equally quick, however late the machine plays them. */
 async function tapTwice(finger: CDPSession, button: Locator): Promise<void> {
   const touchPoints = [await middle(button)];
-  for (const turn of [0, 1]) {
-    if (turn) await new Promise((resolve) => setTimeout(resolve, 60));
-    await finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
-    await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  const start = Date.now() / 1000;
+  for (const timestamp of [start, start + 0.08]) {
+    await Promise.all([
+      finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp }),
+      finger.send('Input.dispatchTouchEvent', {
+        type: 'touchEnd',
+        touchPoints: [],
+        timestamp: timestamp + 0.02,
+      }),
+    ]);
   }
 }

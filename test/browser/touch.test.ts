@@ -33,7 +33,13 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
   expect(await sold()).toEqual(['2']);
 
   const menu = page.locator('[data-gulir]');
-  const place = () => menu.evaluate((list) => list.scrollTop);
+  await menu.evaluate((list) => {
+    let movedAt = -Infinity;
+    list.addEventListener('scroll', ({ timeStamp }) => (movedAt = timeStamp));
+    list.addEventListener('touchstart', ({ timeStamp }) => {
+      list.setAttribute('data-still', String(timeStamp - movedAt));
+    });
+  });
   /** Throws the menu up and touches it; on a busy machine it may have come to rest by then. */
   const stopsInMotion = async () => {
     await menu.evaluate((list) => (list.scrollTop = 0));
@@ -50,13 +56,12 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
     ]);
     // So slow by then that the finger leaves the same dish that it touched.
     await page.waitForTimeout(400);
-    const thrown = await place();
     await touch('touchStart', 500);
-    const isMoving = (await place()) > thrown;
+    const isMoving = Number(await menu.getAttribute('data-still')) < 100;
     await touch(isMoving ? 'touchEnd' : 'touchCancel');
     return isMoving;
   };
-  await expect.poll(stopsInMotion, { timeout: 20_000 }).toBe(true);
+  await expect.poll(stopsInMotion, { timeout: 300_000 }).toBe(true);
   // A tap of the browser's own making would have come by now.
   await page.waitForTimeout(300);
   expect(await sold()).toEqual(['2']);

@@ -36,7 +36,7 @@ test('an owner signs in with the password as typed, and leaves no lasting login 
     tenantId: TENANT_ID,
     pengguna: { id: 'ibu', email: 'ibu@warung.id', nama: 'Ibu Sari' },
   });
-  await vi.waitFor(() => expect(server.business.revokedTokens).toEqual(['segar-ibu']));
+  await expect.poll(() => server.business.revokedTokens).toEqual(['segar-ibu']);
 });
 
 test.each<[string, Trouble, string]>([

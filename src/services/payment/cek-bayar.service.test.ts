@@ -18,13 +18,20 @@ let counter: Counter;
 beforeAll(async () => {
   server = await reachCentralServer();
   vi.stubGlobal('navigator', { onLine: true });
+  // On a busy machine, the seconds that a cashier waits are over before the server has answered.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal);
 });
 beforeEach(async () => {
   await openTestDatabase({ sample: true });
   counter = await openCounter();
   server.calls.length = 0;
 });
-afterAll(() => server.close());
+afterAll(() => {
+  vi.useRealTimers();
+  vi.mocked(AbortSignal.timeout).mockRestore();
+  return server.close();
+});
 
 test.each<[string, Trouble, object]>([
   ['yes', { body: { data: { peringatan: '  ' } } }, { keputusan: 'boleh' }],

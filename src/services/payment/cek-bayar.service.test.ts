@@ -12,6 +12,7 @@ import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { preparePayment, type PaymentCheckRequest } from './cek-bayar.service';
 
 const CLAIM = '/api/v1/mobile/sync/stok/klaim';
+const limit = vi.spyOn(AbortSignal, 'timeout');
 let server: CentralServer;
 let counter: Counter;
 
@@ -20,7 +21,7 @@ beforeAll(async () => {
   vi.stubGlobal('navigator', { onLine: true });
   // On a busy machine, the seconds that a cashier waits are over before the server has answered.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal);
+  limit.mockReturnValue(new AbortController().signal);
 });
 beforeEach(async () => {
   await openTestDatabase({ sample: true });
@@ -29,7 +30,7 @@ beforeEach(async () => {
 });
 afterAll(() => {
   vi.useRealTimers();
-  vi.mocked(AbortSignal.timeout).mockRestore();
+  limit.mockRestore();
   return server.close();
 });
 

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
-
-const NOT_TYPED = ['checkbox', 'radio', 'button', 'submit', 'reset', 'range', 'color', 'file'];
+import { isTextEntryElement, isTextEntryFocused } from '@/lib/text-entry';
 
 /** Whether a text field has the focus, and with it the keyboard on the screen. */
 export function useKeyboardOpen(watch: boolean): boolean {
@@ -11,7 +10,7 @@ export function useKeyboardOpen(watch: boolean): boolean {
       if (isTextEntryElement(event.target)) setOpen(true);
     };
     // The focus may only be on its way to the next field.
-    const onOut = () => setTimeout(() => setOpen(isTextEntryElement(document.activeElement)));
+    const onOut = () => setTimeout(() => setOpen(isTextEntryFocused()));
     document.addEventListener('focusin', onIn);
     document.addEventListener('focusout', onOut);
     // The keyboard itself may have made the window so low that somebody wants to know.
@@ -23,11 +22,4 @@ export function useKeyboardOpen(watch: boolean): boolean {
     };
   }, [watch]);
   return watch && open;
-}
-
-export function isTextEntryElement(element: EventTarget | null): boolean {
-  if (element instanceof HTMLInputElement) return !NOT_TYPED.includes(element.type);
-  return (
-    element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable)
-  );
 }

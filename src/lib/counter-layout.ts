@@ -35,11 +35,6 @@ export function compactGridColumns(width: number): number {
   return width >= 600 ? 3 : 2;
 }
 
-export function isTextEntryFocused(): boolean {
-  const focused = document.activeElement;
-  return focused instanceof HTMLElement && focused.matches('input, textarea, [contenteditable="true"]');
-}
-
 /** A question, a sheet or the lock screen lies over everything else. */
 export function isSomethingAsked(): boolean {
   return document.querySelector('[role="dialog"], [role="alertdialog"]') !== null;

@@ -16,10 +16,10 @@ import {
   compactGridColumns,
   holdViewportHeight,
   isSomethingAsked,
-  isTextEntryFocused,
   type HeldViewport,
 } from '@/lib/counter-layout';
 import { formatRupiah } from '@/lib/money';
+import { isTextEntryFocused } from '@/lib/text-entry';
 import { wibTimeHm } from '@/lib/time';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';

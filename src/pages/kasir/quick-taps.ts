@@ -1,4 +1,5 @@
-import { isSomethingAsked, isTextEntryFocused } from '@/lib/counter-layout';
+import { isSomethingAsked } from '@/lib/counter-layout';
+import { isTextEntryFocused } from '@/lib/text-entry';
 import { HOLD_MS, MOVE_PX } from './use-long-press';
 
 /** A list that moved this shortly ago is still in motion: the touch stops it and means nothing more. */

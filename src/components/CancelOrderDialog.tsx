@@ -1,4 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
+import { OPEN_ORDERS_KEY } from '@/services/cash/shift.queries';
+import { ORDER_HISTORY_KEY } from '@/services/order/order-history.queries';
 import { useAuthStore } from '@/stores/auth.store';
 import { CancelVoidRefundDialog, type ActedOrder } from './CancelVoidRefundDialog';
 
@@ -33,8 +35,8 @@ export function CancelOrderDialog({
         await cancelOrder({ orderId: pesanan.id, userId, reason, approvedBy });
         // TODO(sync): send the cancellation at once
         // TODO(printing): tell the kitchen
-        await queries.invalidateQueries({ queryKey: ['pesanan-terbuka'] });
-        await queries.invalidateQueries({ queryKey: ['order-history'] });
+        await queries.invalidateQueries({ queryKey: OPEN_ORDERS_KEY });
+        await queries.invalidateQueries({ queryKey: ORDER_HISTORY_KEY });
         onSelesai(`Pesanan #${pesanan.local_order_number} dibatalkan.`);
       }}
     />

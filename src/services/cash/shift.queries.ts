@@ -5,6 +5,9 @@ import { getOpenShiftOfUser } from './shift.service';
 /** Begins the key of every user's open shift: invalidate it after opening or closing one. */
 export const ACTIVE_SHIFT_KEY = ['active-shift'] as const;
 
+/** Begins the key of every outlet's unpaid bills: invalidate it after changing one. */
+export const OPEN_ORDERS_KEY = ['pesanan-terbuka'] as const;
+
 export const activeShiftQuery = (userId: string, outletId: string) =>
   queryOptions({
     queryKey: [...ACTIVE_SHIFT_KEY, userId, outletId],
@@ -20,7 +23,7 @@ export const leftoverCashQuery = (outletId: string) =>
 
 export const openOrdersQuery = (outletId: string) =>
   queryOptions({
-    queryKey: ['pesanan-terbuka', outletId],
+    queryKey: [...OPEN_ORDERS_KEY, outletId],
     queryFn: async () => {
       const { listOpenOrders } = await import('@/services/order/made-portions');
       return listOpenOrders(outletId);

@@ -58,17 +58,7 @@ const deferredPins = new Set<string>();
 export const useAuthStore = create<AuthState>()((set, get) => {
   /** Everything that a successful sign-in changes, whichever way it came. */
   const signIn = async (user: User, action: string): Promise<SignInResult> => {
-    const [permissions, mustChange] = await Promise.all([
-      loadPermissions(user.id),
-      mustChangeCredentials(user),
-    ]);
-    set({
-      currentUser: user,
-      permissions,
-      isLocked: false,
-      lastActivity: Date.now(),
-      wajibGantiKredensial: mustChange,
-    });
+    set({ ...(await sessionOf(user)), isLocked: false, lastActivity: Date.now() });
     void persistSession(user.id);
     void logAuth(action, user);
     // TODO(device): drop the held report token and close the dashboard's browser
@@ -166,19 +156,10 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       if (!user.pin_hash?.trim()) return failed(PESAN_TANPA_PIN);
       const refusal = await checkPin(user, pin, 'buka', 'unlock_failed');
       if (refusal) return failed(refusal);
-      const [permissions, mustChange] = await Promise.all([
-        loadPermissions(user.id),
-        mustChangeCredentials(user),
-      ]);
+      const session = await sessionOf(user);
       // "Logout & ganti akun" may have been tapped while the PIN was compared.
       if (get().currentUser?.id !== user.id) return failed('Belum login');
-      set({
-        currentUser: user,
-        permissions,
-        isLocked: false,
-        lastActivity: Date.now(),
-        wajibGantiKredensial: mustChange,
-      });
+      set({ ...session, isLocked: false, lastActivity: Date.now() });
       void logAuth('unlock', user);
       // TODO(device): ask for the report token, and reopen the dashboard that the lock closed
       return { ok: true };
@@ -252,14 +233,11 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       if (get().currentUser?.id !== fromId) return;
       const user = await readActiveUser(toId);
       if (!user) return;
-      const [permissions, mustChange] = await Promise.all([
-        loadPermissions(toId),
-        mustChangeCredentials(user),
-      ]);
+      const session = await sessionOf(user);
       // Whoever has signed out meanwhile must not come back as somebody else.
       if (get().currentUser?.id !== fromId) return;
       // TODO(device): drop the held report token and close the dashboard's browser
-      set({ currentUser: user, permissions, wajibGantiKredensial: mustChange });
+      set(session);
       void persistSession(toId);
     },
 
@@ -284,6 +262,17 @@ const DASHBOARD_SUFFIX: Partial<Record<string, string>> = {
   'tak-terjangkau': ' Sandi dasbor hanya bisa diperiksa saat tablet tersambung internet.',
   ditolak: ' Pusat belum bisa memeriksa sandi dasbor. Coba lagi beberapa menit lagi.',
 };
+
+/** What the app knows of whoever is signed in. */
+async function sessionOf(
+  user: User,
+): Promise<Pick<AuthState, 'currentUser' | 'permissions' | 'wajibGantiKredensial'>> {
+  const [permissions, wajibGantiKredensial] = await Promise.all([
+    loadPermissions(user.id),
+    mustChangeCredentials(user),
+  ]);
+  return { currentUser: user, permissions, wajibGantiKredensial };
+}
 
 async function mustChangeCredentials(user: User): Promise<boolean> {
   const own = builtInCredentialsForRole(user.role, await checkBuiltInCredentials(user));

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState, type ReactNode } from 'react';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
-import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { RupiahInput } from '@/components/ui/RupiahInput';
@@ -13,6 +12,7 @@ import { formatRupiah } from '@/lib/money';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { useDiscountApproval } from '@/stores/discount-approval';
+import { MoneyRow } from './Money';
 
 type Kind = 'percent' | 'nominal';
 
@@ -117,23 +117,12 @@ export function ManualDiscountDialog({
         <RupiahInput label="Nilai diskon (Rp)" autoFocus value={typed} onChange={setTyped} />
       )}
       <dl className="flex flex-col gap-1 text-label">
-        <Row label={baseLabel} value={base} />
-        <Row label="Diskon" value={-amount} />
-        <Row label="Setelah diskon" value={Math.max(0, base - amount)} strong />
+        <MoneyRow label={baseLabel} value={base} />
+        <MoneyRow label="Diskon" value={-amount} />
+        <MoneyRow label="Setelah diskon" value={Math.max(0, base - amount)} strong />
       </dl>
       {reason && <p className="text-label font-tegas text-awas">{reason}</p>}
     </ModalDialog>
-  );
-}
-
-function Row({ label, value, strong }: { label: string; value: number; strong?: boolean }) {
-  return (
-    <div className={`flex justify-between ${strong ? 'font-tebal' : ''}`}>
-      <dt className={strong ? '' : 'text-tinta-2'}>{label}</dt>
-      <dd>
-        <Amount value={value} size="baris" />
-      </dd>
-    </div>
   );
 }
 

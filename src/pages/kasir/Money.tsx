@@ -26,15 +26,17 @@ export function MoneyRow({
   value,
   plus,
   dimmed,
+  strong,
 }: {
   label: string;
   value: number;
   plus?: boolean;
   dimmed?: boolean;
+  strong?: boolean;
 }) {
   return (
-    <div className={`flex justify-between gap-3 ${dimmed ? 'opacity-75' : ''}`}>
-      <dt className="min-w-0 text-tinta-2">{label}</dt>
+    <div className={`flex justify-between gap-3 ${dimmed ? 'opacity-75' : ''} ${strong ? 'font-tebal' : ''}`}>
+      <dt className={`min-w-0 ${strong ? '' : 'text-tinta-2'}`}>{label}</dt>
       <dd>
         <Money value={value} size="baris" plus={plus} />
       </dd>

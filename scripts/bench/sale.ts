@@ -1,4 +1,6 @@
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertRow } from '@/db/statements';
 import { readAuditPage } from '@/services/accounts/audit-log.service';
 import { HISTORY_LIMIT, listOrderHistory } from '@/services/order/order-history';
 import { saveOrder } from '@/services/order/order.service';
@@ -49,18 +51,14 @@ export async function benchSale(): Promise<void> {
 
 /** The rows of the last sale, copied under new ids. */
 async function bareSale(): Promise<BatchStatement[]> {
-  const order = (await getFirst('SELECT * FROM orders ORDER BY rowid DESC LIMIT 1'))!;
-  const items = await query('SELECT * FROM order_items WHERE order_id = ?', [order.id!]);
+  const order = (await getFirst<Tables['orders']>('SELECT * FROM orders ORDER BY rowid DESC LIMIT 1'))!;
+  const items = await query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ?', [
+    order.id,
+  ]);
   const id = crypto.randomUUID();
-  const insert = (table: string, row: Record<string, unknown>): BatchStatement => ({
-    statement: `INSERT INTO ${table} (${Object.keys(row).join(', ')}) VALUES (${Object.keys(row)
-      .map(() => '?')
-      .join(', ')})`,
-    values: Object.values(row) as BatchStatement['values'],
-  });
   return [
-    insert('orders', { ...order, id, local_order_number: `B-${id}` }),
-    ...items.map((item) => insert('order_items', { ...item, id: crypto.randomUUID(), order_id: id })),
+    insertRow('orders', { ...order, id, local_order_number: `B-${id}` }),
+    ...items.map((item) => insertRow('order_items', { ...item, id: crypto.randomUUID(), order_id: id })),
   ];
 }
 

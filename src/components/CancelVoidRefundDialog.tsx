@@ -1,9 +1,4 @@
 import { useState } from 'react';
-import { Button } from '@/components/ui/Button';
-import { ChoiceRow } from '@/components/ui/ChoiceRow';
-import { ModalDialog } from '@/components/ui/ModalDialog';
-import { Notice } from '@/components/ui/Notice';
-import { TextArea } from '@/components/ui/TextField';
 import { paymentMethodLabel } from '@/lib/kasir';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money';
@@ -15,6 +10,11 @@ import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCanCancelOrders, useCanRefundOrders, useCanVoidOrders } from '@/stores/hak-akses';
 import { ManagerApprovalDialog } from './ManagerApprovalDialog';
+import { Button } from './ui/Button';
+import { ChoiceRow } from './ui/ChoiceRow';
+import { ModalDialog } from './ui/ModalDialog';
+import { Notice } from './ui/Notice';
+import { TextArea } from './ui/TextField';
 import { useOutletConfig } from './use-outlet-config';
 
 const ACTIONS = {

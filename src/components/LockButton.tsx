@@ -1,6 +1,6 @@
 import { Lock } from 'lucide-react';
-import { Button } from '@/components/ui/Button';
 import { useAuthStore } from '@/stores/auth.store';
+import { Button } from './ui/Button';
 
 export function LockButton() {
   return (

@@ -1,10 +1,10 @@
 import { useRef, useState, type ReactNode } from 'react';
-import { Button } from '@/components/ui/Button';
-import { ModalDialog } from '@/components/ui/ModalDialog';
-import { PinPad } from '@/components/ui/PinPad';
 import type { PermissionFlag } from '@/lib/hak-akses';
 import { messageOf } from '@/lib/message-of';
 import { approveWithPin } from '@/services/accounts/persetujuan-pin.service';
+import { Button } from './ui/Button';
+import { ModalDialog } from './ui/ModalDialog';
+import { PinPad } from './ui/PinPad';
 
 export interface ApprovalResult {
   approved: true;

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { Navigate, useNavigate } from 'react-router';
-import { Button } from '@/components/ui/Button';
-import { EmptyState } from '@/components/ui/StateMessage';
 import { shiftGateDecision } from '@/lib/shift-gate';
 import { useAuthStore } from '@/stores/auth.store';
+import { Button } from './ui/Button';
+import { EmptyState } from './ui/StateMessage';
 import { useActiveShift } from './use-active-shift';
 
 /** Screens that take money stand behind an open shift. */

@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
-import { Amount } from '@/components/ui/Amount';
-import { StateTag } from '@/components/ui/StateTag';
 import { formatDateTime } from '@/lib/time';
 import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/unpaid-orders';
 import { openOrdersQuery } from '@/services/cash/shift.queries';
+import { Amount } from './ui/Amount';
+import { StateTag } from './ui/StateTag';
 
 const REREAD_MS = 60_000;
 

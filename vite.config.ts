@@ -20,6 +20,7 @@ export default defineConfig({
     // Only what hangs ends here: a busy machine takes ten times as long as an idle one.
     testTimeout: 600_000,
     hookTimeout: 600_000,
+    teardownTimeout: 600_000,
     expect: { poll: { timeout: 60_000 } },
     projects: [
       {

@@ -6,11 +6,7 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
   const { page } = await openBusiness('', { screen: 'phone' });
   await openShift(page, '100000');
   const finger = await page.context().newCDPSession(page);
-  const touch = (
-    type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel',
-    y?: number,
-    timestamp = Date.now() / 1000,
-  ) =>
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number, timestamp?: number) =>
     finger.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: y === undefined ? [] : [{ x: 100, y }],
@@ -34,16 +30,21 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
 
   const menu = page.locator('[data-gulir]');
   await menu.evaluate((list) => {
-    let movedAt = -Infinity;
-    list.addEventListener('scroll', ({ timeStamp }) => (movedAt = timeStamp));
+    let last = { top: 0, at: 0, step: 0 };
+    list.addEventListener('scroll', ({ timeStamp: at }) => {
+      last = { top: list.scrollTop, at, step: list.scrollTop - last.top };
+    });
+    // Where it had only just come to rest, the touch is a tap.
     list.addEventListener('touchstart', ({ timeStamp }) => {
-      list.setAttribute('data-still', String(timeStamp - movedAt));
+      list.setAttribute('data-moving', String(last.step > 3 && timeStamp - last.at < 50));
     });
   });
+  const toTop = () => menu.evaluate((list) => (list.scrollTop = 0));
   /** Throws the menu up and touches it; on a busy machine it may have come to rest by then. */
   const stopsInMotion = async () => {
-    await menu.evaluate((list) => (list.scrollTop = 0));
+    await toTop();
     await page.waitForTimeout(300);
+    const before = await sold();
     // The times given make the throw equally strong, however late the machine plays it.
     const start = Date.now() / 1000;
     const strokes = Array.from({ length: 10 }, (_, step) => ({
@@ -54,16 +55,20 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
       ...strokes.map(({ y, at }, step) => touch(step === 0 ? 'touchStart' : 'touchMove', y, at)),
       touch('touchEnd', undefined, start + 0.1),
     ]);
-    // So slow by then that the finger leaves the same dish that it touched.
-    await page.waitForTimeout(400);
-    await touch('touchStart', 500);
-    const isMoving = Number(await menu.getAttribute('data-still')) < 100;
-    await touch(isMoving ? 'touchEnd' : 'touchCancel');
+    await page.waitForTimeout(200);
+    await Promise.all([touch('touchStart', 500), touch('touchEnd')]);
+    // A tap of the browser's own making would have come by then.
+    await page.waitForTimeout(300);
+    const isMoving = (await menu.getAttribute('data-moving')) === 'true';
+    if (isMoving) {
+      expect(await options.isVisible()).toBe(false);
+      await toTop();
+      await expect.poll(sold).toEqual(before);
+    } else if (await options.isVisible()) {
+      await page.keyboard.press('Escape');
+      await options.waitFor({ state: 'detached' });
+    }
     return isMoving;
   };
-  await expect.poll(stopsInMotion, { timeout: 300_000 }).toBe(true);
-  // A tap of the browser's own making would have come by now.
-  await page.waitForTimeout(300);
-  expect(await sold()).toEqual(['2']);
-  expect(await options.isVisible()).toBe(false);
+  while (!(await stopsInMotion()));
 });

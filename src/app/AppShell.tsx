@@ -1,14 +1,14 @@
 import { Suspense } from 'react';
 import { Route, Routes, useLocation } from 'react-router';
 import { BottomBar } from '@/components/BottomBar';
-import { CartLeaveGuard } from '@/components/CartLeaveGuard';
 import { LockScreen } from '@/components/LockScreen';
-import { PushNotificationBridge } from '@/components/PushNotificationBridge';
 import { ToastHost } from '@/components/ui/Toast';
 import { useActiveShift } from '@/components/use-active-shift';
 import { useAutoLock } from '@/components/use-auto-lock';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { CartLeaveGuard } from './CartLeaveGuard';
+import { PushNotificationBridge } from './PushNotificationBridge';
 import { guardedScreen, screenRoutes } from './routes';
 import { ScreenBoundary } from './ScreenBoundary';
 import { useDeferredOnlineSwitch, useReloadOnUnlock, useScreensAhead } from './shell-effects';

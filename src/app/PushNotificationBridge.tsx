@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
+import { showToast } from '@/components/ui/Toast';
 import {
   initPushNotifications,
   registerPushAddress,
@@ -7,7 +8,6 @@ import {
   setPushHandlers,
   setPushIdentity,
 } from '@/services/settings/push-notification.service';
-import { showToast } from './ui/Toast';
 
 const SHOWN_MS = 8000;
 

@@ -26,7 +26,7 @@ import {
   type RefundedOrderMoney,
 } from './partial-refund';
 import { reversePoints } from './points-reversal';
-import { cashOutStatement, requireRefundApprover, resolveRefundShift } from './refund-money';
+import { cashOutStatements, requireRefundApprover, resolveRefundShift } from './refund-money';
 
 export interface PartialRefundRequest extends OrderActionRequest {
   /** Made once when the dialog opens: a second tap finds the first refund. */
@@ -171,18 +171,14 @@ async function refundLines(request: PartialRefundRequest, commit: Commit): Promi
       },
     }),
     pendingPostingStatement(orderId, outletId, jenisPostingRetur(refundId)),
-    ...(cashId && shiftId
-      ? [
-          cashOutStatement({
-            id: cashId,
-            shiftId,
-            amount: refund.amount,
-            description: `Retur sebagian order #${order.local_order_number}`,
-            userId,
-            now,
-          }),
-        ]
-      : []),
+    ...cashOutStatements({
+      id: cashId,
+      shiftId,
+      amount: refund.amount,
+      description: `Retur sebagian order #${order.local_order_number}`,
+      userId,
+      now,
+    }),
     ...points.tier,
     {
       statement: 'UPDATE orders SET push_gagal = 0 WHERE id = ? AND is_dirty = 1 AND push_gagal > 0',

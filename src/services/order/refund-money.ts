@@ -27,22 +27,27 @@ export async function resolveRefundShift(
   return shiftId;
 }
 
-export function cashOutStatement(cashOut: {
-  id: string;
-  shiftId: string;
+/** Money that leaves the drawer; a refund without cash has no id for it. */
+export function cashOutStatements(cashOut: {
+  id: string | null;
+  shiftId: string | null;
   amount: number;
   description: string;
   userId: string;
   now: string;
-}): BatchStatement {
-  return insertRow('cash_mutations', {
-    id: cashOut.id,
-    shift_id: cashOut.shiftId,
-    type: 'cash_out',
-    amount: cashOut.amount,
-    description: cashOut.description,
-    created_at: cashOut.now,
-    created_by: cashOut.userId,
-    is_dirty: 1,
-  });
+}): BatchStatement[] {
+  const { id, shiftId, amount, description, userId, now } = cashOut;
+  if (!id || !shiftId) return [];
+  return [
+    insertRow('cash_mutations', {
+      id,
+      shift_id: shiftId,
+      type: 'cash_out',
+      amount,
+      description,
+      created_at: now,
+      created_by: userId,
+      is_dirty: 1,
+    }),
+  ];
 }

@@ -18,7 +18,7 @@ import {
   type OrderRow,
 } from './money-rules';
 import { reversePoints } from './points-reversal';
-import { cashOutStatement, requireRefundApprover, resolveRefundShift } from './refund-money';
+import { cashOutStatements, requireRefundApprover, resolveRefundShift } from './refund-money';
 
 export interface FullRefundRequest extends OrderActionRequest {
   activeShiftId: string | null;
@@ -90,18 +90,14 @@ async function refundWhole(request: FullRefundRequest, commit: Commit): Promise<
       detail: { orderNumber: order.local_order_number, reason, method, shiftAsal: order.shift_id },
     }),
     pendingPostingStatement(orderId, outletId, 'reversal'),
-    ...(cashId && shiftId
-      ? [
-          cashOutStatement({
-            id: cashId,
-            shiftId,
-            amount,
-            description: `Refund order #${order.local_order_number}`,
-            userId,
-            now,
-          }),
-        ]
-      : []),
+    ...cashOutStatements({
+      id: cashId,
+      shiftId,
+      amount,
+      description: `Refund order #${order.local_order_number}`,
+      userId,
+      now,
+    }),
     ...points.tier,
   ];
   await commit(statements, shiftId);

@@ -18,9 +18,9 @@ export default defineConfig({
     // Files share a worker's modules, and with them the migrated database. Each test opens its own copy.
     isolate: false,
     // Only what hangs ends here: a busy machine takes ten times as long as an idle one.
-    testTimeout: 600_000,
-    hookTimeout: 600_000,
-    teardownTimeout: 600_000,
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
+    teardownTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
     projects: [
       {

@@ -35,12 +35,14 @@ export interface OpenOptions {
   kept?: string;
   /** The browser keeps the app for times without a network, which costs each test a second. */
   keepsApp?: boolean;
+  /** What the app ends after seconds lasts as many minutes: a busy machine would come too late for it. */
+  stretchesWaits?: boolean;
 }
 
 /** Opens the app in a browser of its own whose database outlives a restart. */
 export async function openApp(
   url: string,
-  { screen = 'tablet', kept, keepsApp = false }: OpenOptions = {},
+  { screen = 'tablet', kept, keepsApp = false, stretchesWaits = false }: OpenOptions = {},
 ): Promise<OpenedApp> {
   const profile = await mkdtemp(join(tmpdir(), 'sorvena-'));
   if (kept) await cp(kept, profile, { recursive: true });
@@ -61,7 +63,7 @@ export async function openApp(
       ],
     });
     browser.setDefaultTimeout(PATIENCE_MS);
-    await browser.addInitScript(stretchLongWaits);
+    if (stretchesWaits) await browser.addInitScript(stretchLongWaits);
     return browser;
   };
   let context = await launch();
@@ -95,10 +97,7 @@ export async function openApp(
   return app;
 }
 
-/**
- * Runs in the browser: what the app takes away or gives up after seconds, like a message or a question to
- * the central server, lasts as many minutes. On a busy machine the test would come too late for it.
- */
+/** Runs in the browser: messages and questions to the central server among others end so. */
 function stretchLongWaits(): void {
   const stretch = (ms: number) => (ms < 1000 ? ms : ms * 60);
   const { setTimeout: wait } = globalThis;

@@ -5,7 +5,7 @@ import { OWNER_PIN, tapPin } from './business';
 
 /** The app in a browser of its own, for as long as the test lasts. */
 export async function openForTest(page = '', options?: OpenOptions): Promise<OpenedApp> {
-  const app = await openApp(inject('appUrl') + page, options);
+  const app = await openApp(inject('appUrl') + page, { stretchesWaits: true, ...options });
   onTestFinished(() => app.close());
   return app;
 }

@@ -17,6 +17,7 @@ test('a discount or a note that only the cart has is told from what its bill has
   await useAppStore.getState().hydrateFromDb();
   useAuthStore.setState({ currentUser: await getFirst('SELECT * FROM users WHERE id = ?', [seller]) });
   const cart = useCartStore.getState;
+  cart().clearCart();
   useCartStore.setState({
     items: await cartOf(2),
     orderType: 'takeaway',

@@ -18,6 +18,7 @@ beforeEach(async () => {
   await useAppStore.getState().hydrateFromDb();
   useAuthStore.setState({ currentUser: await getFirst('SELECT * FROM users WHERE id = ?', [seller]) });
   useActiveShiftStore.setState({ activeShift: await getOpenShiftOfUser(seller, outlet.id) });
+  useCartStore.getState().clearCart();
   useCartStore.setState({
     items: await cartOf(1),
     orderType: 'takeaway',

@@ -34,6 +34,13 @@ const ENGINE_MISSING =
 /** A page that reloads holds its files a moment longer than its successor needs to start. */
 const WAIT_FOR_PREDECESSOR_MS = 3000;
 
+const KEEP_FILES = {
+  // By default, one file that can't be had at once makes the engine delete the whole database.
+  preserveOnInitFailure: true,
+  // By default, every further attempt only repeats the first one's failure.
+  forceReinitIfPreviouslyFailed: true,
+};
+
 const scope = globalThis as unknown as DedicatedWorkerGlobalScope;
 let engine: SqliteEngine | undefined;
 
@@ -63,9 +70,12 @@ async function openEngine(name: string): Promise<SqliteEngine> {
   const sqlite3 = await sqlite3InitModule().catch((error: unknown) => {
     throw new Error(ENGINE_MISSING, { cause: error });
   });
-  const pool = await openPool(() =>
-    sqlite3.installOpfsSAHPoolVfs({ directory: `/${name}`, initialCapacity: 6 }),
-  );
+  const pool = await openPool(async () => {
+    const opened = await sqlite3.installOpfsSAHPoolVfs({ directory: `/${name}`, ...KEEP_FILES });
+    // A first start that was broken off leaves fewer files than a database needs.
+    await opened.reserveMinimumCapacity(6);
+    return opened;
+  });
   const db = new pool.OpfsSAHPoolDb(`/${name}.db`);
   // Exclusive locking keeps the WAL index in memory, which this file system needs.
   db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;');

@@ -1,6 +1,7 @@
-import { expect, inject, test } from 'vitest';
+import { expect, inject, onTestFinished, test } from 'vitest';
 import { killWhileWriting } from './kills';
-import { openApp } from './app';
+import { openApp, WITH_DATABASE } from './app';
+import { openForTest } from './for-test';
 
 test('a write that has returned outlives the death of the browser', async () => {
   const { confirmed, faults } = await killWhileWriting(inject('appUrl'), 3);
@@ -23,3 +24,48 @@ test('a second tab says that the app is open elsewhere, and the first works on',
     await close();
   }
 });
+
+test('a file that the browser refuses for a moment costs no data, only that moment', async () => {
+  const { page } = await openForTest(WITH_DATABASE);
+  await page.getByText('Email', { exact: true }).waitFor();
+  const readOutlets = () => globalThis.appDatabase.query('SELECT id FROM outlets');
+  const outlets = await page.evaluate(readOutlets);
+
+  await page.context().route(/sqlite\.worker/, async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: `(${refuseOneFile.toString()})();${await response.text()}` });
+  });
+  await page.reload();
+  await page.getByText('Email', { exact: true }).waitFor();
+  expect(await page.evaluate(readOutlets)).toEqual(outlets);
+});
+
+test('a first start that was broken off between its files is made good by the next', async () => {
+  const { page, close } = await openApp('about:blank');
+  onTestFinished(() => close());
+  const elsewhere = `${inject('appUrl')}kosong`;
+  await page.route(elsewhere, (route) => route.fulfill({ contentType: 'text/html', body: '' }));
+  await page.goto(elsewhere);
+  await page.evaluate(async () => {
+    let folder = await navigator.storage.getDirectory();
+    for (const name of ['sorvena', '.opaque'])
+      folder = await folder.getDirectoryHandle(name, { create: true });
+    await folder.getFileHandle('satu', { create: true });
+  });
+  await page.goto(inject('appUrl'));
+  await page.getByText('Email', { exact: true }).waitFor();
+});
+
+/** Runs in the database's worker. The engine tries out a file of its own before it asks for the data. */
+function refuseOneFile(): void {
+  const files = FileSystemFileHandle.prototype;
+  const open = Reflect.get(files, 'createSyncAccessHandle') as (
+    this: FileSystemFileHandle,
+  ) => Promise<FileSystemSyncAccessHandle>;
+  let asked = 0;
+  files.createSyncAccessHandle = function () {
+    asked += 1;
+    if (asked === 2) return Promise.reject(new DOMException('', 'NoModificationAllowedError'));
+    return open.call(this);
+  };
+}

@@ -93,10 +93,10 @@ async function runStep(db: SqliteConnection, { statements, atomic, unless }: Ste
   await db.execute('SAVEPOINT langkah', false);
   try {
     await db.runEach(statements, IN_PLACE);
-  } catch (error) {
-    await db.execute('ROLLBACK TO langkah', false);
-    throw error;
-  } finally {
     await db.execute('RELEASE langkah', false);
+  } catch (error) {
+    // A failing disk may have ended the whole transaction by itself, and the savepoint with it.
+    await db.execute('ROLLBACK TO langkah; RELEASE langkah', false).catch(() => undefined);
+    throw error;
   }
 }

@@ -51,6 +51,21 @@ test('owners and managers get the new rights with the columns, also after an int
   ]);
 });
 
+test('an upgrade that a failing disk ends says so', async () => {
+  await openFileDatabase();
+  await runBatch([
+    insertRow('users', { id: 'm', name: 'Manajer', role: 'manager' }),
+    insertRow('user_permissions', { user_id: 'm' }),
+  ]);
+  await run('ALTER TABLE user_permissions DROP COLUMN can_pay_supplier');
+  // As after a failed write, SQLite itself takes the whole transaction back.
+  await run(`CREATE TRIGGER rusak BEFORE UPDATE ON user_permissions
+    BEGIN SELECT RAISE(ROLLBACK, 'disk I/O error'); END`);
+  await expect(openFileDatabase(databaseImage())).rejects.toThrow(
+    /^Migrasi database gagal: .*disk I\/O error/,
+  );
+});
+
 test('a stock count that an older version posted twice keeps its first movement, and no quantity changes', async () => {
   await openFileDatabase();
   await run('DROP INDEX idx_stock_mutations_sesi_opname');

@@ -125,7 +125,7 @@ export function CheckoutPage() {
         <Button
           kind="polos"
           size="sedang"
-          className="justify-self-start px-2!"
+          className="min-w-12 justify-self-start px-2!"
           disabled={isStoring}
           icon={<ArrowLeft className="size-5.5" />}
           onClick={() => void navigate('/pos')}
@@ -139,11 +139,11 @@ export function CheckoutPage() {
         <Button
           kind="polos"
           size="sedang"
-          className="justify-self-end px-2!"
+          className="min-w-12 justify-self-end px-2!"
           disabled={isStoring}
           onClick={(event) => setMenuAnchor(event.currentTarget)}
         >
-          Lainnya <Ellipsis className="size-5.5" aria-hidden />
+          <span className="max-tegak:sr-only">Lainnya</span> <Ellipsis className="size-5.5" aria-hidden />
         </Button>
       </header>
       {/* TODO(bills): what isn't made yet, and the guest's other unpaid bills, before a saved bill is paid */}

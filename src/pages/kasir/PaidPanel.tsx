@@ -22,9 +22,13 @@ export function PaidPanel({
   });
   // TODO(printing): print the receipt again, or send it
   return (
-    <section data-uji="lunas" className="flex h-full flex-col gap-4 overflow-y-auto bg-kertas p-4">
-      <header className="flex flex-col items-center gap-1 pt-6 text-center text-baik">
-        <CircleCheck className="size-14" aria-hidden />
+    <section
+      data-uji="lunas"
+      className="flex h-full flex-col gap-4 overflow-y-auto bg-kertas p-4 tegak:max-lebar:pendek:gap-2"
+    >
+      {/* On a phone lying down, the way on would else lie out of sight. */}
+      <header className="flex flex-col items-center gap-1 pt-6 text-center text-baik tegak:max-lebar:pendek:flex-row tegak:max-lebar:pendek:justify-center tegak:max-lebar:pendek:gap-3 tegak:max-lebar:pendek:pt-0">
+        <CircleCheck className="size-14 tegak:max-lebar:pendek:size-8" aria-hidden />
         <h2 className="text-layar font-tebal">Lunas</h2>
         <p className="text-label text-tinta-2">{order?.local_order_number ?? ' '}</p>
       </header>
@@ -47,7 +51,7 @@ export function PaidPanel({
         </>
       )}
       {warning && <Notice tone="awas">{warning}</Notice>}
-      <Button kind="aksi" className="mt-auto" onClick={onClose}>
+      <Button kind="aksi" className="sticky bottom-0 mt-auto shrink-0" onClick={onClose}>
         Pesanan berikutnya
       </Button>
     </section>

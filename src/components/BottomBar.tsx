@@ -55,9 +55,11 @@ export function BottomBar() {
   // tablet they stand below their pictures.
   const isFull = items.length > 6;
   const wraps = isPhone && isFull;
-  const shape = isShortViewport
-    ? 'h-11 flex-row gap-2 text-kecil'
-    : `h-14 flex-col gap-0.5 text-mini lebar:flex-row lebar:gap-2 lebar:text-label ${isFull ? 'tegak:text-kecil' : 'tegak:flex-row tegak:gap-2 tegak:text-label'}`;
+  // Upright, also half a phone's screen has no room for names beside their pictures.
+  const shape =
+    isShortViewport && !isPhone
+      ? 'h-11 flex-row gap-2 text-kecil'
+      : `h-14 flex-col gap-0.5 text-mini lebar:flex-row lebar:gap-2 lebar:text-label ${isFull ? 'tegak:text-kecil' : 'tegak:flex-row tegak:gap-2 tegak:text-label'}`;
   const place = wraps ? 'justify-start pt-1.5 leading-3' : 'justify-center whitespace-nowrap';
   return (
     <nav

@@ -95,7 +95,7 @@ export function RupiahInput({
           autoComplete="off"
           disabled={input.disabled || Boolean(lockedBy)}
           placeholder={placeholder}
-          className={`${FIELD_CONTROL} text-right ${large ? 'h-18 text-uang-besar font-tebal tracking-tight' : 'font-tegas'}`}
+          className={`${FIELD_CONTROL} text-right ${large ? 'h-18 text-uang font-tebal tracking-tight tegak:text-uang-besar tegak:max-lebar:pendek:text-uang' : 'font-tegas'}`}
           value={composing?.text ?? shown}
           onBeforeInput={({ currentTarget: element }) => {
             const { value: text, selectionStart, selectionEnd } = element;

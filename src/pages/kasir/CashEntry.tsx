@@ -61,10 +61,18 @@ export function CashEntry({
 export function CashChange({ enough, change }: { enough: boolean; change: number }) {
   return (
     <div
-      className={`flex min-h-22 flex-wrap lebar:pendek:min-h-16 items-center justify-between gap-x-2 rounded-tombol px-4 ${enough ? 'bg-baik-muda text-baik' : 'bg-baki text-tinta-2'}`}
+      className={`flex min-h-22 flex-wrap pendek:min-h-16 items-center justify-between gap-x-2 rounded-tombol px-4 max-tegak:py-2 ${enough ? 'bg-baik-muda text-baik' : 'bg-baki text-tinta-2'}`}
     >
       <span className="text-judul font-tebal">Kembalian</span>
-      {enough ? <Amount value={change} size="besar" className="ml-auto" /> : <span>Belum cukup</span>}
+      {enough ? (
+        <Amount
+          value={change}
+          size={change < 1_000_000 ? 'besar' : 'uang'}
+          className="ml-auto max-tegak:text-uang"
+        />
+      ) : (
+        <span>Belum cukup</span>
+      )}
     </div>
   );
 }

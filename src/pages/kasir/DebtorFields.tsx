@@ -11,7 +11,7 @@ export function DebtorFields({ debtor, onChange }: { debtor: Debtor; onChange: (
   const [isPicking, setPicking] = useState(false);
   return (
     <>
-      <div className="flex items-start gap-2">
+      <div className="flex items-start gap-2 max-tegak:flex-col max-tegak:items-stretch">
         <TextField
           className="flex-1"
           label="Nama penanggung (wajib)"
@@ -19,7 +19,7 @@ export function DebtorFields({ debtor, onChange }: { debtor: Debtor; onChange: (
           value={debtor.name}
           onChange={(name) => onChange({ ...debtor, name, customerId: null })}
         />
-        <Button size="sedang" className="mt-6 shrink-0 px-3!" onClick={() => setPicking(true)}>
+        <Button size="sedang" className="mt-6 shrink-0 px-3! max-tegak:mt-0" onClick={() => setPicking(true)}>
           {debtor.customerId ? 'Terdaftar' : 'Pilih pelanggan'}
         </Button>
       </div>

@@ -22,9 +22,11 @@ export const HistoryRow = memo(function HistoryRow({
   onOpen: (id: string) => void;
 }) {
   const [, start = '', number = ''] = /^(.*-)?(.*)$/.exec(order.local_order_number) ?? [];
-  const details = [localDateTime(order.created_at), orderTypeLabel(order.order_type), orderBillLabel(order)];
+  const bill = orderBillLabel(order);
+  // Beside the time, a phone has no room for whose bill it is.
+  const details = [localDateTime(order.created_at), orderTypeLabel(order.order_type), !isPhone && bill];
   const mark = <StatusMark order={order} />;
-  // Beside a tag, a phone has no room for the number.
+  // Nor for the number beside a tag.
   const isTagBelow = isPhone && exceptionOf(order) !== null;
   return (
     <li className="not-first:border-t not-first:border-garis">
@@ -39,6 +41,7 @@ export const HistoryRow = memo(function HistoryRow({
         detail={
           <>
             {details.filter(Boolean).join(' • ')}
+            {isPhone && bill && <span className="block truncate">{bill}</span>}
             {isTagBelow && <span className="mt-1 block">{mark}</span>}
           </>
         }

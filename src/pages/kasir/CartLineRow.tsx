@@ -105,7 +105,7 @@ function LineActions({
     'flex min-h-12 max-w-16 flex-1 flex-col items-center justify-center rounded-tombol text-kecil font-tegas text-tinta-2 active:bg-kertas disabled:opacity-50 [&_svg]:size-5';
   return (
     <div className="flex flex-col gap-2 px-4 pb-3">
-      <div className="-mr-2 flex flex-wrap items-center justify-between gap-2">
+      <div className="-mr-3 flex flex-wrap items-center justify-between gap-1">
         {isGift ? (
           <StateTag state="baik">Hadiah promo</StateTag>
         ) : isLocked ? (
@@ -117,7 +117,7 @@ function LineActions({
         ) : (
           <Stepper label="jumlah" value={line.quantity} min={0} onChange={onUpdateQty} />
         )}
-        <div className="flex flex-1 justify-end gap-1">
+        <div className="flex flex-1 justify-end">
           {!isGift && (
             <button
               type="button"

@@ -94,7 +94,7 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
         <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-2">
           {!isLocked && (
             <Button
-              className="px-3! tegak:px-4!"
+              className="px-3! lebar:px-4!"
               busy={isStoring && 'Menyimpan…'}
               disabled={cart.items.length === 0}
               onClick={onPark}
@@ -173,7 +173,11 @@ function BlockReason({ readiness: { reason, kolom } }: { readiness: CheckoutRead
     field?.focus({ preventScroll: true });
   };
   return (
-    <button type="button" className="pb-2 text-left text-label text-awas underline" onClick={fill}>
+    <button
+      type="button"
+      className="-mt-2 min-h-12 w-full text-left text-label text-awas underline"
+      onClick={fill}
+    >
       {reason}. Ketuk untuk mengisi.
     </button>
   );

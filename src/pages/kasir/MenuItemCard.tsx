@@ -96,7 +96,10 @@ export const MenuItemCard = memo(function MenuItemCard({
         </span>
       </button>
       {!isCompact && badge && (
-        <span className="pointer-events-none absolute top-2 left-2">
+        // The narrow cards of a phone lying down have room for the count alone.
+        <span
+          className={`pointer-events-none absolute top-2 left-2 ${count > 0 ? 'tegak:max-lebar:pendek:hidden' : ''}`}
+        >
           <Badge badge={badge} />
         </span>
       )}

@@ -25,7 +25,7 @@ export function BottomSheet({
         <Dialog.Backdrop forceRender className="fixed inset-0 bottom-(--bilah-owner) z-50 bg-tirai" />
         <Dialog.Popup
           data-uji={dataUji}
-          className="fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:w-160 tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar"
+          className="fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:w-160 tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar rendah:max-h-dvh! rendah:overflow-y-auto"
         >
           <div className="mx-auto mt-2 h-1 w-12 shrink-0 rounded-bulat bg-garis-kuat tegak:hidden" />
           <header className="grid shrink-0 grid-cols-[72px_minmax(0,1fr)_72px] tegak:grid-cols-[88px_minmax(0,1fr)_88px] items-center px-1 py-2 text-center tegak:px-3 tegak:pt-4">
@@ -42,7 +42,7 @@ export function BottomSheet({
               {anakJudul && <p className="text-label text-balance text-tinta-2">{anakJudul}</p>}
             </div>
           </header>
-          <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pb-4 tegak:px-6">
+          <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pb-4 tegak:px-6 rendah:flex-none rendah:overflow-visible">
             {children}
           </div>
           {kaki && (

@@ -25,7 +25,7 @@ export function Screen({
   const width = wide ? '' : 'mx-auto w-full max-w-240';
   return (
     <div className="flex h-full flex-col">
-      <header className="shrink-0 px-4 pt-3 pb-2">
+      <header className="shrink-0 px-4 pt-3 pb-2 rendah:hidden">
         <div className={`flex items-center gap-2 ${width}`}>
           {back && <BackButton to={back} />}
           <div className="min-w-0 flex-1">

@@ -144,7 +144,7 @@ export function CashierPage() {
   return (
     <>
       <div
-        data-mengetik={(isTabs && isTyping) || undefined}
+        data-mengetik={(layout !== 'pisah' && isTyping) || undefined}
         className={`group/kasir flex h-full ${isTabs ? 'flex-col' : ''}`}
       >
         <div

@@ -121,7 +121,7 @@ export function CheckoutPage() {
 
   return (
     <div className="flex h-full flex-col">
-      <header className="grid shrink-0 grid-cols-[1fr_auto_1fr] items-center gap-2 px-2 py-2 tegak:px-4">
+      <header className="grid shrink-0 grid-cols-[1fr_auto_1fr] items-center gap-2 px-2 py-2 tegak:px-4 rendah:hidden">
         <Button
           kind="polos"
           size="sedang"

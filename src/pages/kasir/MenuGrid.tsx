@@ -122,7 +122,10 @@ export const MenuGrid = memo(function MenuGrid({
   );
   return (
     <div className="flex min-h-0 flex-1 flex-col">
-      <div className="flex items-center gap-2 px-3 pb-2 tegak:px-4">
+      {/* Above a keyboard the room belongs to what is found, unless a category explains why so little is. */}
+      <div
+        className={`flex items-center gap-2 px-3 pb-2 tegak:px-4 ${category === ALL ? 'group-data-mengetik/kasir:hidden' : ''}`}
+      >
         <div className="min-w-0 flex-1">
           <TabBar
             label="Kategori"

@@ -208,12 +208,15 @@ function OrderModes({ form }: { form: BusinessFeatures }) {
   );
 }
 
-/** Starts again from the stored values whenever those change, as after a sync run. */
+/** Starts again from the stored values whenever those change, as after a sync run. Reading them anew changes none. */
 function useFeaturesForm(editable: boolean) {
   const settings = useAppStore((state) => state.settings);
   const outlet = useAppStore((state) => state.outlet);
-  const [edited, setEdited] = useState<{ settings: object; form: BusinessFeatures } | null>(null);
-  const form = edited?.settings === settings ? edited.form : storedFeatures(settings, outlet);
+  const stored = storedFeatures(settings, outlet);
+  const [edited, setEdited] = useState<{ from: string; form: BusinessFeatures } | null>(null);
+  const form = edited?.from === JSON.stringify(stored) ? edited.form : stored;
+  const edit = (from: BusinessFeatures, next: BusinessFeatures) =>
+    setEdited({ from: JSON.stringify(from), form: next });
   const save = async () => {
     const user = useAuthStore.getState().currentUser;
     if (!user) return;
@@ -224,12 +227,14 @@ function useFeaturesForm(editable: boolean) {
     } catch (error) {
       // The settings may be stored although the outlet's own rules were refused. What was chosen stays.
       await hydrateFromDb().catch(() => undefined);
-      setEdited({ settings: useAppStore.getState().settings, form });
+      const now = useAppStore.getState();
+      edit(storedFeatures(now.settings, now.outlet), form);
       throw error;
     }
     await hydrateFromDb();
+    setEdited(null);
   };
   const saved = '✓ Pengaturan tersimpan. Beberapa perubahan mungkin terasa setelah reload halaman.';
   const saving = useSettingsSave(save, saved, 3000);
-  return { form, saving, setForm: (next: BusinessFeatures) => setEdited({ settings, form: next }) };
+  return { form, saving, setForm: (next: BusinessFeatures) => edit(stored, next) };
 }

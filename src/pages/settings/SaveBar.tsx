@@ -22,7 +22,13 @@ export function SaveBar({
       <p role="status" className="text-label font-tegas text-baik empty:hidden">
         {error ? null : saved}
       </p>
-      <Button kind="aksi" busy={busy && 'Menyimpan...'} disabled={disabled} onClick={save}>
+      <Button
+        kind="aksi"
+        className="shrink-0"
+        busy={busy && 'Menyimpan...'}
+        disabled={disabled}
+        onClick={save}
+      >
         Simpan Pengaturan
       </Button>
     </div>

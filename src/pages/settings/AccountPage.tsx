@@ -25,7 +25,7 @@ export function AccountPage() {
     profile: <ProfileTab user={user} />,
     password: <PasswordTab userId={user.id} />,
     pin: <PinTab userId={user.id} />,
-    security: <RecoveryTab userId={user.id} />,
+    security: <RecoveryTab user={user} />,
   } satisfies Record<AccountTab, ReactNode>;
   return (
     <Screen title="Akun Saya" aside={<AllMenusButton />}>

@@ -3,6 +3,8 @@ import { useState } from 'react';
 import { SelectField } from '@/components/ui/SelectField';
 import { PasswordField, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
+import type { Tables } from '@/db/rows';
+import { isPinLoginRole } from '@/lib/hak-akses';
 import { securityQuestionQuery } from '@/services/accounts/kredensial.queries';
 import { setSecurityQuestion } from '@/services/accounts/kredensial.service';
 import { AccountForm } from './AccountForm';
@@ -21,7 +23,8 @@ const QUESTION_OPTIONS = [
 ];
 
 /** The question that gives back a forgotten PIN. */
-export function RecoveryTab({ userId }: { userId: string }) {
+export function RecoveryTab({ user }: { user: Tables['users'] }) {
+  const userId = user.id;
   const stored = useQuery(securityQuestionQuery(userId));
   const [choice, setChoice] = useState<string>(SECURITY_QUESTION_PRESETS[0]);
   const [ownQuestion, setOwnQuestion] = useState('');
@@ -81,6 +84,7 @@ export function RecoveryTab({ userId }: { userId: string }) {
       <PasswordField
         label="Password atau PIN Anda (verifikasi)"
         autoComplete="off"
+        hint={user.password_hash && !isPinLoginRole(user.role) && 'Untuk akun Anda: password, bukan PIN.'}
         value={currentSecret}
         onChange={setCurrentSecret}
       />

@@ -104,7 +104,7 @@ function Filters({
         label="User"
         options={userOptions}
         value={lockedTo ?? choices.userId}
-        disabled={lockedTo !== null}
+        lockedBy={lockedTo === null ? undefined : 'Anda hanya melihat log Anda sendiri.'}
         onChange={(userId) => onChange({ userId })}
       />
     </div>

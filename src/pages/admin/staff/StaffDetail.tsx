@@ -160,8 +160,8 @@ function StaffCard({ staff }: { staff: Staff }) {
     <Panel className="flex flex-wrap items-center gap-4">
       <Avatar name={staff.name} />
       <div className="min-w-0 flex-1">
-        <p className="truncate font-tebal">{staff.name}</p>
-        <p className="truncate text-label text-tinta-2">{staff.email}</p>
+        <p className="font-tebal wrap-anywhere">{staff.name}</p>
+        <p className="text-label wrap-anywhere text-tinta-2">{staff.email}</p>
         {staff.last_login_at && (
           <p className="text-label text-tinta-2">Login terakhir: {formatDateTime(staff.last_login_at)}</p>
         )}

@@ -24,8 +24,8 @@ export function ProfileTab({ user }: { user: Tables['users'] }) {
           <Avatar name={user.name} />
           <p className="min-w-0">
             <span className="block text-kecil text-tinta-2">Masuk sebagai</span>
-            <strong className="block truncate text-isi font-tebal text-tinta">{user.name}</strong>
-            <span className="block truncate">
+            <strong className="block text-isi font-tebal wrap-anywhere text-tinta">{user.name}</strong>
+            <span className="block wrap-anywhere">
               {user.email || '(tanpa email)'} · {user.role}
             </span>
           </p>

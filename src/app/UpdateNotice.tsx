@@ -49,7 +49,9 @@ export default function UpdateNotice({
       {latest.catatan && (
         <div className="rounded-tombol bg-baki px-4 py-3">
           <p className="text-label font-tebal">Yang baru</p>
-          <p className="text-label whitespace-pre-line">{latest.catatan}</p>
+          {/* The dialog opens at its buttons, so long notes would push its title out of sight.
+              Half a line shows that they go on. */}
+          <p className="max-h-62.5 overflow-y-auto text-label whitespace-pre-line">{latest.catatan}</p>
         </div>
       )}
       <p className="text-label text-tinta-2">

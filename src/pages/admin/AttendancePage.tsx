@@ -53,15 +53,15 @@ export function AttendancePage() {
   const summary = useQuery(attendanceSummaryQuery(outletId, range.from, range.to));
   const list = useQuery(attendanceListQuery(outletId, range.from, range.to));
   const visible = (row: { user_id: string }) => seesAll || row.user_id === userId;
-  const today = formatDay(useBusinessDate());
+  const today = useBusinessDate();
 
   return (
     <Screen
       title="Absensi Staf"
-      subtitle={`Hari kerja: ${today}`}
+      subtitle={`Hari kerja: ${formatDay(today)}`}
       back={menu && siap ? backRouteForScreen('absensi', menu) : undefined}
     >
-      <ClockCard outletId={outletId} userId={userId} />
+      <ClockCard outletId={outletId} userId={userId} today={today} />
       <div className="grid grid-cols-2 gap-3 tegak:max-w-103">
         <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
       </div>
@@ -72,10 +72,11 @@ export function AttendancePage() {
   );
 }
 
-function ClockCard({ outletId, userId }: { outletId: string; userId: string }) {
+function ClockCard({ outletId, userId, today }: { outletId: string; userId: string; today: string }) {
   const name = useAuthStore((state) => state.currentUser?.name) ?? '—';
   const cache = useQueryClient();
   const open = useQuery(openAttendanceQuery(outletId, userId));
+  const staysToday = useQuery(attendanceListQuery(outletId, today, today));
   const isIn = Boolean(open.data);
   const clock = useMutation({
     mutationFn: async () => {
@@ -99,9 +100,11 @@ function ClockCard({ outletId, userId }: { outletId: string; userId: string }) {
         <div className="min-w-0">
           <p className="truncate font-tebal">{name}</p>
           <p className="text-label text-tinta-2">
-            {open.data
-              ? `Masuk sejak ${formatClockTime(open.data.clock_in)} — belum absen pulang`
-              : 'Belum absen masuk hari ini'}
+            {clockState(
+              open.data,
+              staysToday.data?.find((stay) => stay.user_id === userId),
+              today,
+            )}
           </p>
         </div>
       </div>
@@ -116,6 +119,20 @@ function ClockCard({ outletId, userId }: { outletId: string; userId: string }) {
       </Button>
     </Panel>
   );
+}
+
+function clockState(
+  open: Pick<Stay, 'work_date' | 'clock_in'> | null | undefined,
+  lastToday: Stay | undefined,
+  today: string,
+): string {
+  if (open) {
+    // Somebody who forgot to clock out must not take an earlier day's time for today's.
+    const day = open.work_date === today ? '' : `${formatDay(open.work_date)} `;
+    return `Masuk sejak ${day}${formatClockTime(open.clock_in)} — belum absen pulang`;
+  }
+  if (lastToday?.clock_out) return `Sudah absen pulang ${formatClockTime(lastToday.clock_out)}`;
+  return 'Belum absen masuk hari ini';
 }
 
 function WorkingHours({ rows }: { rows: AttendanceSummary[] }) {

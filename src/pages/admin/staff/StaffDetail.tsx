@@ -90,14 +90,13 @@ function KnownStaff({ staff, back }: { staff: Staff; back?: string }) {
           <Button disabled={refusal('reset-pin') !== null} onClick={() => setOpen('pin')}>
             Reset PIN
           </Button>
-          <Button
-            disabled={refusal('ubah-status') !== null}
-            title={refusal('ubah-status') ?? undefined}
-            onClick={() => setOpen('status')}
-          >
+          <Button disabled={refusal('ubah-status') !== null} onClick={() => setOpen('status')}>
             {statusVerb}
           </Button>
         </div>
+        {refusal('ubah-status') !== refusal('ubah-info') && (
+          <p className="-mt-2 text-right text-label text-tinta-2">{refusal('ubah-status')}</p>
+        )}
         {extraRights.length > 0 && (
           <ExtraRights
             rights={extraRights}

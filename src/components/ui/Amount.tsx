@@ -30,11 +30,13 @@ interface AmountProps {
 export function Amount({ value, size = 'isi', struck, plus, className = '' }: AmountProps) {
   const [, minus, digits] = /^(-?)Rp\s*(.*)$/u.exec(formatRupiah(value))!;
   const tone = struck ? 'text-tinta-2 line-through' : '';
+  // The line through the large digits would run below the small "Rp", which therefore has its own.
+  const symbol = struck ? 'inline-block line-through' : '';
   return (
     <span className={`whitespace-nowrap ${SIZES[size]} ${tone} ${className}`}>
       {minus && '− '}
       {plus && !minus && '+ '}
-      <span className={`font-biasa opacity-75 ${SYMBOL[size]}`}>Rp</span> {digits}
+      <span className={`font-biasa opacity-75 ${SYMBOL[size]} ${symbol}`}>Rp</span> {digits}
     </span>
   );
 }

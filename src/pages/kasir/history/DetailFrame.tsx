@@ -40,7 +40,7 @@ export function DetailFrame({
             {children}
           </div>
           {footer && (
-            <footer className="max-h-2/5 shrink-0 overflow-y-auto border-t border-garis px-5 py-3">
+            <footer className="max-h-2/5 shrink-0 overflow-y-auto border-t border-garis px-5 py-3 empty:hidden">
               {footer}
             </footer>
           )}

@@ -10,7 +10,11 @@ export const auditPageQuery = (request: AuditRequest & { page: number }) =>
     placeholderData: keepPreviousData,
   });
 
-export const auditUsersQuery = queryOptions({ queryKey: ['audit-log-users'], queryFn: listAuditUsers });
+export const auditUsersQuery = queryOptions({
+  queryKey: ['audit-log-users'],
+  queryFn: listAuditUsers,
+  staleTime: 0,
+});
 
 export const historyPerShiftQuery = (outletId: string) =>
   queryOptions({

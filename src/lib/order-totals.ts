@@ -89,6 +89,11 @@ export function sumLineDiscounts(lines: readonly PricedLine[]): number {
   return lines.reduce((sum, line) => sum + lineDiscount(line), 0);
 }
 
+/** What the lines leave for discounts on the whole order. */
+export function sumLineNet(lines: readonly PricedLine[]): number {
+  return Math.max(0, sumLineGross(lines) - sumLineDiscounts(lines));
+}
+
 /** Halves go up, also below zero. */
 export function roundRupiah(value: number): number {
   return Number.isFinite(value) ? Math.round(value) + 0 : 0;

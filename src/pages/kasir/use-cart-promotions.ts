@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useLayoutEffect, useMemo, useState } from 'react';
 import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
-import { sumLineDiscounts, sumLineGross } from '@/lib/order-totals';
+import { sumLineNet } from '@/lib/order-totals';
 import {
   applyPromotions,
   type AppliedPromotions,
@@ -108,7 +108,7 @@ function promotedOrderDiscount(
       : null;
   if (!wanted) return null;
   // Discounts given by hand on lines may leave less than the promotion reckoned with.
-  const left = Math.floor(sumLineGross(items) - sumLineDiscounts(items));
+  const left = Math.floor(sumLineNet(items));
   const amount = Math.min(wanted.amount, left);
   return amount > 0 ? { ...wanted, amount } : null;
 }

@@ -2,7 +2,7 @@ import { useState, type ReactNode } from 'react';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import type { AppliedDiscount } from '@/lib/cart-line';
 import { formatRupiah } from '@/lib/money';
-import { sumLineDiscounts, sumLineGross } from '@/lib/order-totals';
+import { sumLineNet } from '@/lib/order-totals';
 import { useCartStore } from '@/stores/cart.store';
 import { ManualDiscountDialog } from './ManualDiscountDialog';
 import { VoucherSheet } from './VoucherSheet';
@@ -13,7 +13,7 @@ export function useOrderDiscount() {
   const current = useCartStore((cart) => cart.orderDiscount);
   const [opened, setOpened] = useState<'diskon' | 'voucher' | null>(null);
   const [next, setNext] = useState<AppliedDiscount | null>(null);
-  const base = Math.max(0, sumLineGross(items) - sumLineDiscounts(items));
+  const base = sumLineNet(items);
   const close = () => setOpened(null);
   const store = (discount: AppliedDiscount) => {
     useCartStore.getState().setOrderDiscount(discount);

@@ -4,6 +4,7 @@ import type { Tables } from '@/db/rows';
 import { validateSplitSelection, type SplitLine } from '@/lib/bill-split';
 import { calculateOrderTotals } from '@/lib/order-totals';
 import { resumeOrderToCart, saveOrderOpen } from '@/services/order/open-orders';
+import { promoteOpenOrderToPaid } from '@/services/order/update-and-pay';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { bayarSebagian } from './pay-part';
@@ -76,6 +77,22 @@ describe('a part of a bill is paid by itself', () => {
       const { total } = calculateOrderTotals(items, counter.outlet, orderDiscount ? [orderDiscount] : []);
       expect((await orderRow(id)).total).toBe(total);
     }
+  });
+
+  test('what is left can be paid, also when its discount was worth more than that', async () => {
+    const { orderId, lines } = await openBill(1, 1);
+    await run(
+      `INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
+       VALUES ('potongan', ?, 'discount_order', 'nominal', 30000, 30000)`,
+      [orderId],
+    );
+    await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);
+    const { items, orderDiscount, potonganDimuat } = await resumeOrderToCart(orderId);
+    const { payment, totals } = cashSale(counter, items, { orderDiscount });
+    const { owner: userId, shiftId } = counter;
+    const paid = { orderId, userId, shiftId, payment, totals, items, orderDiscount, potonganDimuat };
+    await promoteOpenOrderToPaid(paid);
+    expect(await orderRow(orderId)).toMatchObject({ status: 'paid', total: 0, discount_amount: 22_000 });
   });
 
   test('everything ticked pays the bill itself; nothing ticked is refused', async () => {

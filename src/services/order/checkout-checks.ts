@@ -13,8 +13,7 @@ import {
   amountDue,
   calculateOrderTotals,
   lineAmount,
-  sumLineDiscounts,
-  sumLineGross,
+  sumLineNet,
   type OrderTotals,
   type Tariff,
 } from '@/lib/order-totals';
@@ -167,7 +166,7 @@ export async function withOwnApprovals(
           : line,
       ),
     ),
-    orderDiscount: isManual ? await approval(orderDiscount, leftByLines(items)) : orderDiscount,
+    orderDiscount: isManual ? await approval(orderDiscount, sumLineNet(items)) : orderDiscount,
   };
 }
 
@@ -229,7 +228,7 @@ async function assertDiscountsAllowed(request: CheckoutRequest, member: number):
     const refusal = 'Diskon item memerlukan persetujuan manager.';
     line.discount = await approval(line.discount, lineAmount(line), refusal);
   }
-  const afterLines = leftByLines(items);
+  const afterLines = sumLineNet(items);
   if (orderDiscount?.source === 'manual') {
     if (!(await hasPermission(userId, 'can_discount_order'))) {
       throw new Error('User tidak memiliki izin memberi diskon order.');
@@ -252,10 +251,6 @@ async function assertDiscountsAllowed(request: CheckoutRequest, member: number):
 
 function hasManualDiscount(line: CartLine): line is CartLine & { discount: AppliedDiscount } {
   return line.discount?.source === 'manual';
-}
-
-function leftByLines(items: readonly CartLine[]): number {
-  return Math.max(0, sumLineGross(items) - sumLineDiscounts(items));
 }
 
 /** Gives the discount back with its approver. One that lacks a needed approval meets the refusal, if any. */

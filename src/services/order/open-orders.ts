@@ -5,6 +5,7 @@ import type { Tables } from '@/db/rows';
 import { insertRow, marks, updateRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/cart-line';
 import { groupBy } from '@/lib/group-by';
+import { sumLineNet } from '@/lib/order-totals';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
@@ -211,7 +212,17 @@ function billContent(
     .filter((row) => !row.order_item_id && row.type !== 'discount_item')
     .toSorted((a, b) => typeRank(a.type) - typeRank(b.type))[0];
   if (ordered) potonganDimuat.push(ordered.id);
-  return { items, orderDiscount: ordered ? appliedDiscount(ordered) : null, potonganDimuat };
+  return {
+    items,
+    orderDiscount: ordered ? withinLines(appliedDiscount(ordered), items) : null,
+    potonganDimuat,
+  };
+}
+
+/** Dishes that the discount was reckoned on may have left the bill since, to be paid by themselves. */
+function withinLines(discount: AppliedDiscount, items: readonly CartLine[]): AppliedDiscount | null {
+  const amount = Math.min(discount.amount, sumLineNet(items));
+  return amount > 0 ? { ...discount, amount } : null;
 }
 
 /** Gifts that were taken off the bill after the kitchen had made them; the promotion may grant them again. */

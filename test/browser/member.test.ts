@@ -11,7 +11,7 @@ beforeEach(async () => {
   await openShift(app.page, '100000');
 });
 
-test('a buyer signs up at checkout, gets the discount of the tier and earns points', async () => {
+test('a buyer signs up at checkout, gets the discount of the tier and earns the points that were told', async () => {
   const { page } = app;
   await addFirstItem(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
@@ -22,6 +22,13 @@ test('a buyer signs up at checkout, gets the discount of the tier and earns poin
   await page.getByLabel('Nama pelanggan').fill('Ratna');
   await page.getByRole('button', { name: 'Daftar & pakai sekarang' }).click();
   await page.getByText('Diskon Member').waitFor();
+  // The points are told for the bill as it is paid, also when it has changed since.
+  await page.getByRole('button', { name: 'Lainnya' }).click();
+  await page.getByText('Diskon nota').click();
+  await page.getByLabel('Nilai diskon (%)').fill('50');
+  await page.getByRole('button', { name: 'Terapkan' }).click();
+  await page.getByText('Diskon order -50%').waitFor();
+  const told = await page.getByText('poin dari transaksi ini').textContent();
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.locator('[data-uji="lunas"]').waitFor();
 
@@ -32,15 +39,16 @@ test('a buyer signs up at checkout, gets the discount of the tier and earns poin
       member: await getFirst<Record<string, unknown>>('SELECT * FROM loyalty_members'),
     };
   });
-  const { subtotal, loyalty_discount_amount: discount } = stored.order!;
+  const { subtotal, discount_amount: halved, loyalty_discount_amount: discount } = stored.order!;
   expect(discount).toBe(Math.round(subtotal! / 10));
   expect(stored.order!.loyalty_member_id).toBe(stored.member!.id);
   expect(stored.member).toMatchObject({
     name: 'Ratna',
     visit_count: 1,
-    total_spend: subtotal! - discount!,
-    total_points: Math.floor((subtotal! - discount!) / 1000),
+    total_spend: subtotal! - halved! - discount!,
+    total_points: Math.floor((subtotal! - halved! - discount!) / 1000),
   });
+  expect(told).toBe(`+${Number(stored.member!.total_points)} poin dari transaksi ini`);
 });
 
 /** Runs in the browser: a point for Rp 1.000, and 10 % for everybody. */

@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { Panel } from '@/components/ui/Panel';
 import { TextField } from '@/components/ui/TextField';
+import { pointsFor } from '@/lib/loyalty-rules';
 import { loyaltyProgramQuery } from '@/services/customers/customer.queries';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import { useAppStore } from '@/stores/app.store';
@@ -17,13 +18,20 @@ export function MemberPanel({ amount }: { amount: number }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { data: program } = useQuery(loyaltyProgramQuery(outletId));
   const benefits = useCartStore((cart) => cart.loyaltyInfo);
+  // The bill may have changed since the member was found.
+  const discount = useCartStore((cart) => Math.min(cart.loyaltyDiscountAmount, amount));
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const member = useCheckoutMember(amount);
   if (!program || isLocked) return null;
   return (
     <Panel title="Member & Poin" className="flex flex-col gap-3">
       {benefits ? (
-        <MemberCard {...benefits} onRelease={member.release} />
+        <MemberCard
+          {...benefits}
+          discount={discount}
+          points={pointsFor(amount - discount, program.points_per_rupiah)}
+          onRelease={member.release}
+        />
       ) : (
         <form
           className="flex items-start gap-2"
@@ -70,10 +78,10 @@ function MemberCard({
   isActiveMember,
   isBirthday,
   activeDiscountPct,
-  pointsToEarn,
+  discount,
+  points,
   onRelease,
-}: MemberBenefits & { onRelease: () => void }) {
-  const discount = useCartStore((cart) => cart.loyaltyDiscountAmount);
+}: MemberBenefits & { discount: number; points: number; onRelease: () => void }) {
   const percent = activeDiscountPct.toLocaleString('id-ID');
   return (
     <>
@@ -106,7 +114,7 @@ function MemberCard({
         <p className="text-label text-awas">Member tidak aktif (sudah lama tidak transaksi)</p>
       )}
       <p className="text-label font-tegas text-baik">
-        +{pointsToEarn.toLocaleString('id-ID')} poin dari transaksi ini
+        +{points.toLocaleString('id-ID')} poin dari transaksi ini
       </p>
     </>
   );

@@ -3,6 +3,7 @@ import { exactBill, type ExactBill } from '#test/exact-bill';
 import { seededRandom } from '#test/random';
 import {
   ROUNDING_MODES,
+  afterDiscount,
   afterTotalRows,
   calculateOrderTotals,
   cashTenderCheck,
@@ -82,6 +83,17 @@ test('generated bills agree with exact fractions to the rupiah, and every bill a
     if (wrong.length === 0 && shown + charges + totals.roundingAmount === totals.total) continue;
     expect.fail(JSON.stringify({ wrong, totals, lines, rates, ordered, member }));
   }
+});
+
+test.each([
+  [10_005, 10],
+  [4111, 50],
+  [333, 33.3],
+])('Rp %d less %d %% is shown as the bill asks for it', (unit_price, percent) => {
+  const amount = Math.round(unit_price * percent) / 100;
+  const line = { unit_price, quantity: 1, discount: { amount } };
+  const untaxed = { ...tariff, tax_rate: 0, service_charge_rate: 0, rounding_mode: 'off' };
+  expect(afterDiscount(unit_price, amount)).toBe(calculateOrderTotals([line], untaxed).total);
 });
 
 test('a deposit pays the bill, never the tip', () => {

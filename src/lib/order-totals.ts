@@ -94,6 +94,11 @@ export function sumLineNet(lines: readonly PricedLine[]): number {
   return Math.max(0, sumLineGross(lines) - sumLineDiscounts(lines));
 }
 
+/** What a discount leaves of an amount. On the screen, in whole rupiah, the three add up as on the bill. */
+export function afterDiscount(amount: number, discount: number): number {
+  return Math.max(0, amount - roundRupiah(discount));
+}
+
 /** Halves go up, also below zero. */
 export function roundRupiah(value: number): number {
   return Number.isFinite(value) ? Math.round(value) + 0 : 0;

@@ -28,7 +28,9 @@ interface AmountProps {
 
 /** Money: a light "Rp" and strong digits, the minus before both. */
 export function Amount({ value, size = 'isi', struck, plus, className = '' }: AmountProps) {
-  const [, minus, digits] = /^(-?)Rp\s*(.*)$/u.exec(formatRupiah(value))!;
+  // A discount of half a rupiah is as large with its minus as without.
+  const [, digits] = /^Rp\s*(.*)$/u.exec(formatRupiah(Math.abs(value)))!;
+  const minus = value < 0 && digits !== '0';
   const tone = struck ? 'text-tinta-2 line-through' : '';
   // The line through the large digits would run below the small "Rp", which therefore has its own.
   const symbol = struck ? 'inline-block line-through' : '';

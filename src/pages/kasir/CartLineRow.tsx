@@ -8,6 +8,7 @@ import { Stepper } from '@/components/ui/Stepper';
 import { TextField } from '@/components/ui/TextField';
 import type { CartLine } from '@/lib/cart-line';
 import { formatRupiah } from '@/lib/money';
+import { afterDiscount } from '@/lib/order-totals';
 import {
   formatQty,
   formatQtyTimesSign,
@@ -63,7 +64,7 @@ export const CartLineRow = memo(function CartLineRow({
           <LineDiscount discount={line.discount} />
         </span>
         <span className="text-right">
-          <Amount value={Math.max(0, gross - discount)} size="baris" className="font-tebal" />
+          <Amount value={afterDiscount(gross, discount)} size="baris" className="font-tebal" />
           {discount > 0 && (
             <span className="block text-kecil">
               <Amount value={gross} size="baris" struck className="text-kecil font-biasa" />

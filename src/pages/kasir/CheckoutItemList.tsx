@@ -1,5 +1,6 @@
 import { Amount } from '@/components/ui/Amount';
 import { Panel } from '@/components/ui/Panel';
+import { afterDiscount } from '@/lib/order-totals';
 import { formatQtyTimesSign, priceTimesQty } from '@/lib/quantity';
 import { useCartStore } from '@/stores/cart.store';
 import { LineDiscount } from './LineDiscount';
@@ -28,7 +29,7 @@ export function CheckoutItemList() {
                 <LineDiscount discount={line.discount} />
               </span>
               <span className="text-right">
-                <Amount value={Math.max(0, gross - discount)} size="baris" className="font-tebal" />
+                <Amount value={afterDiscount(gross, discount)} size="baris" className="font-tebal" />
                 {discount > 0 && (
                   <span className="block">
                     <Amount value={gross} size="baris" struck />

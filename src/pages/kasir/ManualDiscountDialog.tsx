@@ -9,6 +9,7 @@ import { TextField } from '@/components/ui/TextField';
 import type { AppliedDiscount } from '@/lib/cart-line';
 import type { PermissionFlag } from '@/lib/hak-akses';
 import { formatRupiah } from '@/lib/money';
+import { afterDiscount } from '@/lib/order-totals';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { useDiscountApproval } from '@/stores/discount-approval';
@@ -119,7 +120,7 @@ export function ManualDiscountDialog({
       <dl className="flex flex-col gap-1 text-label">
         <MoneyRow label={baseLabel} value={base} />
         <MoneyRow label="Diskon" value={-amount} />
-        <MoneyRow label="Setelah diskon" value={Math.max(0, base - amount)} strong />
+        <MoneyRow label="Setelah diskon" value={afterDiscount(base, amount)} strong />
       </dl>
       {reason && <p className="text-label font-tegas text-awas">{reason}</p>}
     </ModalDialog>

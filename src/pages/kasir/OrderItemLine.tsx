@@ -1,4 +1,5 @@
 import { StateTag } from '@/components/ui/StateTag';
+import { afterDiscount } from '@/lib/order-totals';
 import { formatQty, formatQtyTimesSign, formatQtyUnit } from '@/lib/quantity';
 import type { OrderLine } from '@/services/order/order-history';
 import { Money, useMoneyText } from './Money';
@@ -39,7 +40,7 @@ export function OrderItemLine({ line }: { line: OrderLine }) {
           )}
         </ul>
       </div>
-      <Money value={line.subtotal - discount} size="baris" struck={isCancelled} />
+      <Money value={afterDiscount(line.subtotal, discount)} size="baris" struck={isCancelled} />
     </li>
   );
 }

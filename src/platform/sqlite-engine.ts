@@ -61,7 +61,12 @@ export class SqliteEngine {
   }
 
   commitTransaction(): void {
-    this.#db.exec('COMMIT');
+    try {
+      this.#db.exec('COMMIT');
+    } catch (error) {
+      this.#overwriteRefusedCommit();
+      throw error;
+    }
   }
 
   rollbackTransaction(): void {
@@ -86,6 +91,19 @@ export class SqliteEngine {
         // SQLite has already rolled back by itself (a full disk does that); the first error counts.
       }
       throw error;
+    }
+  }
+
+  /**
+   * A disk that fills up may refuse the very last write of a commit, when the log already holds all of it:
+   * the next start would take for stored what was reported as failed. An idle write takes its place in the
+   * log, where it needs no further room.
+   */
+  #overwriteRefusedCommit(): void {
+    try {
+      this.#db.exec(`PRAGMA user_version = ${Number(this.#db.selectValue('PRAGMA user_version'))}`);
+    } catch {
+      // It may be refused in its turn, but by then stands in the log instead of the other.
     }
   }
 

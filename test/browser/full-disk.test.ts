@@ -1,0 +1,53 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { WITH_DATABASE } from './app';
+import { openForTest } from './for-test';
+
+test('a sale that a full disk refused at the last moment does not come back after a restart', async () => {
+  const { page } = await openForTest(WITH_DATABASE);
+  await page.getByText('Email', { exact: true }).waitFor();
+  await limitDisk(page, Infinity);
+  await storeOrder(page, 'lunas');
+  const needed = await page.workers()[0]!.evaluate(() => globalThis.disk.writes);
+
+  await limitDisk(page, needed - 1);
+  await expect(storeOrder(page, 'ditolak')).rejects.toThrow('disk I/O error');
+  await page.reload();
+  await page.getByText('Email', { exact: true }).waitFor();
+  const orders = await page.evaluate(() => globalThis.appDatabase.query('SELECT id FROM orders'));
+  expect(orders).toEqual([{ id: 'lunas' }]);
+});
+
+declare global {
+  /** The writes since the limit was set that made a file longer. */
+  var disk: { writes: number; limit: number };
+}
+
+/** Leaves the database room for so many more writes. */
+async function limitDisk(page: Page, writes: number): Promise<void> {
+  await page.workers()[0]!.evaluate((limit) => {
+    const isFirst = globalThis.disk === undefined;
+    globalThis.disk = { writes: 0, limit };
+    if (!isFirst) return;
+    const files = FileSystemSyncAccessHandle.prototype;
+    const write = Reflect.get(files, 'write') as (
+      this: FileSystemSyncAccessHandle,
+      ...args: Parameters<FileSystemSyncAccessHandle['write']>
+    ) => number;
+    files.write = function (data, options) {
+      if ((options?.at ?? 0) + data.byteLength > this.getSize()) {
+        if (globalThis.disk.writes >= globalThis.disk.limit) throw new DOMException('', 'QuotaExceededError');
+        globalThis.disk.writes += 1;
+      }
+      return write.call(this, data, options);
+    };
+  }, writes);
+}
+
+function storeOrder(page: Page, id: string): Promise<void> {
+  return page.evaluate((order) => {
+    const { insertRow, runBatch } = globalThis.appDatabase;
+    const values = { id: order, local_order_number: order, order_type: 'takeaway', status: 'paid', total: 1 };
+    return runBatch([insertRow('orders', values)]);
+  }, id);
+}

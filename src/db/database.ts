@@ -25,6 +25,8 @@ const CHUNK_WITHOUT_FOREIGN_KEYS = 500;
 
 let connection: SqliteConnection | undefined;
 let opening: Promise<SqliteConnection> | undefined;
+/** The engine has ended by itself: the next operation opens the database anew. */
+let hasEnded = false;
 /** The end of the one queue. It never rejects: a failed operation must not stop those behind it. */
 let tail: Promise<unknown> = Promise.resolve();
 
@@ -35,6 +37,7 @@ export function initDatabase(): Promise<SqliteConnection> {
     (opened) => {
       connection = opened;
       opening = undefined;
+      hasEnded = false;
       return opened;
     },
     (error: unknown) => {
@@ -126,6 +129,7 @@ export async function urlBerkasDatabase(): Promise<string> {
 }
 
 export async function closeDatabase(): Promise<void> {
+  hasEnded = false;
   if (!connection) return;
   const closing = connection;
   connection = undefined;
@@ -133,7 +137,11 @@ export async function closeDatabase(): Promise<void> {
 }
 
 async function open(): Promise<SqliteConnection> {
-  const db = await (await sqliteHost()).open(NAME);
+  const host = await sqliteHost();
+  const db = await host.open(NAME, () => {
+    connection = undefined;
+    hasEnded = true;
+  });
   try {
     await db.execute('PRAGMA foreign_keys = ON;', false);
     // A new database gets the finished schema at once: growing it column by column takes a second.
@@ -150,7 +158,7 @@ async function open(): Promise<SqliteConnection> {
 }
 
 function inTurn<T>(operation: (db: SqliteConnection) => Promise<T>): Promise<T> {
-  const turn = tail.then(() => operation(opened()));
+  const turn = tail.then(async () => operation(hasEnded ? await initDatabase() : opened()));
   tail = turn.catch(() => undefined);
   return turn;
 }

@@ -1,17 +1,30 @@
-import type { SqliteConnection, SqliteHost } from './sqlite';
+import { ENGINE_MISSING, lockOf, type SqliteConnection, type SqliteHost } from './sqlite';
 import type { EngineAnswer, EngineCall } from './sqlite.worker';
+
+const ENGINE_ENDED =
+  'Database sempat berhenti. Periksa dulu apakah yang terakhir sudah tersimpan sebelum mencoba lagi.';
 
 /** The database in a worker of its own, on the browser's private file system. */
 export const browserSqliteHost: SqliteHost = {
-  async open(name) {
+  async open(name, onEnd) {
     const worker = new Worker(new URL('./sqlite.worker.ts', import.meta.url), { type: 'module' });
-    const call = callsTo(worker);
+    const { call, refuse } = callsTo(worker);
+    worker.onerror = () => refuse(ENGINE_MISSING);
     try {
       await call('open', name);
     } catch (error) {
       worker.terminate();
       throw error;
     }
+    worker.onerror = () => worker.terminate();
+    const watch = new AbortController();
+    // Nothing else tells that a worker has ended, and its callers would wait for ever.
+    navigator.locks
+      .request(lockOf(name), { signal: watch.signal }, () => {
+        refuse(ENGINE_ENDED);
+        onEnd();
+      })
+      .catch(() => undefined);
     // Files that nobody asked to keep may be cleared when the disk runs short.
     navigator.storage.persist().catch(() => false);
     const connection: SqliteConnection = {
@@ -25,8 +38,8 @@ export const browserSqliteHost: SqliteHost = {
       // The private file system has no address that another program could copy from.
       fileUrl: () => Promise.resolve(''),
       async close() {
-        await call('close');
-        worker.terminate();
+        watch.abort();
+        await call('close').finally(() => worker.terminate());
       },
     };
     return connection;
@@ -34,6 +47,7 @@ export const browserSqliteHost: SqliteHost = {
 };
 
 function callsTo(worker: Worker) {
+  let refusal: string | undefined;
   const waiting = new Map<number, { resolve: (value: never) => void; reject: (error: Error) => void }>();
   let lastId = 0;
   worker.onmessage = ({ data }: MessageEvent<EngineAnswer>) => {
@@ -42,15 +56,18 @@ function callsTo(worker: Worker) {
     if (data.error) caller?.reject(Object.assign(new Error(data.error.message), { name: data.error.name }));
     else caller?.resolve(data.result as never);
   };
-  worker.onerror = (event) => {
-    for (const caller of waiting.values())
-      caller.reject(new Error(event.message || 'Database berhenti bekerja.'));
+  /** Nobody will answer any more: neither those who wait nor those still to come. */
+  const refuse = (message: string) => {
+    refusal = message;
+    for (const caller of waiting.values()) caller.reject(new Error(message));
     waiting.clear();
   };
-  return <Result>(operation: EngineCall['operation'], ...args: unknown[]): Promise<Result> =>
+  const call = <Result>(operation: EngineCall['operation'], ...args: unknown[]): Promise<Result> =>
     new Promise((resolve, reject) => {
+      if (refusal) throw new Error(refusal);
       lastId += 1;
       waiting.set(lastId, { resolve, reject });
       worker.postMessage({ id: lastId, operation, args } satisfies EngineCall);
     });
+  return { call, refuse };
 }

@@ -32,8 +32,19 @@ export interface SqliteConnection {
 }
 
 export interface SqliteHost {
-  /** Opens the named database, creating it when it doesn't exist. Only one holder at a time. */
-  open(name: string): Promise<SqliteConnection>;
+  /**
+   * Opens the named database, creating it when it doesn't exist. Only one holder at a time. An engine that
+   * ends by itself says so: its connection then refuses everything, and the database can be opened anew.
+   */
+  open(name: string, onEnd: () => void): Promise<SqliteConnection>;
+}
+
+export const ENGINE_MISSING =
+  'Mesin database Sorvena tidak termuat. Periksa koneksi internet, lalu muat ulang halaman ini.';
+
+/** The browser lets one worker hold it, for as long as that worker lives. */
+export function lockOf(database: string): string {
+  return `database:${database}`;
 }
 
 let host: SqliteHost | undefined;

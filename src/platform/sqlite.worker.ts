@@ -1,5 +1,6 @@
 /// <reference lib="webworker" />
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { ENGINE_MISSING, lockOf } from './sqlite';
 import { SqliteEngine } from './sqlite-engine';
 
 export interface EngineCall {
@@ -27,9 +28,6 @@ const OPEN_ELSEWHERE =
   'Sorvena sudah terbuka di tab atau jendela lain: tutup yang itu, lalu muat ulang halaman ini.';
 const NO_FILE_SYSTEM =
   'Browser ini tidak bisa menyimpan data Sorvena dengan aman. Pakai Chrome atau Edge versi terbaru, bukan jendela privat.';
-
-const ENGINE_MISSING =
-  'Mesin database Sorvena tidak termuat. Periksa koneksi internet, lalu muat ulang halaman ini.';
 
 /** A page that reloads holds its files a moment longer than its successor needs to start. */
 const WAIT_FOR_PREDECESSOR_MS = 3000;
@@ -59,6 +57,8 @@ async function answer({ id, operation, args }: EngineCall): Promise<void> {
     }
     scope.postMessage({ id, result } satisfies EngineAnswer);
   } catch (error) {
+    // What the engine was doing is left half done in its memory. The files are whole for the next one.
+    if (engine && error instanceof WebAssembly.RuntimeError) return scope.close();
     const { name, message } = error instanceof Error ? error : new Error(String(error));
     scope.postMessage({ id, error: { name, message } } satisfies EngineAnswer);
   }
@@ -87,7 +87,7 @@ async function holdAlone(name: string): Promise<void> {
   const waiting = AbortSignal.timeout(WAIT_FOR_PREDECESSOR_MS);
   await new Promise<void>((resolve, reject) => {
     navigator.locks
-      .request(`database:${name}`, { signal: waiting }, () => {
+      .request(lockOf(name), { signal: waiting }, () => {
         resolve();
         return new Promise(() => {});
       })

@@ -56,6 +56,29 @@ test('a first start that was broken off between its files is made good by the ne
   await page.getByText('Email', { exact: true }).waitFor();
 });
 
+test('an engine that ends amid a transaction leaves nothing half done, and the app goes on', async () => {
+  const { page } = await openForTest(WITH_DATABASE);
+  await page.getByText('Email', { exact: true }).waitFor();
+  await page.workers()[0]!.evaluate(() => void setTimeout(() => globalThis.close(), 1000));
+  const found = await page.evaluate(async () => {
+    const { dalamTransaksiTanpaKunciAsing, query } = globalThis.appDatabase;
+    const failure = await dalamTransaksiTanpaKunciAsing(async (open) => {
+      const statement = "INSERT INTO app_settings (key, value) VALUES ('uji', '1')";
+      await open.runBatch([{ statement }]);
+      for (;;) await open.query('SELECT 1');
+    }).catch((error: Error) => error.message);
+    const [state] = await query(
+      "SELECT (SELECT COUNT(*) FROM app_settings WHERE key = 'uji') AS rows, foreign_keys FROM pragma_foreign_keys",
+    );
+    return { failure, ...state };
+  });
+  expect(found).toEqual({
+    failure: expect.stringContaining('Database sempat berhenti'),
+    rows: 0,
+    foreign_keys: 1,
+  });
+});
+
 /** Runs in the database's worker. The engine tries out a file of its own before it asks for the data. */
 function refuseOneFile(): void {
   const files = FileSystemFileHandle.prototype;

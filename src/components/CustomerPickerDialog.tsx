@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { CUSTOMER_LIMITS, customerMatchesSearch, MIN_CUSTOMER_NAME } from '@/lib/customer-rules';
+import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money';
 import { CUSTOMERS_KEY, customersQuery } from '@/services/customers/customer.queries';
 import { saveCustomer, type CustomerListRow } from '@/services/customers/customer.service';
@@ -62,7 +63,7 @@ function CustomerSearch({
           value={search}
           onChange={onSearch}
         />
-        {error && <Notice tone="bahaya">{error.message || 'Daftar pelanggan gagal dimuat.'}</Notice>}
+        {error && <Notice tone="bahaya">{messageOf(error) || 'Daftar pelanggan gagal dimuat.'}</Notice>}
         {!customers && !error && <LoadingRows rows={4} />}
         {customers && found.length === 0 && (
           <EmptyState

@@ -1,4 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
+import { messageOf } from '@/lib/message-of';
 
 /** Runs one save at a time. What refuses it, the form's own checks included, throws the sentence to show. */
 export function useSave<Input = void, Result = unknown>(
@@ -15,7 +16,7 @@ export function useSave<Input = void, Result = unknown>(
     },
     busy: isPending,
     done: isSuccess,
-    error: error && (error.message || fallback),
+    error: error && (messageOf(error) || fallback),
     forget: reset,
   };
 }

@@ -1,4 +1,4 @@
-import { messageOf } from '@/lib/message-of';
+import { technicalTextOf } from '@/lib/message-of';
 import type { SqliteConnection, SqlStatement } from '@/platform/sqlite';
 
 export interface RejectedUnit {
@@ -51,7 +51,7 @@ export async function applyResiliently(
     await db.runSet(statements, true);
     return [];
   } catch (error) {
-    firstFailure = messageOf(error);
+    firstFailure = technicalTextOf(error);
     if (tanpaJalurLambat || isFatalDbError(firstFailure)) throw error;
   }
 
@@ -86,7 +86,7 @@ async function applyChunksSkippingRejected(
       try {
         await db.runSet(chunkOf(statements, kept, start), false);
       } catch (error) {
-        if (isFatalDbError(messageOf(error))) throw error;
+        if (isFatalDbError(technicalTextOf(error))) throw error;
         await rollBack(db);
         return start;
       }
@@ -115,7 +115,7 @@ async function probeFailingStatement(
       try {
         await db.runSet([statements[index]!], false);
       } catch (error) {
-        const pesan = messageOf(error);
+        const pesan = technicalTextOf(error);
         if (isFatalDbError(pesan)) throw error;
         return { indeks: index, pesan };
       }

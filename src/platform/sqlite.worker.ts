@@ -29,6 +29,9 @@ const OPEN_ELSEWHERE =
 const NO_FILE_SYSTEM =
   'Browser ini tidak bisa menyimpan data Sorvena dengan aman. Pakai Chrome atau Edge versi terbaru, bukan jendela privat.';
 
+const FILES_HELD =
+  'Browser belum melepas berkas data Sorvena. Datanya tetap aman. Tutup browser sepenuhnya, lalu buka lagi.';
+
 /** A page that reloads holds its files a moment longer than its successor needs to start. */
 const WAIT_FOR_PREDECESSOR_MS = 3000;
 
@@ -96,13 +99,15 @@ async function holdAlone(name: string): Promise<void> {
 }
 
 async function openPool<Pool>(open: () => Promise<Pool>): Promise<Pool> {
-  const deadline = Date.now() + WAIT_FOR_PREDECESSOR_MS;
+  const deadline = performance.now() + WAIT_FOR_PREDECESSOR_MS;
   for (;;) {
     try {
       return await open();
     } catch (error) {
       if (error instanceof DOMException && error.name === 'SecurityError') throw new Error(NO_FILE_SYSTEM);
-      if (Date.now() > deadline) throw new Error(OPEN_ELSEWHERE, { cause: error });
+      // The engine needs room for an empty file before it opens the others.
+      if (error instanceof DOMException && error.name === 'QuotaExceededError') throw error;
+      if (performance.now() > deadline) throw new Error(FILES_HELD, { cause: error });
       await new Promise((resolve) => setTimeout(resolve, 100));
     }
   }

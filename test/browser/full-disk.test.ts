@@ -1,7 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
-import { openForTest } from './for-test';
+import { addFirstItem, openShift } from './business';
+import { openBusiness, openForTest } from './for-test';
+
+const CANT_STORE = /^Tablet tidak bisa menyimpan: penyimpanannya penuh atau rusak/;
 
 test('a sale that a full disk refused at the last moment does not come back after a restart', async () => {
   const { page } = await openForTest(WITH_DATABASE);
@@ -16,6 +19,33 @@ test('a sale that a full disk refused at the last moment does not come back afte
   await page.getByText('Email', { exact: true }).waitFor();
   const orders = await page.evaluate(() => globalThis.appDatabase.query('SELECT id FROM orders'));
   expect(orders).toEqual([{ id: 'lunas' }]);
+});
+
+test('a full disk is named to the cashier, who takes the same payment once there is room', async () => {
+  const { page } = await openBusiness();
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await limitDisk(page, 0);
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByText(CANT_STORE).waitFor();
+  await limitDisk(page, Infinity);
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Pesanan berikutnya' }).waitFor();
+});
+
+test('a start without room says so, and the next one finds the data', async () => {
+  const { page } = await openForTest();
+  await page.getByText('Email', { exact: true }).waitFor();
+  const cdp = await page.context().newCDPSession(page);
+  const { origin } = new URL(page.url());
+  await cdp.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1 });
+  await page.reload();
+  await page.getByText(CANT_STORE).waitFor();
+  await cdp.send('Storage.overrideQuotaForOrigin', { origin });
+  await page.reload();
+  await page.getByText('Email', { exact: true }).waitFor();
 });
 
 declare global {

@@ -13,6 +13,7 @@ import { showToast } from '@/components/ui/Toast';
 import { useBusinessDate } from '@/components/use-business-date';
 import { isOwnerOrManager } from '@/lib/hak-akses';
 import { backRouteForScreen } from '@/lib/menu-model';
+import { messageOf } from '@/lib/message-of';
 import { formatDateTime } from '@/lib/time';
 import {
   attendanceListQuery,
@@ -84,7 +85,8 @@ function ClockCard({ outletId, userId, today }: { outletId: string; userId: stri
       return isIn ? 'Absen pulang tercatat' : 'Absen masuk tercatat';
     },
     onSuccess: (text) => showToast(text, { ms: NOTICE_MS }),
-    onError: (error) => showToast(error.message || 'Gagal mencatat absensi', { failed: true, ms: NOTICE_MS }),
+    onError: (error) =>
+      showToast(messageOf(error) || 'Gagal mencatat absensi', { failed: true, ms: NOTICE_MS }),
     // The button says the next step, so it stays closed until the new state is read.
     onSettled: () =>
       Promise.all(

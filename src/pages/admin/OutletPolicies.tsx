@@ -3,6 +3,7 @@ import { Panel } from '@/components/ui/Panel';
 import { showToast } from '@/components/ui/Toast';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useOutletConfig } from '@/components/use-outlet-config';
+import { messageOf } from '@/lib/message-of';
 import {
   PESAN_SAKELAR_DARI_DASHBOARD,
   setOutletSwitch,
@@ -90,7 +91,7 @@ export function OutletPolicies({ editable, linked }: { editable: boolean; linked
       const user = useAuthStore.getState().currentUser;
       if (outlet && user) await setOutletSwitch(outlet.id, column, on, user.id);
     },
-    onError: (error) => showToast(error.message || 'Gagal menyimpan.', { failed: true }),
+    onError: (error) => showToast(messageOf(error) || 'Gagal menyimpan.', { failed: true }),
     onSuccess: () =>
       Promise.all(
         ['outlet-config', 'riwayat-per-shift', 'hitung-buta'].map((key) =>

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ErrorState } from '@/components/ui/StateMessage';
 import { orderActionLabel, orderTypeLabel } from '@/lib/kasir';
+import { messageOf } from '@/lib/message-of';
 import type { ListedOrder, OrderDetail } from '@/services/order/order-history';
 import { orderDetailQuery } from '@/services/order/order-history.queries';
 import { DetailFrame } from './history/DetailFrame';
@@ -45,7 +46,7 @@ export function OrderDetailDialog({
         ) : (
           error && (
             <ErrorState
-              message={error.message}
+              message={messageOf(error)}
               action={<Button onClick={() => void refetch()}>Coba lagi</Button>}
             />
           )

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { computeLoyaltyDiscount } from '@/lib/loyalty-rules';
+import { messageOf } from '@/lib/message-of';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { lookupMemberBenefits } from '@/services/customers/member-benefits';
 import { kenaliDiTablet } from '@/services/customers/pelanggan.service';
@@ -29,7 +30,7 @@ export function useCheckoutMember(amount: number) {
     try {
       await task(outletId);
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || failed);
+      setError(messageOf(failure) || failed);
     }
     setBusy(false);
   };

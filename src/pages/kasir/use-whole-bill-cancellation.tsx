@@ -3,6 +3,7 @@ import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import type { ActedOrder } from '@/components/CancelVoidRefundDialog';
 import { showToast } from '@/components/ui/Toast';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/hak-akses';
+import { messageOf } from '@/lib/message-of';
 import { useCartStore } from '@/stores/cart.store';
 import { useHasCancelRight } from '@/stores/hak-akses';
 
@@ -30,7 +31,7 @@ export function useWholeBillCancellation(): {
           if (useCartStore.getState().currentOrderId === order.id) setBill(order);
         },
         (error: unknown) =>
-          showToast(error instanceof Error ? error.message : 'Pesanan belum bisa dibaca. Coba lagi.', {
+          showToast(error instanceof Error ? messageOf(error) : 'Pesanan belum bisa dibaca. Coba lagi.', {
             failed: true,
           }),
       );

@@ -4,6 +4,7 @@ import { lastDays } from '@/components/DayRangeFields';
 import { showToast } from '@/components/ui/Toast';
 import { useDrawerOpenSince } from '@/components/use-blind-count';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
+import { messageOf } from '@/lib/message-of';
 import { saveCsvToDownload } from '@/reports/save-csv';
 import { auditPageQuery } from '@/services/accounts/audit-log.queries';
 import { AUDIT_PAGE_SIZE, exportAuditLog } from '@/services/accounts/audit-log.service';
@@ -50,7 +51,7 @@ export function useAuditLog() {
       const text = await exportAuditLog(request);
       await saveCsvToDownload(text, `audit-log-${choices.from}-${choices.to}.csv`, viewerId);
     },
-    onError: (error) => showToast(`Gagal ekspor: ${error.message}`, { failed: true, ms: NOTICE_MS }),
+    onError: (error) => showToast(`Gagal ekspor: ${messageOf(error)}`, { failed: true, ms: NOTICE_MS }),
   });
 
   return {

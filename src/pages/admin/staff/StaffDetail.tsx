@@ -11,6 +11,7 @@ import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { showToast } from '@/components/ui/Toast';
 import { PERMISSION_GROUPS, ROLE_LABELS, type PermissionFlag, type Role } from '@/lib/hak-akses';
+import { messageOf } from '@/lib/message-of';
 import { formatDateTime } from '@/lib/time';
 import { STAFF_KEY, staffDetailQuery } from '@/services/accounts/staff.queries';
 import {
@@ -62,7 +63,7 @@ function KnownStaff({ staff, back }: { staff: Staff; back?: string }) {
   const { mutate: act } = useMutation({
     mutationFn: (task: () => Promise<unknown>) => task(),
     onError: (error) =>
-      showToast(error.message || 'Gagal menyimpan.', { failed: true, ms: REFUSAL_SHOWN_MS }),
+      showToast(messageOf(error) || 'Gagal menyimpan.', { failed: true, ms: REFUSAL_SHOWN_MS }),
     onSettled: refresh,
   });
   const close = () => setOpen(null);

@@ -5,7 +5,12 @@
 // A new version is stored beside the old one. It waits until the app starts again, since its screens
 // would not fit those that are open.
 self.addEventListener('install', (event) => {
-  event.waitUntil(caches.open(VERSION).then((cache) => cache.addAll(FILES)));
+  // All names but those of the pages change with the content. An old page that the browser still had by
+  // itself would be kept for good, and ask for files that are gone.
+  const files = FILES.map((file) =>
+    file.endsWith('.html') ? new Request(file, { cache: 'no-cache' }) : file,
+  );
+  event.waitUntil(caches.open(VERSION).then((cache) => cache.addAll(files)));
 });
 
 self.addEventListener('message', (event) => {

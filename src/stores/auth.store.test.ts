@@ -97,6 +97,14 @@ describe('the lock', () => {
     expect(session()).toEqual(before);
   });
 
+  test('opens after a mistyped PIN also while the tablet can store nothing', async () => {
+    auth().lock();
+    await auth().unlockWithPin('111222');
+    await run(`CREATE TRIGGER penuh BEFORE DELETE ON app_settings
+      BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
+    expect(await auth().unlockWithPin('582913')).toEqual({ ok: true });
+  });
+
   test('stays shut for somebody who has signed out during the comparison', async () => {
     auth().lock();
     const unlocking = auth().unlockWithPin('582913');

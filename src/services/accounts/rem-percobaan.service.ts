@@ -31,7 +31,8 @@ export async function checkSecretWithLimit(
   const locked = await remainingLockMs(purpose);
   if (locked > 0) return attemptLockMessage(locked);
   if (await compare()) {
-    await clearAttempts(purpose);
+    // On a full disk nobody could sign in or unlock who has once mistyped. The old count then only stays.
+    await clearAttempts(purpose).catch(() => undefined);
     return null;
   }
   const text = typeof wrong === 'string' ? wrong : await wrong();

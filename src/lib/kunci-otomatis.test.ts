@@ -14,6 +14,10 @@ test.each([
   expect(autoLockDecision(minutes, 0, idle, false)).toBe(decision);
 });
 
+test('a clock that is set back a day starts the wait anew, instead of leaving the tablet open that long', () => {
+  expect(autoLockDecision('10', 86_400_000, 0, false)).toBe('segarkan');
+});
+
 test('two screens hold the lock off until both are gone, however often one lets go', () => {
   const [release, other] = [holdAutoLock(), holdAutoLock()];
   release();

@@ -26,6 +26,7 @@ export function autoLockDecision(
 ): 'biarkan' | 'segarkan' | 'kunci' {
   const limit = Number.parseFloat(minutes);
   if (!(limit > 0) || !Number.isFinite(limit)) return 'biarkan';
-  if (held) return 'segarkan';
+  // After the clock was set back the wait would last until it has caught up.
+  if (held || now < lastActivity) return 'segarkan';
   return now - lastActivity >= limit * 60_000 ? 'kunci' : 'biarkan';
 }

@@ -244,8 +244,12 @@ function useDensity(): ['photo' | 'compact', (density: 'photo' | 'compact') => v
   return [
     density,
     (next) => {
-      localStorage.setItem(DENSITY_KEY, next);
       setDensity(next);
+      try {
+        localStorage.setItem(DENSITY_KEY, next);
+      } catch {
+        // The choice then holds for this visit.
+      }
     },
   ];
 }

@@ -1,11 +1,18 @@
 const CANT_STORE =
   'Tablet tidak bisa menyimpan: penyimpanannya penuh atau rusak. Hapus foto, video, atau aplikasi yang tidak dipakai, lalu coba lagi.';
+const CANT_LOAD =
+  'Bagian aplikasi ini belum termuat. Periksa koneksi internet, lalu coba lagi. Bila tetap gagal, muat ulang aplikasi.';
+
+/** Failures whose own words, those of the browser and the database, help nobody at the counter. */
+const IN_PLAIN_WORDS: readonly [RegExp, string][] = [
+  [/QuotaExceededError|disk is full|disk i\/o error/i, CANT_STORE],
+  [/dynamically imported module|importing a module script|unable to preload/i, CANT_LOAD],
+];
 
 /** What a caught failure says to people. */
 export function messageOf(failure: unknown): string {
-  const isFull = failure instanceof Error && failure.name === 'QuotaExceededError';
-  const text = technicalTextOf(failure);
-  return isFull || /disk is full|disk i\/o error/i.test(text) ? CANT_STORE : text;
+  const named = String(failure);
+  return IN_PLAIN_WORDS.find(([words]) => words.test(named))?.[1] ?? technicalTextOf(failure);
 }
 
 /** The same in the words of whatever failed, for code that reads them. */

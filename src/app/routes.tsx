@@ -48,7 +48,15 @@ function page<Name extends string>(
     fetched = (await load())[name] as ComponentType;
     return { default: fetched };
   };
-  const Awaited = lazy(fetch);
+  const awaitScreen = () =>
+    lazy(() =>
+      fetch().catch((error: unknown) => {
+        // React keeps a failure for good. Once it is shown, the next visit asks again.
+        setTimeout(() => (Awaited = awaitScreen()), 500);
+        throw error;
+      }),
+    );
+  let Awaited = awaitScreen();
   // React hides what it once had to await for 300 ms, even if the file was already here.
   const Page = () => {
     const [Screen] = useState(() => fetched ?? Awaited);

@@ -16,3 +16,23 @@ test('without a network the app starts again and sells', async () => {
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByRole('button', { name: 'Pesanan berikutnya' }).waitFor();
 });
+
+test('a screen that could not be fetched opens at the next tap once the network is back, with the cart', async () => {
+  const { page } = await openBusiness();
+  let isDown = true;
+  await page.route('**/CheckoutPage-*.js', (route) => (isDown ? route.abort() : route.continue()));
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await page.waitForURL(/beranda/);
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByText('Layar ini tidak bisa dibuka').waitFor();
+
+  isDown = false;
+  await page.evaluate(() => history.back());
+  await page.waitForTimeout(1000);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).waitFor();
+});

@@ -56,3 +56,15 @@ async function tapTwice(finger: CDPSession, button: Locator): Promise<void> {
     ]);
   }
 }
+
+test('a choice is made by keyboard also where the last touch has closed what it lay on', async () => {
+  const { page } = await openBusiness();
+  await openShift(page, '100000');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).first().click();
+  await page.evaluate(() => (location.hash = '/pos/checkout'));
+  await page.getByRole('button', { name: 'Lainnya' }).click();
+  await page.getByRole('menuitem', { name: 'Diskon nota…' }).click();
+  await page.getByRole('radio', { name: 'Nominal (Rp)' }).focus();
+  await page.keyboard.press('Space');
+  await page.getByLabel('Nilai diskon (Rp)').waitFor();
+});

@@ -21,10 +21,13 @@ export function ignoreStrayClicks(): void {
     last = { button: buttonAt(target), x, y, at };
   };
   const onClick = (event: PointerEvent) => {
+    const button = buttonAt(event.target);
     const isByKey = event.isTrusted && event.detail === 0;
-    if (!last || isByKey) return;
+    // A choice or a photo's button has a hidden field, which it presses after it was pressed itself.
+    const isPassedOn = !event.isTrusted && !button;
+    if (!last || isByKey || isPassedOn) return;
     const isGone = last.button?.isConnected === false;
-    const first = isSecondTap(before, last) && before?.button !== buttonAt(event.target) ? before : null;
+    const first = isSecondTap(before, last) && before?.button !== button ? before : null;
     // A mouse tells itself which clicks are double.
     const isDouble = first !== null && (event.pointerType !== 'mouse' || event.detail > 1);
     if (!isGone && !isDouble) return;

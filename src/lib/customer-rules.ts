@@ -32,7 +32,7 @@ export function validateCustomer(
   if (lengthOf(address.trim()) > CUSTOMER_LIMITS.address) return 'Alamat paling panjang 300 huruf.';
   if (lengthOf(notes.trim()) > CUSTOMER_LIMITS.notes) return 'Catatan paling panjang 300 huruf.';
   const isTaken = others.some(
-    (other) => other.id !== id && other.is_active === 1 && sameName(other.name) === sameName(name),
+    (other) => other.id !== id && other.is_active === 1 && isSameName(other.name, name),
   );
   return aktif && isTaken ? 'Sudah ada pelanggan aktif dengan nama itu di outlet ini.' : null;
 }
@@ -45,8 +45,9 @@ export function customerMatchesSearch(
   return customer.name.toLowerCase().includes(sought) || (customer.phone ?? '').includes(sought);
 }
 
-function sameName(name: string): string {
-  return collapseSpaces(name).toLowerCase();
+/** However it was typed. */
+export function isSameName(one: string, other: string): boolean {
+  return collapseSpaces(one).toLowerCase() === collapseSpaces(other).toLowerCase();
 }
 
 /** As people count letters, not as the text is stored. */

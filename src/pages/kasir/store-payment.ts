@@ -1,3 +1,4 @@
+import { isSameName } from '@/lib/customer-rules';
 import type { OrderTotals } from '@/lib/order-totals';
 import { splitCashTotals, type PaymentPart } from '@/lib/split-payment';
 import { newId } from '@/lib/uuid';
@@ -147,11 +148,16 @@ export async function storePayment(
   return { orderId, warning: decision.keputusan === 'peringatan' ? decision.pesan : null };
 }
 
-function receivableOf({ customerId, name, phone, due }: Debtor, cart: Cart) {
+function receivableOf(
+  { customerId, name, phone, due }: Debtor,
+  { customerName: buyer, customerPhone: buyersPhone }: Cart,
+) {
+  // Whoever pays for another guest can't be reached at that guest's number.
+  const isBuyer = !buyer.trim() || isSameName(name, buyer);
   return {
     customerId,
     customerName: name,
-    customerPhone: phone || cart.customerPhone,
+    customerPhone: phone || (isBuyer ? buyersPhone : ''),
     dueDate: due || null,
     notes: '',
   };

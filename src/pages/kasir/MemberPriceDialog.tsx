@@ -37,8 +37,9 @@ export function MemberPriceDialog({
       const member = await findMemberByPhoneOrNik(outletId, text);
       // TODO(arena): look among the arena's members on the central server too
       if (!isOpen()) return;
-      // A member who was switched off would be refused only at payment, when nobody can approve any more.
-      if (member && member.is_active !== 0) {
+      // Refused only at payment, when nobody can approve any more, it would be too late.
+      if (member?.is_active === 0) setError(`Member ${member.name} sudah nonaktif. Pakai PIN atasan.`);
+      else if (member) {
         onAttach({ jenis: 'loyalty', id: member.id, nama: member.name, hp: member.phone || text });
       } else setError('Nomor ini belum terdaftar sebagai member. Daftarkan dulu atau pakai PIN atasan.');
     } catch (failure) {

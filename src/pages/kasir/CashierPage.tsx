@@ -125,7 +125,7 @@ export function CashierPage() {
             if (!isStoring) return setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }));
             // Added now, the product would go with the cart that is being stored.
             searchMenu('');
-            showToast('Pesanan sedang disimpan. Pindai lagi sebentar lagi.', { failed: true });
+            showToast('Pesanan sedang disimpan. Pindai ulang sebentar lagi.', { failed: true });
           }}
         />
         <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />

@@ -52,7 +52,7 @@ test('turning the tablet closes nothing, and a tap on the way to payment is neve
   const { page } = await openBusiness('', { screen: 'upright' });
   await openShift(page, '100000');
   await page.getByLabel('Mode order').selectOption('takeaway');
-  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).tap();
+  await page.locator('[data-menu]', { hasText: 'Kentang Goreng' }).tap();
   // Where the sentence about what was added would stand: at the foot, in the middle.
   const way = (await page.getByRole('button', { name: /lihat keranjang/ }).boundingBox())!;
   await page.touchscreen.tap(SCREENS.upright.width / 2, way.y + way.height / 2);

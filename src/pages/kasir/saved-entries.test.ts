@@ -3,27 +3,14 @@ import { expect, test } from 'vitest';
 import { getFirst } from '@/db/database';
 import type { AppliedDiscount } from '@/lib/cart-line';
 import { resumeOrderToCart } from '@/services/order/order.service';
-import { useAppStore } from '@/stores/app.store';
-import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
-import { openTestDatabase } from '#test/database';
-import { cartOf, openCounter } from '#test/sale';
+import { startSale } from '#test/cashier';
 import { hasSavedEntries } from './saved-entries';
 import { storeBill } from './store-bill';
 
 test('a discount or a note that only the cart has is told from what its bill has saved', async () => {
-  await openTestDatabase({ sample: true });
-  const { seller, levelId: priceLevelId } = await openCounter();
-  await useAppStore.getState().hydrateFromDb();
-  useAuthStore.setState({ currentUser: await getFirst('SELECT * FROM users WHERE id = ?', [seller]) });
+  await startSale([2], { customerName: 'Ratna' });
   const cart = useCartStore.getState;
-  cart().clearCart();
-  useCartStore.setState({
-    items: await cartOf(2),
-    orderType: 'takeaway',
-    priceLevelId,
-    customerName: 'Ratna',
-  });
   await storeBill(new QueryClient());
   const { id } = (await getFirst<{ id: string }>('SELECT id FROM orders'))!;
   const isSaved = async () => hasSavedEntries(cart(), await resumeOrderToCart(id));

@@ -1,30 +1,14 @@
 import { QueryClient } from '@tanstack/react-query';
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst } from '@/db/database';
-import { getOpenShiftOfUser } from '@/services/cash/shift.service';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
-import { useAppStore } from '@/stores/app.store';
-import { useAuthStore } from '@/stores/auth.store';
-import { useCartStore } from '@/stores/cart.store';
-import { openTestDatabase } from '#test/database';
-import { cartOf, openCounter, type Counter } from '#test/sale';
+import { startSale } from '#test/cashier';
+import type { Counter } from '#test/sale';
 import { storeBill } from './store-bill';
 
 let counter: Counter;
 beforeEach(async () => {
-  await openTestDatabase({ sample: true });
-  counter = await openCounter();
-  const { seller, levelId: priceLevelId, outlet } = counter;
-  await useAppStore.getState().hydrateFromDb();
-  useAuthStore.setState({ currentUser: await getFirst('SELECT * FROM users WHERE id = ?', [seller]) });
-  useActiveShiftStore.setState({ activeShift: await getOpenShiftOfUser(seller, outlet.id) });
-  useCartStore.getState().clearCart();
-  useCartStore.setState({
-    items: await cartOf(1),
-    orderType: 'takeaway',
-    priceLevelId,
-    customerPhone: '0812',
-  });
+  counter = await startSale([1], { customerPhone: '0812' });
 });
 
 const kept = () => getFirst('SELECT customer_name, customer_phone, shift_id FROM orders');

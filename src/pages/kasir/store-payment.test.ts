@@ -1,26 +1,17 @@
 import { expect, test } from 'vitest';
 import { getFirst, run } from '@/db/database';
 import { calculateOrderTotals } from '@/lib/order-totals';
-import { getOpenShiftOfUser } from '@/services/cash/shift.service';
-import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useCartStore } from '@/stores/cart.store';
-import { openTestDatabase } from '#test/database';
-import { cartOf, openCounter } from '#test/sale';
+import { startSale } from '#test/cashier';
 import { storePayment } from './store-payment';
 
 test.each([
   ['the buyer', 'budi', '0812'],
   ['somebody else', 'Bu Sri', null],
 ])("a debt of %s has no other person's phone number", async (_, name, customer_phone) => {
-  await openTestDatabase({ sample: true });
-  const { seller, levelId: priceLevelId, outlet } = await openCounter();
+  const { outlet, seller } = await startSale([1], { customerName: 'Budi', customerPhone: '0812' });
   await run('UPDATE outlets SET payment_credit = 1');
-  useActiveShiftStore.setState({ activeShift: await getOpenShiftOfUser(seller, outlet.id) });
-  useCartStore.getState().clearCart();
-  const items = await cartOf(1);
-  const buyer = { customerName: 'Budi', customerPhone: '0812' };
-  useCartStore.setState({ items, orderType: 'takeaway', priceLevelId, ...buyer });
-  const totals = calculateOrderTotals(items, outlet);
+  const totals = calculateOrderTotals(useCartStore.getState().items, outlet);
   const debtor = { customerId: null, name, phone: '', due: '' };
   const nothing = { memberBase: 0, deposit: 0, tip: 0, tippedId: null, deliveryFee: 0, received: 0 };
   const cart = useCartStore.getState();

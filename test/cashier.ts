@@ -1,0 +1,22 @@
+import { getFirst } from '@/db/database';
+import { getOpenShiftOfUser } from '@/services/cash/shift.service';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStore, type Cart } from '@/stores/cart.store';
+import { openTestDatabase } from './database';
+import { cartOf, openCounter, type Counter } from './sale';
+
+/** A cashier signed in at the sample business's counter, with one line in the cart for each quantity. */
+export async function startSale(quantities: readonly number[], buyer: Partial<Cart>): Promise<Counter> {
+  await openTestDatabase({ sample: true });
+  const counter = await openCounter();
+  const { seller, levelId: priceLevelId, outlet } = counter;
+  await useAppStore.getState().hydrateFromDb();
+  useAuthStore.setState({ currentUser: await getFirst('SELECT * FROM users WHERE id = ?', [seller]) });
+  useActiveShiftStore.setState({ activeShift: await getOpenShiftOfUser(seller, outlet.id) });
+  useCartStore.getState().clearCart();
+  const items = await cartOf(...quantities);
+  useCartStore.setState({ items, orderType: 'takeaway', priceLevelId, ...buyer });
+  return counter;
+}

@@ -2,8 +2,8 @@ import { runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
-import { PERMISSION_FLAGS, type PermissionFlag } from '@/lib/hak-akses';
-import { hashSecret } from '@/lib/secret';
+import { PERMISSION_FLAGS, type PermissionFlag } from '@/lib/people/hak-akses';
+import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 
 export const OUTLET_ID = '0b1c7a52-6f0e-4d53-9a53-3c7b1f0f6a01';

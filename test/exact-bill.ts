@@ -1,4 +1,4 @@
-import type { PricedLine, Tariff } from '@/lib/order-totals';
+import type { PricedLine, Tariff } from '@/lib/money/order-totals';
 
 /** A bill in exact fractions: the values that each amount may have when it is computed in doubles. */
 export interface ExactBill {

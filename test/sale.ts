@@ -1,8 +1,8 @@
 import { getFirst, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import type { CartLine } from '@/lib/cart-line';
-import { calculateOrderTotals } from '@/lib/order-totals';
-import { defaultPriceLevel } from '@/lib/price-levels';
+import type { CartLine } from '@/lib/order/cart-line';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
+import { defaultPriceLevel } from '@/lib/menu/price-levels';
 import { newId } from '@/lib/uuid';
 import { openShift } from '@/services/cash/shift.service';
 import { listPriceLevels } from '@/services/menu/price-level.service';

@@ -2,9 +2,9 @@ import { ArrowRight, RefreshCw, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
-import { APP_VERSION } from '@/lib/app-version';
-import { openExternalLink } from '@/lib/external-link';
-import { formatVersionLabel, updateDialogMessage, updateDialogTitle } from '@/lib/update-notice';
+import { APP_VERSION } from '@/lib/web/app-version';
+import { openExternalLink } from '@/lib/web/external-link';
+import { formatVersionLabel, updateDialogMessage, updateDialogTitle } from '@/lib/shell/update-notice';
 import type { LatestVersion } from '@/services/settings/update.service';
 
 /** What the newer version brings, and the way to it. */

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Navigate, useSearchParams } from 'react-router';
-import { holdsPermission, type PermissionFlag, type Role } from '@/lib/hak-akses';
-import type { RoleMenu } from '@/lib/menu-model';
+import { holdsPermission, type PermissionFlag, type Role } from '@/lib/people/hak-akses';
+import type { RoleMenu } from '@/lib/shell/menu-model';
 import { useAuthStore } from '@/stores/auth.store';
 import { useFeatureFlags, type FeatureFlags } from '@/stores/feature-flags';
 import { useMenuModel } from '@/stores/menu-model';

@@ -2,7 +2,7 @@ import { lazy, useState, type ComponentType, type ReactNode } from 'react';
 import { Navigate } from 'react-router';
 import { NotBuiltYet } from '@/components/NotBuiltYet';
 import { ShiftGate } from '@/components/ShiftGate';
-import type { RoleMenu } from '@/lib/menu-model';
+import type { RoleMenu } from '@/lib/shell/menu-model';
 import { useAuthStore } from '@/stores/auth.store';
 import { ConnectGate, FeatureGate, MenuGate, ProtectedRoute, type ProtectedOptions } from './guards';
 
@@ -82,17 +82,17 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/pos',
     guards: [signedIn(), openShift],
-    screen: page(() => import('@/pages/kasir/CashierPage'), 'CashierPage'),
+    screen: page(() => import('@/pages/kasir/counter/CashierPage'), 'CashierPage'),
   },
   {
     path: '/pos/checkout',
     guards: [signedIn({ permission: 'can_settle_payment' }), openShift],
-    screen: page(() => import('@/pages/kasir/CheckoutPage'), 'CheckoutPage'),
+    screen: page(() => import('@/pages/kasir/checkout/CheckoutPage'), 'CheckoutPage'),
   },
   {
     path: '/kasir/history',
     guards: [signedIn(), menu((m) => m.riwayat)],
-    screen: page(() => import('@/pages/kasir/OrderHistoryPage'), 'OrderHistoryPage'),
+    screen: page(() => import('@/pages/kasir/history/OrderHistoryPage'), 'OrderHistoryPage'),
   },
   { path: '/kasir/tables', guards: [signedIn(), openShift], screen: 'Denah Meja' },
   { path: '/kasir/arena', guards: [signedIn(), menu((m) => m.pos)], screen: 'Layar Arena' },

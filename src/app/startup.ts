@@ -1,6 +1,6 @@
-import { rapikanAlamatServerTersimpan } from '@/db/alamat-server';
+import { rapikanAlamatServerTersimpan } from '@/services/central/server-address';
 import { initDatabase, runBatch } from '@/db/database';
-import { rememberDeviceBusinessAtStart } from '@/db/device-business';
+import { rememberDeviceBusinessAtStart } from '@/services/central/device-business';
 import { ensureSampleData, rehashSamplePins } from '@/db/sample-data';
 import { deleteSettingStatement, readSettings, settingStatement } from '@/db/settings';
 import { repairQuarantinedOrderTotals } from '@/services/order/totals-repair';

@@ -14,7 +14,7 @@ import {
 } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { activeNavItemId, bottomBarItems, shouldShowBottomBar, type BarItemId } from '@/lib/bottom-bar';
+import { activeNavItemId, bottomBarItems, shouldShowBottomBar, type BarItemId } from '@/lib/shell/bottom-bar';
 import { useArenaScreenTitle, useArenaScreenVisible } from '@/stores/arena-settings';
 import { useBottomBarStore } from '@/stores/bottom-bar.store';
 import { useFeatureFlags } from '@/stores/feature-flags';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { paymentMethodLabel } from '@/lib/kasir';
+import { paymentMethodLabel } from '@/lib/order/kasir';
 import { messageOf } from '@/lib/message-of';
-import { formatRupiah } from '@/lib/money';
-import { depositApplied } from '@/lib/order-totals';
-import { refundMoneyInstruction, type OrderAction } from '@/lib/refund-instruction';
+import { formatRupiah } from '@/lib/money/money';
+import { depositApplied } from '@/lib/money/order-totals';
+import { refundMoneyInstruction, type OrderAction } from '@/lib/money/refund-instruction';
 import { wajibPersetujuanBatal } from '@/services/order/approval-rules';
 import { bagianSaldoNota, uangDiserahkan } from '@/services/order/money-rules';
 import { useAppStore } from '@/stores/app.store';

@@ -1,8 +1,8 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
-import { CUSTOMER_LIMITS, customerMatchesSearch, MIN_CUSTOMER_NAME } from '@/lib/customer-rules';
+import { CUSTOMER_LIMITS, customerMatchesSearch, MIN_CUSTOMER_NAME } from '@/lib/people/customer-rules';
 import { messageOf } from '@/lib/message-of';
-import { formatRupiah } from '@/lib/money';
+import { formatRupiah } from '@/lib/money/money';
 import { CUSTOMERS_KEY, customersQuery } from '@/services/customers/customer.queries';
 import { saveCustomer, type CustomerListRow } from '@/services/customers/customer.service';
 import { useAuthStore } from '@/stores/auth.store';

@@ -1,5 +1,5 @@
 import { useRef, useState, type ReactNode } from 'react';
-import type { PermissionFlag } from '@/lib/hak-akses';
+import type { PermissionFlag } from '@/lib/people/hak-akses';
 import { messageOf } from '@/lib/message-of';
 import { approveWithPin } from '@/services/accounts/persetujuan-pin.service';
 import { Button } from './ui/Button';

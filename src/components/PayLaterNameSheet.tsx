@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
-import { isPhoneEmptyOrValid, rapikanHP } from '@/lib/phone-field';
+import { isPhoneEmptyOrValid, rapikanHP } from '@/lib/people/phone-field';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import { pelangganUntukNota } from '@/services/customers/pelanggan.service';
 import { BuyerLookupStatus } from './BuyerLookupStatus';

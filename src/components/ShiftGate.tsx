@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Navigate, useNavigate } from 'react-router';
-import { shiftGateDecision } from '@/lib/shift-gate';
+import { shiftGateDecision } from '@/lib/cash/shift-gate';
 import { useAuthStore } from '@/stores/auth.store';
 import { Button } from './ui/Button';
 import { EmptyState } from './ui/StateMessage';

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { formatDateTime } from '@/lib/time';
-import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/unpaid-orders';
+import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/order/unpaid-orders';
 import { openOrdersQuery } from '@/services/cash/shift.queries';
 import { Amount } from './ui/Amount';
 import { StateTag } from './ui/StateTag';

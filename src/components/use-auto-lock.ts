@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { autoLockDecision, holdAutoLock, isAutoLockHeld } from '@/lib/kunci-otomatis';
+import { autoLockDecision, holdAutoLock, isAutoLockHeld } from '@/lib/people/kunci-otomatis';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { cutRangeAtOpenDrawer, maySeeDrawerAmounts } from '@/lib/blind-count';
+import { cutRangeAtOpenDrawer, maySeeDrawerAmounts } from '@/lib/cash/blind-count';
 import { earliestOpenDrawerTime, isBlindCountOn } from '@/services/cash/open-drawers.service';
 import { useAuthStore } from '@/stores/auth.store';
 

@@ -1,6 +1,6 @@
 import { useQuery, type QueryClient } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
-import { rapikanHP } from '@/lib/phone-field';
+import { rapikanHP } from '@/lib/people/phone-field';
 import { buyerLookupQuery } from '@/services/customers/customer.queries';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import type { CustomerLookup } from '@/services/customers/pelanggan.service';

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { isOwnerOrManager } from '@/lib/hak-akses';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { historyPerShiftQuery } from '@/services/accounts/audit-log.queries';
 import { useAuthStore } from '@/stores/auth.store';
 

@@ -1,4 +1,4 @@
-import { isSplitPartKind, SPLIT_METHOD, type PaymentPart } from '@/lib/split-payment';
+import { isSplitPartKind, SPLIT_METHOD, type PaymentPart } from '@/lib/money/split-payment';
 import { query, runBatch, type BatchStatement, type SqlValue } from './database';
 
 export const PAYMENT_KIND_ORDER = ['cash', 'qris', 'edc', 'transfer', 'credit', 'saldo'] as const;

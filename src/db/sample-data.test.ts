@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
-import { verifySecret } from '@/lib/secret';
+import { verifySecret } from '@/lib/people/secret';
 import { openTestDatabase } from '#test/database';
 import { getFirst, query, run } from './database';
 import { ensureSampleData, rehashSamplePins } from './sample-data';

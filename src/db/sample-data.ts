@@ -1,5 +1,5 @@
 import { buildSettings } from '@/config/build-settings';
-import { hashSecret } from '@/lib/secret';
+import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { getFirst, runBatch, type BatchStatement } from './database';

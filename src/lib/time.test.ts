@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { formatRupiah } from './money';
-import { formatOrderNumber } from './order-number';
+import { formatRupiah } from './money/money';
+import { formatOrderNumber } from './order/order-number';
 import { formatDateTime, msUntilWibMidnight, wibDate, wibDayBounds, wibTimeHm, wibWeekday } from './time';
 
 describe('business time', () => {

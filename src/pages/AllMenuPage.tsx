@@ -11,14 +11,14 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { SearchField } from '@/components/ui/TextField';
 import { useLowStockCount } from '@/components/use-low-stock-count';
-import { APP_VERSION } from '@/lib/app-version';
-import { ROLE_LABELS, type Role } from '@/lib/hak-akses';
+import { APP_VERSION } from '@/lib/web/app-version';
+import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import {
   buildMenuCatalogue,
   filterMenuCatalogue,
   type MenuEntry,
   type MenuGroup,
-} from '@/lib/menu-catalogue';
+} from '@/lib/shell/menu-catalogue';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';

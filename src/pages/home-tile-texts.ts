@@ -1,7 +1,7 @@
 import type { DrawingName } from '@/components/ui/Drawing';
 import type { TagState } from '@/components/ui/StateTag';
-import type { BusinessLabels } from '@/lib/business-labels';
-import type { HomeTileId } from '@/lib/home-tiles';
+import type { BusinessLabels } from '@/lib/shell/business-labels';
+import type { HomeTileId } from '@/lib/shell/home-tiles';
 import type { HomeCounters } from '@/reports/home-counters';
 
 export interface TileText {

@@ -1,5 +1,5 @@
-import { muatPelakuStaf } from '@/db/pelaku-staf';
-import { canExportData, PESAN_TANPA_HAK_EKSPOR } from '@/lib/hak-akses';
+import { muatPelakuStaf } from '@/services/accounts/pelaku-staf';
+import { canExportData, PESAN_TANPA_HAK_EKSPOR } from '@/lib/people/hak-akses';
 import { files } from '@/platform/files';
 
 /** Puts a table where people find their downloads. The right counts at the moment of saving. */

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/alamat-server';
+import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
 import { forgetCachedOutletId, readOutlet } from '@/db/current-outlet';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';

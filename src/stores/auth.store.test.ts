@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { query, run } from '@/db/database';
-import { recordDeviceBusiness } from '@/db/device-business';
+import { recordDeviceBusiness } from '@/services/central/device-business';
 import type { Tables } from '@/db/rows';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { addAccount, connectTablet } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';

@@ -2,9 +2,9 @@ import { create } from 'zustand';
 import { logAction } from '@/db/audit';
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { isOwnerOrManager } from '@/lib/hak-akses';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { parseObject } from '@/lib/parse-object';
-import { verifySecret } from '@/lib/secret';
+import { verifySecret } from '@/lib/people/secret';
 import { preferences } from '@/platform/preferences';
 import {
   builtInCredentialsForRole,

@@ -1,4 +1,4 @@
-import type { CartLine } from '@/lib/cart-line';
+import type { CartLine } from '@/lib/order/cart-line';
 import { newId } from '@/lib/uuid';
 
 /** What a promotion gives away for the cart as it is. */

@@ -1,4 +1,4 @@
-import { cartHasUnsavedChanges, countNewCartUnits } from '@/lib/cart-line';
+import { cartHasUnsavedChanges, countNewCartUnits } from '@/lib/order/cart-line';
 import { useCartStore } from './cart.store';
 
 /** Empties the cart of a saved bill, unless it holds something that isn't saved yet. */

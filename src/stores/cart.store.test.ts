@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import type { AppliedDiscount } from '@/lib/cart-line';
-import { calculateOrderTotals } from '@/lib/order-totals';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { ResumedOrder } from '@/services/order/open-orders';
 import type { GiftGrant } from './cart-gifts';
 import { useCartStore, type NewCartLine } from './cart.store';

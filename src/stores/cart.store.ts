@@ -5,7 +5,7 @@ import {
   type AppliedDiscount,
   type CartLine,
   type ChosenModifier,
-} from '@/lib/cart-line';
+} from '@/lib/order/cart-line';
 import { newId } from '@/lib/uuid';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import type { ResumedOrder } from '@/services/order/open-orders';

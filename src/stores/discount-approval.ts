@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
-import { discountLimits, isOverAmountLimit, isOverPercentLimit } from '@/lib/discount-limit';
-import { formatRupiah } from '@/lib/money';
+import { discountLimits, isOverAmountLimit, isOverPercentLimit } from '@/lib/money/discount-limit';
+import { formatRupiah } from '@/lib/money/money';
 import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
 

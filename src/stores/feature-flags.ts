@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
-import { businessLabels, type BusinessLabels } from '@/lib/business-labels';
+import { businessLabels, type BusinessLabels } from '@/lib/shell/business-labels';
 import {
   FEATURE_DEFAULTS,
   isFlagOn,
   normalizeBusinessType,
   type BusinessType,
   type FeatureKey,
-} from '@/lib/business-types';
+} from '@/lib/shell/business-types';
 import { useAppStore } from './app.store';
 
 export interface FeatureFlags {

@@ -12,7 +12,7 @@ import {
   type HeldFlags,
   type PermissionFlag,
   type RightsHolder,
-} from '@/lib/hak-akses';
+} from '@/lib/people/hak-akses';
 import { useAuthStore } from './auth.store';
 
 /** The rules of `lib/hak-akses` asked for whoever is signed in. */

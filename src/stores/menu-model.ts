@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import { holdsPermission } from '@/lib/hak-akses';
-import { buildMenuModel, type PermissionTest, type RoleMenu } from '@/lib/menu-model';
+import { holdsPermission } from '@/lib/people/hak-akses';
+import { buildMenuModel, type PermissionTest, type RoleMenu } from '@/lib/shell/menu-model';
 import { useAuthStore } from './auth.store';
 import { useFeatureFlags } from './feature-flags';
 import { entryModeVersion, readEntryMode, subscribeEntryMode, type EntryMode } from './pintu-masuk';

@@ -1,5 +1,5 @@
 import { preferences } from '@/platform/preferences';
-import { isOwnerOrManager } from '@/lib/hak-akses';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
 
 /** Through which door the person came in: the till, or the kitchen. */
 export type EntryMode = 'kasir' | 'dapur';

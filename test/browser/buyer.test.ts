@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
 import { addFirstItem, openShift } from './business';
 import { openBusiness } from './for-test';

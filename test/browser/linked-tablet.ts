@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import type { CentralServer } from '#test/central-server/server';
 
 /** The stand-in answers where the app looks for the central server. */

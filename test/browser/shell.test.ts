@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
-import { APP_VERSION } from '@/lib/app-version';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { APP_VERSION } from '@/lib/web/app-version';
 import type { OpenedApp } from './app';
 import { signInByPin, signOut, STAFF_PINS, tapPin } from './business';
 import { openBusiness, openForTest } from './for-test';

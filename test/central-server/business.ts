@@ -1,4 +1,4 @@
-import { APP_VERSION } from '@/lib/app-version';
+import { APP_VERSION } from '@/lib/web/app-version';
 import { OUTLET_ID, TENANT_ID } from '#test/accounts';
 import type { ServerCustomer } from './customers';
 

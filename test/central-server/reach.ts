@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { startCentralServer, type CentralServer } from './server';
 
 const realFetch = globalThis.fetch;

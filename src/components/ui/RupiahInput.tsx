@@ -11,7 +11,7 @@ import {
   type Before,
   type RupiahEdit,
   type RupiahRefusal,
-} from '@/lib/rupiah-input';
+} from '@/lib/money/rupiah-input';
 import { FIELD_CONTROL, FieldFrame, type FieldProps } from './Field';
 import { showToast } from './Toast';
 

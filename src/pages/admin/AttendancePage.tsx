@@ -11,8 +11,8 @@ import { Screen } from '@/components/ui/Screen';
 import { StateTag } from '@/components/ui/StateTag';
 import { showToast } from '@/components/ui/Toast';
 import { useBusinessDate } from '@/components/use-business-date';
-import { isOwnerOrManager } from '@/lib/hak-akses';
-import { backRouteForScreen } from '@/lib/menu-model';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { backRouteForScreen } from '@/lib/shell/menu-model';
 import { messageOf } from '@/lib/message-of';
 import { formatDateTime } from '@/lib/time';
 import {

@@ -27,7 +27,7 @@ import {
   type BusinessPreset,
   type BusinessType,
   type FeatureKey,
-} from '@/lib/business-types';
+} from '@/lib/shell/business-types';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import { PESAN_ATURAN_DARI_PUSAT } from '@/services/settings/app-settings.service';
 import { saveBusinessFeatures, type BusinessFeatures } from '@/services/settings/business-features.service';

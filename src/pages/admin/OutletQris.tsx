@@ -3,7 +3,7 @@ import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
-import { qrisAmountWarning } from '@/lib/qris';
+import { qrisAmountWarning } from '@/lib/money/qris';
 import type { OutletQris as FoundQris } from '@/services/payment/qris-code.queries';
 import type { PaymentsProps } from './OutletPayments';
 

@@ -10,7 +10,7 @@ import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextArea, TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
-import { roundingExampleText } from '@/lib/order-totals';
+import { roundingExampleText } from '@/lib/money/order-totals';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import { OUTLET_CONFIG_KEY } from '@/services/settings/outlet-settings.queries';
 import { PESAN_OUTLET_DARI_DASHBOARD, saveOutletInfo } from '@/services/settings/outlet-settings.service';

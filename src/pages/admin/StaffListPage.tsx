@@ -15,7 +15,7 @@ import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { TabBar } from '@/components/ui/TabBar';
 import { useViewport } from '@/components/use-viewport';
-import { ROLE_LABELS, type Role } from '@/lib/hak-akses';
+import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import { STAFF_KEY, staffListQuery } from '@/services/accounts/staff.queries';
 import { hakKasirDiLuarStandar, type StaffMember } from '@/services/accounts/staff.service';
 import { useAppStore } from '@/stores/app.store';

@@ -5,7 +5,7 @@ import {
   resolveDefaultOrderMode,
   type BusinessPreset,
   type FeatureKey,
-} from '@/lib/business-types';
+} from '@/lib/shell/business-types';
 import type { BusinessFeatures } from '@/services/settings/business-features.service';
 
 type OutletSwitches = { fitur_barcode: number | null; cetak_label: number | null } | null;

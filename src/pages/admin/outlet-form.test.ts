@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { getFirst } from '@/db/database';
-import type { AcceptedQris, QrisPayload } from '@/lib/qris';
+import type { AcceptedQris, QrisPayload } from '@/lib/money/qris';
 import type { QrisSource } from '@/services/settings/qris-picture.service';
 import {
   outletChanges,

@@ -1,5 +1,5 @@
-import type { RoundingMode } from '@/lib/order-totals';
-import { qrisAmountWarning } from '@/lib/qris';
+import type { RoundingMode } from '@/lib/money/order-totals';
+import { qrisAmountWarning } from '@/lib/money/qris';
 import type { OutletQris } from '@/services/payment/qris-code.queries';
 import type { OutletChanges } from '@/services/settings/outlet-settings.service';
 import { pickQrisMerchantFields } from '@/services/settings/qris-picture.service';

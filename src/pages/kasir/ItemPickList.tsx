@@ -1,8 +1,8 @@
 import { Check } from 'lucide-react';
 import { Stepper } from '@/components/ui/Stepper';
-import { canSplitLineByUnit, wholeOnlyReason, type SplitLine } from '@/lib/bill-split';
-import { formatRupiah } from '@/lib/money';
-import { formatQty } from '@/lib/quantity';
+import { canSplitLineByUnit, wholeOnlyReason, type SplitLine } from '@/lib/money/bill-split';
+import { formatRupiah } from '@/lib/money/money';
+import { formatQty } from '@/lib/money/quantity';
 
 /** How much of each line is chosen; lines that aren't have no entry. */
 export type PickedQuantities = ReadonlyMap<string, number>;

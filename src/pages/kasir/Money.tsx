@@ -1,7 +1,7 @@
 import { createContext, useContext } from 'react';
 import { Amount } from '@/components/ui/Amount';
-import { MASKED_AMOUNT_TEXT } from '@/lib/blind-count';
-import { formatRupiah } from '@/lib/money';
+import { MASKED_AMOUNT_TEXT } from '@/lib/cash/blind-count';
+import { formatRupiah } from '@/lib/money/money';
 
 /** Whether the order's money lies in a drawer that this user is still to count. */
 export const HiddenMoney = createContext(false);

@@ -1,4 +1,4 @@
-import { serviceChargeLabel, taxLabel, type OrderTotals, type Tariff } from '@/lib/order-totals';
+import { serviceChargeLabel, taxLabel, type OrderTotals, type Tariff } from '@/lib/money/order-totals';
 import { MoneyRow } from './Money';
 
 /** From the subtotal down to the rounding; rows without money are left out. */

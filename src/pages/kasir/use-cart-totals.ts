@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/order-totals';
+import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/money/order-totals';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore, type Cart } from '@/stores/cart.store';
 

@@ -5,7 +5,7 @@ import { EntranceFrame } from '@/components/EntranceFrame';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import type { Tables } from '@/db/rows';
-import { isPinLoginRole } from '@/lib/hak-akses';
+import { isPinLoginRole } from '@/lib/people/hak-akses';
 import { usesBuiltInCredentials, type CredentialStatus } from '@/services/accounts/akun-bawaan';
 import { setelPinPemilikPusat } from '@/services/accounts/akun-pin.service';
 import { readCredentialTasks } from '@/services/accounts/kredensial-bawaan.service';

@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { Panel } from '@/components/ui/Panel';
 import { useSave } from '@/components/use-save';
-import { isOwnerOrManager, ROLE_LABELS, type Role } from '@/lib/hak-akses';
+import { isOwnerOrManager, ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import type { CredentialStatus } from '@/services/accounts/akun-bawaan';
 import { deactivateBuiltInAccount } from '@/services/accounts/kredensial-bawaan.service';
 import { CredentialForm } from './CredentialForm';

@@ -5,7 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { PasswordField, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { buildSettings } from '@/config/build-settings';
-import { ROLE_LABELS, type Role } from '@/lib/hak-akses';
+import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import { verifyBusinessOwner } from '@/services/accounts/akun-bawaan.service';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
 import { sesiKini } from '@/stores/auth.store';

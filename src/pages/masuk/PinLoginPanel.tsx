@@ -4,7 +4,7 @@ import { PersonPin } from '@/components/PersonPin';
 import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
-import { ROLE_LABELS, type Role } from '@/lib/hak-akses';
+import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import { useAuthStore } from '@/stores/auth.store';
 import { ForgotPinPanel } from './ForgotPinPanel';
 import { useSignIn } from './use-sign-in';

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useNavigate } from 'react-router';
-import { isKitchenStationEntry } from '@/lib/business-types';
+import { isKitchenStationEntry } from '@/lib/shell/business-types';
 import { useAuthStore } from '@/stores/auth.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
 import { readEntryMode, routeAfterSignIn, saveEntryMode } from '@/stores/pintu-masuk';

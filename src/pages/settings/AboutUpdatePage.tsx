@@ -4,8 +4,8 @@ import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
-import { APP_VERSION } from '@/lib/app-version';
-import { openExternalLink } from '@/lib/external-link';
+import { APP_VERSION } from '@/lib/web/app-version';
+import { openExternalLink } from '@/lib/web/external-link';
 import { formatClock } from '@/lib/time';
 import {
   checkLatestVersion,

@@ -8,7 +8,12 @@ import { RupiahInput } from '@/components/ui/RupiahInput';
 import { Screen } from '@/components/ui/Screen';
 import { TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
-import { ORDER_MODES, parseOrderModes, resolveDefaultOrderMode, type OrderMode } from '@/lib/business-types';
+import {
+  ORDER_MODES,
+  parseOrderModes,
+  resolveDefaultOrderMode,
+  type OrderMode,
+} from '@/lib/shell/business-types';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import {
   saveDeviceSettings,

@@ -12,7 +12,7 @@ import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextArea, TextField } from '@/components/ui/TextField';
 import { UnpaidOrdersList } from '@/components/UnpaidOrders';
 import { useActiveShift } from '@/components/use-active-shift';
-import { formatRupiah } from '@/lib/money';
+import { formatRupiah } from '@/lib/money/money';
 import { formatDateTime } from '@/lib/time';
 import type { LeftoverCash } from '@/services/cash/leftover-cash';
 import {

@@ -1,11 +1,11 @@
 import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
-import { readHeldEmails } from '@/db/email-akun';
+import { readHeldEmails } from './email-akun';
 import type { Tables } from '@/db/rows';
-import { readServerConnection } from '@/db/server-connection';
+import { readServerConnection } from '@/services/central/server-connection';
 import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
 import { marks, updateRow } from '@/db/statements';
-import { hashSecret } from '@/lib/secret';
+import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 import {
   AKUN_BAWAAN,

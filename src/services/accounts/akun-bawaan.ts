@@ -1,11 +1,11 @@
 import { buildSettings, type BuiltInAccount } from '@/config/build-settings';
 import { getFirst, query } from '@/db/database';
-import { normaliseEmail, readHeldEmails } from '@/db/email-akun';
+import { normaliseEmail, readHeldEmails } from './email-akun';
 import type { Tables } from '@/db/rows';
-import { readServerConnection } from '@/db/server-connection';
+import { readServerConnection } from '@/services/central/server-connection';
 import { marks } from '@/db/statements';
-import { isOwnerOrManager, isPinLoginRole } from '@/lib/hak-akses';
-import { verifySecret } from '@/lib/secret';
+import { isOwnerOrManager, isPinLoginRole } from '@/lib/people/hak-akses';
+import { verifySecret } from '@/lib/people/secret';
 
 /** The accounts that every fresh tablet starts with, the same on all of them. */
 export const AKUN_BAWAAN: readonly BuiltInAccount[] = buildSettings.builtInAccounts;

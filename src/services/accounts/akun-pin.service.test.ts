@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
-import { verifySecret } from '@/lib/secret';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { verifySecret } from '@/lib/people/secret';
 import { addAccount, connectTablet } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';

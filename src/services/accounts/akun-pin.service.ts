@@ -6,14 +6,14 @@ import {
   readServerConnection,
   sambunganPusat,
   syncTersambung,
-} from '@/db/server-connection';
+} from '@/services/central/server-connection';
 import { readSetting } from '@/db/settings';
 import { updateRow } from '@/db/statements';
-import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/ambil-berbatas';
-import { headerVersiAplikasi } from '@/lib/app-version';
-import { isOwnerOrManager } from '@/lib/hak-akses';
-import { isWeakPin } from '@/lib/pin-lemah';
-import { hashSecret, verifySecret } from '@/lib/secret';
+import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
+import { headerVersiAplikasi } from '@/lib/web/app-version';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { isWeakPin } from '@/lib/people/pin-lemah';
+import { hashSecret, verifySecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 
 export const PESAN_PIN_BUTUH_KONEKSI =

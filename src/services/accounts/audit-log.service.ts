@@ -1,9 +1,14 @@
 import { AUDIT_CATEGORIES, exportAuditLogCsv, listAuditLog, type AuditFilter } from '@/db/audit';
 import { getFirst, query } from '@/db/database';
-import { muatPelakuStaf } from '@/db/pelaku-staf';
+import { muatPelakuStaf } from './pelaku-staf';
 import type { Tables } from '@/db/rows';
-import { cutRangeAtOpenDrawer } from '@/lib/blind-count';
-import { canExportData, holdsPermission, isOwnerOrManager, PESAN_TANPA_HAK_EKSPOR } from '@/lib/hak-akses';
+import { cutRangeAtOpenDrawer } from '@/lib/cash/blind-count';
+import {
+  canExportData,
+  holdsPermission,
+  isOwnerOrManager,
+  PESAN_TANPA_HAK_EKSPOR,
+} from '@/lib/people/hak-akses';
 import { earliestOpenDrawerTime, isBlindCountOn } from '@/services/cash/open-drawers.service';
 
 export const AUDIT_PAGE_SIZE = 50;

@@ -1,11 +1,11 @@
 import { logAction } from '@/db/audit';
 import { getFirst, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { syncTersambung } from '@/db/server-connection';
+import { syncTersambung } from '@/services/central/server-connection';
 import { updateRow } from '@/db/statements';
-import { isPinLoginRole } from '@/lib/hak-akses';
-import { isWeakPin } from '@/lib/pin-lemah';
-import { hashSecret, verifySecret } from '@/lib/secret';
+import { isPinLoginRole } from '@/lib/people/hak-akses';
+import { isWeakPin } from '@/lib/people/pin-lemah';
+import { hashSecret, verifySecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 import { AKUN_BAWAAN, findBuiltInAccount, readCredentialStatus, type CredentialStatus } from './akun-bawaan';
 import { akunDikelolaPusat, atasanPerluPin, aturPinAkun, PESAN_PIN_LEMAH } from './akun-pin.service';

@@ -1,12 +1,12 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { getFirst, runBatch } from '@/db/database';
-import { HELD_EMAILS_KEY } from '@/db/email-akun';
+import { HELD_EMAILS_KEY } from './email-akun';
 import type { Tables } from '@/db/rows';
 import { settingStatement } from '@/db/settings';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
-import { isWeakPin } from '@/lib/pin-lemah';
-import { verifySecret } from '@/lib/secret';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { isWeakPin } from '@/lib/people/pin-lemah';
+import { verifySecret } from '@/lib/people/secret';
 import { addAccount, connectTablet } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { listAccountsOnBuiltInCredentials, readCredentialStatus, usesBuiltInPin } from './akun-bawaan';

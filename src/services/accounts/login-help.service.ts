@@ -1,6 +1,6 @@
 import { getFirst } from '@/db/database';
-import { normaliseEmail } from '@/db/email-akun';
-import { readServerConnection } from '@/db/server-connection';
+import { normaliseEmail } from './email-akun';
+import { readServerConnection } from '@/services/central/server-connection';
 import { AKUN_BAWAAN, listAccountsOnBuiltInCredentials } from './akun-bawaan';
 
 export interface FirstUseHint {

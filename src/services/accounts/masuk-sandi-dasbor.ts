@@ -1,10 +1,10 @@
-import { findOtherDeviceBusiness } from '@/db/device-business';
+import { findOtherDeviceBusiness } from '@/services/central/device-business';
 import { runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { readServerConnection } from '@/db/server-connection';
+import { readServerConnection } from '@/services/central/server-connection';
 import { updateRow } from '@/db/statements';
-import { isOwnerOrManager } from '@/lib/hak-akses';
-import { hashSecret } from '@/lib/secret';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 import { checkServerCredentials } from './masuk-server.service';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { ALAMAT_SERVER_BAWAAN, PESAN_ALAMAT_SERVER } from '@/lib/alamat-server';
+import { ALAMAT_SERVER_BAWAAN, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
 import { OUTLET_ID, TENANT_ID } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';

@@ -1,6 +1,6 @@
-import { tenantIdFromToken } from '@/db/device-business';
-import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/alamat-server';
-import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/ambil-berbatas';
+import { tenantIdFromToken } from '@/services/central/device-business';
+import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
+import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
 import { recordOf } from '@/lib/parse-object';
 
 export interface ServerUser {

@@ -1,7 +1,7 @@
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import type { PermissionFlag } from '@/lib/hak-akses';
-import { verifySecret } from '@/lib/secret';
+import type { PermissionFlag } from '@/lib/people/hak-akses';
+import { verifySecret } from '@/lib/people/secret';
 import { usesBuiltInPin } from './akun-bawaan';
 import {
   attemptLockMessage,

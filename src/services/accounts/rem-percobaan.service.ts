@@ -1,6 +1,6 @@
 import { runBatch } from '@/db/database';
 import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
-import { jamMonoton } from '@/lib/ambil-berbatas';
+import { jamMonoton } from '@/lib/web/ambil-berbatas';
 import { parseObject } from '@/lib/parse-object';
 
 /** Wrong tries in a row that lock a purpose, and for how long. */

@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
-import { readServerConnection } from '@/db/server-connection';
+import { readServerConnection } from '@/services/central/server-connection';
 import { getStaff, listStaff } from './staff.service';
 
 /** Begins the key of every list of staff: invalidate it after any change. */

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query } from '@/db/database';
-import { muatPelakuStaf } from '@/db/pelaku-staf';
-import { grantedPermissionKeys, ROLE_DEFAULTS } from '@/lib/hak-akses';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
-import { verifySecret } from '@/lib/secret';
+import { muatPelakuStaf } from './pelaku-staf';
+import { grantedPermissionKeys, ROLE_DEFAULTS } from '@/lib/people/hak-akses';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { verifySecret } from '@/lib/people/secret';
 import { addAccount, connectTablet } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import {

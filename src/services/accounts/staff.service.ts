@@ -1,9 +1,9 @@
 import { buildSettings } from '@/config/build-settings';
 import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
-import { muatPelakuStaf } from '@/db/pelaku-staf';
+import { muatPelakuStaf } from './pelaku-staf';
 import type { Tables } from '@/db/rows';
-import { readServerConnection } from '@/db/server-connection';
+import { readServerConnection } from '@/services/central/server-connection';
 import { insertRow, updateRow, upsertRow } from '@/db/statements';
 import {
   grantedPermissionKeys,
@@ -14,14 +14,14 @@ import {
   ROLE_DEFAULTS,
   type FlagValues,
   type Role,
-} from '@/lib/hak-akses';
+} from '@/lib/people/hak-akses';
 import {
   checkStaffAction,
   type StaffAction,
   type StaffActionRequest,
   type StaffActor,
-} from '@/lib/kebijakan-staf';
-import { hashSecret } from '@/lib/secret';
+} from '@/lib/people/kebijakan-staf';
+import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import {

@@ -1,4 +1,4 @@
-import type { SplitChoice } from '@/lib/bill-split';
+import type { SplitChoice } from '@/lib/money/bill-split';
 import { getOrderOrFail } from '@/services/order/money-rules';
 import { pisahNotaTerbuka } from './split-bill';
 import { bacaBarisPisah } from './split-lines';

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { validateSplitSelection, type SplitLine } from '@/lib/bill-split';
-import { calculateOrderTotals } from '@/lib/order-totals';
+import { validateSplitSelection, type SplitLine } from '@/lib/money/bill-split';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { resumeOrderToCart, saveOrderOpen } from '@/services/order/open-orders';
 import { promoteOpenOrderToPaid } from '@/services/order/update-and-pay';
 import { openTestDatabase } from '#test/database';

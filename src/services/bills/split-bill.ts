@@ -8,8 +8,8 @@ import {
   validateSplitSelection,
   type SplitChoice,
   type SplitPlanEntry,
-} from '@/lib/bill-split';
-import { calculateOrderTotals, type OrderTotals } from '@/lib/order-totals';
+} from '@/lib/money/bill-split';
+import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { notaWarisan } from '@/services/order/approval-rules';

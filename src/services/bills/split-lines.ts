@@ -1,6 +1,6 @@
 import { query } from '@/db/database';
 import { NOT_YET_MADE_SQL } from '@/db/order-status';
-import type { SplitLine } from '@/lib/bill-split';
+import type { SplitLine } from '@/lib/money/bill-split';
 
 /** The bill's lines, with what decides whether each can be taken apart. */
 export async function bacaBarisPisah(orderId: string): Promise<SplitLine[]> {

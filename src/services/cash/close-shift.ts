@@ -3,7 +3,7 @@ import { readOutlet } from '@/db/current-outlet';
 import { runBatch, type BatchStatement } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
-import { summariseInheritedOrders, type InheritedOrders } from '@/lib/unpaid-orders';
+import { summariseInheritedOrders, type InheritedOrders } from '@/lib/order/unpaid-orders';
 import { nowIso } from '@/lib/time';
 import { canApprove, hasPermission } from '@/services/order/approval-rules';
 import { openOrdersOfShift } from '@/services/order/made-portions';

@@ -1,5 +1,5 @@
 import { getFirst } from '@/db/database';
-import { isOwnerOrManager } from '@/lib/hak-akses';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { formatDateTime, parseStoredTime } from '@/lib/time';
 
 export interface OtherDeviceDrawer {

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { execute, getFirst, query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
-import { parseInheritedOrders } from '@/lib/unpaid-orders';
+import { parseInheritedOrders } from '@/lib/order/unpaid-orders';
 import { openOrdersOfShift } from '@/services/order/made-portions';
 import { saveOrder, saveOrderOpen } from '@/services/order/order.service';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';

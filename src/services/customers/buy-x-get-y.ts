@@ -1,5 +1,5 @@
-import type { AppliedDiscount } from '@/lib/cart-line';
-import { roundRupiah } from '@/lib/order-totals';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { roundRupiah } from '@/lib/money/order-totals';
 import { isTargetOf, type LineDiscounts, type PromoLine } from './promo-lines';
 import { automaticPromotions, type Promotion, type Voucher } from './promo-period';
 

@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
-import { rapikanHP } from '@/lib/phone-field';
+import { rapikanHP } from '@/lib/people/phone-field';
 import { listCustomers } from './customer.service';
 import { getLoyaltyProgram } from './loyalty.service';
 import { cekPelangganHP } from './pelanggan.service';

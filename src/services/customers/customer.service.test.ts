@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
-import { customerMatchesSearch } from '@/lib/customer-rules';
+import { customerMatchesSearch } from '@/lib/people/customer-rules';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { customerNameSql, findActiveCustomer, listCustomers, saveCustomer } from './customer.service';

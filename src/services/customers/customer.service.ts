@@ -2,7 +2,7 @@ import { auditStatement } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
-import { validateCustomer } from '@/lib/customer-rules';
+import { validateCustomer } from '@/lib/people/customer-rules';
 import { collapseSpaces } from '@/lib/text';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';

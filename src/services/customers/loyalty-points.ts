@@ -1,6 +1,6 @@
 import { getFirst, type BatchStatement } from '@/db/database';
 import { insertRow } from '@/db/statements';
-import { pointsFor, tierBasisOf } from '@/lib/loyalty-rules';
+import { pointsFor, tierBasisOf } from '@/lib/people/loyalty-rules';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import {

@@ -10,7 +10,7 @@ import {
   tierBasisOf,
   tierThreshold,
   type TierBasis,
-} from '@/lib/loyalty-rules';
+} from '@/lib/people/loyalty-rules';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 

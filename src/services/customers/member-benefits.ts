@@ -5,7 +5,7 @@ import {
   inactivityCutoff,
   isWithinBirthdayWindow,
   pointsFor,
-} from '@/lib/loyalty-rules';
+} from '@/lib/people/loyalty-rules';
 import { findMemberByPhoneOrNik, type LoyaltyMemberRow } from './loyalty-members';
 import { claimYear } from './loyalty-points';
 import { getLoyaltyProgram, getLoyaltyTiers, type LoyaltyProgram, type LoyaltyTier } from './loyalty.service';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { computeLoyaltyDiscount } from '@/lib/loyalty-rules';
-import { sumLineGross } from '@/lib/order-totals';
+import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
+import { sumLineGross } from '@/lib/money/order-totals';
 import {
   promoteOpenOrderToPaid,
   resumeOrderToCart,

@@ -1,9 +1,9 @@
-import { alamatServerSah } from '@/db/alamat-server';
-import { getTokenPerangkat } from '@/db/server-connection';
-import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/ambil-berbatas';
-import { headerVersiAplikasi } from '@/lib/app-version';
+import { alamatServerSah } from '@/services/central/server-address';
+import { getTokenPerangkat } from '@/services/central/server-connection';
+import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
+import { headerVersiAplikasi } from '@/lib/web/app-version';
 import { recordOf } from '@/lib/parse-object';
-import { rapikanHP } from '@/lib/phone-field';
+import { rapikanHP } from '@/lib/people/phone-field';
 
 /** One phone number is one customer of the business, with a personal code that never changes. */
 export interface PelangganPusat {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { getFirst, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { connectTablet, OUTLET_ID } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';

@@ -1,8 +1,8 @@
 import { query, runBatch } from '@/db/database';
 import { readSetting } from '@/db/settings';
 import { updateRow } from '@/db/statements';
-import { formatRupiah } from '@/lib/money';
-import { rapikanHP } from '@/lib/phone-field';
+import { formatRupiah } from '@/lib/money/money';
+import { rapikanHP } from '@/lib/people/phone-field';
 import {
   daftarkanPelangganHP,
   PelangganTanpaKoneksi,

@@ -1,5 +1,5 @@
-import type { AppliedDiscount } from '@/lib/cart-line';
-import { lineAmount, roundRupiah } from '@/lib/order-totals';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { lineAmount, roundRupiah } from '@/lib/money/order-totals';
 import { computeBuyXGetY, type FreeItemTrigger, type PromoResult } from './buy-x-get-y';
 import {
   groupCartLines,

@@ -1,6 +1,6 @@
-import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
-import { lineAmount, sumLineGross } from '@/lib/order-totals';
+import { lineAmount, sumLineGross } from '@/lib/money/order-totals';
 
 /** A cart line with what promotions ask of its menu item. */
 export interface PromoLine extends Pick<

@@ -1,4 +1,4 @@
-import type { AppliedDiscount } from '@/lib/cart-line';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { wibDate } from '@/lib/time';
 import { discountOn } from './promo-engine';
 import type { Promotion, Voucher } from './promo-period';

@@ -1,5 +1,5 @@
-import { muatPelakuStaf } from '@/db/pelaku-staf';
-import { canDeleteMenu, PESAN_TANPA_HAK_HAPUS_MENU } from '@/lib/hak-akses';
+import { muatPelakuStaf } from '@/services/accounts/pelaku-staf';
+import { canDeleteMenu, PESAN_TANPA_HAK_HAPUS_MENU } from '@/lib/people/hak-akses';
 
 /** Judged by the rights as they are stored now. */
 export async function requireMenuDeleteRight(userId: string): Promise<void> {

@@ -2,7 +2,7 @@ import { getFirst, query, runBatch, type SqlValue } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
-import type { ModifierGroupWithOptions } from '@/lib/modifier-choice';
+import type { ModifierGroupWithOptions } from '@/lib/menu/modifier-choice';
 import { newId } from '@/lib/uuid';
 import { logMenuChange } from './menu-log';
 

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { run } from '@/db/database';
-import type { PermissionFlag } from '@/lib/hak-akses';
-import { hashSecret } from '@/lib/secret';
+import type { PermissionFlag } from '@/lib/people/hak-akses';
+import { hashSecret } from '@/lib/people/secret';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';

@@ -1,10 +1,15 @@
 import { getFirst } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
-import { muatPelakuStaf } from '@/db/pelaku-staf';
+import { muatPelakuStaf } from '@/services/accounts/pelaku-staf';
 import type { Tables } from '@/db/rows';
-import type { CartLine } from '@/lib/cart-line';
-import { PERMISSION_FLAGS, holdsPermission, permissionRefusal, type PermissionFlag } from '@/lib/hak-akses';
-import type { StaffActor } from '@/lib/kebijakan-staf';
+import type { CartLine } from '@/lib/order/cart-line';
+import {
+  PERMISSION_FLAGS,
+  holdsPermission,
+  permissionRefusal,
+  type PermissionFlag,
+} from '@/lib/people/hak-akses';
+import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { usesBuiltInPin } from '@/services/accounts/akun-bawaan';
 import { PESAN_PIN_BAWAAN } from '@/services/accounts/persetujuan-pin.service';
 

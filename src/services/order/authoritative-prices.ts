@@ -1,7 +1,7 @@
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
-import type { CartLine } from '@/lib/cart-line';
+import type { CartLine } from '@/lib/order/cart-line';
 import { periksaPecahanKeranjang } from './sale-rules';
 import { findUnchangedSavedLines } from './saved-lines';
 

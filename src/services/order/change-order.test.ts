@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { execute, getFirst, query } from '@/db/database';
-import { calculateOrderTotals } from '@/lib/order-totals';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { databaseImage, landBeforeNextChange, openFileDatabase, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import {

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, run } from '@/db/database';
-import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
-import { calculateOrderTotals } from '@/lib/order-totals';
-import type { PaymentPart } from '@/lib/split-payment';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
+import type { PaymentPart } from '@/lib/money/split-payment';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';

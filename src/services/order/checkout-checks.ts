@@ -2,13 +2,13 @@ import { readOutlet } from '@/db/current-outlet';
 import { getFirst } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSettings } from '@/db/settings';
-import { discountAmountOf, type AppliedDiscount, type CartLine } from '@/lib/cart-line';
+import { discountAmountOf, type AppliedDiscount, type CartLine } from '@/lib/order/cart-line';
 import {
   DISCOUNT_LIMIT_KEYS,
   discountLimits,
   isOverAmountLimit,
   isOverPercentLimit,
-} from '@/lib/discount-limit';
+} from '@/lib/money/discount-limit';
 import {
   amountDue,
   calculateOrderTotals,
@@ -16,8 +16,8 @@ import {
   sumLineNet,
   type OrderTotals,
   type Tariff,
-} from '@/lib/order-totals';
-import { isValidQty, priceTimesQty } from '@/lib/quantity';
+} from '@/lib/money/order-totals';
+import { isValidQty, priceTimesQty } from '@/lib/money/quantity';
 import {
   SPLIT_METHOD,
   SPLIT_PART_LABELS,
@@ -25,7 +25,7 @@ import {
   splitCashTotals,
   validateSplitPayments,
   type PaymentPart,
-} from '@/lib/split-payment';
+} from '@/lib/money/split-payment';
 import { todayWib } from '@/lib/time';
 import { hasPermission, requirePermission } from './approval-rules';
 import { assertItemPricesAuthoritative, isMoneyEqual } from './authoritative-prices';

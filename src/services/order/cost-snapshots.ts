@@ -1,7 +1,7 @@
 import { query, type BatchStatement } from '@/db/database';
 import { insertRow, marks } from '@/db/statements';
-import type { CartLine } from '@/lib/cart-line';
-import { roundRupiah } from '@/lib/order-totals';
+import type { CartLine } from '@/lib/order/cart-line';
+import { roundRupiah } from '@/lib/money/order-totals';
 import { newId } from '@/lib/uuid';
 import { loadBundleComponentsMap, type BundleComponent } from '@/services/menu/bundles';
 

@@ -1,8 +1,8 @@
 import { logAction } from '@/db/audit';
 import { query, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import type { CartLine } from '@/lib/cart-line';
-import { subtractQty, toMilli } from '@/lib/quantity';
+import type { CartLine } from '@/lib/order/cart-line';
+import { subtractQty, toMilli } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
 import {
   ALASAN_HADIAH_BERKURANG,

@@ -1,8 +1,8 @@
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
-import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/cart-line';
-import { subtractQty, toMilli } from '@/lib/quantity';
+import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/order/cart-line';
+import { subtractQty, toMilli } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import type { BundleComponent } from '@/services/menu/bundles';

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import { madePortionsByLine, refreshTableStatusStatement } from '@/db/order-status';
-import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
-import { calculateOrderTotals } from '@/lib/order-totals';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import {

@@ -7,8 +7,13 @@ import {
   madePortionsByLine,
 } from '@/db/order-status';
 import { marks } from '@/db/statements';
-import type { CartLine } from '@/lib/cart-line';
-import { calculateOrderTotals, roundRupiah, type OrderTotals, type PricedLine } from '@/lib/order-totals';
+import type { CartLine } from '@/lib/order/cart-line';
+import {
+  calculateOrderTotals,
+  roundRupiah,
+  type OrderTotals,
+  type PricedLine,
+} from '@/lib/money/order-totals';
 import type { OrderRow } from './money-rules';
 import { readBillContents } from './open-orders';
 import { lacksLockedTariff, lockedTariff, resolveTariff } from './tariff';

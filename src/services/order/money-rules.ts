@@ -3,8 +3,8 @@ import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { breakIf } from '@/db/statements';
-import { amountDueWithTip, positive } from '@/lib/order-totals';
-import { toMilli } from '@/lib/quantity';
+import { amountDueWithTip, positive } from '@/lib/money/order-totals';
+import { toMilli } from '@/lib/money/quantity';
 
 export type OrderRow = Tables['orders'];
 

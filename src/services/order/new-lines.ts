@@ -1,8 +1,8 @@
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
-import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/cart-line';
-import { priceTimesQty } from '@/lib/quantity';
+import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/order/cart-line';
+import { priceTimesQty } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
 import type { CostSnapshots } from './cost-snapshots';
 import { discountStatements } from './order-statements';

@@ -1,7 +1,7 @@
 import { auditStatement } from '@/db/audit';
 import type { BatchStatement } from '@/db/database';
-import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
-import type { OrderTotals } from '@/lib/order-totals';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import type { OrderTotals } from '@/lib/money/order-totals';
 import type { OrderRow } from './money-rules';
 import { totalsColumns } from './order-statements';
 import type { PriceLevelRecord, PriceMember } from './sale-rules';

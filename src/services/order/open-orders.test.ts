@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { execute, getFirst, query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import type { AppliedDiscount, CartLine } from '@/lib/cart-line';
-import { calculateOrderTotals } from '@/lib/order-totals';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
 import { closeShift } from '@/services/cash/close-shift';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';

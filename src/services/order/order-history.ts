@@ -3,7 +3,7 @@ import { getFirst, query, type SqlValue } from '@/db/database';
 import { HISTORY_OWN_SHIFT_SQL } from '@/db/order-shift-owner';
 import { readOrderPayments } from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
-import type { PaymentPart } from '@/lib/split-payment';
+import type { PaymentPart } from '@/lib/money/split-payment';
 import { wibDayBounds } from '@/lib/time';
 import { readLineChildren } from './line-children';
 import { barangSudahDiretur, cicilanBon, kasirShift, shiftNotaTerbuka, type OrderRow } from './money-rules';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
-import { formatOrderNumber } from '@/lib/order-number';
+import { formatOrderNumber } from '@/lib/order/order-number';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { digitalReceiptUrl, newReceiptCode, nextDailySequence, nomorUlangNota } from './order-number';

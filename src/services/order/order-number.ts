@@ -1,6 +1,6 @@
 import { getFirst, query, run, type BatchStatement } from '@/db/database';
 import { readSettings } from '@/db/settings';
-import { formatOrderNumber } from '@/lib/order-number';
+import { formatOrderNumber } from '@/lib/order/order-number';
 import { nowIso, wibDateCompact } from '@/lib/time';
 
 export const RECEIPT_CODE_ALPHABET = 'abcdefghijklmnopqrstuvwxyz0123456789';

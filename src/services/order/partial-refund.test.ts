@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ROUNDING_MODES, calculateOrderTotals, type PricedLine } from '@/lib/order-totals';
+import { ROUNDING_MODES, calculateOrderTotals, type PricedLine } from '@/lib/money/order-totals';
 import { seededRandom } from '#test/random';
 import {
   apportionPartialRefund,

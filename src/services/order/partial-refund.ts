@@ -1,5 +1,5 @@
-import { roundRupiah } from '@/lib/order-totals';
-import { formatQtyUnit, isValidQty, priceTimesQty, subtractQty, toMilli } from '@/lib/quantity';
+import { roundRupiah } from '@/lib/money/order-totals';
+import { formatQtyUnit, isValidQty, priceTimesQty, subtractQty, toMilli } from '@/lib/money/quantity';
 import type { ReturnLine } from './money-rules';
 
 /** The order's money as far as its lines share it. */

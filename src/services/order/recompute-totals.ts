@@ -1,7 +1,7 @@
 import { readOutlet } from '@/db/current-outlet';
 import type { BatchStatement } from '@/db/database';
 import { updateRow } from '@/db/statements';
-import { calculateOrderTotals } from '@/lib/order-totals';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { OrderRow } from './money-rules';
 import { bacaIsiNota } from './open-orders';
 import { totalsColumns } from './order-statements';

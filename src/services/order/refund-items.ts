@@ -3,7 +3,7 @@ import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
-import { subtractQty } from '@/lib/quantity';
+import { subtractQty } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { jenisPostingRetur, pendingPostingStatement, runPosting } from '@/services/stock/postings';

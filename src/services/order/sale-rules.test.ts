@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
-import type { CartLine } from '@/lib/cart-line';
+import type { CartLine } from '@/lib/order/cart-line';
 import { nowIso } from '@/lib/time';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';

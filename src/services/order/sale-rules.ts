@@ -2,7 +2,7 @@ import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
-import type { CartLine } from '@/lib/cart-line';
+import type { CartLine } from '@/lib/order/cart-line';
 import {
   checkDeliveryPartnerRules,
   defaultPriceLevel,
@@ -10,8 +10,8 @@ import {
   partnerPriceLevel,
   priceLevelNeedsApproval,
   type DeliveryPartner,
-} from '@/lib/price-levels';
-import { isMeasureUnit, isValidQty, toMilli } from '@/lib/quantity';
+} from '@/lib/menu/price-levels';
+import { isMeasureUnit, isValidQty, toMilli } from '@/lib/money/quantity';
 import { isActiveSuperior } from '@/services/cash/active-superior';
 import { listPriceLevels } from '@/services/menu/price-level.service';
 import { findUnchangedSavedLines } from './saved-lines';

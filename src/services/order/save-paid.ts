@@ -2,7 +2,7 @@ import { logAction } from '@/db/audit';
 import type { BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import { insertRow, updateRow } from '@/db/statements';
-import type { CartLine } from '@/lib/cart-line';
+import type { CartLine } from '@/lib/order/cart-line';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';

@@ -1,8 +1,8 @@
 import { query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
-import { isSavedLine, type CartLine } from '@/lib/cart-line';
-import { toMilli } from '@/lib/quantity';
+import { isSavedLine, type CartLine } from '@/lib/order/cart-line';
+import { toMilli } from '@/lib/money/quantity';
 
 /** The ids of the cart's lines that equal their stored row: their price stands, whatever the menu says now. */
 export async function findUnchangedSavedLines(cart: readonly CartLine[]): Promise<Set<string>> {

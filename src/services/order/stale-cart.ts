@@ -1,7 +1,7 @@
 import { query } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import type { CartLine } from '@/lib/cart-line';
-import { toMilli } from '@/lib/quantity';
+import type { CartLine } from '@/lib/order/cart-line';
+import { toMilli } from '@/lib/money/quantity';
 import { isRestorableGiftLine } from './approval-rules';
 
 export interface StaleLine {

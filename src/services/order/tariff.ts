@@ -1,8 +1,8 @@
 import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import type { CartLine } from '@/lib/cart-line';
-import { ROUNDING_MODES, type RoundingMode, type Tariff } from '@/lib/order-totals';
+import type { CartLine } from '@/lib/order/cart-line';
+import { ROUNDING_MODES, type RoundingMode, type Tariff } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
 import { readLineChildren } from './line-children';
 import type { OrderRow } from './money-rules';

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { execute, getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
-import { hashSecret } from '@/lib/secret';
+import { hashSecret } from '@/lib/people/secret';
 import { AKUN_BAWAAN } from '@/services/accounts/akun-bawaan';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
 import { openShift } from '@/services/cash/shift.service';

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getFirst, run, runBatch } from '@/db/database';
 import { readSetting } from '@/db/settings';
 import { insertRow } from '@/db/statements';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { newId } from '@/lib/uuid';
 import { connectTablet } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';

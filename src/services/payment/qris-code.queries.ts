@@ -1,8 +1,8 @@
 import { queryOptions } from '@tanstack/react-query';
 import type { Tables } from '@/db/rows';
-import { drawQr } from '@/lib/gambar-qris';
+import { drawQr } from '@/lib/money/gambar-qris';
 import { messageOf } from '@/lib/message-of';
-import { buildDynamicQris, type QrisPayload } from '@/lib/qris';
+import { buildDynamicQris, type QrisPayload } from '@/lib/money/qris';
 import {
   qrisImageMissingMessage,
   resolveQrisImage,

@@ -1,6 +1,6 @@
-import { headerKosongKe, sambunganPusat } from '@/db/server-connection';
-import { ambilBerbatas } from '@/lib/ambil-berbatas';
-import { headerVersiAplikasi } from '@/lib/app-version';
+import { headerKosongKe, sambunganPusat } from '@/services/central/server-connection';
+import { ambilBerbatas } from '@/lib/web/ambil-berbatas';
+import { headerVersiAplikasi } from '@/lib/web/app-version';
 import { parseObject } from '@/lib/parse-object';
 import { isOnline } from '@/platform/lifecycle';
 

@@ -1,8 +1,8 @@
 import { runBatch } from '@/db/database';
-import { muatPelakuStaf } from '@/db/pelaku-staf';
+import { muatPelakuStaf } from '@/services/accounts/pelaku-staf';
 import { readSettings, settingStatement } from '@/db/settings';
-import { readServerConnection } from '@/db/server-connection';
-import { isActiveOwner } from '@/lib/hak-akses';
+import { readServerConnection } from '@/services/central/server-connection';
+import { isActiveOwner } from '@/lib/people/hak-akses';
 
 /** Settings that the web dashboard owns while the tablet is linked to the central server. */
 export const TABLET_SETTING_KEYS = [

@@ -1,6 +1,6 @@
 import { logAction } from '@/db/audit';
 import type { Tables } from '@/db/rows';
-import type { BusinessType, FeatureKey, OrderMode } from '@/lib/business-types';
+import type { BusinessType, FeatureKey, OrderMode } from '@/lib/shell/business-types';
 import { saveAppSettings, type Actor } from './app-settings.service';
 import { updateOutletSettings, type OutletChanges } from './outlet-settings.service';
 

@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import type { OrderMode } from '@/lib/business-types';
+import type { OrderMode } from '@/lib/shell/business-types';
 import { saveAppSettings, type Actor } from './app-settings.service';
 
 /** What each device sets for itself. */

@@ -1,13 +1,13 @@
 import { logAction } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
 import { runBatch, type BatchStatement, type SqlValue } from '@/db/database';
-import { muatPelakuStaf } from '@/db/pelaku-staf';
+import { muatPelakuStaf } from '@/services/accounts/pelaku-staf';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
-import { isActiveOwner } from '@/lib/hak-akses';
+import { isActiveOwner } from '@/lib/people/hak-akses';
 import { parseObject } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
-import { readServerConnection } from '@/db/server-connection';
+import { readServerConnection } from '@/services/central/server-connection';
 import type { Actor } from './app-settings.service';
 
 /** Outlet columns that the dashboard owns while the tablet is linked; a local change waits to be sent. */

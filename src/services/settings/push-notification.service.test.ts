@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/alamat-server';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { setPushMessages, type PushMessages, type PushPermission } from '@/platform/push';
 import { connectTablet } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';

@@ -1,7 +1,7 @@
-import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/ambil-berbatas';
-import { headerVersiAplikasi } from '@/lib/app-version';
-import { alamatServerSah } from '@/db/alamat-server';
-import { getTokenPerangkat } from '@/db/server-connection';
+import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
+import { headerVersiAplikasi } from '@/lib/web/app-version';
+import { alamatServerSah } from '@/services/central/server-address';
+import { getTokenPerangkat } from '@/services/central/server-connection';
 import { pushMessages, type PushChannel, type PushMessage } from '@/platform/push';
 import { playChime } from '@/platform/sound';
 

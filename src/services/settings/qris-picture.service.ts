@@ -1,7 +1,7 @@
-import { alamatServerSah } from '@/db/alamat-server';
+import { alamatServerSah } from '@/services/central/server-address';
 import type { Tables } from '@/db/rows';
-import { decodeQrFromImage } from '@/lib/gambar-qris';
-import { parseStaticQris, type AcceptedQris, type QrisPayload } from '@/lib/qris';
+import { decodeQrFromImage } from '@/lib/money/gambar-qris';
+import { parseStaticQris, type AcceptedQris, type QrisPayload } from '@/lib/money/qris';
 import { newId } from '@/lib/uuid';
 import { files } from '@/platform/files';
 import { pickPicture } from '@/platform/pick';

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { APP_VERSION } from '@/lib/app-version';
+import { APP_VERSION } from '@/lib/web/app-version';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';

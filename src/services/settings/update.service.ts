@@ -1,6 +1,6 @@
-import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/ambil-berbatas';
-import { APP_VERSION } from '@/lib/app-version';
-import { resolveServerBaseUrl } from '@/db/alamat-server';
+import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
+import { APP_VERSION } from '@/lib/web/app-version';
+import { resolveServerBaseUrl } from '@/services/central/server-address';
 
 const LIMIT_MS = 8000;
 

@@ -1,5 +1,5 @@
-import { muatPelakuStaf } from '@/db/pelaku-staf';
-import { isActiveUser, isOwnerOrManager } from '@/lib/hak-akses';
+import { muatPelakuStaf } from '@/services/accounts/pelaku-staf';
+import { isActiveUser, isOwnerOrManager } from '@/lib/people/hak-akses';
 
 /** The role decides; no permission flag opens or closes the materials. */
 export async function assertCanEditMaterials(userId: string): Promise<void> {

@@ -2,7 +2,7 @@ import { query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { insertRow, marks, updateRow } from '@/db/statements';
-import { isFlagOn } from '@/lib/business-types';
+import { isFlagOn } from '@/lib/shell/business-types';
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import type { StockItemLine } from '@/services/menu/sold-bundles';

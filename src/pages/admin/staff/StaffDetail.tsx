@@ -10,7 +10,7 @@ import { Screen } from '@/components/ui/Screen';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { showToast } from '@/components/ui/Toast';
-import { PERMISSION_GROUPS, ROLE_LABELS, type PermissionFlag, type Role } from '@/lib/hak-akses';
+import { PERMISSION_GROUPS, ROLE_LABELS, type PermissionFlag, type Role } from '@/lib/people/hak-akses';
 import { messageOf } from '@/lib/message-of';
 import { formatDateTime } from '@/lib/time';
 import { STAFF_KEY, staffDetailQuery } from '@/services/accounts/staff.queries';

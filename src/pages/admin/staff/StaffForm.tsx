@@ -5,8 +5,8 @@ import { PinField } from '@/components/PinField';
 import { SelectField } from '@/components/ui/SelectField';
 import { PasswordField, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
-import { ROLE_OPTIONS, type Role } from '@/lib/hak-akses';
-import { MANAGEABLE_ROLES } from '@/lib/kebijakan-staf';
+import { ROLE_OPTIONS, type Role } from '@/lib/people/hak-akses';
+import { MANAGEABLE_ROLES } from '@/lib/people/kebijakan-staf';
 import {
   createStaff,
   resetPassword,

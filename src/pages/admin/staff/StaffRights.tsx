@@ -1,7 +1,7 @@
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
-import { MANAGER_ONLY_RIGHTS, PERMISSION_GROUPS, type PermissionFlag } from '@/lib/hak-akses';
+import { MANAGER_ONLY_RIGHTS, PERMISSION_GROUPS, type PermissionFlag } from '@/lib/people/hak-akses';
 import type { StaffMember } from '@/services/accounts/staff.service';
 import type { StaffRefusal } from './use-staff-refusal';
 

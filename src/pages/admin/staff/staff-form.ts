@@ -1,4 +1,4 @@
-import type { Role } from '@/lib/hak-akses';
+import type { Role } from '@/lib/people/hak-akses';
 import { NEW_PASSWORD_MIN_LENGTH } from '@/services/accounts/staff.service';
 
 export interface StaffFormValues {

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import type { PermissionFlag } from '@/lib/hak-akses';
-import { checkStaffAction, type StaffAction } from '@/lib/kebijakan-staf';
+import type { PermissionFlag } from '@/lib/people/hak-akses';
+import { checkStaffAction, type StaffAction } from '@/lib/people/kebijakan-staf';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import {
   AKSI_DIKELOLA_PUSAT,

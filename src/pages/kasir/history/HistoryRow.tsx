@@ -2,8 +2,8 @@ import { memo } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { ListRow } from '@/components/ui/ListRow';
 import { StateTag, type TagState } from '@/components/ui/StateTag';
-import { MASKED_AMOUNT_TEXT } from '@/lib/blind-count';
-import { orderTypeLabel } from '@/lib/kasir';
+import { MASKED_AMOUNT_TEXT } from '@/lib/cash/blind-count';
+import { orderTypeLabel } from '@/lib/order/kasir';
 import type { ListedOrder } from '@/services/order/order-history';
 import { isUndone, localDateTime, orderBillLabel, orderStatusLabel } from './order-labels';
 

@@ -1,4 +1,4 @@
-import { formatQty } from '@/lib/quantity';
+import { formatQty } from '@/lib/money/quantity';
 import type { OrderDetail } from '@/services/order/order-history';
 import { MoneyRow, useMoneyText } from '@/pages/kasir/Money';
 

@@ -7,7 +7,7 @@ import { ORDER_HISTORY_KEY } from '@/services/order/order-history.queries';
 import { refundOrder, refundOrderItems, voidOrder } from '@/services/order/order.service';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { PartialReturnDialog } from '@/pages/kasir/PartialReturnDialog';
+import { PartialReturnDialog } from './PartialReturnDialog';
 
 export type OrderStep = 'cancel' | 'void' | 'refund' | 'return';
 

@@ -1,8 +1,8 @@
 import { useContext } from 'react';
 import { useOutletConfig } from '@/components/use-outlet-config';
-import { paymentMethodLabel } from '@/lib/kasir';
-import { afterTotalRows, serviceChargeLabel, taxLabel } from '@/lib/order-totals';
-import { splitSummaryText, type PaymentPart } from '@/lib/split-payment';
+import { paymentMethodLabel } from '@/lib/order/kasir';
+import { afterTotalRows, serviceChargeLabel, taxLabel } from '@/lib/money/order-totals';
+import { splitSummaryText, type PaymentPart } from '@/lib/money/split-payment';
 import type { HistoryOrder, OrderDetail } from '@/services/order/order-history';
 import { HiddenMoney, Money, MoneyRow, useMoneyText } from '@/pages/kasir/Money';
 import { isUndone } from './order-labels';

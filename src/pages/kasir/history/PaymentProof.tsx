@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Camera } from 'lucide-react';
-import { guestPaymentProofText } from '@/lib/guest-payment-proof';
+import { guestPaymentProofText } from '@/lib/order/guest-payment-proof';
 import { readPaymentProof } from '@/services/payment/payment-proof';
 
 export function PaymentProof({ proof }: { proof: string }) {

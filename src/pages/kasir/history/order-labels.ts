@@ -1,4 +1,4 @@
-import { namaPembeli } from '@/lib/buyer-name';
+import { namaPembeli } from '@/lib/people/buyer-name';
 import { parseStoredTime } from '@/lib/time';
 import type { ListedOrder } from '@/services/order/order-history';
 

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { lastDays } from '@/components/DayRangeFields';
 import { useBlindCount } from '@/components/use-blind-count';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
-import { isOrderInOpenDrawer, maySeeDrawerAmounts } from '@/lib/blind-count';
+import { isOrderInOpenDrawer, maySeeDrawerAmounts } from '@/lib/cash/blind-count';
 import type { ListedOrder, HistoryStatus } from '@/services/order/order-history';
 import { openDrawersQuery, orderHistoryQuery } from '@/services/order/order-history.queries';
 import { useAppStore } from '@/stores/app.store';

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { messageOf } from '@/lib/message-of';
-import { parseQuantityText } from '@/lib/quantity';
+import { parseQuantityText } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
 import { returnLinesFromQuantities, type ReturnLine } from '@/services/order/money-rules';
 import { pratinjauReturSebagian, refundPerluPin } from '@/services/order/order.service';

@@ -4,7 +4,7 @@ import { SelectField } from '@/components/ui/SelectField';
 import { PasswordField, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import type { Tables } from '@/db/rows';
-import { isPinLoginRole } from '@/lib/hak-akses';
+import { isPinLoginRole } from '@/lib/people/hak-akses';
 import { securityQuestionQuery } from '@/services/accounts/kredensial.queries';
 import { setSecurityQuestion } from '@/services/accounts/kredensial.service';
 import { AccountForm } from './AccountForm';

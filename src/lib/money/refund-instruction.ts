@@ -1,0 +1,74 @@
+import { paymentMethodLabel } from '@/lib/order/kasir';
+import { formatRupiah } from './money';
+
+export type OrderAction = 'cancel' | 'void' | 'refund';
+
+export interface RefundedMoney {
+  payment_method: string | null;
+  /** What the guest gets in hand. */
+  handedOver: number;
+  deposit: number;
+  /** Returns to the member's balance by itself. */
+  balancePart: number;
+  parts: readonly { metode: string; jumlah: number }[];
+}
+
+/** How the money goes back, told to the cashier before it does. */
+export function refundMoneyInstruction(action: OrderAction, of: RefundedMoney): string | null {
+  if (action === 'cancel') return null;
+  const { payment_method: method, handedOver, deposit, balancePart } = of;
+  if (method === 'credit') {
+    return deposit > 0
+      ? `Sisa bon belum dibayar, jadi tidak ada uang keluar dari laci. DP ${formatRupiah(deposit)} yang sudah diterima tidak dikembalikan di sini.`
+      : 'Nota bon ini belum menerima uang. Bonnya dihapus tanpa uang keluar.';
+  }
+  const suffix = suffixOf(action, deposit, balancePart);
+  const amount = formatRupiah(handedOver);
+  if (handedOver <= 0) return `Tidak ada uang yang dikembalikan untuk nota ini.${suffix}`;
+  if (method === 'split') return splitInstruction(action, amount, of.parts);
+  if (method === 'cash') return `Serahkan ${amount} dari laci ke tamu.${suffix}`;
+  if (method === 'saldo') {
+    return `Saldo ${amount} kembali otomatis ke member. Jangan dikembalikan lagi.${suffix}`;
+  }
+  return method
+    ? `Kembalikan ${amount} ke tamu lewat ${paymentMethodLabel(method)} secara manual.${suffix}`
+    : `Kembalikan ${amount} ke tamu.${suffix}`;
+}
+
+/** The same for goods that come back while the rest of the sale stands. */
+export function refundHandoverText(method: string | null, value: number): string {
+  const amount = formatRupiah(value);
+  if (method === 'credit') {
+    return `Nota bon ini belum menerima uang. Tagihan bonnya turun ${amount} tanpa uang keluar dari laci.`;
+  }
+  if (value <= 0) return 'Tidak ada uang yang dikembalikan untuk barang ini.';
+  if (!method || method === 'cash') return `Serahkan ${amount} dari laci ke tamu.`;
+  return method === 'split'
+    ? `Nota ini dibayar campuran. Uangnya kembali tunai: serahkan ${amount} dari laci ke tamu.`
+    : `Kembalikan ${amount} ke tamu lewat ${paymentMethodLabel(method)} secara manual.`;
+}
+
+function suffixOf(action: OrderAction, deposit: number, balancePart: number): string {
+  if (balancePart > 0) {
+    return ` ${formatRupiah(balancePart)} yang dibayar saldo member kembali otomatis ke saldonya.`;
+  }
+  if (action === 'void' && deposit > 0) {
+    return ` DP ${formatRupiah(deposit)} tidak ikut karena diterima terpisah.`;
+  }
+  return '';
+}
+
+function splitInstruction(action: OrderAction, amount: string, parts: RefundedMoney['parts']): string {
+  if (action === 'refund') {
+    return `Nota ini dibayar campuran. Uangnya kembali tunai: serahkan ${amount} dari laci ke tamu.`;
+  }
+  const cash = parts.filter(({ metode }) => metode === 'cash').reduce((sum, { jumlah }) => sum + jumlah, 0);
+  const others = parts
+    .filter(({ metode }) => metode !== 'cash')
+    .map(({ metode, jumlah }) => `${formatRupiah(jumlah)} lewat ${paymentMethodLabel(metode)}`);
+  const told = [
+    cash > 0 ? `Serahkan ${formatRupiah(cash)} tunai dari laci ke tamu.` : '',
+    others.length > 0 ? `Kembalikan ${others.join(' dan ')} secara manual.` : '',
+  ].filter(Boolean);
+  return told.join(' ') || `Kembalikan ${amount} ke tamu.`;
+}

@@ -1,0 +1,12 @@
+import { wibDateCompact } from '@/lib/time';
+
+export interface OrderNumberParts {
+  deviceCode: string;
+  date?: Date | string;
+  sequence: number;
+}
+
+/** "T1-20261204-0007": the device, the business day, and the order's place in it. */
+export function formatOrderNumber({ deviceCode, date = new Date(), sequence }: OrderNumberParts): string {
+  return `${deviceCode}-${wibDateCompact(date)}-${String(sequence).padStart(4, '0')}`;
+}

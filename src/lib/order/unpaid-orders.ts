@@ -1,0 +1,91 @@
+import { parseObject } from '@/lib/parse-object';
+import { parseStoredTime } from '@/lib/time';
+
+export interface OpenOrderRow {
+  id: string;
+  local_order_number: string;
+  order_type: string;
+  table_number: string | null;
+  customer_name: string | null;
+  total: number | null;
+  created_at: string | null;
+  shift_id: string | null;
+  /** 1 when a closed shift left it. */
+  warisan: number;
+}
+
+/** The unpaid orders that a closing shift hands to the next, kept with the closed shift. */
+export interface InheritedOrders {
+  alasan: string;
+  pesanan: InheritedOrder[];
+}
+
+export interface InheritedOrder {
+  nomor: string;
+  tempat: string;
+  pelanggan: string | null;
+  total: number;
+}
+
+export const UNPAID_ORDER_OLD_MS = 2 * 60 * 60_000;
+
+export function orderPlaceLabel({
+  order_type: type,
+  table_number: table,
+}: Pick<OpenOrderRow, 'order_type' | 'table_number'>): string {
+  if (type === 'dine_in') return table ? `Meja ${table}` : 'Makan di tempat';
+  if (type === 'takeaway') return 'Bawa pulang';
+  return type === 'delivery' ? 'Antar' : 'Canvasser';
+}
+
+export function summariseInheritedOrders(rows: readonly OpenOrderRow[]): InheritedOrder[] {
+  return rows.map((row) => ({
+    nomor: row.local_order_number,
+    tempat: orderPlaceLabel(row),
+    pelanggan: row.customer_name?.trim() || null,
+    total: row.total ?? 0,
+  }));
+}
+
+export function parseInheritedOrders(text: string | null | undefined): InheritedOrders {
+  const record = parseObject(text);
+  if (!record || !Array.isArray(record.pesanan)) return { alasan: '', pesanan: [] };
+  const orders = record.pesanan as (Record<string, unknown> | null)[];
+  return {
+    alasan: typeof record.alasan === 'string' ? record.alasan : '',
+    pesanan: orders.flatMap((order) => {
+      if (typeof order?.nomor !== 'string' || typeof order.total !== 'number') return [];
+      return [
+        {
+          nomor: order.nomor,
+          tempat: typeof order.tempat === 'string' ? order.tempat : '',
+          pelanggan: typeof order.pelanggan === 'string' ? order.pelanggan : null,
+          total: order.total,
+        },
+      ];
+    }),
+  };
+}
+
+/** The orders that somebody should ask about: left by an earlier shift, or waiting for long. */
+export function summarizeUnpaidOrders<Row extends OpenOrderRow>(
+  rows: readonly Row[],
+  now: number,
+): { pesanan: Row[]; warisan: number; lama: number; teks: string } | null {
+  const isOld = ({ created_at: created }: Row) =>
+    created !== null && now - parseStoredTime(created).getTime() >= UNPAID_ORDER_OLD_MS;
+  const flagged = rows.filter((row) => row.warisan === 1 || isOld(row));
+  if (flagged.length === 0) return null;
+  const inherited = flagged.filter((row) => row.warisan === 1).length;
+  const old = flagged.length - inherited;
+  const parts = [
+    inherited > 0 && `${inherited} dari shift sebelumnya`,
+    old > 0 && `${old} sudah lebih dari 2 jam`,
+  ].filter(Boolean);
+  return {
+    pesanan: flagged,
+    warisan: inherited,
+    lama: old,
+    teks: `${flagged.length} pesanan belum dibayar: ${parts.join(' dan ')}`,
+  };
+}

@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest';
+import { bottomBarItems } from './bottom-bar';
+import type { PermissionFlag } from '@/lib/people/hak-akses';
+import { buildHomeTiles } from './home-tiles';
+import { buildMenuCatalogue, filterMenuCatalogue } from './menu-catalogue';
+import { buildMenuModel, type MenuFeatures } from './menu-model';
+
+const FEATURES: MenuFeatures = {
+  table: true,
+  reservation: true,
+  kitchen: true,
+  cuci: false,
+  priceLevel: true,
+  promo: true,
+  materialInventory: true,
+};
+
+interface Person {
+  role: string;
+  flags?: PermissionFlag[];
+  entry?: 'dapur' | 'kasir';
+  arena?: boolean;
+  features?: Partial<MenuFeatures>;
+}
+
+function menuOf({ role, flags = [], entry = 'kasir', features }: Person) {
+  const holds = (flag: PermissionFlag) => role === 'owner' || flags.includes(flag);
+  return { holds, menu: buildMenuModel(role, holds, entry, { ...FEATURES, ...features }) };
+}
+
+test.each<[string, Person, string, string]>([
+  [
+    'an owner with a billiard hall and a car wash',
+    { role: 'owner', arena: true, features: { cuci: true } },
+    'ARENA cuci kasir tagihan pesanan hari_ini kelola_usaha',
+    'beranda kasir arena open_bill cuci dapur semua',
+  ],
+  [
+    'an owner with a car wash and tables',
+    { role: 'owner', features: { cuci: true } },
+    'CUCI kasir tagihan meja pesanan hari_ini kelola_usaha',
+    'beranda kasir meja open_bill cuci dapur semua',
+  ],
+  [
+    'a cashier without a kitchen screen',
+    { role: 'cashier', features: { kitchen: false } },
+    'kasir tagihan meja antrean riwayat shift absensi',
+    'beranda kasir meja open_bill antrean semua',
+  ],
+  [
+    'a waiter who takes no money',
+    { role: 'waiter' },
+    'kasir tagihan meja pesanan absensi',
+    'beranda kasir meja open_bill dapur semua',
+  ],
+  [
+    'whoever came through the kitchen door',
+    { role: 'cashier', entry: 'dapur', flags: ['can_input_stock_mutation'] },
+    '',
+    'dapur produksi absensi semua',
+  ],
+  [
+    'the kitchen door of a shop that has no kitchen',
+    { role: 'waiter', entry: 'dapur', features: { kitchen: false, table: false } },
+    'kasir tagihan antrean absensi',
+    'beranda kasir open_bill antrean semua',
+  ],
+])('%s sees these tiles, wide ones in capitals, and this bar', (_, person, tiles, bar) => {
+  const { menu } = menuOf(person);
+  const { role, arena = false } = person;
+  const shown = buildHomeTiles({ menu, role, arena, shiftTerbuka: false });
+  expect(shown.map(({ id, lebar }) => (lebar ? id.toUpperCase() : id)).join(' ')).toBe(tiles);
+  expect(
+    bottomBarItems({ menu, arena })
+      .map(({ id }) => id)
+      .join(' '),
+  ).toBe(bar);
+});
+
+const found = (person: Person, search: string, tersambung = false) => {
+  const { menu, holds } = menuOf(person);
+  const labels = {
+    kitchen: 'Dapur',
+    table: 'Meja',
+    products: 'Menu',
+    material: 'Bahan',
+    arena: 'Layar Meja',
+  };
+  const all = { menu, holds, role: person.role, tersambung, arena: true, layarMeja: true, fiturMeja: true };
+  const groups = filterMenuCatalogue(buildMenuCatalogue({ ...all, labels }), search);
+  return groups.flatMap(({ butir }) => butir.map(({ id }) => id)).join(' ');
+};
+
+test.each<[search: string, person: Person, linked: boolean, entries: string]>([
+  ['Shift', { role: 'owner' }, false, 'shift laporan'],
+  ['  PRÍNTER!', { role: 'owner' }, false, 'printer'],
+  ['printer', { role: 'manager' }, false, ''],
+  [
+    'pengaturan usaha',
+    { role: 'owner' },
+    false,
+    'pengaturan_outlet jenis_usaha mode_operasional kelola_meja master_data',
+  ],
+  ['pengaturan usaha', { role: 'owner' }, true, 'kelola_usaha pengaturan_arena master_data'],
+  ['mode operasional', { role: 'owner' }, true, 'pengaturan_perangkat'],
+  ['audit log', { role: 'cashier', flags: ['can_view_audit_log'] }, false, 'audit_log'],
+])('"%s" finds what the person may open', (search, person, linked, entries) => {
+  expect(found(person, search, linked)).toBe(entries);
+});

@@ -1,0 +1,315 @@
+import { ArrowLeft, Ellipsis } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Navigate, useNavigate, useSearchParams } from 'react-router';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
+import type { SplitPartKind } from '@/lib/money/split-payment';
+import { wibDateCompact } from '@/lib/time';
+import { useAppStore } from '@/stores/app.store';
+import { useCartStoring } from '@/stores/cart-storing';
+import { useCartStore } from '@/stores/cart.store';
+import { AmountsPanel } from './AmountsPanel';
+import { bringIntoView } from '@/pages/kasir/counter/bring-into-view';
+import { CancelSavedItemsDialog } from '@/pages/kasir/counter/CancelSavedItemsDialog';
+import { CashChange, CashEntry } from './CashEntry';
+import { CheckoutItemList } from './CheckoutItemList';
+import { CheckoutOptions } from './CheckoutOptions';
+import { DebtorFields } from './DebtorFields';
+import { DeliveryPanel } from './DeliveryPanel';
+import { EqualSplitSheet } from './EqualSplitSheet';
+import { MemberPanel } from './MemberPanel';
+import { MethodPicker } from './MethodPicker';
+import { MixedPaymentSheet } from './MixedPaymentSheet';
+import { PaymentConfirmSheet } from './PaymentConfirmSheet';
+import { TipPanel } from './TipPanel';
+import { useBonApproval } from './use-bon-approval';
+import { splitBlocks } from './split-blocks';
+import type { PaymentInput } from './store-payment';
+import { useCheckout } from './use-checkout';
+import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
+import { usePayPerMenu } from './use-pay-per-menu';
+import { usePaymentWay } from './use-payment-way';
+
+type Sheet = 'konfirmasi' | 'bagi' | 'campuran';
+
+export function CheckoutPage() {
+  const navigate = useNavigate();
+  const checkout = useCheckout();
+  const way = usePaymentWay();
+  const { methods, kind: method, namedId } = way;
+  const isStoring = useCartStoring((state) => state.isStoring);
+  const isEmpty = useCartStore((cart) => cart.items.length === 0);
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  const orderId = useCartStore((cart) => cart.currentOrderId);
+  const isDelivery = useCartStore((cart) => cart.orderType === 'delivery');
+  const isPartnered = useCartStore((cart) => cart.deliveryPartnerId !== null);
+  const [sheet, setSheet] = useState<Sheet | null>(null);
+  const [people, setPeople] = useState<number | null>(null);
+  const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
+  const [isPaid, setPaid] = useState(false);
+
+  const { totals, money, cash, debtor } = checkout;
+  const toPay = amountDueWithTip(money);
+  // A tip is no debt.
+  const bon = useBonApproval(debtor.name, amountDue(money));
+  const discount = useOrderDiscount();
+  const perMenu = usePayPerMenu(checkout.setError, () => {
+    // Another bill is on the screen now.
+    way.reset();
+    checkout.setTendered('');
+  });
+  useRequestedSheet(
+    totals !== null,
+    { split: () => setSheet('bagi'), sebagian: perMenu.open },
+    checkout.setError,
+  );
+  const splitKinds = methods
+    .map(({ kind }) => kind)
+    .filter((kind): kind is SplitPartKind => kind !== 'credit');
+
+  if (isEmpty && !isPaid) return <Navigate to="/pos" replace />;
+  if (!totals) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
+
+  const pay = async (input: PaymentInput, exactCash?: number) => {
+    // The cart empties before the screen has left.
+    setPaid(true);
+    const paid = await checkout.pay(input, exactCash);
+    if (!paid || paid === 'ulangi') {
+      setPaid(false);
+      // The photo of the proof, and the parts that guests have paid, are still good.
+      if (!paid && input.method !== 'split') setSheet(null);
+      return;
+    }
+    const warning = paid.warning ? `&peringatan=${encodeURIComponent(paid.warning)}` : '';
+    await navigate(`/pos?lunas=${encodeURIComponent(paid.orderId)}${warning}`, { replace: true });
+  };
+  const start = () => {
+    // TODO(bills): ask the central server first whether a saved bill has changed or been paid; for parts too
+    checkout.setError('');
+    if (method === 'cash') void pay({ method, namedId });
+    else if (method === 'credit' && bon.isMissing) bon.ask(() => setSheet('konfirmasi'));
+    else setSheet('konfirmasi');
+  };
+  const canPay =
+    method !== null &&
+    checkout.isDepositKnown &&
+    (method !== 'cash' || cash.enough) &&
+    (method !== 'credit' || debtor.name.trim() !== '');
+  const blocks = splitBlocks({ money, toPay, isLocked, isPartnered, ways: splitKinds.length });
+  const openMixed = (count: number | null) => {
+    // The menu refuses these bills, but an address can ask for the division of any.
+    const block = count === null ? blocks.mix : blocks.share;
+    checkout.setError(block);
+    setPeople(count);
+    setSheet(block ? null : 'campuran');
+  };
+  const payButton = (
+    <Button
+      kind="aksi"
+      size="utama"
+      className="w-full"
+      busy={isStoring && 'Menyimpan...'}
+      disabled={!canPay}
+      onClick={start}
+    >
+      LUNAS
+    </Button>
+  );
+
+  return (
+    <div className="flex h-full flex-col">
+      <header className="grid shrink-0 grid-cols-[1fr_auto_1fr] items-center gap-2 px-2 py-2 tegak:px-4 rendah:hidden">
+        <Button
+          kind="polos"
+          size="sedang"
+          className="min-w-12 justify-self-start px-2!"
+          disabled={isStoring}
+          icon={<ArrowLeft className="size-5.5" />}
+          onClick={() => void navigate('/pos')}
+        >
+          <span className="max-tegak:sr-only">Kembali ke kasir</span>
+        </Button>
+        <div className="text-center">
+          <h1 className="text-judul font-tebal">Pembayaran</h1>
+          <OrderNumberPreview />
+        </div>
+        <Button
+          kind="polos"
+          size="sedang"
+          className="min-w-12 justify-self-end px-2!"
+          disabled={isStoring}
+          onClick={(event) => setMenuAnchor(event.currentTarget)}
+        >
+          <span className="max-tegak:sr-only">Lainnya</span> <Ellipsis className="size-5.5" aria-hidden />
+        </Button>
+      </header>
+      {/* TODO(bills): what isn't made yet, and the guest's other unpaid bills, before a saved bill is paid */}
+      {/* TODO(guest): tell of a guest who is paying this bill by phone */}
+      <div
+        inert={isStoring}
+        className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:grid-cols-2 tegak:px-4 lebar:grid-cols-[minmax(0,3fr)_minmax(0,3fr)_minmax(420px,5fr)] lebar:grid-rows-[minmax(0,1fr)] lebar:overflow-hidden lebar:*:max-h-full lebar:*:overflow-y-auto scroll-pb-28 lebar:*:scroll-pb-44"
+      >
+        <CheckoutItemList />
+        <div className="flex flex-col gap-4">
+          <MemberPanel amount={checkout.memberBase} />
+          <AmountsPanel checkout={checkout} />
+          {isDelivery && <DeliveryPanel fee={checkout.fee} onFee={checkout.setFee} />}
+          <TipPanel
+            tip={checkout.tip}
+            onTip={checkout.setTip}
+            waiterId={checkout.waiterId}
+            onWaiter={checkout.setWaiterId}
+          />
+        </div>
+        <Panel className="flex flex-col gap-3 max-lebar:order-first max-lebar:col-span-full">
+          <div className="contents tegak:max-lebar:pendek:grid tegak:max-lebar:pendek:grid-cols-2 tegak:max-lebar:pendek:gap-4">
+            <div className="flex flex-col gap-3">
+              <MethodPicker way={way} isStoring={isStoring} />
+            </div>
+            <div
+              key={method}
+              ref={way.isChosen ? bringIntoView : undefined}
+              className="flex flex-col gap-3 empty:hidden"
+            >
+              {method === 'cash' && (
+                <CashEntry
+                  checkout={checkout}
+                  toPay={toPay}
+                  isStoring={isStoring}
+                  onExact={() => void pay({ method: 'cash', namedId }, toPay)}
+                />
+              )}
+              {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
+            </div>
+          </div>
+          {method === 'cash' && !cash.enough && <CashChange {...cash} />}
+          {/* In sight however low the window is. */}
+          <div className="sticky -bottom-4 -mb-4 flex flex-col gap-3 bg-kertas pb-4 max-lebar:has-[>:only-child]:hidden lebar:pendek:gap-2 tegak:max-lebar:pendek:static">
+            {method === 'cash' && cash.enough && <CashChange {...cash} />}
+            {checkout.error && !sheet && (
+              // On narrow screens the cashier may have scrolled on to the tip, and would see nothing happen.
+              <div ref={bringIntoView}>
+                <Notice tone="bahaya">{checkout.error}</Notice>
+              </div>
+            )}
+            <div className="max-lebar:hidden">{payButton}</div>
+          </div>
+        </Panel>
+      </div>
+      <footer className="flex shrink-0 items-center gap-4 border-t border-garis bg-kertas px-3 py-2 lebar:hidden">
+        <div className="shrink-0">
+          <p className="text-kecil text-tinta-2">TOTAL</p>
+          <Amount value={toPay} size="judul" />
+        </div>
+        {payButton}
+      </footer>
+
+      {menuAnchor && (
+        <CheckoutOptions
+          anchor={menuAnchor}
+          splitBlock={blocks.share}
+          mixBlock={blocks.mix}
+          onClose={() => setMenuAnchor(null)}
+          onSplit={() => setSheet('bagi')}
+          onMix={() => openMixed(null)}
+          onPart={perMenu.open}
+          onDiscount={discount.openDiscount}
+          onVoucher={discount.openVoucher}
+        />
+      )}
+      {sheet === 'bagi' && (
+        <EqualSplitSheet
+          total={toPay}
+          onCancel={() => setSheet(null)}
+          onConfirm={openMixed}
+          onPayPerMenu={
+            orderId && !isLocked
+              ? () => {
+                  setSheet(null);
+                  perMenu.open();
+                }
+              : undefined
+          }
+        />
+      )}
+      {sheet === 'campuran' && (
+        <MixedPaymentSheet
+          isAside={checkout.reduced !== null}
+          bill={toPay}
+          methods={splitKinds}
+          people={people}
+          isSaving={isStoring}
+          error={checkout.error}
+          onCancel={() => setSheet(null)}
+          onPaid={(parts) => void pay({ method: 'split', parts })}
+        />
+      )}
+      {sheet === 'konfirmasi' && method && method !== 'cash' && (
+        <PaymentConfirmSheet
+          method={method}
+          amount={toPay}
+          tip={money.tip_amount}
+          partner={way.required?.partner}
+          isSaving={isStoring}
+          error={checkout.error}
+          onCancel={() => setSheet(null)}
+          onConfirm={(proof) => {
+            if (method !== 'credit' || !bon.isMissing) {
+              return void pay({ method, namedId, proof, bonApprovedBy: bon.approverId });
+            }
+            // The bill or the outlet's rule has changed under the open sheet.
+            setSheet(null);
+            checkout.setError('Bon di outlet ini wajib disetujui owner. Minta owner mengetik PIN-nya.');
+          }}
+        />
+      )}
+      {bon.dialog}
+      {discount.dialog}
+      {perMenu.dialog}
+      {checkout.reduced && orderId && (
+        <CancelSavedItemsDialog
+          lines={checkout.reduced.lines}
+          orderId={orderId}
+          onBack={() => checkout.setReduced(null)}
+          onAgree={(cancellation) => {
+            const { input } = checkout.reduced!;
+            checkout.setReduced(null);
+            void pay({ ...input, cancellation });
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Lists of open bills lead here to divide one at once. */
+function useRequestedSheet(
+  isReady: boolean,
+  sheets: Readonly<Record<string, () => void>>,
+  onError: (message: string) => void,
+): void {
+  const [params, setParams] = useSearchParams();
+  const wanted = params.get('aksi');
+  const isSaved = useCartStore((cart) => cart.currentOrderId !== null);
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  useEffect(() => {
+    if (!wanted || !isSaved || !isReady) return;
+    setParams({}, { replace: true });
+    if (isLocked) onError('Bill dengan DP tidak bisa dibagi atau dibayar sebagian.');
+    else sheets[wanted]?.();
+    // Once for what the address says, whatever is drawn meanwhile.
+    // eslint-disable-next-line react/exhaustive-deps
+  }, [wanted, isSaved, isReady]);
+}
+
+function OrderNumberPreview() {
+  const code = useAppStore((state) => state.settings.device_code);
+  return (
+    <p className="text-label text-tinta-2">
+      No. nota: {code || 'T1'}-{wibDateCompact()}-####
+    </p>
+  );
+}

@@ -1,0 +1,180 @@
+import { useQuery } from '@tanstack/react-query';
+import { X } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { IconButton } from '@/components/ui/IconButton';
+import { Panel } from '@/components/ui/Panel';
+import { TextField } from '@/components/ui/TextField';
+import { pointsFor } from '@/lib/people/loyalty-rules';
+import { loyaltyProgramQuery } from '@/services/customers/customer.queries';
+import type { MemberBenefits } from '@/services/customers/member-benefits';
+import { useAppStore } from '@/stores/app.store';
+import { useCartStore } from '@/stores/cart.store';
+import { MoneyRow } from '@/pages/kasir/Money';
+import { useCheckoutMember, type SignUpValues } from './use-checkout-member';
+
+/** Finds the buyer's membership, or starts one. Shown where the outlet has a loyalty programme. */
+export function MemberPanel({ amount }: { amount: number }) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data: program } = useQuery(loyaltyProgramQuery(outletId));
+  const benefits = useCartStore((cart) => cart.loyaltyInfo);
+  // The bill may have changed since the member was found.
+  const discount = useCartStore((cart) => Math.min(cart.loyaltyDiscountAmount, amount));
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  const member = useCheckoutMember(amount);
+  if (!program || isLocked) return null;
+  return (
+    <Panel title="Member & Poin" className="flex flex-col gap-3">
+      {benefits ? (
+        <MemberCard
+          {...benefits}
+          discount={discount}
+          points={pointsFor(amount - discount, program.points_per_rupiah)}
+          onRelease={member.release}
+        />
+      ) : (
+        <form
+          className="flex items-start gap-2"
+          onSubmit={(event) => {
+            event.preventDefault();
+            if (member.phone.trim()) member.lookUp();
+          }}
+        >
+          <TextField
+            className="flex-1"
+            label="Nomor HP atau NIK member"
+            hideLabel
+            placeholder="Nomor HP atau NIK member..."
+            inputMode="numeric"
+            autoComplete="off"
+            value={member.phone}
+            onChange={member.setPhone}
+          />
+          <Button type="submit" size="sedang" disabled={member.isBusy || !member.phone.trim()}>
+            Cek
+          </Button>
+        </form>
+      )}
+      {member.error && (
+        <p role="alert" className="text-label text-bahaya">
+          {member.error}
+        </p>
+      )}
+      {member.isUnknown && !benefits && (
+        <SignUpForm
+          isBusy={member.isBusy}
+          hasPhone={member.phone.trim() !== ''}
+          onSkip={member.skipSignUp}
+          onSignUp={member.signUp}
+        />
+      )}
+    </Panel>
+  );
+}
+
+function MemberCard({
+  member,
+  tier,
+  isActiveMember,
+  isBirthday,
+  activeDiscountPct,
+  discount,
+  points,
+  onRelease,
+}: MemberBenefits & { discount: number; points: number; onRelease: () => void }) {
+  const percent = activeDiscountPct.toLocaleString('id-ID');
+  return (
+    <>
+      <div className="flex items-center gap-3">
+        <span
+          aria-hidden
+          className="grid size-12 shrink-0 place-items-center rounded-bulat border-4 text-judul font-tebal"
+          style={{ borderColor: tier?.color ?? '#94A3B8' }}
+        >
+          {member.name.charAt(0).toUpperCase()}
+        </span>
+        <p className="min-w-0 flex-1 text-label text-tinta-2">
+          <b className="block truncate text-isi font-tebal text-tinta">{member.name}</b>
+          {tier?.name ?? '—'} · {member.total_points.toLocaleString('id-ID')} poin
+          {member.pelanggan_kode && (
+            <>
+              {' · '}
+              <span className="whitespace-nowrap">Kode pribadi {member.pelanggan_kode}</span>
+            </>
+          )}
+        </p>
+        <IconButton label="Lepas member" icon={<X />} onClick={onRelease} />
+      </div>
+      {isActiveMember && discount > 0 && (
+        <dl className="text-label">
+          <MoneyRow label={`${isBirthday ? 'Birthday ' : ''}Diskon ${percent}%`} value={-discount} />
+        </dl>
+      )}
+      {!isActiveMember && (
+        <p className="text-label text-awas">Member tidak aktif (sudah lama tidak transaksi)</p>
+      )}
+      <p className="text-label font-tegas text-baik">
+        +{points.toLocaleString('id-ID')} poin dari transaksi ini
+      </p>
+    </>
+  );
+}
+
+function SignUpForm({
+  isBusy,
+  hasPhone,
+  onSkip,
+  onSignUp,
+}: {
+  isBusy: boolean;
+  hasPhone: boolean;
+  onSkip: () => void;
+  onSignUp: (values: SignUpValues) => void;
+}) {
+  const [values, setValues] = useState<SignUpValues>({ name: '', nik: '', birthDate: '' });
+  return (
+    <form
+      className="grid gap-3 border-t border-garis pt-3 tegak:max-lebar:grid-cols-2"
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSignUp(values);
+      }}
+    >
+      <p className="col-span-full font-tebal">Daftarkan sebagai member baru</p>
+      <TextField
+        label="Nama pelanggan *"
+        autoComplete="off"
+        value={values.name}
+        onChange={(name) => setValues({ ...values, name })}
+      />
+      <TextField
+        label="NIK (opsional)"
+        inputMode="numeric"
+        autoComplete="off"
+        value={values.nik}
+        onChange={(nik) => setValues({ ...values, nik })}
+      />
+      <TextField
+        className="col-span-full"
+        label="Tanggal lahir (opsional)"
+        type="date"
+        value={values.birthDate}
+        onChange={(birthDate) => setValues({ ...values, birthDate })}
+        hint="NIK dan tanggal lahir boleh dikosongkan. NIK berguna kalau pelanggan berganti nomor HP; tanggal lahir untuk diskon ulang tahun."
+      />
+      <div className="col-span-full grid grid-cols-[auto_1fr] gap-2">
+        <Button kind="polos" size="sedang" onClick={onSkip}>
+          Lewati
+        </Button>
+        <Button
+          type="submit"
+          size="sedang"
+          busy={isBusy && 'Mendaftarkan…'}
+          disabled={!hasPhone || !values.name.trim()}
+        >
+          Daftar & pakai sekarang
+        </Button>
+      </div>
+    </form>
+  );
+}

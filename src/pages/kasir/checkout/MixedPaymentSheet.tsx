@@ -1,0 +1,229 @@
+import { useState } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
+import { RupiahInput } from '@/components/ui/RupiahInput';
+import { formatRupiah } from '@/lib/money/money';
+import {
+  SPLIT_PART_LABELS,
+  splitEvenly,
+  splitRemaining,
+  type SplitPartKind,
+} from '@/lib/money/split-payment';
+import { newId } from '@/lib/uuid';
+import { PaymentConfirmSheet } from './PaymentConfirmSheet';
+import type { PartWithProof } from './store-payment';
+
+const BANKNOTES = [50_000, 100_000];
+
+/** One bill paid in parts: each with its own way to pay, until nothing is left. */
+export function MixedPaymentSheet({
+  bill,
+  methods,
+  people,
+  isAside,
+  isSaving,
+  error,
+  onCancel,
+  onPaid,
+}: {
+  bill: number;
+  methods: readonly SplitPartKind[];
+  /** Of an equal split, whose amounts are fixed. */
+  people: number | null;
+  /** Another question is asked first; the parts that were taken wait for its answer. */
+  isAside: boolean;
+  isSaving: boolean;
+  error: string;
+  onCancel: () => void;
+  onPaid: (parts: readonly PartWithProof[]) => void;
+}) {
+  const [parts, setParts] = useState<readonly PartWithProof[]>([]);
+  const [typed, setTyped] = useState<string | null>(null);
+  const [received, setReceived] = useState<string | null>(null);
+  const [proving, setProving] = useState<Exclude<SplitPartKind, 'cash'> | null>(null);
+  const [warning, setWarning] = useState('');
+  const left = splitRemaining(bill, parts);
+  const amount = people
+    ? (splitEvenly(bill, people)[parts.length] ?? 0)
+    : typed === null
+      ? left
+      : Number(typed) || 0;
+
+  const add = (metode: SplitPartKind, diterima: number, foto: Blob | null) => {
+    const part: PartWithProof = {
+      id: newId(),
+      urutan: parts.length + 1,
+      metode,
+      payment_method_id: null,
+      jumlah: amount,
+      diterima,
+      kembalian: metode === 'cash' ? diterima - amount : 0,
+      bagian_ke: people ? parts.length + 1 : null,
+      bagian_dari: people,
+      bukti: null,
+      foto,
+    };
+    const next = [...parts, part];
+    setParts(next);
+    setTyped(null);
+    setReceived(null);
+    setProving(null);
+    setWarning('');
+    if (splitRemaining(bill, next) === 0) onPaid(next);
+  };
+  const choose = (method: SplitPartKind) => {
+    if (amount <= 0) return setWarning('Isi jumlah bagian ini dulu.');
+    if (amount > left) return setWarning(`Jumlah bagian melebihi sisa ${formatRupiah(left)}.`);
+    if (!people && parts.length === 0 && amount >= bill) {
+      return setWarning(
+        'Bagian pertama tidak bisa seluruh tagihan. Isi jumlah yang dibayar dengan cara ini, sisanya dibayar dengan cara lain.',
+      );
+    }
+    setWarning('');
+    if (method === 'cash') setReceived(String(amount));
+    else setProving(method);
+  };
+
+  if (isAside) return null;
+  if (proving) {
+    return (
+      <PaymentConfirmSheet
+        method={proving}
+        amount={amount}
+        isSaving={false}
+        onCancel={() => setProving(null)}
+        onConfirm={(foto) => add(proving, 0, foto)}
+      />
+    );
+  }
+  const cash = Number(received) || 0;
+  return (
+    <BottomSheet
+      dataUji="bayar-campuran"
+      judul={people ? `Bagi rata ${people} orang` : 'Bayar campuran'}
+      kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
+      // Money that was taken isn't forgotten by a touch beside the sheet.
+      onTutup={isSaving || parts.length > 0 ? () => {} : onCancel}
+      kaki={
+        received !== null && (
+          <div className="flex items-center gap-4">
+            <p className="shrink-0">
+              <span className="block text-label text-tinta-2">Kembalian</span>
+              <Amount value={Math.max(0, cash - amount)} size="judul" />
+            </p>
+            <Button
+              kind="aksi"
+              className="flex-1"
+              disabled={cash < amount}
+              onClick={() => add('cash', cash, null)}
+            >
+              {cash < amount
+                ? 'Uang diterima belum cukup'
+                : amount === left
+                  ? 'Terima tunai dan lunas'
+                  : 'Terima tunai'}
+            </Button>
+          </div>
+        )
+      }
+    >
+      <div className="flex flex-col gap-3">
+        <ul className="flex flex-col gap-1">
+          <Line label="Tagihan" value={bill} />
+          {parts.map((part) => (
+            <Line
+              key={part.id}
+              label={`${people ? `Bagian ${part.urutan} · ` : `${part.urutan}. `}${SPLIT_PART_LABELS[part.metode as SplitPartKind]}${part.kembalian > 0 ? ` (kembali ${formatRupiah(part.kembalian)})` : ''}`}
+              value={part.jumlah}
+            />
+          ))}
+          {parts.length > 0 && <Line label="Sudah dibayar" value={bill - left} />}
+          <Line label="Sisa" value={left} strong />
+        </ul>
+        {left > 0 && !isSaving && (
+          <>
+            <h3 className="font-tebal">
+              Bagian {parts.length + 1}
+              {people && ` dari ${people}`}
+            </h3>
+            {people ? (
+              <Amount value={amount} size="uang" />
+            ) : (
+              <RupiahInput
+                label="Jumlah bagian ini"
+                large
+                value={typed ?? left}
+                onFocus={(event) => event.currentTarget.select()}
+                onChange={(digits) => {
+                  setTyped(digits);
+                  setReceived(null);
+                }}
+              />
+            )}
+            <div className="grid grid-cols-2 gap-2">
+              {methods.map((method) => (
+                <Button
+                  key={method}
+                  className={method === 'cash' && received !== null ? 'bg-pilih! text-pada-pilih' : ''}
+                  onClick={() => choose(method)}
+                >
+                  {SPLIT_PART_LABELS[method]}
+                </Button>
+              ))}
+            </div>
+          </>
+        )}
+        {received !== null && (
+          <>
+            <RupiahInput
+              label="Uang diterima"
+              large
+              autoFocus
+              value={received}
+              onFocus={(event) => event.currentTarget.select()}
+              onChange={setReceived}
+            />
+            <div className="grid auto-cols-fr grid-flow-col gap-2">
+              {[...new Set([amount, ...BANKNOTES.filter((note) => note >= amount)])].map((money) => (
+                <Button key={money} className="px-1!" onClick={() => setReceived(String(money))}>
+                  {money === amount ? 'Uang pas' : <Amount value={money} size="baris" />}
+                </Button>
+              ))}
+            </div>
+          </>
+        )}
+        {warning && <Notice tone="awas">{warning}</Notice>}
+        {error && !isSaving && <Notice tone="bahaya">{error}</Notice>}
+        {isSaving && <p className="text-tinta-2">Menyimpan pembayaran…</p>}
+        {left === 0 && !isSaving && (
+          <Button kind="aksi" size="utama" onClick={() => onPaid(parts)}>
+            Lunas
+          </Button>
+        )}
+        {parts.length > 0 && !isSaving && (
+          <Button
+            kind="polos"
+            onClick={() => {
+              setParts(parts.slice(0, -1));
+              setReceived(null);
+              setWarning('');
+            }}
+          >
+            Hapus bagian terakhir
+          </Button>
+        )}
+      </div>
+    </BottomSheet>
+  );
+}
+
+function Line({ label, value, strong }: { label: string; value: number; strong?: boolean }) {
+  return (
+    <li className={`flex justify-between gap-3 ${strong ? 'font-tebal' : ''}`}>
+      {label}
+      <Amount value={value} />
+    </li>
+  );
+}

@@ -1,0 +1,208 @@
+import { Camera, CircleCheck } from 'lucide-react';
+import { useCallback, useState } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
+import { showToast } from '@/components/ui/Toast';
+import { formatRupiah } from '@/lib/money/money';
+import { takeProofPhoto } from '@/services/payment/payment-proof';
+import { useAppStore } from '@/stores/app.store';
+import { QrisView } from './QrisView';
+import { MoneyRow } from '@/pages/kasir/Money';
+import type { PaymentKind } from './store-payment';
+
+const METHOD_LABELS = {
+  qris: 'QRIS',
+  edc: 'Kartu (EDC)',
+  transfer: 'Transfer Bank',
+  credit: 'Bon (Piutang)',
+} as const satisfies Record<Exclude<PaymentKind, 'cash'>, string>;
+
+interface PaymentProps {
+  method: keyof typeof METHOD_LABELS;
+  /** What the guest pays now, the tip included. */
+  amount: number;
+  tip?: number;
+}
+
+/** What the guest needs to pay without cash, and the photo that proves it. */
+export function PaymentConfirmSheet({
+  method,
+  amount,
+  tip = 0,
+  partner,
+  isSaving,
+  error,
+  onCancel,
+  onConfirm,
+}: PaymentProps & {
+  /** The delivery partner in whose app the guest has paid. */
+  partner?: string | null;
+  isSaving: boolean;
+  /** Why the payment wasn't taken just now. */
+  error?: string;
+  onCancel: () => void;
+  onConfirm: (proof: Blob | null) => void;
+}) {
+  const [proof, setProof] = useState<Blob | null>(null);
+  const [isProcessing, setProcessing] = useState(false);
+  const needsProof = method !== 'credit';
+  const takePhoto = async () => {
+    setProcessing(true);
+    try {
+      const photo = await takeProofPhoto();
+      if (photo) setProof(photo);
+    } catch {
+      showToast('Foto tidak bisa diproses. Coba lagi.', { failed: true });
+    } finally {
+      setProcessing(false);
+    }
+  };
+  return (
+    <BottomSheet
+      judul="Konfirmasi Pembayaran"
+      kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
+      onTutup={isSaving ? () => {} : onCancel}
+      kaki={
+        <div className="flex flex-col gap-3">
+          {error && <Notice tone="bahaya">{error}</Notice>}
+          <div className="grid gap-3 tegak:auto-cols-fr tegak:grid-flow-col">
+            {needsProof && (
+              <Button
+                kind={proof ? 'garis' : 'aksi'}
+                className="tegak:min-h-18"
+                icon={<Camera className="size-5.5 shrink-0" aria-hidden />}
+                busy={isProcessing && 'Memproses foto...'}
+                disabled={isSaving}
+                onClick={() => void takePhoto()}
+              >
+                {proof ? 'Ganti foto' : 'Ambil Foto Bukti Pembayaran (wajib)'}
+              </Button>
+            )}
+            <Button
+              kind="aksi"
+              size="utama"
+              busy={isSaving && 'Menyimpan...'}
+              disabled={isProcessing || (needsProof && !proof)}
+              onClick={() => onConfirm(proof)}
+            >
+              {needsProof && !proof
+                ? 'Lampirkan Foto Bukti Dulu'
+                : method === 'credit'
+                  ? 'Simpan Order sebagai Bon'
+                  : 'LUNAS — Simpan Order'}
+            </Button>
+          </div>
+        </div>
+      }
+    >
+      <div className="grid items-start gap-x-6 gap-y-4 tegak:grid-cols-[296px_minmax(0,1fr)] tegak:grid-rows-[auto_1fr]">
+        <Summary method={method} amount={amount} tip={tip} />
+        <div className="tegak:col-start-1 tegak:row-span-2 tegak:row-start-1">
+          <MethodHelp method={method} amount={amount} tip={tip} />
+        </div>
+        {(partner || proof) && (
+          <div className="flex flex-col gap-3">
+            {partner && (
+              <p className="text-label text-tinta-2">
+                Dibayar pelanggan lewat aplikasi {partner}. Foto layar pesanan di aplikasi itu atau struk
+                kurirnya sebagai bukti.
+              </p>
+            )}
+            {proof && <ProofPicture proof={proof} />}
+          </div>
+        )}
+      </div>
+    </BottomSheet>
+  );
+}
+
+function Summary({ method, amount, tip = 0 }: PaymentProps) {
+  return (
+    <dl className="flex flex-col gap-1 text-label">
+      <div className="flex justify-between gap-3">
+        <dt className="text-tinta-2">Metode</dt>
+        <dd className="font-tegas">{METHOD_LABELS[method]}</dd>
+      </div>
+      {tip > 0 && (
+        <>
+          <MoneyRow label="Tagihan" value={amount - tip} />
+          <MoneyRow label="Tip pelayan" value={tip} plus />
+        </>
+      )}
+      <div className="mt-1 flex flex-wrap items-baseline justify-between gap-x-3 border-t border-dashed border-garis-kuat pt-2">
+        <dt className="text-judul font-tebal">{tip > 0 ? 'TOTAL DIBAYAR' : 'TOTAL'}</dt>
+        <dd className="ml-auto">
+          <Amount value={amount} size="uang" />
+        </dd>
+      </div>
+    </dl>
+  );
+}
+
+function MethodHelp({ method, amount, tip = 0 }: PaymentProps) {
+  const outlet = useAppStore((state) => state.outlet);
+  if (!outlet) return null;
+  if (method === 'qris') return <QrisView outlet={outlet} amount={amount} />;
+  const box = 'flex flex-col gap-1 rounded-tombol bg-baki p-4 text-center text-balance';
+  if (method === 'edc') {
+    return (
+      <div className={box}>
+        <p className="font-tebal">Minta pelanggan gesek/tap kartu</p>
+        <p>Jumlah: {formatRupiah(amount)}</p>
+        <p className="text-label text-tinta-2">Tunggu approval EDC sebelum menekan Lunas</p>
+      </div>
+    );
+  }
+  if (method === 'credit') {
+    return (
+      <div className={box}>
+        <p className="font-tebal">Order dicatat sebagai bon</p>
+        <p className="text-label text-tinta-2">
+          Penjualan tetap tercatat, tapi uang <b>belum</b> masuk laci. Piutang {formatRupiah(amount - tip)}{' '}
+          akan muncul di halaman Piutang & Hutang.
+        </p>
+      </div>
+    );
+  }
+  const isKnown = outlet.transfer_bank_name || outlet.transfer_account_number;
+  return (
+    <div className={box}>
+      <p className="text-label text-tinta-2">Rekening Tujuan</p>
+      {isKnown ? (
+        <>
+          <p>{outlet.transfer_bank_name}</p>
+          <p className="text-layar font-tebal wrap-anywhere">{outlet.transfer_account_number}</p>
+          {outlet.transfer_account_name && <p>a.n. {outlet.transfer_account_name}</p>}
+          <p className="text-label text-tinta-2">
+            Transfer tepat sejumlah {formatRupiah(amount)}. Konfirmasi setelah transfer berhasil.
+          </p>
+        </>
+      ) : (
+        <>
+          <p className="font-tebal">Info rekening belum diisi</p>
+          <p className="text-label text-tinta-2">Isi di Pengaturan Outlet → Transfer</p>
+        </>
+      )}
+    </div>
+  );
+}
+
+function ProofPicture({ proof }: { proof: Blob }) {
+  const show = useCallback(
+    (image: HTMLImageElement) => {
+      image.src = URL.createObjectURL(proof);
+      return () => URL.revokeObjectURL(image.src);
+    },
+    [proof],
+  );
+  return (
+    <figure className="flex flex-col gap-2">
+      <figcaption className="flex items-center gap-2 font-tebal text-baik">
+        <CircleCheck className="size-5.5" aria-hidden /> Foto bukti terlampir
+      </figcaption>
+      <img ref={show} alt="Foto bukti" className="max-h-60 w-full rounded-tombol bg-baki object-contain" />
+    </figure>
+  );
+}

@@ -1,0 +1,46 @@
+import { useQuery } from '@tanstack/react-query';
+import { Panel } from '@/components/ui/Panel';
+import { RupiahInput } from '@/components/ui/RupiahInput';
+import { SelectField } from '@/components/ui/SelectField';
+import { staffListQuery } from '@/services/accounts/staff.queries';
+import { useAppStore } from '@/stores/app.store';
+import { bringIntoView } from '@/pages/kasir/counter/bring-into-view';
+
+const TIPPED_ROLES = ['waiter', 'cashier'];
+
+export function TipPanel({
+  tip,
+  onTip,
+  waiterId,
+  onWaiter,
+}: {
+  tip: string;
+  onTip: (digits: string) => void;
+  /** Who gets it; nobody means the drawer. */
+  waiterId: string | null;
+  onWaiter: (id: string | null) => void;
+}) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data: staff = [] } = useQuery(staffListQuery(outletId, false));
+  return (
+    <Panel className="flex flex-col gap-3">
+      <RupiahInput label="Tip pelayan" hint="Di luar tagihan usaha" value={tip} onChange={onTip} />
+      {Number(tip) > 0 && (
+        // Out of sight, nobody would choose the waiter, and the tip would go to the drawer.
+        <div ref={bringIntoView}>
+          <SelectField
+            label="Untuk pelayan"
+            value={waiterId ?? ''}
+            options={[
+              { value: '', label: '— Tanpa pelayan (masuk kas) —' },
+              ...staff
+                .filter(({ role }) => TIPPED_ROLES.includes(role))
+                .map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+            onChange={(id) => onWaiter(id || null)}
+          />
+        </div>
+      )}
+    </Panel>
+  );
+}

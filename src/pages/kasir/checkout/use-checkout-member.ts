@@ -1,0 +1,94 @@
+import { useEffect, useState } from 'react';
+import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
+import { messageOf } from '@/lib/message-of';
+import { createLoyaltyMember } from '@/services/customers/loyalty-members';
+import { lookupMemberBenefits } from '@/services/customers/member-benefits';
+import { kenaliDiTablet } from '@/services/customers/pelanggan.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStore } from '@/stores/cart.store';
+
+export interface SignUpValues {
+  name: string;
+  nik: string;
+  birthDate: string;
+}
+
+/** The member who gets the discount and the points of the sale, reckoned on this amount. */
+export function useCheckoutMember(amount: number) {
+  const outletId = useAppStore((state) => state.outlet?.id);
+  const userId = useAuthStore((state) => state.currentUser?.id);
+  const [phone, setPhone] = useKnownPhone();
+  const [error, setError] = useState('');
+  const [isUnknown, setUnknown] = useState(false);
+  const [isBusy, setBusy] = useState(false);
+
+  const attempt = async (task: (outlet: string) => Promise<void>, failed: string) => {
+    if (isBusy || !outletId) return;
+    setBusy(true);
+    setError('');
+    try {
+      await task(outletId);
+    } catch (failure) {
+      setError(messageOf(failure) || failed);
+    }
+    setBusy(false);
+  };
+  const findMember = async (outlet: string) => {
+    const found = await lookupMemberBenefits(outlet, phone, amount);
+    const { items, setLoyaltyInfo, clearLoyalty } = useCartStore.getState();
+    setUnknown(!found);
+    if (!found) {
+      setError('Belum terdaftar sebagai member.');
+      clearLoyalty();
+    } else if (items.length > 0) {
+      // Otherwise the sale was paid meanwhile, and the next one isn't this member's.
+      const { activeDiscountPct, activeDiscountCap } = found;
+      setLoyaltyInfo(found, computeLoyaltyDiscount(amount, activeDiscountPct, activeDiscountCap));
+    }
+  };
+  return {
+    phone,
+    setPhone,
+    error,
+    isBusy,
+    /** The number belongs to no member, who can sign up now. */
+    isUnknown,
+    lookUp: () => void attempt(findMember, 'Gagal mencari member.'),
+    signUp: (values: SignUpValues) =>
+      void attempt(async (outlet) => {
+        if (!userId) return;
+        await createLoyaltyMember(outlet, { ...values, phone }, userId);
+        await findMember(outlet);
+      }, 'Gagal mendaftarkan member.'),
+    skipSignUp: () => {
+      setUnknown(false);
+      setError('');
+    },
+    release: () => {
+      useCartStore.getState().clearLoyalty();
+      setPhone('');
+      setError('');
+      setUnknown(false);
+    },
+  };
+}
+
+/** Starts with the phone of a buyer who is known to be a member. */
+function useKnownPhone(): [string, (phone: string) => void] {
+  const [phone, setPhone] = useState(() => {
+    const member = useCartStore.getState().memberHarga;
+    return member?.jenis === 'loyalty' ? member.hp : '';
+  });
+  useEffect(() => {
+    const { customerPhone, loyaltyInfo } = useCartStore.getState();
+    if (phone || loyaltyInfo || !customerPhone) return;
+    kenaliDiTablet(customerPhone).then(
+      ({ loyalty }) => setPhone((typed) => typed || (loyalty?.hp ?? '')),
+      () => undefined,
+    );
+    // Only for the phone that the checkout was opened with.
+    // eslint-disable-next-line react/exhaustive-deps
+  }, []);
+  return [phone, setPhone];
+}

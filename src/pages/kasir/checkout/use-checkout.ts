@@ -1,0 +1,135 @@
+import { useQuery } from '@tanstack/react-query';
+import { useMemo, useState } from 'react';
+import { showToast } from '@/components/ui/Toast';
+import { useIsOpen } from '@/components/use-is-open';
+import { messageOf } from '@/lib/message-of';
+import { calculateOrderTotals, cashTenderCheck } from '@/lib/money/order-totals';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStore } from '@/stores/cart.store';
+import { whileStoringCart } from '@/stores/cart-storing';
+import type { ReducedLine } from '@/pages/kasir/counter/CancelSavedItemsDialog';
+import { StokDitolak, storePayment, type Debtor, type PaidOrder, type PaymentInput } from './store-payment';
+import { useCartTariff } from '@/pages/kasir/use-cart-totals';
+
+const UNPAID_MS = 8000;
+
+/** The amounts of the checkout, and the payment itself. */
+export function useCheckout() {
+  const cart = useCartStore();
+  const tariff = useCartTariff();
+  const outlet = useAppStore((state) => state.outlet);
+  const [tendered, setTendered] = useState('');
+  const [tip, setTip] = useState('');
+  const [fee, setFee] = useState('');
+  const user = useAuthStore((state) => state.currentUser);
+  const [waiterId, setWaiterId] = useState<string | null>(null);
+  // A waiter's own tips can't go to nobody.
+  const tippedId = waiterId ?? (user?.role === 'waiter' ? user.id : null);
+  const [debtor, setDebtor] = useState<Debtor>({
+    customerId: cart.customerId,
+    name: cart.customerId ? cart.customerName : '',
+    phone: '',
+    due: '',
+  });
+  const [error, setError] = useState('');
+  const isOpen = useIsOpen();
+  const [reduced, setReduced] = useState<{ lines: readonly ReducedLine[]; input: PaymentInput } | null>(null);
+
+  const { items, orderDiscount, loyaltyDiscountAmount, currentOrderId, reservationId, orderType, tableId } =
+    cart;
+  const deliveryFee = orderType === 'delivery' ? Number(fee) || 0 : 0;
+  const totals = useMemo(() => {
+    if (!tariff) return null;
+    const goods = calculateOrderTotals(
+      items,
+      tariff,
+      orderDiscount ? [orderDiscount] : [],
+      loyaltyDiscountAmount,
+    );
+    return { ...goods, total: goods.total + deliveryFee };
+  }, [tariff, items, orderDiscount, loyaltyDiscountAmount, deliveryFee]);
+  /** What the member's discount and points are reckoned on. */
+  const memberBase = totals ? Math.max(0, totals.subtotal - totals.discountAmount) : 0;
+  const deposit = useQuery({
+    queryKey: ['dp-checkout', currentOrderId, outlet?.id, reservationId, orderType, tableId],
+    queryFn: async () => {
+      if (currentOrderId) {
+        const { readOrderDeposit } = await import('@/services/order/money-rules');
+        return readOrderDeposit(currentOrderId);
+      }
+      const { resolveReservationDeposit } = await import('@/services/order/tariff');
+      const request = { reservationId, orderType, tableId, outletId: outlet?.id ?? '' };
+      return { dp: (await resolveReservationDeposit(request)).dp, dpSaldo: 0 };
+    },
+    staleTime: 0,
+  });
+  const money = {
+    total: totals?.total ?? 0,
+    deposit_amount: deposit.data?.dp ?? 0,
+    dp_saldo: deposit.data?.dpSaldo ?? 0,
+    tip_amount: Number(tip) || 0,
+  };
+  const cash = cashTenderCheck(money, tendered === '' ? Number.NaN : Number(tendered));
+
+  /** Gives the paid order. Otherwise the cashier must do something first, or may try the same payment again. */
+  const pay = async (input: PaymentInput, exactCash?: number): Promise<PaidOrder | 'ulangi' | null> => {
+    if (!outlet || !user || !totals || !deposit.isSuccess) return null;
+    const bill = {
+      cart,
+      outletId: outlet.id,
+      userId: user.id,
+      totals,
+      memberBase,
+      deposit: money.deposit_amount,
+      tip: money.tip_amount,
+      tippedId,
+      deliveryFee,
+      debtor,
+      toPay: cash.toPay,
+      received: exactCash ?? (Number(tendered) || 0),
+    };
+    let paid: PaidOrder | 'ulangi' | null = null;
+    setError('');
+    await whileStoringCart(async () => {
+      try {
+        const result = await storePayment(bill, input);
+        if ('reduced' in result) setReduced({ lines: result.reduced, input });
+        else paid = result;
+      } catch (failure) {
+        if (failure instanceof StokDitolak) paid = 'ulangi';
+        const { PerluPembatalanBarang } = await import('@/services/order/order.service');
+        if (failure instanceof PerluPembatalanBarang) setReduced({ lines: failure.barang, input });
+        else if (isOpen()) setError(messageOf(failure));
+        // The cashier has gone on, and would take the sale for paid.
+        else showToast(`Belum dibayar. ${messageOf(failure)}`, { failed: true, ms: UNPAID_MS });
+      }
+    });
+    return paid;
+  };
+
+  return {
+    tariff,
+    totals,
+    memberBase,
+    money,
+    cash,
+    isDepositKnown: deposit.isSuccess,
+    tendered,
+    setTendered,
+    tip,
+    setTip,
+    waiterId: tippedId,
+    setWaiterId,
+    fee,
+    deliveryFee,
+    setFee,
+    debtor,
+    setDebtor,
+    error,
+    setError,
+    reduced,
+    setReduced,
+    pay,
+  };
+}

@@ -1,0 +1,39 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { partnerPaymentMethod } from '@/lib/menu/price-levels';
+import { activePaymentMethodsQuery } from '@/services/menu/master-data.service';
+import { useAppStore } from '@/stores/app.store';
+import { useEnabledMethods } from './payment-methods';
+import type { PaymentKind } from './store-payment';
+import { useSalePartner } from './use-sale-partner';
+
+interface Way {
+  kind: PaymentKind | null;
+  /** The provider or account, where the outlet tells them apart. */
+  namedId: string | null;
+}
+
+/** How the bill is paid: as its delivery partner demands, else as the cashier chooses. */
+export function usePaymentWay() {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const methods = useEnabledMethods();
+  const { data = [] } = useQuery(activePaymentMethodsQuery(outletId));
+  const { partner } = useSalePartner();
+  const [chosen, setChosen] = useState<Way | null>(null);
+  const isEnabled = (kind: string) => methods.some((method) => method.kind === kind);
+  const named = data.filter(({ settlement_type }) => isEnabled(settlement_type));
+  const required = partnerPaymentMethod(partner, named);
+  const way: Way = required
+    ? { kind: required.settlement_type as PaymentKind, namedId: required.id }
+    : (chosen ?? { kind: isEnabled('cash') ? 'cash' : null, namedId: null });
+  return {
+    ...way,
+    methods,
+    named,
+    /** The partner's own method; then there is nothing to choose. */
+    required: required && partner ? { name: required.name, partner: partner.name } : null,
+    isChosen: chosen !== null,
+    choose: (kind: PaymentKind, namedId: string | null = null) => setChosen({ kind, namedId }),
+    reset: () => setChosen(null),
+  };
+}

@@ -1,0 +1,184 @@
+import { Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { IconButton } from '@/components/ui/IconButton';
+import { Notice } from '@/components/ui/Notice';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { cartHasUnsavedChanges, countCartUnits } from '@/lib/order/cart-line';
+import { formatQty } from '@/lib/money/quantity';
+import { useCartStore } from '@/stores/cart.store';
+import { BuyerFields } from './BuyerFields';
+import { CartLineRow } from './CartLineRow';
+import { useCheckoutReadiness, type CheckoutReadiness } from '@/pages/kasir/checkout/checkout-readiness';
+import { TotalsRows } from '@/pages/kasir/TotalsRows';
+import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
+import { useOpenLine } from './use-open-line';
+import { useWholeBillCancellation } from './use-whole-bill-cancellation';
+
+interface CartPanelProps {
+  /** The delivery partner collects the money, so the buyer may stay unnamed. */
+  isBuyerOptional: boolean;
+  isStoring: boolean;
+  onCheckout: () => void;
+  onPark: () => void;
+}
+
+export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: CartPanelProps) {
+  const cart = useCartStore();
+  const readiness = useCheckoutReadiness(isBuyerOptional);
+  const totals = useCartTotals();
+  const tariff = useCartTariff();
+  const isBill = cart.isResumed && cart.currentOrderId !== null;
+  const isLocked = cart.kunciHarga !== null;
+  const [openLine, toggleLine] = useOpenLine();
+  const { removeLine, changeQty, dialog } = useWholeBillCancellation();
+  const [isEmptying, setEmptying] = useState(false);
+  const units = formatQty(countCartUnits(cart.items));
+
+  return (
+    <section aria-label="Keranjang" className="flex h-full min-h-0 flex-col bg-kertas" inert={isStoring}>
+      <header className="flex shrink-0 items-center gap-2 py-1 pr-1 pl-4">
+        <h2 className="text-judul font-tebal">Keranjang</h2>
+        <span className="flex-1 text-label text-tinta-2">{units} item</span>
+        <IconButton
+          label="Kosongkan keranjang"
+          icon={<Trash2 />}
+          disabled={cart.items.length === 0}
+          onClick={() => setEmptying(true)}
+        />
+      </header>
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto overscroll-contain">
+        {isLocked && (
+          <div className="px-4 pb-2">
+            <Notice tone="awas">
+              Nota pesanan ber-DP. Harganya sudah dikunci saat dipesan, tinggal dilunasi. Tambahan dibuat
+              sebagai nota baru.
+            </Notice>
+          </div>
+        )}
+        {isBill && <ResumedBillStrip />}
+        {cart.items.length === 0 ? (
+          <EmptyState message="Keranjang kosong. Silakan pilih menu dulu." />
+        ) : (
+          <ul>
+            {cart.items.map((line) => (
+              <CartLineRow
+                key={line.line_id}
+                line={line}
+                isLocked={isLocked}
+                isOpen={openLine === line.line_id}
+                onToggle={toggleLine}
+                onRemove={removeLine}
+                onUpdateQty={changeQty}
+              />
+            ))}
+          </ul>
+        )}
+        <div className="flex flex-col gap-4 px-4 py-3">
+          <div className="border-t border-dashed border-garis-kuat" />
+          {totals && tariff && <TotalsRows totals={totals} tariff={tariff} />}
+          <BuyerFields isOptional={isBuyerOptional} />
+        </div>
+      </div>
+      <footer className="shrink-0 border-t border-garis px-4 py-3 group-data-mengetik/kasir:hidden">
+        <div className="flex items-center justify-between gap-2 pb-2">
+          <span className="text-judul font-tebal">Total</span>
+          <Amount value={totals?.total ?? 0} size="uang" />
+        </div>
+        {!readiness.ok && cart.items.length > 0 && <BlockReason readiness={readiness} />}
+        {/* TODO(guest): the bill's code and QR, with which guests order more */}
+        {/* TODO(printing): print the bill before it is paid */}
+        {/* TODO(floor): keep the order for another day, with a deposit */}
+        <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-2">
+          {!isLocked && (
+            <Button
+              className="px-3! lebar:px-4!"
+              busy={isStoring && 'Menyimpan…'}
+              disabled={cart.items.length === 0}
+              onClick={onPark}
+            >
+              Bayar Nanti
+            </Button>
+          )}
+          <Button
+            kind="aksi"
+            className={isLocked ? 'col-span-2' : 'px-2!'}
+            disabled={isStoring || !readiness.ok}
+            onClick={onCheckout}
+          >
+            Bayar Sekarang
+          </Button>
+        </div>
+      </footer>
+      {isEmptying && (
+        <ConfirmDialog
+          danger
+          title="Kosongkan keranjang?"
+          message={
+            isBill
+              ? `${units} item dikeluarkan dari keranjang. Pesanan yang sudah tersimpan tidak ikut terhapus. Untuk membatalkannya, buka Denah Meja atau Open Bill lalu pilih Batalkan.`
+              : `${units} item yang belum disimpan akan dihapus dari keranjang.`
+          }
+          confirmLabel="Ya, kosongkan"
+          onCancel={() => setEmptying(false)}
+          onConfirm={() => {
+            cart.clearCart();
+            setEmptying(false);
+          }}
+        />
+      )}
+      {dialog}
+    </section>
+  );
+}
+
+function ResumedBillStrip() {
+  const { customerName, items, kunciHarga, clearCart } = useCartStore();
+  const [isAsking, setAsking] = useState(false);
+  const startNew = () => (cartHasUnsavedChanges(items) ? setAsking(true) : clearCart());
+  return (
+    <div className="mx-4 mb-2 flex flex-col gap-2 rounded-tombol bg-info-muda p-3 text-label text-info">
+      <p>Sedang membuka bill {customerName.trim() || 'tersimpan'}. Menu yang ditambah masuk ke bill ini.</p>
+      <p className="text-kecil">
+        {kunciHarga
+          ? 'Pesanannya tetap tersimpan. Untuk membatalkan, buka menu Reservasi, tab Pesanan DP lalu pilih Batalkan.'
+          : 'Pesanannya tetap tersimpan. Untuk membatalkan pesanan, buka Denah Meja atau Open Bill lalu pilih Batalkan.'}
+      </p>
+      <Button size="sedang" className="text-tinta" onClick={startNew}>
+        Pembelian baru
+      </Button>
+      {isAsking && (
+        <ConfirmDialog
+          title="Mulai pembelian baru?"
+          message="Ada menu yang belum disimpan ke bill ini. Mulai pembelian baru? Menu itu hilang, bill-nya tetap tersimpan di Open Bill."
+          confirmLabel="Ya, mulai baru"
+          onCancel={() => setAsking(false)}
+          onConfirm={() => {
+            clearCart();
+            setAsking(false);
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+function BlockReason({ readiness: { reason, kolom } }: { readiness: CheckoutReadiness }) {
+  if (!kolom) return <p className="pb-2 text-label text-awas">{reason}</p>;
+  const fill = () => {
+    const field = document.querySelector<HTMLElement>(`[data-kolom="${kolom}"]`);
+    field?.scrollIntoView({ block: 'center' });
+    field?.focus({ preventScroll: true });
+  };
+  return (
+    <button
+      type="button"
+      className="-mt-2 min-h-12 w-full text-left text-label text-awas underline"
+      onClick={fill}
+    >
+      {reason}. Ketuk untuk mengisi.
+    </button>
+  );
+}

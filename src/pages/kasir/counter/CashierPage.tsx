@@ -1,0 +1,296 @@
+import { Lock, X } from 'lucide-react';
+import { Activity, useCallback, useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { useNavigate } from 'react-router';
+import { AllMenusButton } from '@/components/AllMenusButton';
+import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
+import { CountBadge } from '@/components/ui/CountBadge';
+import { IconButton } from '@/components/ui/IconButton';
+import { TabBar } from '@/components/ui/TabBar';
+import { SearchField } from '@/components/ui/TextField';
+import { showToast } from '@/components/ui/Toast';
+import { useViewport } from '@/components/use-viewport';
+import { countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
+import {
+  cartColumnWidth,
+  cashierLayoutMode,
+  compactGridColumns,
+  holdViewportHeight,
+  isSomethingAsked,
+  type HeldViewport,
+} from '@/lib/shell/counter-layout';
+import { formatRupiah } from '@/lib/money/money';
+import { isTextEntryFocused } from '@/lib/text-entry';
+import { wibTimeHm } from '@/lib/time';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStoring } from '@/stores/cart-storing';
+import { useCartStore } from '@/stores/cart.store';
+import { AddToBillPanel } from './AddToBillPanel';
+import { CartPanel } from './CartPanel';
+import { AddToBillBar, CounterPayBar } from './CounterPayBar';
+import { searchMenu, useMenuSearch } from './menu-search';
+import { MenuGrid, type ScanRequest } from './MenuGrid';
+import { OrderSettings } from './OrderSettings';
+import { OrderSettling } from '@/pages/kasir/history/OrderSettling';
+import { PaidPanel } from '@/pages/kasir/checkout/PaidPanel';
+import { usePromotionStrip } from './PromotionStrip';
+import { useCartPromotions } from './use-cart-promotions';
+import { useLeaveAddToBill } from './use-leave-add-to-bill';
+import { usePaidPanel } from '@/pages/kasir/checkout/use-paid-panel';
+import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
+import { useSaveBill } from './use-save-bill';
+
+const CRAMPED_HEIGHT = 600;
+
+/** Where every sale begins: the menu beside the bill, or in turn with it. */
+export function CashierPage() {
+  const navigate = useNavigate();
+  const { width, height } = useViewport();
+  const { layout, isTyping } = useHeldLayout(width, height);
+  const isAdding = useCartStore((cart) => cart.modeTambah !== null);
+  const priceLevelId = useCartStore((cart) => cart.priceLevelId);
+  const outletId = useAppStore((state) => state.outlet?.id);
+  const isStoring = useCartStoring((state) => state.isStoring);
+  const { isBuyerOptional } = useSalePartner();
+  const [tab, setTab] = useState<'menu' | 'cart'>('menu');
+  const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
+  const { leave, question } = useLeaveAddToBill();
+  const { paid, closePaid } = usePaidPanel(saveBill);
+  const [scan, setScan] = useState<ScanRequest | null>(null);
+  const onScanned = useCallback((found: boolean) => {
+    setScan(null);
+    if (found) searchMenu('');
+  }, []);
+  useEffect(() => () => searchMenu(''), []);
+  const promotions = useCartPromotions();
+  const { promoButton, promoStrip } = usePromotionStrip(promotions);
+  const checkout = () => void navigate('/pos/checkout');
+  const isShort = height < 480;
+  const isTabs = layout === 'tab';
+  const showsMenu = !isTabs || tab === 'menu';
+  const showsCart = !isTabs || tab === 'cart';
+  const bar = { isStoring, onShowCart: () => setTab('cart'), onPark: saveBill };
+
+  const settings = !isAdding && (
+    <>
+      <OrderSettings />
+      {promoButton}
+    </>
+  );
+  const menu = (
+    <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>
+      <MenuGrid
+        priceLevelId={priceLevelId}
+        promotions={promotions}
+        columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
+        scan={scan}
+        onScanned={onScanned}
+      />
+      {promoStrip}
+    </div>
+  );
+  const cart = isAdding ? (
+    <AddToBillPanel isStoring={isStoring} onSend={saveBill} onLeave={leave} />
+  ) : (
+    <CartPanel
+      isBuyerOptional={isBuyerOptional}
+      isStoring={isStoring}
+      onCheckout={checkout}
+      onPark={saveBill}
+    />
+  );
+  const paidPanel = paid && <PaidPanel orderId={paid.orderId} warning={paid.warning} onClose={closePaid} />;
+  if (paidPanel && layout !== 'pisah') return paidPanel;
+
+  const head = (
+    <>
+      {/* TODO(sync): warn of money that the central server doesn't know of yet, and offer to sync */}
+      {/* TODO(printing): tell which tickets didn't reach the kitchen */}
+      <header
+        className={`flex shrink-0 flex-wrap items-center gap-2 px-3 py-2 tegak:flex-nowrap tegak:px-4 ${showsMenu ? '' : 'group-data-mengetik/kasir:hidden'}`}
+      >
+        <AllMenusButton />
+        {settings && (
+          <div
+            className="tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1 max-tegak:order-last max-tegak:basis-full max-tegak:group-data-mengetik/kasir:hidden"
+            inert={isStoring}
+          >
+            {settings}
+          </div>
+        )}
+        <CounterSearch
+          isHidden={!showsMenu}
+          onScan={(kode) => {
+            if (!isStoring) return setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }));
+            // Added now, the product would go with the cart that is being stored.
+            searchMenu('');
+            showToast('Pesanan sedang disimpan. Pindai ulang sebentar lagi.', { failed: true });
+          }}
+        />
+        <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
+      </header>
+      {isAdding && isTabs && showsMenu && <AddToBillStrip isStoring={isStoring} onLeave={leave} />}
+      {!isShort && <ShiftStrip />}
+      {!isAdding && (
+        <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4 group-data-mengetik/kasir:hidden">
+          <UnpaidOrdersBanner outletId={outletId} />
+        </div>
+      )}
+    </>
+  );
+  // Menu and bill keep their places in every layout, so that turning the tablet closes nothing: upright
+  // it shows the one that was touched last.
+  return (
+    <>
+      <div
+        data-mengetik={(layout !== 'pisah' && isTyping) || undefined}
+        className={`group/kasir flex h-full ${isTabs ? 'flex-col' : ''}`}
+      >
+        <div
+          className={`flex min-h-0 min-w-0 flex-col ${showsMenu ? 'flex-1' : 'shrink-0'}`}
+          onPointerDownCapture={isTabs ? undefined : () => setTab('menu')}
+        >
+          {head}
+          {isTabs && (
+            <div className="shrink-0 px-3 pb-2 tegak:px-4">
+              <CounterTabs value={tab} onChange={setTab} isAdding={isAdding} />
+            </div>
+          )}
+          <Activity mode={showsMenu ? 'visible' : 'hidden'}>{menu}</Activity>
+          {isTabs && showsMenu && isAdding && <AddToBillBar {...bar} />}
+          {isTabs && showsMenu && !isAdding && (
+            <CounterPayBar {...bar} isBuyerOptional={isBuyerOptional} onCheckout={checkout} />
+          )}
+        </div>
+        <Activity mode={showsCart ? 'visible' : 'hidden'}>
+          <div
+            style={isTabs ? undefined : { width: cartColumnWidth(layout, width) }}
+            className={isTabs ? 'min-h-0 flex-1' : 'shrink-0'}
+            onPointerDownCapture={isTabs ? undefined : () => setTab('cart')}
+          >
+            {paidPanel ?? cart}
+          </div>
+        </Activity>
+      </div>
+      {dialog}
+      {question}
+      <OrderSettling />
+    </>
+  );
+}
+
+function CounterTabs({
+  value,
+  onChange,
+  isAdding,
+}: {
+  value: 'menu' | 'cart';
+  onChange: (tab: 'menu' | 'cart') => void;
+  isAdding: boolean;
+}) {
+  const units = useCartStore((cart) => (isAdding ? countNewCartUnits : countCartUnits)(cart.items));
+  return (
+    <TabBar
+      label="Menu atau keranjang"
+      value={value}
+      onChange={onChange}
+      tabs={[
+        { id: 'menu', label: 'Menu' },
+        {
+          id: 'cart',
+          label: (
+            <>
+              {isAdding ? 'Tambahan' : 'Keranjang'} <CountBadge count={units} tone="pilih" />
+            </>
+          ),
+        },
+      ]}
+    />
+  );
+}
+
+function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code: string) => void }) {
+  const hasScanner = useAppStore((state) => state.outlet?.fitur_barcode === 1);
+  const typed = useMenuSearch((search) => search.typed);
+  const frame = useRef<HTMLDivElement>(null);
+  useEffect(() => (hasScanner ? leadKeysTo(frame) : undefined), [hasScanner]);
+  return (
+    <div ref={frame} className={`min-w-0 shrink-0 grow basis-44 ${isHidden ? 'invisible' : ''}`}>
+      <SearchField
+        label="Cari menu"
+        placeholder={hasScanner ? 'Cari atau pindai kode...' : 'Cari menu...'}
+        value={typed}
+        onChange={searchMenu}
+        onKeyDown={(event) => {
+          // A scanner types faster than the screen draws: read what the field holds now.
+          const code = event.currentTarget.value;
+          if (event.key !== 'Enter') return;
+          if (!hasScanner) event.currentTarget.blur();
+          else if (code.trim()) {
+            onScan(code);
+            // A code that no product has stays to be read, and the next one takes its place.
+            event.currentTarget.select();
+          }
+        }}
+      />
+    </div>
+  );
+}
+
+/**
+ * A scanner types wherever the focus is. On the button that was touched last its Enter would press that
+ * button again, so what is typed outside a field goes into the search, or nowhere while something is asked.
+ */
+function leadKeysTo(frame: RefObject<HTMLElement | null>): () => void {
+  const lead = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
+    if (key.length !== 1 || key === ' ' || ctrlKey || altKey || metaKey || isTextEntryFocused()) return;
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    const field = frame.current?.querySelector('input');
+    if (!field || isSomethingAsked()) return;
+    field.focus();
+    // An earlier search is over: behind its words no code would be found.
+    field.select();
+  };
+  document.addEventListener('keydown', lead, true);
+  return () => document.removeEventListener('keydown', lead, true);
+}
+
+function ShiftStrip() {
+  const shift = useActiveShiftStore((state) => state.activeShift);
+  if (!shift) return null;
+  // TODO(shift): lead to the drawer, the cash movements and closing the shift; in low windows too
+  return (
+    <p className="flex shrink-0 flex-wrap items-baseline gap-x-2 px-3 pt-1 pb-3 text-label tegak:px-4 group-data-mengetik/kasir:hidden">
+      <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
+      <span className="text-tinta-2">
+        Modal {formatRupiah(shift.opening_cash ?? 0)} · {wibTimeHm(shift.opened_at).replace(':', '.')}
+      </span>
+    </p>
+  );
+}
+
+function AddToBillStrip({ isStoring, onLeave }: { isStoring: boolean; onLeave: () => void }) {
+  const name = useCartStore((cart) => cart.modeTambah?.nama);
+  return (
+    <div className="flex shrink-0 items-center gap-2 bg-info-muda px-3 text-label text-info tegak:px-4">
+      <p className="min-w-0 flex-1 truncate">
+        Menambah ke bill <b className="font-tebal">{name}</b>
+      </p>
+      <IconButton label="Keluar dari menambah pesanan" icon={<X />} disabled={isStoring} onClick={onLeave} />
+    </div>
+  );
+}
+
+/** The layout, and whether a keyboard leaves it so little room that only what is typed counts. */
+function useHeldLayout(width: number, height: number) {
+  const [held, setHeld] = useState<HeldViewport | null>(null);
+  const next = holdViewportHeight(held, width, height, isTextEntryFocused());
+  const isSame = held?.lebar === next.lebar && held.tinggi === next.tinggi && held.ditahan === next.ditahan;
+  if (!isSame) setHeld(next);
+  const isTyping = next.ditahan && height < CRAMPED_HEIGHT;
+  useLayoutEffect(() => {
+    if (isTyping) document.activeElement?.scrollIntoView({ block: 'nearest' });
+  }, [isTyping]);
+  return { layout: cashierLayoutMode(width, next.tinggi), isTyping };
+}

@@ -1,0 +1,102 @@
+import { useState } from 'react';
+import { useKitchenName } from '@/components/use-kitchen';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { cartSubtotal, countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
+import { sumLineDiscounts } from '@/lib/money/order-totals';
+import { formatQty } from '@/lib/money/quantity';
+import { useCartStore } from '@/stores/cart.store';
+import { useCheckoutReadiness } from '@/pages/kasir/checkout/checkout-readiness';
+
+interface CounterPayBarProps {
+  isStoring: boolean;
+  onShowCart: () => void;
+  onPark: () => void;
+}
+
+const BAR =
+  'grid shrink-0 grid-cols-[2fr_3fr] gap-2 border-t border-garis bg-kertas px-3 py-2 tegak:px-4 group-data-mengetik/kasir:hidden';
+
+/** Under the menu, where menu and bill take turns: what is in the bill, and the ways on. */
+export function CounterPayBar({
+  isStoring,
+  onShowCart,
+  onPark,
+  isBuyerOptional,
+  onCheckout,
+}: CounterPayBarProps & { isBuyerOptional: boolean; onCheckout: () => void }) {
+  const { items, isResumed, currentOrderId, kunciHarga, clearCart } = useCartStore();
+  const isReady = useCheckoutReadiness(isBuyerOptional).ok;
+  const [isEmptying, setEmptying] = useState(false);
+  if (items.length === 0) return null;
+  const units = formatQty(countCartUnits(items));
+  return (
+    <footer inert={isStoring} className={`${BAR} tegak:grid-cols-[auto_minmax(0,1fr)_auto_auto]`}>
+      <Button
+        kind="polos"
+        className="tegak:px-3!"
+        aria-label="Kosongkan pesanan"
+        onClick={() => setEmptying(true)}
+      >
+        Kosongkan
+      </Button>
+      <Button
+        className="flex-col gap-0! tegak:flex-row tegak:justify-between tegak:px-4!"
+        onClick={onShowCart}
+      >
+        <span className="text-kecil font-tegas tegak:text-label">{units} menu · lihat keranjang</span>
+        <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
+      </Button>
+      {!kunciHarga && (
+        <Button className="px-2! tegak:px-5!" busy={isStoring && 'Menyimpan…'} onClick={onPark}>
+          Bayar Nanti
+        </Button>
+      )}
+      <Button
+        kind="aksi"
+        className={kunciHarga ? 'col-span-2' : ''}
+        disabled={isStoring}
+        onClick={isReady ? onCheckout : onShowCart}
+      >
+        Bayar Sekarang
+      </Button>
+      {isEmptying && (
+        <ConfirmDialog
+          danger
+          title="Kosongkan pesanan?"
+          message={
+            isResumed && currentOrderId
+              ? 'Bill ini dilepas dari layar Kasir. Isinya tetap tersimpan di Open Bill.'
+              : `${units} menu dihapus dari pesanan ini. Layar siap untuk pembeli berikutnya.`
+          }
+          confirmLabel="Ya, kosongkan"
+          onCancel={() => setEmptying(false)}
+          onConfirm={() => {
+            clearCart();
+            setEmptying(false);
+          }}
+        />
+      )}
+    </footer>
+  );
+}
+
+/** The same place while extra items are picked for a saved bill. */
+export function AddToBillBar({ isStoring, onShowCart, onPark }: CounterPayBarProps) {
+  const units = useCartStore((cart) => countNewCartUnits(cart.items));
+  const kitchen = useKitchenName();
+  return (
+    <footer inert={isStoring} className={BAR}>
+      <Button className="flex-col gap-0!" onClick={onShowCart}>
+        <span className="text-kecil font-tegas">
+          {units > 0 ? 'lihat menu baru' : 'pilih menu yang ditambahkan'}
+        </span>
+        <b className="font-tebal">{formatQty(units)} menu baru</b>
+      </Button>
+      <Button kind="aksi" disabled={units === 0} busy={isStoring && 'Mengirim…'} onClick={onPark}>
+        Kirim ke {kitchen}
+      </Button>
+    </footer>
+  );
+}

@@ -1,0 +1,141 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState, type ReactNode } from 'react';
+import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
+import { Button } from '@/components/ui/Button';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import { RupiahInput } from '@/components/ui/RupiahInput';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { TextField } from '@/components/ui/TextField';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import type { PermissionFlag } from '@/lib/people/hak-akses';
+import { formatRupiah } from '@/lib/money/money';
+import { afterDiscount } from '@/lib/money/order-totals';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStore } from '@/stores/cart.store';
+import { useDiscountApproval } from '@/stores/discount-approval';
+import { MoneyRow } from '@/pages/kasir/Money';
+
+type Kind = 'percent' | 'nominal';
+
+/** A discount typed by staff, on one line or on the whole order. */
+export function ManualDiscountDialog({
+  title,
+  subtitle,
+  base,
+  baseLabel,
+  labelPrefix,
+  initial,
+  onCancel,
+  onApply,
+}: {
+  title: string;
+  subtitle: ReactNode;
+  /** What the discount is taken from. */
+  base: number;
+  baseLabel: string;
+  labelPrefix: string;
+  initial?: AppliedDiscount | null;
+  onCancel: () => void;
+  onApply: (discount: AppliedDiscount) => void;
+}) {
+  const [kind, setKind] = useState<Kind>(initial?.value_type ?? 'percent');
+  const [typed, setTyped] = useState(initial ? String(initial.value) : '');
+  const [isApproving, setApproving] = useState(false);
+  const { evaluate } = useDiscountApproval();
+  const isInherited = useInheritedDiscountRule();
+
+  const value = Number(typed.replace(',', '.')) || 0;
+  const wanted = kind === 'percent' ? (base * value) / 100 : value;
+  const amount = Math.round(Math.min(base, Math.max(0, wanted)) * 100) / 100;
+  const reason = evaluate({ valueType: kind, value, baseAmount: base });
+  const needed: PermissionFlag[] = [
+    ...(reason ? (['can_discount_bypass_approval'] as const) : []),
+    ...(isInherited ? (['can_cancel_order'] as const) : []),
+  ];
+  const apply = (approved_by: string | null) =>
+    onApply({
+      source: 'manual',
+      value_type: kind,
+      value,
+      amount,
+      label: `${labelPrefix} -${kind === 'percent' ? `${value}%` : formatRupiah(value)}`,
+      promotion_id: null,
+      voucher_id: null,
+      approved_by,
+    });
+
+  if (isApproving) {
+    return (
+      <ManagerApprovalDialog
+        message={reason ?? 'Diskon pada pesanan dari shift sebelumnya butuh persetujuan owner atau manajer.'}
+        requirePermission={needed}
+        onCancel={() => setApproving(false)}
+        onResult={({ approverUserId }) => apply(approverUserId)}
+      />
+    );
+  }
+  return (
+    <ModalDialog
+      title={title}
+      message={subtitle}
+      role="dialog"
+      actions={
+        <>
+          <Button onClick={onCancel}>Batal</Button>
+          <Button
+            kind="aksi"
+            disabled={amount <= 0}
+            onClick={() => (needed.length > 0 ? setApproving(true) : apply(null))}
+          >
+            Terapkan
+          </Button>
+        </>
+      }
+    >
+      <SegmentedChoice<Kind>
+        label="Jenis diskon"
+        nilai={kind}
+        onUbah={(next) => {
+          if (next === kind) return;
+          setKind(next);
+          setTyped('');
+        }}
+        pilihan={[
+          { id: 'percent', label: 'Persen (%)' },
+          { id: 'nominal', label: 'Nominal (Rp)' },
+        ]}
+      />
+      {kind === 'percent' ? (
+        <TextField
+          label="Nilai diskon (%)"
+          inputMode="decimal"
+          autoFocus
+          after="%"
+          value={typed}
+          onChange={(text) => setTyped(text.replace(/[^\d.,]/g, ''))}
+        />
+      ) : (
+        <RupiahInput label="Nilai diskon (Rp)" autoFocus value={typed} onChange={setTyped} />
+      )}
+      <dl className="flex flex-col gap-1 text-label">
+        <MoneyRow label={baseLabel} value={base} />
+        <MoneyRow label="Diskon" value={-amount} />
+        <MoneyRow label="Setelah diskon" value={afterDiscount(base, amount)} strong />
+      </dl>
+      {reason && <p className="text-label font-tegas text-awas">{reason}</p>}
+    </ModalDialog>
+  );
+}
+
+/** Whether the bill comes from a closed shift, where only superiors add discounts. */
+function useInheritedDiscountRule(): boolean {
+  const orderId = useCartStore((cart) => cart.currentOrderId);
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const { data } = useQuery({
+    queryKey: ['diskon-warisan', orderId, userId],
+    queryFn: async () =>
+      (await import('@/services/order/order.service')).diskonWarisanPerluAtasan(orderId, userId),
+    enabled: orderId !== null,
+  });
+  return data ?? false;
+}

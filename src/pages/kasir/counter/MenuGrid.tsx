@@ -1,0 +1,255 @@
+import { useQuery } from '@tanstack/react-query';
+import { LayoutGrid, Rows3 } from 'lucide-react';
+import { memo, useCallback, useEffect, useMemo, useState } from 'react';
+import { IconButton } from '@/components/ui/IconButton';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { TabBar } from '@/components/ui/TabBar';
+import { showToast } from '@/components/ui/Toast';
+import { useViewport } from '@/components/use-viewport';
+import type { CartLine } from '@/lib/order/cart-line';
+import { findMenuItemByCode, matchesMenuSearch } from '@/lib/menu/item-search';
+import { isSoldByMeasure } from '@/lib/money/quantity';
+import {
+  levelPricesQuery,
+  menuCategoriesQuery,
+  menuMetaQuery,
+  sellableItemsQuery,
+  type MenuItem,
+} from '@/services/menu/sale-menu.queries';
+import { menuPhotosQuery } from '@/services/menu/menu-photos';
+import { useCartStore } from '@/stores/cart.store';
+import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
+import { ListStretch } from './ListStretch';
+import { useFollowedSearch } from './menu-search';
+import { MenuItemCard } from './MenuItemCard';
+import { useIsLevelSettled } from '@/pages/kasir/history/OrderSettling';
+import { promotionBadges, type BadgingPromotion } from './promotion-badges';
+import { quickTaps } from './quick-taps';
+import { useGrowingList } from './use-growing-list';
+
+const DENSITY_KEY = 'sv_menu_density';
+const ADDED_MS = 1400;
+const ALL = 'all';
+/** Full rows, whether they hold two, three or four cards. */
+const STRETCH = 12;
+
+export interface ScanRequest {
+  kode: string;
+  /** Tells one scan from the next. */
+  n: number;
+}
+
+export const MenuGrid = memo(function MenuGrid({
+  priceLevelId,
+  promotions,
+  columns,
+  scan,
+  onScanned,
+}: {
+  priceLevelId: string | null;
+  /** Those that run now. */
+  promotions: readonly BadgingPromotion[];
+  /** Fixed by a low window. */
+  columns?: number;
+  scan?: ScanRequest | null;
+  onScanned?: (found: boolean) => void;
+}) {
+  const { data: categories = [] } = useQuery(menuCategoriesQuery);
+  const { data: items, isPending } = useQuery(sellableItemsQuery);
+  const { data: meta } = useQuery(menuMetaQuery);
+  const { data: photos } = useQuery(menuPhotosQuery);
+  const levelPrices = useQuery(levelPricesQuery(priceLevelId));
+  const [category, setCategory] = useState(ALL);
+  const { width } = useViewport();
+  const [density, setDensity] = useDensity();
+  const [opened, setOpened] = useState<MenuItem | null>(null);
+  const [waiting, setWaiting] = useState<readonly MenuItem[]>([]);
+
+  const badges = useMemo(() => promotionBadges(promotions, items ?? []), [promotions, items]);
+  const categoryNames = useMemo(() => new Map(categories.map(({ id, name }) => [id, name])), [categories]);
+  const wanted = useFollowedSearch();
+  const filtered = useMemo(
+    () =>
+      (items ?? []).filter(
+        (item) => (category === ALL || item.category_id === category) && matchesMenuSearch(item, wanted),
+      ),
+    [items, category, wanted],
+  );
+  const { visible, hasMore, endRef } = useGrowingList(filtered);
+
+  const isLevelSettled = useIsLevelSettled();
+  const arePricesKnown = isLevelSettled && (priceLevelId === null || levelPrices.isSuccess);
+  const prices = levelPrices.data;
+  const priceOf = useCallback((item: MenuItem) => prices?.get(item.id) ?? item.base_price, [prices]);
+
+  const pick = useCallback(
+    (item: MenuItem) => {
+      if (isRefused()) return;
+      if (!arePricesKnown) return setWaiting((before) => [...before, item]);
+      if (!meta || meta.has(item.id) || isSoldByMeasure(item)) return setOpened(item);
+      addToCart(item, priceOf(item));
+      showToast(`${item.name} ditambahkan`, { ms: ADDED_MS });
+    },
+    [arePricesKnown, meta, priceOf],
+  );
+  const open = useCallback((item: MenuItem) => {
+    if (!isRefused()) setOpened(item);
+  }, []);
+  // At a wrong price the line would be refused at payment, so taps wait for the level's prices.
+  useEffect(() => {
+    if (!arePricesKnown || waiting.length === 0) return;
+    // eslint-disable-next-line react/set-state-in-effect
+    setWaiting([]);
+    waiting.forEach(pick);
+  }, [arePricesKnown, waiting, pick]);
+
+  useEffect(() => {
+    if (!scan || !items || !arePricesKnown) return;
+    const found = findMenuItemByCode(items, scan.kode);
+    // eslint-disable-next-line react/set-state-in-effect
+    if (found) pick(found);
+    onScanned?.(found !== null);
+    // Each request is answered once, also when it came before the items.
+    // eslint-disable-next-line react/exhaustive-deps
+  }, [scan, items, arePricesKnown]);
+
+  const isCompact = density === 'compact';
+  const gap = isCompact ? 'gap-2' : 'gap-3';
+  const grid = isCompact ? 'lebar:grid-cols-2' : 'grid-cols-2 tegak:grid-cols-3 lebar:grid-cols-4';
+  const stretches = Array.from({ length: Math.ceil(visible.length / STRETCH) }, (_, index) =>
+    visible.slice(index * STRETCH, (index + 1) * STRETCH),
+  );
+  return (
+    <div className="flex min-h-0 flex-1 flex-col">
+      {/* Above a keyboard the room belongs to what is found, unless a category explains why so little is. */}
+      <div
+        className={`flex items-center gap-2 px-3 pb-2 tegak:px-4 ${category === ALL ? 'group-data-mengetik/kasir:hidden' : ''}`}
+      >
+        <div className="min-w-0 flex-1">
+          <TabBar
+            label="Kategori"
+            look="isi"
+            value={category}
+            onChange={setCategory}
+            tabs={[{ id: ALL, label: 'Semua' }, ...categories.map(({ id, name }) => ({ id, label: name }))]}
+          />
+        </div>
+        <IconButton
+          label="Tampilan kartu foto"
+          icon={<LayoutGrid />}
+          pressed={!isCompact}
+          onClick={() => setDensity('photo')}
+        />
+        <IconButton
+          label="Tampilan daftar kompak"
+          icon={<Rows3 />}
+          pressed={isCompact}
+          onClick={() => setDensity('compact')}
+        />
+      </div>
+      <div
+        data-gulir
+        ref={quickTaps}
+        className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-4 tegak:px-4"
+      >
+        {isPending && <LoadingRows />}
+        {!isPending && filtered.length === 0 && <EmptyState message="Tidak ada menu yang cocok." />}
+        <div className={`relative flex flex-col ${gap}`}>
+          {stretches.map((stretch, index) => (
+            <ListStretch
+              // Another width gives other heights.
+              key={`${density} ${width} ${index}`}
+              className={`grid ${gap} ${grid}`}
+              style={
+                columns && !isCompact
+                  ? { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }
+                  : undefined
+              }
+            >
+              {stretch.map((item) => (
+                <MenuItemCard
+                  key={item.id}
+                  item={item}
+                  category={categoryNames.get(item.category_id ?? '') ?? ''}
+                  price={priceOf(item)}
+                  hasOptions={meta?.has(item.id) ?? false}
+                  badge={badges.get(item.id)}
+                  photo={photos?.get(item.id)}
+                  isCompact={isCompact}
+                  onTap={pick}
+                  onLongPress={open}
+                  onMinus={takeOneOff}
+                />
+              ))}
+            </ListStretch>
+          ))}
+          {hasMore && (
+            <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-160 w-px" />
+          )}
+        </div>
+      </div>
+      {opened && arePricesKnown && (
+        <ItemOptionsSheet
+          item={opened}
+          basePrice={priceOf(opened)}
+          onCancel={() => setOpened(null)}
+          onConfirm={(chosen) => {
+            addToCart(opened, chosen.variant?.price ?? priceOf(opened), chosen);
+            setOpened(null);
+          }}
+        />
+      )}
+    </div>
+  );
+});
+
+/** A bill with a deposit takes nothing more, which must not look as if it did. */
+function isRefused(): boolean {
+  const isLocked = useCartStore.getState().kunciHarga !== null;
+  if (isLocked) showToast('Nota pesanan ber-DP. Tambahan dibuat sebagai nota baru.', { failed: true });
+  return isLocked;
+}
+
+function addToCart(item: MenuItem, price: number, chosen?: ChosenOptions): void {
+  useCartStore.getState().addItem({
+    menu_item_id: item.id,
+    variant_id: chosen?.variant?.id ?? null,
+    name: chosen?.variant ? `${item.name} (${chosen.variant.name})` : item.name,
+    base_unit_price: price,
+    modifiers: chosen?.modifiers ?? [],
+    quantity: chosen?.quantity ?? 1,
+    notes: chosen?.notes.trim() || null,
+    is_taxable: item.is_taxable,
+    is_service_charged: item.is_service_charged,
+    satuan: isSoldByMeasure(item) ? item.satuan_jual : null,
+  });
+}
+
+/** Takes back what was added last of the item; saved lines and gifts stay. */
+function takeOneOff(item: MenuItem): void {
+  const { items, updateQty, removeItem } = useCartStore.getState();
+  const isNew = (line: CartLine) =>
+    line.menu_item_id === item.id && line.jumlah_tersimpan === undefined && !line.added_by_promo;
+  const line = items.findLast(isNew);
+  if (!line) return;
+  if (line.quantity > 1 && !line.satuan) updateQty(line.line_id, line.quantity - 1);
+  else removeItem(line.line_id);
+}
+
+function useDensity(): ['photo' | 'compact', (density: 'photo' | 'compact') => void] {
+  const [density, setDensity] = useState<'photo' | 'compact'>(() =>
+    localStorage.getItem(DENSITY_KEY) === 'compact' ? 'compact' : 'photo',
+  );
+  return [
+    density,
+    (next) => {
+      setDensity(next);
+      try {
+        localStorage.setItem(DENSITY_KEY, next);
+      } catch {
+        // The choice then holds for this visit.
+      }
+    },
+  ];
+}

@@ -1,0 +1,149 @@
+import { Clock, Gift, Minus } from 'lucide-react';
+import { memo } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { dishPicture } from '@/components/ui/dish-picture';
+import { Drawing } from '@/components/ui/Drawing';
+import { newUnitsByMenuItem, type CartLine } from '@/lib/order/cart-line';
+import { itemBrandShelfText } from '@/lib/menu/item-search';
+import { formatQty, isSoldByMeasure } from '@/lib/money/quantity';
+import type { MenuItem } from '@/services/menu/sale-menu.queries';
+import { useCartStore } from '@/stores/cart.store';
+import type { PromotionBadge } from './promotion-badges';
+import { useLongPress } from './use-long-press';
+
+const GROUNDS = {
+  kopi: 'bg-alas-kopi',
+  segar: 'bg-alas-segar',
+  makan: 'bg-alas-makan',
+  camilan: 'bg-alas-camilan',
+};
+
+interface MenuItemCardProps {
+  item: MenuItem;
+  category: string;
+  price: number;
+  hasOptions: boolean;
+  badge: PromotionBadge | undefined;
+  photo: string | undefined;
+  isCompact: boolean;
+  onTap: (item: MenuItem) => void;
+  onLongPress: (item: MenuItem) => void;
+  onMinus: (item: MenuItem) => void;
+}
+
+export const MenuItemCard = memo(function MenuItemCard({
+  item,
+  category,
+  price,
+  hasOptions,
+  badge,
+  photo,
+  isCompact,
+  onTap,
+  onLongPress,
+  onMinus,
+}: MenuItemCardProps) {
+  // Followed here, so that a tap draws only the card that it changes.
+  const count = useCartStore((cart) => newUnitsOf(cart.items, item.id));
+  const press = useLongPress(
+    () => onTap(item),
+    () => onLongPress(item),
+  );
+  const { drawing, ground } = dishPicture(item.name, category);
+  const brand = itemBrandShelfText(item);
+  const unit = isSoldByMeasure(item) ? ` per ${item.satuan_jual}` : '';
+  const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
+  const frame = isCompact ? 'flex h-16 items-stretch' : '';
+  return (
+    <div className={`relative min-w-0 rounded-kartu bg-kertas ${outline} ${frame}`}>
+      <button
+        type="button"
+        data-menu={item.id}
+        className={`w-full min-w-0 text-left select-none ${isCompact ? 'flex items-center gap-3 rounded-kartu' : 'block rounded-kartu'}`}
+        {...press}
+      >
+        <span
+          className={`relative grid place-items-center ${GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
+        >
+          {photo ? (
+            <img
+              src={photo}
+              alt=""
+              loading="lazy"
+              decoding="async"
+              className="absolute size-full rounded-[inherit] object-cover"
+            />
+          ) : (
+            <Drawing name={drawing} className={isCompact ? 'w-13' : 'absolute inset-0 m-auto h-[92%]'} />
+          )}
+        </span>
+        <span className={`block min-w-0 ${isCompact ? 'flex-1 py-1 pr-2' : 'px-3 py-2'}`}>
+          <span
+            className={`text-label font-tegas ${isCompact ? 'block truncate' : 'line-clamp-2 wrap-anywhere'}`}
+          >
+            {item.name}
+          </span>
+          {brand && <span className="block truncate text-kecil text-tinta-2">{brand}</span>}
+          {/* The price is always whole: what has no room beside it drops out of sight. */}
+          <span className="flex h-6 flex-wrap items-center gap-x-2 overflow-hidden">
+            <span className="mr-auto whitespace-nowrap">
+              <Amount value={price} size="baris" className="font-tebal" />
+              {unit && <span className="text-kecil text-tinta-2">{unit}</span>}
+            </span>
+            {isCompact && badge && <Badge badge={badge} />}
+            {hasOptions && <span className="text-kecil text-tinta-2">Opsi</span>}
+          </span>
+        </span>
+      </button>
+      {!isCompact && badge && (
+        // The narrow cards of a phone lying down have room for the count alone.
+        <span
+          className={`pointer-events-none absolute top-2 left-2 ${count > 0 ? 'tegak:max-lebar:pendek:hidden' : ''}`}
+        >
+          <Badge badge={badge} />
+        </span>
+      )}
+      {count > 0 && (
+        <button
+          type="button"
+          aria-label={`Kurangi ${item.name}`}
+          onClick={() => onMinus(item)}
+          className={`flex items-center gap-2 bg-pilih pl-3 text-pada-pilih ${isCompact ? 'shrink-0 rounded-r-kartu' : 'absolute -top-px -right-px h-12 rounded-tr-kartu rounded-bl-kartu'}`}
+        >
+          <Minus className="size-5.5" />
+          <b className="min-w-8 pr-3 text-center text-judul font-tebal">{formatQty(count)}</b>
+        </button>
+      )}
+    </div>
+  );
+});
+
+/** Counted once for each state of the cart, whichever card asks first. */
+const counted = new WeakMap<readonly CartLine[], ReadonlyMap<string, number>>();
+
+function newUnitsOf(lines: readonly CartLine[], itemId: string): number {
+  let units = counted.get(lines);
+  if (!units) {
+    units = newUnitsByMenuItem(lines);
+    counted.set(lines, units);
+  }
+  return units.get(itemId) ?? 0;
+}
+
+const BADGE_TONES = {
+  utama: 'bg-pilih text-pada-pilih',
+  awas: 'bg-awas-muda text-awas',
+  baik: 'bg-baik-muda text-baik',
+};
+
+function Badge({ badge }: { badge: PromotionBadge }) {
+  const Sign = badge.icon === 'jam' ? Clock : badge.icon === 'hadiah' ? Gift : null;
+  return (
+    <span
+      className={`inline-flex items-center gap-1 rounded-tanda px-2 py-[3px] text-kecil font-tebal ${BADGE_TONES[badge.tone]}`}
+    >
+      {Sign && <Sign className="size-4" strokeWidth={2.5} aria-hidden />}
+      {badge.label}
+    </span>
+  );
+}

@@ -1,0 +1,96 @@
+import { useQuery } from '@tanstack/react-query';
+import { Armchair, Bike, Utensils } from 'lucide-react';
+import { useState } from 'react';
+import { showToast } from '@/components/ui/Toast';
+import { activeOrderModes, orderTypeLabel } from '@/lib/order/kasir';
+import { activeTableCountQuery, diningTableQuery } from '@/services/floor/tables.service';
+import { useAppStore } from '@/stores/app.store';
+import { useCartStore } from '@/stores/cart.store';
+import { useFeatureFlags } from '@/stores/feature-flags';
+import { HEADER_CONTROL, HeaderSelect } from './HeaderSelect';
+import { PriceLevelControl } from './PriceLevelControl';
+import { TablePickerDialog } from './TablePickerDialog';
+import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
+
+const LOCKED_BY_DEPOSIT = 'Nota pesanan ber-DP tetap seperti saat dipesan.';
+
+/** How the sale is served: its mode, its table or partner, and its prices. */
+export function OrderSettings() {
+  const orderType = useCartStore((cart) => cart.orderType);
+  const setting = useAppStore((state) => state.settings.mode_order_active);
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  const { table: hasTables, priceLevel: hasLevels } = useFeatureFlags();
+  return (
+    <>
+      <HeaderSelect
+        label="Mode order"
+        Icon={Utensils}
+        value={orderType}
+        options={[...new Set<string>([...activeOrderModes(setting), orderType])].map((mode) => ({
+          value: mode,
+          label: orderTypeLabel(mode),
+        }))}
+        lockedBy={isLocked ? LOCKED_BY_DEPOSIT : null}
+        onChange={useCartStore.getState().setOrderType}
+      />
+      {orderType === 'delivery' && <PartnerSelect />}
+      {orderType === 'dine_in' && hasTables && <TableButton />}
+      {hasLevels && <PriceLevelControl />}
+    </>
+  );
+}
+
+function PartnerSelect() {
+  const { partners } = useSalePartner();
+  const partnerId = useCartStore((cart) => cart.deliveryPartnerId);
+  const isFixed = useCartStore((cart) => cart.isResumed || cart.items.length > 0);
+  if (partners.length === 0) return null;
+  return (
+    <HeaderSelect
+      label="Mitra antar"
+      Icon={Bike}
+      value={partnerId ?? ''}
+      options={[
+        { value: '', label: 'Antar sendiri' },
+        ...partners.map(({ id, name }) => ({ value: id, label: name })),
+      ]}
+      lockedBy={isFixed ? 'Mitra antar hanya bisa diganti saat keranjang kosong.' : null}
+      onChange={(id) => useCartStore.getState().setDeliveryPartner(id || null)}
+    />
+  );
+}
+
+function TableButton() {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const tableId = useCartStore((cart) => cart.tableId);
+  const { labels } = useFeatureFlags();
+  const { data: table } = useQuery(diningTableQuery(tableId));
+  const { data: count = 0 } = useQuery({ ...activeTableCountQuery(outletId), enabled: outletId !== '' });
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  const [isPicking, setPicking] = useState(false);
+  // An outlet without tables sells without one.
+  if (count === 0) return null;
+  return (
+    <>
+      <button
+        type="button"
+        className={HEADER_CONTROL}
+        onClick={() => (isLocked ? showToast(LOCKED_BY_DEPOSIT) : setPicking(true))}
+      >
+        <Armchair aria-hidden />
+        {table ? `${labels.table}: ${table.table_number}` : `Pilih ${labels.table}`}
+      </button>
+      {isPicking && (
+        <TablePickerDialog
+          outletId={outletId}
+          chosenId={tableId}
+          onCancel={() => setPicking(false)}
+          onSelect={(id) => {
+            useCartStore.getState().setTable(id);
+            setPicking(false);
+          }}
+        />
+      )}
+    </>
+  );
+}

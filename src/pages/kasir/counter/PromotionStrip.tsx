@@ -1,0 +1,76 @@
+import { BadgePercent } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { StateTag } from '@/components/ui/StateTag';
+import { formatRupiah } from '@/lib/money/money';
+import { freePercent } from '@/services/customers/buy-x-get-y';
+import type { Promotion } from '@/services/customers/promo-period';
+import { HEADER_CONTROL } from './HeaderSelect';
+
+const SHOWN_MS = 6000;
+
+/** Tells of promotions on the whole order: by itself when they change, later at the button's touch. */
+export function usePromotionStrip(running: readonly Promotion[]) {
+  const announced = running.filter(isOrderWide);
+  const count = announced.length;
+  const [knownCount, setKnownCount] = useState(0);
+  const [isShown, setShown] = useState(false);
+  if (count !== knownCount) {
+    setKnownCount(count);
+    // A low window needs its height for the menu.
+    setShown(count > 0 && window.innerHeight >= 480);
+  }
+  useEffect(() => {
+    const timer = setTimeout(() => setShown(false), SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [count]);
+  return {
+    promoButton: count > 0 && (
+      <button
+        type="button"
+        aria-label="Lihat promo aktif"
+        aria-expanded={isShown}
+        onClick={() => setShown(!isShown)}
+        className={HEADER_CONTROL}
+      >
+        <BadgePercent aria-hidden />
+        {count}
+      </button>
+    ),
+    promoStrip: isShown && <PromotionStrip promotions={announced} />,
+  };
+}
+
+function PromotionStrip({ promotions }: { promotions: readonly Promotion[] }) {
+  return (
+    <section
+      aria-label="Promo Aktif"
+      className="flex shrink-0 items-center gap-3 border-t border-garis bg-kertas px-3 py-2 tegak:px-4 group-data-mengetik/kasir:hidden"
+    >
+      <h2 className="shrink-0 text-label font-tebal">Promo Aktif</h2>
+      <ul className="tanpa-gulir flex gap-2 overflow-x-auto">
+        {promotions.map((promotion) => (
+          <li key={promotion.id} className="shrink-0">
+            <StateTag state="baik" sign={false} large>
+              {promotion.name} · {promotionLabel(promotion)}
+            </StateTag>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+function isOrderWide({ type, item_id, category_id }: Promotion): boolean {
+  if (type === 'discount_order' || type === 'buy_x_get_y') return true;
+  return (type === 'discount_item' || type === 'time_promo') && !item_id && !category_id;
+}
+
+function promotionLabel(promotion: Promotion): string {
+  const { type, value_type, value, buy_qty, get_qty } = promotion;
+  if (type === 'buy_x_get_y') {
+    const percent = freePercent(promotion);
+    return `Beli ${buy_qty}→${get_qty} ${percent === 100 ? 'Gratis' : `-${percent}%`}`;
+  }
+  const worth = value_type === 'percent' ? `-${value}%` : formatRupiah(value);
+  return type === 'discount_order' ? `Diskon Order ${worth}` : `${worth} (semua item)`;
+}

@@ -1,0 +1,137 @@
+import { useQuery } from '@tanstack/react-query';
+import { Play } from 'lucide-react';
+import { useState } from 'react';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import { showToast } from '@/components/ui/Toast';
+import { useIsOpen } from '@/components/use-is-open';
+import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
+import { messageOf } from '@/lib/message-of';
+import { daftarMejaPilihan, type ChoosableTable } from '@/services/floor/tables.service';
+import { useCartStore } from '@/stores/cart.store';
+
+const LOOKS = {
+  available: 'bg-kertas inset-ring inset-ring-garis-kuat',
+  occupied: 'bg-awas-muda text-awas',
+  reserved: 'bg-info-muda text-info',
+};
+
+export function TablePickerDialog({
+  outletId,
+  chosenId,
+  onCancel,
+  onSelect,
+}: {
+  outletId: string;
+  chosenId: string | null;
+  onCancel: () => void;
+  onSelect: (tableId: string) => void;
+}) {
+  const { data: rooms } = useQuery({
+    queryKey: ['meja-pilihan', outletId],
+    queryFn: () => daftarMejaPilihan(outletId),
+    staleTime: 0,
+    gcTime: 0,
+  });
+  const [taken, setTaken] = useState<ChoosableTable | null>(null);
+  if (taken) {
+    // In place of the sheet, which would cover the question.
+    return (
+      <TakenTable
+        table={taken}
+        onBack={() => setTaken(null)}
+        onSelect={() => onSelect(taken.id)}
+        onResumed={onCancel}
+      />
+    );
+  }
+  return (
+    <BottomSheet
+      judul="Pilih Meja"
+      anakJudul="Mode Dine In"
+      kiri={{ label: 'Tutup', onTekan: onCancel }}
+      onTutup={onCancel}
+    >
+      {!rooms && <p className="text-tinta-2">Memuat meja...</p>}
+      {rooms?.map((room) => (
+        <section key={room.id} className="pb-4">
+          <h3 className="pb-2 font-tebal">{room.name}</h3>
+          {room.meja.length === 0 && <p className="text-label text-tinta-2">Belum ada meja.</p>}
+          <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4">
+            {room.meja.map((table) => (
+              <button
+                key={table.id}
+                type="button"
+                onClick={() => (table.status === 'available' ? onSelect(table.id) : setTaken(table))}
+                className={`min-h-18 rounded-tombol px-2 ${LOOKS[table.status]} ${table.id === chosenId ? 'ring-3 ring-pilih' : ''}`}
+              >
+                <b className="block text-judul font-tebal">{table.table_number}</b>
+                <span className="text-kecil">
+                  {table.capacity} kursi · {TABLE_STATUS_LABELS[table.status]}
+                </span>
+              </button>
+            ))}
+          </div>
+        </section>
+      ))}
+    </BottomSheet>
+  );
+}
+
+function TakenTable({
+  table,
+  onBack,
+  onSelect,
+  onResumed,
+}: {
+  table: ChoosableTable;
+  onBack: () => void;
+  onSelect: () => void;
+  onResumed: () => void;
+}) {
+  const [isLoading, setLoading] = useState(false);
+  const isOpen = useIsOpen();
+  const orderId = table.current_order_id;
+  const resume = async () => {
+    if (!orderId) return;
+    setLoading(true);
+    try {
+      // TODO(bills): take the order over from another device first
+      const { resumeOrderToCart } = await import('@/services/order/order.service');
+      const bill = await resumeOrderToCart(orderId);
+      // The cashier has chosen otherwise meanwhile: the cart is no longer this bill's.
+      if (!isOpen()) return;
+      const { currentOrderId, clearCart, hydrateFromOrder } = useCartStore.getState();
+      // The gifts that another guest didn't want must not leave this bill.
+      if (currentOrderId !== orderId) clearCart();
+      hydrateFromOrder(bill);
+      onResumed();
+    } catch (error) {
+      showToast(messageOf(error), { failed: true });
+    } finally {
+      setLoading(false);
+    }
+  };
+  return (
+    <ModalDialog
+      title={`Meja ${table.table_number} sedang dipakai`}
+      message="Meja ini punya order aktif. Resume order yang ada atau buat baru?"
+    >
+      {orderId && (
+        <Button
+          kind="aksi"
+          icon={<Play className="size-4.5 fill-current" aria-hidden />}
+          busy={isLoading && 'Memuat...'}
+          onClick={() => void resume()}
+        >
+          Resume Order
+        </Button>
+      )}
+      <Button onClick={onSelect}>Buat Order Baru di Meja Ini</Button>
+      <Button kind="polos" onClick={onBack}>
+        Batal
+      </Button>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,44 @@
+import { QueryClient } from '@tanstack/react-query';
+import { expect, test } from 'vitest';
+import { getFirst } from '@/db/database';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { resumeOrderToCart } from '@/services/order/order.service';
+import { useCartStore } from '@/stores/cart.store';
+import { startSale } from '#test/cashier';
+import { hasSavedEntries } from './saved-entries';
+import { storeBill } from './store-bill';
+
+test('a discount or a note that only the cart has is told from what its bill has saved', async () => {
+  await startSale([2], { customerName: 'Ratna' });
+  const cart = useCartStore.getState;
+  await storeBill(new QueryClient());
+  const { id } = (await getFirst<{ id: string }>('SELECT id FROM orders'))!;
+  const isSaved = async () => hasSavedEntries(cart(), await resumeOrderToCart(id));
+
+  cart().hydrateFromOrder(await resumeOrderToCart(id));
+  expect(await isSaved()).toBe(true);
+  const { line_id } = cart().items[0]!;
+  for (const change of [
+    () => cart().setOrderDiscount(TEN_OFF),
+    () => cart().setItemDiscount(line_id, TEN_OFF),
+    () => cart().updateItemNote(line_id, 'Tanpa gula'),
+    () => cart().setNotes('Alergi kacang'),
+  ]) {
+    change();
+    expect(await isSaved()).toBe(false);
+    await storeBill(new QueryClient());
+    cart().hydrateFromOrder(await resumeOrderToCart(id));
+    expect(await isSaved()).toBe(true);
+  }
+});
+
+const TEN_OFF: AppliedDiscount = {
+  source: 'manual',
+  value_type: 'percent',
+  value: 10,
+  amount: 995.5,
+  label: '',
+  promotion_id: null,
+  voucher_id: null,
+  approved_by: null,
+};

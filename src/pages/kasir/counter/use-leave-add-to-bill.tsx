@@ -1,0 +1,35 @@
+import { useState, type ReactNode } from 'react';
+import { useNavigate } from 'react-router';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { countNewCartUnits } from '@/lib/order/cart-line';
+import { formatQty } from '@/lib/money/quantity';
+import { useCartStore } from '@/stores/cart.store';
+
+/** Back to where the bill was chosen; what wasn't sent is thrown away only after asking. */
+export function useLeaveAddToBill(): { leave: () => void; question: ReactNode } {
+  const navigate = useNavigate();
+  const [unsent, setUnsent] = useState(0);
+  const goBack = () => {
+    const { modeTambah, clearCart } = useCartStore.getState();
+    setUnsent(0);
+    clearCart();
+    void navigate(modeTambah?.kembali || '/kasir/open-bill');
+  };
+  return {
+    leave: () => {
+      const units = countNewCartUnits(useCartStore.getState().items);
+      if (units > 0) setUnsent(units);
+      else goBack();
+    },
+    question: unsent > 0 && (
+      <ConfirmDialog
+        danger
+        title="Keluar dari bill ini?"
+        message={`Buang ${formatQty(unsent)} menu yang belum dikirim?`}
+        confirmLabel="Ya, buang"
+        onCancel={() => setUnsent(0)}
+        onConfirm={goBack}
+      />
+    ),
+  };
+}

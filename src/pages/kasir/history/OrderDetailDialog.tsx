@@ -1,0 +1,98 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ErrorState } from '@/components/ui/StateMessage';
+import { orderActionLabel, orderTypeLabel } from '@/lib/order/kasir';
+import { messageOf } from '@/lib/message-of';
+import type { ListedOrder, OrderDetail } from '@/services/order/order-history';
+import { orderDetailQuery } from '@/services/order/order-history.queries';
+import { DetailFrame } from './DetailFrame';
+import { HiddenMoney } from '@/pages/kasir/Money';
+import { OrderDiscounts } from './OrderDiscounts';
+import { OrderOfferButtons } from './OrderOfferButtons';
+import { OrderStepDialog, type OrderStep } from './OrderStepDialog';
+import { OrderTotals } from './OrderTotals';
+import { PaymentProof } from './PaymentProof';
+import { localDateTime, orderStatusLabel } from './order-labels';
+import { OrderItemLine } from './OrderItemLine';
+
+/** A past order with everything that was done to it, and what may still be done. */
+export function OrderDetailDialog({
+  order,
+  uangTertutup,
+  onClose,
+  onChanged,
+}: {
+  order: ListedOrder;
+  /** Its money lies in a drawer that this user is still to count. */
+  uangTertutup: boolean;
+  onClose: () => void;
+  /** An action has changed the order. */
+  onChanged: () => void;
+}) {
+  const { data: detail, error, refetch } = useQuery(orderDetailQuery(order.id));
+  const [step, setStep] = useState<OrderStep | null>(null);
+  const about = [localDateTime(order.created_at), orderTypeLabel(order.order_type), orderStatusLabel(order)];
+  return (
+    <HiddenMoney value={uangTertutup}>
+      <DetailFrame
+        title={`Order #${order.local_order_number}`}
+        subtitle={about.join(' • ')}
+        footer={detail && <OrderOfferButtons detail={detail} onChoose={setStep} />}
+        onClose={onClose}
+      >
+        {detail ? (
+          <Contents detail={detail} />
+        ) : (
+          error && (
+            <ErrorState
+              message={messageOf(error)}
+              action={<Button onClick={() => void refetch()}>Coba lagi</Button>}
+            />
+          )
+        )}
+        {detail && step && (
+          <OrderStepDialog
+            step={step}
+            detail={detail}
+            sembunyikanUang={uangTertutup}
+            onClose={() => setStep(null)}
+            onChanged={onChanged}
+          />
+        )}
+      </DetailFrame>
+    </HiddenMoney>
+  );
+}
+
+function Contents({ detail }: { detail: OrderDetail }) {
+  const { order, lines, discounts, events } = detail;
+  return (
+    <>
+      {order.void_reason && <p className="text-label">Alasan: {order.void_reason}</p>}
+      <section>
+        <h3 className="mb-2 text-label font-tebal text-tinta-2">Item</h3>
+        <ul className="flex flex-col gap-3 text-label">
+          {lines.map((line) => (
+            <OrderItemLine key={line.id} line={line} />
+          ))}
+        </ul>
+      </section>
+      {discounts.length > 0 && <OrderDiscounts discounts={discounts} />}
+      <hr className="border-t border-dashed border-garis-kuat" />
+      <OrderTotals detail={detail} />
+      {order.payment_proof_image && <PaymentProof proof={order.payment_proof_image} />}
+      <section>
+        <h3 className="mb-2 text-label font-tebal text-tinta-2">Riwayat Aksi</h3>
+        <ul className="flex flex-col gap-1 text-kecil text-tinta-2">
+          {events.map(({ id, action, user_name, created_at }) => (
+            <li key={id}>
+              {orderActionLabel(action)} • {user_name || 'Sistem'} • {localDateTime(created_at)}
+            </li>
+          ))}
+          {events.length === 0 && <li>Belum ada audit trail.</li>}
+        </ul>
+      </section>
+    </>
+  );
+}

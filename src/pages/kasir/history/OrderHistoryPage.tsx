@@ -1,0 +1,91 @@
+import { useState } from 'react';
+import { AllMenusButton } from '@/components/AllMenusButton';
+import { Button } from '@/components/ui/Button';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Screen } from '@/components/ui/Screen';
+import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { useViewport } from '@/components/use-viewport';
+import { OrderDetailDialog } from './OrderDetailDialog';
+import { HistoryFilters, PeriodChoice } from './HistoryFilters';
+import { OrderList } from './OrderList';
+import { useOrderHistory } from './use-order-history';
+
+/** Every order that is no open bill any more; all that may be done with one starts here. */
+export function OrderHistoryPage() {
+  const history = useOrderHistory();
+  const { orders, choices, change, isHidden } = history;
+  const [openedId, setOpenedId] = useState<string | null>(null);
+  const { isPhone, isLargeTablet } = useViewport();
+  const opened = orders?.find(({ id }) => id === openedId);
+  const close = () => setOpenedId(null);
+  const period = <PeriodChoice choices={choices} onChange={change} />;
+  return (
+    <div className="flex h-full">
+      <div className="min-w-0 flex-1">
+        <Screen
+          title="Riwayat Order"
+          wide
+          aside={
+            <>
+              {!isPhone && period}
+              <AllMenusButton />
+            </>
+          }
+        >
+          {/* TODO(printing): tell of kitchen tickets that didn't print */}
+          {isPhone && period}
+          <HistoryFilters choices={choices} onChange={change} />
+          {history.isConfined && (
+            <Notice>
+              Menampilkan transaksi dari shift Anda sendiri dan pesanan yang belum dibayar. Owner dan manajer
+              melihat semua transaksi.
+            </Notice>
+          )}
+          {orders?.some(isHidden) && (
+            <Notice>
+              Uang nota di laci yang masih terbuka hanya tampil untuk owner dan manajer sampai laci itu
+              ditutup, supaya laci dihitung tanpa patokan.
+            </Notice>
+          )}
+          {history.failed ? (
+            <ErrorState
+              message="Riwayat order belum bisa dibaca."
+              action={<Button onClick={history.retry}>Coba lagi</Button>}
+            />
+          ) : !orders ? (
+            <LoadingRows />
+          ) : orders.length === 0 ? (
+            <EmptyState message="Belum ada order untuk filter ini." />
+          ) : (
+            <OrderList
+              orders={orders}
+              filter={choices}
+              openedId={openedId}
+              isPhone={isPhone}
+              isHidden={isHidden}
+              onOpen={setOpenedId}
+            />
+          )}
+        </Screen>
+      </div>
+      {/* The opened order lies here. */}
+      {isLargeTablet && (
+        <aside className="flex w-120 shrink-0">
+          {orders?.length !== 0 && !opened && (
+            <EmptyState drawing="riwayat" message="Ketuk satu order untuk melihat rinciannya." />
+          )}
+        </aside>
+      )}
+      {opened && (
+        <OrderDetailDialog
+          key={opened.id}
+          order={opened}
+          uangTertutup={isHidden(opened)}
+          onClose={close}
+          onChanged={close}
+        />
+      )}
+    </div>
+  );
+}

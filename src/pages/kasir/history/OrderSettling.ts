@@ -1,0 +1,93 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useMemo, useRef } from 'react';
+import { resolveDefaultOrderMode } from '@/lib/shell/business-types';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { activeOrderModes } from '@/lib/order/kasir';
+import { defaultPriceLevel, priceLevelNeedsApproval } from '@/lib/menu/price-levels';
+import { priceLevelsQuery } from '@/services/menu/price-level.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { priceLevelApprover, useCartStore } from '@/stores/cart.store';
+import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
+
+/**
+ * The cart's prices came with a partner or a saved bill, and go with them. Outlives the screen: the bill is
+ * paid on another one, and an owner's next guest would go on at those prices.
+ */
+let arePricesBorrowed = false;
+
+/**
+ * Puts a fresh sale into the outlet's order mode and at its own prices, or at those of its partner. Shows
+ * nothing: apart from the page, it follows the cart without drawing that anew.
+ */
+export function OrderSettling(): null {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data: levels } = useQuery(priceLevelsQuery(outletId));
+  useModeSettling(levels !== undefined);
+  useLevelSettling(outletId, levels);
+  return null;
+}
+
+/** Whether a fresh sale has its price level yet. A line added earlier would need a superior to be sold. */
+export function useIsLevelSettled(): boolean {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data: levels = [], isLoading } = useQuery(priceLevelsQuery(outletId));
+  const isUnset = useCartStore(
+    (cart) => levels.length > 0 && !cart.priceLevelId && cart.items.length === 0 && !cart.isResumed,
+  );
+  return !isLoading && !isUnset;
+}
+
+function useModeSettling(isReady: boolean): void {
+  const activeSetting = useAppStore((state) => state.settings.mode_order_active);
+  const defaultSetting = useAppStore((state) => state.settings.mode_order_default);
+  const orderType = useCartStore((cart) => cart.orderType);
+  const isFresh = useCartStore((cart) => cart.items.length === 0 && !cart.isResumed);
+  const isSettled = useRef(false);
+  const modeAtFirst = useRef(orderType);
+  const modes = useMemo(() => activeOrderModes(activeSetting), [activeSetting]);
+  const fallback = resolveDefaultOrderMode(defaultSetting, modes);
+  useEffect(() => {
+    if (!isReady) return;
+    const { tableId, setOrderType } = useCartStore.getState();
+    const isOff = !modes.some((mode) => mode === orderType);
+    // Whoever chose a mode before all was read keeps it.
+    const isFirst = !isSettled.current && orderType === modeAtFirst.current;
+    isSettled.current = true;
+    if (isFirst ? isOff || (isFresh && !tableId) : isOff && isFresh) setOrderType(fallback);
+  }, [isReady, modes, orderType, isFresh, fallback]);
+}
+
+function useLevelSettling(
+  outletId: string,
+  levels: Parameters<typeof defaultPriceLevel>[0] | undefined,
+): void {
+  const user = useAuthStore((state) => state.currentUser);
+  const { partnerLevelId } = useSalePartner();
+  const isResumed = useCartStore((cart) => cart.isResumed);
+  const isFresh = useCartStore((cart) => cart.items.length === 0) && !isResumed;
+  const levelId = useCartStore((cart) => cart.priceLevelId);
+  const hasMember = useCartStore((cart) => cart.memberHarga !== null);
+  const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
+  const maySetAny = isOwnerOrManager(user?.role ?? '');
+  useEffect(() => {
+    if (partnerLevelId || isResumed) arePricesBorrowed = true;
+    if (!levels || !isFresh) return;
+    const { setPriceLevel } = useCartStore.getState();
+    const own = defaultPriceLevel(levels, outletId)?.id ?? null;
+    const settle = (next: string | null) => {
+      if (next !== levelId) setPriceLevel(next);
+    };
+    if (partnerLevelId) {
+      settle(partnerLevelId);
+    } else if (arePricesBorrowed || !own) {
+      arePricesBorrowed = false;
+      settle(own);
+    } else {
+      const isKnown = levels.some((level) => level.id === levelId);
+      const isAllowed =
+        maySetAny || approver || !priceLevelNeedsApproval(levels, outletId, levelId, null, hasMember);
+      if (!isKnown || !isAllowed) settle(own);
+    }
+  }, [levels, isFresh, isResumed, outletId, levelId, partnerLevelId, hasMember, approver, maySetAny]);
+}

@@ -3,6 +3,8 @@ import type { SqliteConnection } from '@/platform/sqlite';
 import { growTestDatabase } from '#test/database';
 
 const ROWS = 'src/db/rows.ts';
+/** The builders of `db/statements` set these by themselves. */
+const MARKS = ['is_dirty', 'updated_at'];
 const SCHEMA = 'src/db/finished-schema.sql';
 
 /**
@@ -27,6 +29,7 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
   const tables = await db.query(
     `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name`,
   );
+  const sent: string[] = [];
   let text = '// Written by `npm run rows` from the migrations. Change those, not this file.\n\n';
   text += 'export interface Tables {\n';
   for (const { name } of tables) {
@@ -37,8 +40,16 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
       text += `    ${String(column.name)}: ${type}${column.notnull || column.pk ? '' : ' | null'};\n`;
     }
     text += '  };\n';
+    const marks = columns
+      .map(({ name: column }) => String(column))
+      .filter((column) => MARKS.includes(column));
+    if (marks.includes('is_dirty')) {
+      sent.push(`  ${String(name)}: [${marks.map((mark) => `'${mark}'`).join(', ')}],\n`);
+    }
   }
-  return `${text}}\n`;
+  text += `}\n\n/** What the central server hears of, and the columns that tell the next push of a change. */\n`;
+  text += `export const SENT_TABLES: { readonly [Table in keyof Tables]?: readonly string[] } = {\n`;
+  return `${text}${sent.join('')}};\n`;
 }
 
 /** Tables in the order in which they were created, so that references find their parents. */

@@ -1,7 +1,7 @@
 import { runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { settingStatement } from '@/db/settings';
-import { insertRow } from '@/db/statements';
+import { insertQuietly } from '@/db/statements';
 import { PERMISSION_FLAGS, type PermissionFlag } from '@/lib/people/hak-akses';
 import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
@@ -26,7 +26,7 @@ export async function addAccount({ pin, password, rights, ...user }: Account): P
   ]);
   const now = nowIso();
   await runBatch([
-    insertRow('users', {
+    insertQuietly('users', {
       name: user.id,
       pin_hash: pinHash,
       password_hash: passwordHash,
@@ -36,7 +36,9 @@ export async function addAccount({ pin, password, rights, ...user }: Account): P
       updated_at: now,
       ...user,
     }),
-    ...(rights ? [insertRow('user_permissions', { user_id: user.id, ...flags(rights), is_dirty: 0 })] : []),
+    ...(rights
+      ? [insertQuietly('user_permissions', { user_id: user.id, ...flags(rights), is_dirty: 0 })]
+      : []),
   ]);
   return user.id;
 }

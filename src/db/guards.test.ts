@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { getFirst, query, runBatch, type BatchStatement } from './database';
-import { insertRow, updateRow } from './statements';
+import { insertQuietly, insertRow, updateQuietly, updateRow } from './statements';
 
 const ids = { parent_item_id: 'paket', sort_order: 0 };
 
@@ -20,13 +20,19 @@ beforeEach(async () => {
     recipe('roti', 'r1'),
     insertRow('item_variants', { id: 'besar', item_id: 'kopi', name: 'Besar', price: 9000 }),
     insertRow('item_modifiers', { item_id: 'jus', modifier_id: 'pedas' }),
-    insertRow('promotions', { id: 'promo', name: 'Hemat', type: 'order', value_type: 'percent', value: 10 }),
+    insertRow('promotions', {
+      id: 'promo',
+      name: 'Hemat',
+      type: 'order',
+      value_type: 'percent',
+      value: 10,
+    }),
     ...[
       { id: 'terpakai', max_uses: 1, used_count: 1, is_active: 1 },
       { id: 'tanpa-batas-tertulis', max_uses: null, used_count: 1, is_active: 1 },
       { id: 'mati', max_uses: 5, used_count: 0, is_active: 0 },
       { id: 'sisa-satu', max_uses: 2, used_count: 1, is_active: 1 },
-    ].map((row) => insertRow('vouchers', { ...row, code: row.id, promotion_id: 'promo', is_dirty: 0 })),
+    ].map((row) => insertQuietly('vouchers', { ...row, code: row.id, promotion_id: 'promo', is_dirty: 0 })),
   ]);
 });
 
@@ -44,7 +50,7 @@ function recipe(item: string, id = 'baru'): BatchStatement {
 const component = (child: string, quantity = 1) =>
   insertRow('menu_item_components', { ...ids, id: 'baru', child_item_id: child, quantity });
 const promote = (item: string) => updateRow('menu_items', item, { is_bundle: 1 });
-const redeem = (voucher: string) => updateRow('vouchers', voucher, { used_count: 2, is_dirty: 1 });
+const redeem = (voucher: string) => updateRow('vouchers', voucher, { used_count: 2 });
 const SPENT = 'Voucher sudah habis terpakai atau tidak aktif.';
 
 test.each([
@@ -104,9 +110,9 @@ test.each([
   ['the last use of a voucher counts', [redeem('sisa-satu')]],
   [
     "the server's count of a spent voucher is taken over",
-    [updateRow('vouchers', 'terpakai', { used_count: 2, is_active: 0, is_dirty: 0 })],
+    [updateQuietly('vouchers', 'terpakai', { used_count: 2, is_active: 0, is_dirty: 0 })],
   ],
-  ['a use can be taken back', [updateRow('vouchers', 'terpakai', { used_count: 0, is_dirty: 1 })]],
+  ['a use can be taken back', [updateRow('vouchers', 'terpakai', { used_count: 0 })]],
 ])('%s', async (_, allowed) => {
   await runBatch(allowed);
 });

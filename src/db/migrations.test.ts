@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { databaseImage, growTestDatabase, openFileDatabase } from '#test/database';
 import { dalamTransaksiTanpaKunciAsing, query, run, runBatch } from './database';
 import { readSteps, splitSqlStatements } from './migrations';
-import { insertRow, updateRow } from './statements';
+import { insertRow, updateQuietly, updateRow } from './statements';
 
 async function contents(): Promise<string> {
   const tables = await query<{ name: string }>(`SELECT name FROM sqlite_schema WHERE type = 'table'`);
@@ -92,13 +92,11 @@ test('an old database is repaired once; further starts change nothing', async ()
 test('what waits to be sent counts its versions', async () => {
   await openFileDatabase();
   const version = async () => (await query('SELECT versi_lokal FROM orders'))[0]!.versi_lokal;
-  await runBatch([
-    insertRow('orders', { id: 'o', local_order_number: '1', order_type: 'dine_in', is_dirty: 1 }),
-  ]);
+  await runBatch([insertRow('orders', { id: 'o', local_order_number: '1', order_type: 'dine_in' })]);
   expect(await version()).toBe(1);
   await runBatch([updateRow('orders', 'o', { notes: 'tanpa gula' })]);
   expect(await version()).toBe(2);
-  await runBatch([updateRow('orders', 'o', { is_dirty: 0 })]);
+  await runBatch([updateQuietly('orders', 'o', { is_dirty: 0 })]);
   expect(await version()).toBe(2);
 });
 

@@ -6,7 +6,7 @@ import { getFirst, runBatch, type BatchStatement } from './database';
 import type { Tables } from './rows';
 import { sampleMenu } from './sample-menu';
 import { readSetting, settingStatement } from './settings';
-import { insertRow, updateRow } from './statements';
+import { insertQuietly, updateQuietly } from './statements';
 
 const PIN_MARKER = 'pin_migration_v6';
 const OUTLET_NAME = 'Sorvena Cafe Pusat';
@@ -72,7 +72,9 @@ export async function rehashSamplePins(): Promise<void> {
   for (const { email, pin } of buildSettings.builtInAccounts) {
     const user = await getFirst<{ id: string }>('SELECT id FROM users WHERE email = ?', [email]);
     if (user)
-      updates.push(updateRow('users', user.id, { pin_hash: await hashSecret(pin), updated_at: nowIso() }));
+      updates.push(
+        updateQuietly('users', user.id, { pin_hash: await hashSecret(pin), updated_at: nowIso() }),
+      );
   }
   await runBatch([...updates, settingStatement(PIN_MARKER, '1')]);
 }
@@ -83,7 +85,7 @@ async function seedWhenEmpty(): Promise<void> {
 }
 
 function outletStatement(id: string, now: string): BatchStatement {
-  return insertRow('outlets', {
+  return insertQuietly('outlets', {
     id,
     name: OUTLET_NAME,
     address: 'Jl. Sudirman No. 1, Jakarta',
@@ -139,7 +141,7 @@ async function accountStatements(now: string): Promise<BatchStatement[]> {
       const id = newId();
       const [passwordHash, pinHash] = await Promise.all([hashSecret(password), hashSecret(pin)]);
       return [
-        insertRow('users', {
+        insertQuietly('users', {
           id,
           name,
           email,
@@ -151,7 +153,7 @@ async function accountStatements(now: string): Promise<BatchStatement[]> {
           updated_at: now,
           is_dirty: 0,
         }),
-        insertRow('user_permissions', { user_id: id, ...RIGHTS[role] }),
+        insertQuietly('user_permissions', { user_id: id, ...RIGHTS[role] }),
       ];
     }),
   );
@@ -179,9 +181,15 @@ function floorStatements(outletId: string): BatchStatement[] {
   return rooms.flatMap(([name, tables], order) => {
     const roomId = newId();
     return [
-      insertRow('dining_rooms', { id: roomId, outlet_id: outletId, name, sort_order: order, is_active: 1 }),
+      insertQuietly('dining_rooms', {
+        id: roomId,
+        outlet_id: outletId,
+        name,
+        sort_order: order,
+        is_active: 1,
+      }),
       ...tables.map(([number, capacity]) =>
-        insertRow('dining_tables', {
+        insertQuietly('dining_tables', {
           id: newId(),
           room_id: roomId,
           table_number: number,
@@ -226,7 +234,7 @@ function reservationStatements(outletId: string, now: string): BatchStatement[] 
     },
   ];
   return sample.map((reservation) =>
-    insertRow('dining_reservations', {
+    insertQuietly('dining_reservations', {
       id: newId(),
       outlet_id: outletId,
       status: 'confirmed',

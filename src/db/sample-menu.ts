@@ -1,6 +1,6 @@
 import { newId } from '@/lib/uuid';
 import type { BatchStatement } from './database';
-import { insertRow } from './statements';
+import { insertQuietly } from './statements';
 
 /** Category, where it prints, and its items with price and cost. */
 const MENU: [string, 'dapur' | 'bar', [string, number, number][]][] = [
@@ -129,7 +129,7 @@ export function sampleMenu(): BatchStatement[] {
   const item = (name: string) => items.find((candidate) => candidate.name === name)!;
   return [
     ...MENU.map(([name, target], order) =>
-      insertRow('menu_categories', {
+      insertQuietly('menu_categories', {
         id: categoryIds.get(name)!,
         name,
         sort_order: order,
@@ -141,7 +141,7 @@ export function sampleMenu(): BatchStatement[] {
     ...items.map(({ id, category, name, price, cost }, order) => {
       const contents = BUNDLES[name];
       const bundleCost = contents?.reduce((sum, [child, quantity]) => sum + quantity * item(child).cost, 0);
-      return insertRow('menu_items', {
+      return insertQuietly('menu_items', {
         id,
         category_id: categoryIds.get(category)!,
         name,
@@ -158,7 +158,7 @@ export function sampleMenu(): BatchStatement[] {
     }),
     ...Object.entries(BUNDLES).flatMap(([bundle, contents]) =>
       contents.map(([child, quantity], order) =>
-        insertRow('menu_item_components', {
+        insertQuietly('menu_item_components', {
           id: newId(),
           parent_item_id: item(bundle).id,
           child_item_id: item(child).id,
@@ -169,10 +169,10 @@ export function sampleMenu(): BatchStatement[] {
       ),
     ),
     ...VARIANTS.map(([itemName, name, price]) =>
-      insertRow('item_variants', { id: newId(), item_id: item(itemName).id, name, price, is_active: 1 }),
+      insertQuietly('item_variants', { id: newId(), item_id: item(itemName).id, name, price, is_active: 1 }),
     ),
     ...MODIFIERS.flatMap((group) => modifierStatements(group, (name) => item(name).id)),
-    insertRow('price_levels', {
+    insertQuietly('price_levels', {
       id: newId(),
       name: 'Standard',
       description: 'Harga normal',
@@ -190,7 +190,7 @@ function modifierStatements(
 ): BatchStatement[] {
   const id = newId();
   return [
-    insertRow('modifiers', {
+    insertQuietly('modifiers', {
       id,
       name,
       is_required: required,
@@ -199,7 +199,7 @@ function modifierStatements(
       is_active: 1,
     }),
     ...options.map(([option, price], order) =>
-      insertRow('modifier_options', {
+      insertQuietly('modifier_options', {
         id: newId(),
         modifier_id: id,
         name: option,
@@ -208,7 +208,9 @@ function modifierStatements(
         sort_order: order,
       }),
     ),
-    ...items.map((itemName) => insertRow('item_modifiers', { item_id: itemId(itemName), modifier_id: id })),
+    ...items.map((itemName) =>
+      insertQuietly('item_modifiers', { item_id: itemId(itemName), modifier_id: id }),
+    ),
   ];
 }
 
@@ -216,7 +218,7 @@ function promotionStatements(itemId: (name: string) => string, drinks: string): 
   const voucherPromotion = newId();
   const shared = { is_active: 1, is_dirty: 0 };
   return [
-    insertRow('promotions', {
+    insertQuietly('promotions', {
       ...shared,
       id: newId(),
       name: 'Beli 2 Kopi Susu Dapat Pisang Goreng 50%',
@@ -229,7 +231,7 @@ function promotionStatements(itemId: (name: string) => string, drinks: string): 
       get_discount_pct: 50,
       item_id: itemId('Kopi Susu'),
     }),
-    insertRow('promotions', {
+    insertQuietly('promotions', {
       ...shared,
       id: newId(),
       name: 'Happy Hour Minuman 20%',
@@ -242,7 +244,7 @@ function promotionStatements(itemId: (name: string) => string, drinks: string): 
       active_hours_start: '15:00',
       active_hours_end: '18:00',
     }),
-    insertRow('promotions', {
+    insertQuietly('promotions', {
       ...shared,
       id: voucherPromotion,
       name: 'Voucher Welcome Rp 10.000',
@@ -253,7 +255,7 @@ function promotionStatements(itemId: (name: string) => string, drinks: string): 
       get_qty: 1,
     }),
     ...['UMVYYUH22H', 'IRHVE51'].map((code) =>
-      insertRow('vouchers', {
+      insertQuietly('vouchers', {
         id: newId(),
         code,
         promotion_id: voucherPromotion,

@@ -1,14 +1,43 @@
 import type { BatchStatement, SqlValue } from './database';
-import type { Tables } from './rows';
+import { nowIso } from '@/lib/time';
+import { SENT_TABLES, type Tables } from './rows';
 
 type TableName = keyof Tables;
 type TableWithId = {
   [Table in TableName]: 'id' extends keyof Tables[Table] ? Table : never;
 }[TableName];
 type Writable<Table extends TableName> = Partial<Tables[Table]>;
+/** The mark for the central server is the builder's, not the caller's. */
+type Change<Table extends TableName> = Omit<Writable<Table>, 'is_dirty'>;
 
-/** An INSERT of the given columns; the others take their defaults. */
-export function insertRow<Table extends TableName>(table: Table, row: Writable<Table>): BatchStatement {
+/** An INSERT of the given columns that the central server must hear of; the others take their defaults. */
+export function insertRow<Table extends TableName>(table: Table, row: Change<Table>): BatchStatement {
+  return insertQuietly(table, marked(table, row));
+}
+
+/** Changes the given columns of the row with this id, for the central server to hear of. */
+export function updateRow<Table extends TableWithId>(
+  table: Table,
+  id: string,
+  changes: Change<Table>,
+): BatchStatement {
+  return updateQuietly(table, id, marked(table, changes));
+}
+
+/** Inserts the row, or changes the given columns of the one that has the same key. */
+export function upsertRow<Table extends TableName>(
+  table: Table,
+  row: Change<Table>,
+  key = 'id' as keyof Tables[Table] & string,
+): BatchStatement {
+  return upsertQuietly(table, marked(table, row), key);
+}
+
+/**
+ * The same three for what the central server needn't be told: it knows it already, or it travels with
+ * another row. Every use says which.
+ */
+export function insertQuietly<Table extends TableName>(table: Table, row: Writable<Table>): BatchStatement {
   const [columns, values] = columnsOf(row);
   return {
     statement: `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${marks(columns)})`,
@@ -16,8 +45,7 @@ export function insertRow<Table extends TableName>(table: Table, row: Writable<T
   };
 }
 
-/** Changes the given columns of the row with this id. */
-export function updateRow<Table extends TableWithId>(
+export function updateQuietly<Table extends TableWithId>(
   table: Table,
   id: string,
   changes: Writable<Table>,
@@ -29,13 +57,12 @@ export function updateRow<Table extends TableWithId>(
   };
 }
 
-/** Inserts the row, or changes the given columns of the one that has the same key. */
-export function upsertRow<Table extends TableName>(
+export function upsertQuietly<Table extends TableName>(
   table: Table,
   row: Writable<Table>,
   key = 'id' as keyof Tables[Table] & string,
 ): BatchStatement {
-  const { statement, values } = insertRow(table, row);
+  const { statement, values } = insertQuietly(table, row);
   const [columns] = columnsOf(row);
   const changes = columns
     .filter((column) => column !== key)
@@ -68,4 +95,14 @@ function columnsOf(row: object): [string[], SqlValue[]] {
     if (!/^[a-z_][a-z0-9_]*$/.test(column)) throw new Error(`Nama kolom tidak sah: ${column}`);
   }
   return [entries.map(([column]) => column), entries.map(([, value]) => value)];
+}
+
+/** The row as the next push looks for it, with the time of the change where the table keeps one. */
+function marked<Table extends TableName>(table: Table, row: object): Writable<Table> {
+  const columns: readonly string[] = SENT_TABLES[table] ?? [];
+  return {
+    ...(columns.includes('updated_at') ? { updated_at: nowIso() } : {}),
+    ...row,
+    ...(columns.includes('is_dirty') ? { is_dirty: 1 } : {}),
+  } as Writable<Table>;
 }

@@ -58,6 +58,12 @@ async function startLoyaltyProgram(): Promise<void> {
   const common = { outlet_id, created_at: '2026-01-01', updated_at: '2026-01-01' };
   await runBatch([
     insertRow('loyalty_programs', { ...common, id: 'program', points_per_rupiah: 0.001 }),
-    insertRow('loyalty_tiers', { ...common, id: 'silver', tier_order: 1, name: 'Silver', discount_pct: 10 }),
+    insertRow('loyalty_tiers', {
+      ...common,
+      id: 'silver',
+      tier_order: 1,
+      name: 'Silver',
+      discount_pct: 10,
+    }),
   ]);
 }

@@ -38,8 +38,6 @@ export async function clockIn(outletId: string, userId: string, notes?: string):
       clock_in: now,
       notes: notes?.trim() || null,
       created_at: now,
-      updated_at: now,
-      is_dirty: 1,
     }),
   ]);
   await logAttendance('attendance_in', userId, id);
@@ -50,7 +48,7 @@ export async function clockOut(outletId: string, userId: string, notes?: string)
   const open = await findOpenAttendance(outletId, userId);
   if (!open) throw new Error('Belum ada absensi masuk yang terbuka.');
   const now = nowIso();
-  const changes = { clock_out: now, notes: notes?.trim() || open.notes, updated_at: now, is_dirty: 1 };
+  const changes = { clock_out: now, notes: notes?.trim() || open.notes };
   await runBatch([updateRow('attendances', open.id, changes)]);
   await logAttendance('attendance_out', userId, open.id);
 }

@@ -35,7 +35,13 @@ const nobody = { userId: () => null, alihkanSesi: async () => undefined };
 const shift = (userId: string) =>
   runBatch([
     insertRow('outlets', { id: 'o', name: 'Warung', created_at: nowIso(), updated_at: nowIso() }),
-    insertRow('shifts', { id: 's', outlet_id: 'o', user_id: userId, status: 'open', opened_at: nowIso() }),
+    insertRow('shifts', {
+      id: 's',
+      outlet_id: 'o',
+      user_id: userId,
+      status: 'open',
+      opened_at: nowIso(),
+    }),
   ]);
 
 /** A tablet whose people have used the built-in owner and made its secrets their own. */

@@ -4,7 +4,7 @@ import { readHeldEmails } from './email-akun';
 import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/services/central/server-connection';
 import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
-import { marks, updateRow } from '@/db/statements';
+import { marks, updateQuietly } from '@/db/statements';
 import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 import {
@@ -260,13 +260,14 @@ async function takeOver(
     sandi: dashboardPassword ? 'dasbor' : tabletPassword ? 'tablet' : 'pin',
     pada: now,
   };
+  // The server knows its owner, and never knew the sample account.
   await runBatch([
-    updateRow('users', target.id, {
+    updateQuietly('users', target.id, {
       password_hash: password,
       ...(movedPin && { pin_hash: movedPin }),
       credentials_updated_at: now,
     }),
-    updateRow('users', builtIn.id, { is_active: 0, updated_at: now }),
+    updateQuietly('users', builtIn.id, { is_active: 0, updated_at: now }),
     settingStatement(KUNCI_DIAMBIL_ALIH, JSON.stringify(record)),
     deleteSettingStatement(KUNCI_CALON_PEMILIK),
   ]);
@@ -336,7 +337,8 @@ async function deactivateBuiltIn(
     const status = builtInCredentialsForRole(user.role, await checkBuiltInCredentials(user));
     if (usesBuiltInCredentials(status)) ids.push(user.id);
   }
-  await runBatch(ids.map((id) => updateRow('users', id, { is_active: 0, updated_at: nowIso() })));
+  // The server never knew the sample accounts.
+  await runBatch(ids.map((id) => updateQuietly('users', id, { is_active: 0, updated_at: nowIso() })));
   for (const id of ids) {
     await logAction({
       category: 'setting',

@@ -8,7 +8,7 @@ import {
   syncTersambung,
 } from '@/services/central/server-connection';
 import { readSetting } from '@/db/settings';
-import { updateRow } from '@/db/statements';
+import { updateQuietly, updateRow } from '@/db/statements';
 import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
 import { headerVersiAplikasi } from '@/lib/web/app-version';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
@@ -121,7 +121,8 @@ export async function setelPinPemilikPusat(userId: string, pin: string, sandi?: 
     if (user.role === 'manager') throw new Error(PESAN_PIN_BUTUH_KONEKSI);
     if (await pinDipakaiAtasanLain(pin, userId)) throw new Error(PESAN_PIN_ATASAN_KEMBAR);
     const changes = { pin_hash: await hashSecret(pin), credentials_updated_at: nowIso() };
-    await runBatch([updateRow('users', userId, changes)]);
+    // For this tablet alone: the server keeps the account's own PIN.
+    await runBatch([updateQuietly('users', userId, changes)]);
   }
   await logAction({
     category: 'setting',
@@ -143,13 +144,7 @@ function isServerSuperior(user: PinState): boolean {
 }
 
 async function setPinOnTablet(userId: string, pin: string): Promise<Record<string, unknown>> {
-  const now = nowIso();
-  const changes = {
-    pin_hash: await hashSecret(pin),
-    credentials_updated_at: now,
-    updated_at: now,
-    is_dirty: 1,
-  };
+  const changes = { pin_hash: await hashSecret(pin), credentials_updated_at: nowIso() };
   await runBatch([updateRow('users', userId, changes)]);
   return { tempat: 'tablet' };
 }
@@ -172,7 +167,8 @@ async function setPinAtServer(
   const stored = { pin_hash: body.data?.pin_hash, pin_versi: body.data?.pin_versi };
   if (!answer.ok) {
     if (body.message === 'konflik' && isPinOfServer(stored, 0)) {
-      await runBatch([updateRow('users', target.id, stored)]);
+      // As the server has just told it.
+      await runBatch([updateQuietly('users', target.id, stored)]);
       // TODO(sync): start a forced run, which brings what else has changed
     }
     throw new Error(refusalText(answer.status, body, bukti, target.id));
@@ -182,7 +178,8 @@ async function setPinAtServer(
       'Jawaban pusat tidak terbaca. PIN mungkin sudah tersimpan di pusat. Tunggu sinkron lalu coba masuk dengan PIN baru.',
     );
   }
-  await runBatch([updateRow('users', target.id, { ...stored, credentials_updated_at: nowIso() })]);
+  // As the server has just stored it.
+  await runBatch([updateQuietly('users', target.id, { ...stored, credentials_updated_at: nowIso() })]);
   return { tempat: 'pusat', pin_versi: stored.pin_versi };
 }
 

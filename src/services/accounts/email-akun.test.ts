@@ -8,7 +8,7 @@ import {
   userIdsWithoutEmail,
   type PulledUser,
 } from './email-akun';
-import { updateRow } from '@/db/statements';
+import { updateQuietly } from '@/db/statements';
 
 beforeEach(async () => {
   await openTestDatabase();
@@ -51,7 +51,7 @@ test.each<[string, PulledUser[], Record<string, string | null>, string[]]>([
 ])('e-mails stay unique with %s', async (_, incoming, expected, released) => {
   const { baris, sebelum, dilepas } = await resolvePulledUserEmails(incoming);
   const writes = baris.map(({ id, email }) =>
-    updateRow('users', id, { email: email as string | null, is_dirty: 0 }),
+    updateQuietly('users', id, { email: email as string | null, is_dirty: 0 }),
   );
   await runBatch([...sebelum, ...writes]);
   const rows = await query<{ id: string; email: string | null }>('SELECT id, email FROM users');

@@ -2,7 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { syncTersambung } from '@/services/central/server-connection';
-import { updateRow } from '@/db/statements';
+import { updateQuietly, updateRow } from '@/db/statements';
 import { isPinLoginRole } from '@/lib/people/hak-akses';
 import { isWeakPin } from '@/lib/people/pin-lemah';
 import { hashSecret, verifySecret } from '@/lib/people/secret';
@@ -57,15 +57,10 @@ export async function replaceBuiltInCredentials(
   }
   if (Object.keys(changes).length === 0) return;
   const now = nowIso();
-  const dirty = !(await akunDikelolaPusat(targetId)) && target.synced_at !== null;
-  await runBatch([
-    updateRow('users', targetId, {
-      ...changes,
-      credentials_updated_at: now,
-      updated_at: now,
-      ...(dirty && { is_dirty: 1 }),
-    }),
-  ]);
+  // Sample accounts that were never sent stay on the tablet; the server's own are changed there.
+  const isSent = !(await akunDikelolaPusat(targetId)) && target.synced_at !== null;
+  const update = isSent ? updateRow : updateQuietly;
+  await runBatch([update('users', targetId, { ...changes, credentials_updated_at: now, updated_at: now })]);
   await logReplacement(targetId, actorId, { sandi: Boolean(values.sandi), pin: Boolean(pin) });
 }
 
@@ -75,8 +70,8 @@ export async function deactivateBuiltInAccount(targetId: string, actorId: string
   if (!target || !(await findBuiltInAccount(target))) {
     throw new Error('Hanya akun bawaan yang bisa dinonaktifkan di sini.');
   }
-  const dirty = target.synced_at === null ? {} : { is_dirty: 1 };
-  await runBatch([updateRow('users', targetId, { is_active: 0, updated_at: nowIso(), ...dirty })]);
+  const update = target.synced_at === null ? updateQuietly : updateRow;
+  await runBatch([update('users', targetId, { is_active: 0, updated_at: nowIso() })]);
   await logAction({
     category: 'setting',
     action: 'staff_deactivate',

@@ -2,7 +2,7 @@ import { buildSettings } from '@/config/build-settings';
 import { logAction } from '@/db/audit';
 import { getFirst, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { updateRow } from '@/db/statements';
+import { updateQuietly, updateRow } from '@/db/statements';
 import { isPinLoginRole } from '@/lib/people/hak-akses';
 import { hashSecret, verifySecret } from '@/lib/people/secret';
 import { collapseSpaces } from '@/lib/text';
@@ -31,7 +31,7 @@ export async function saveDisplayName(userId: string, name: string): Promise<voi
   const trimmed = name.trim();
   if (!trimmed) throw new Error('Nama wajib diisi.');
   if (await akunDikelolaPusat(userId)) throw new Error(PESAN_NAMA_DARI_DASHBOARD);
-  await runBatch([updateRow('users', userId, { name: trimmed, is_dirty: 1 })]);
+  await runBatch([updateRow('users', userId, { name: trimmed })]);
   await logOwn('profile_update', userId);
 }
 
@@ -174,8 +174,9 @@ async function refuseWhileLocked(purpose: string): Promise<void> {
 }
 
 async function writeOwnCredentials(userId: string, changes: Partial<Tables['users']>): Promise<void> {
-  const dirty = (await akunDikelolaPusat(userId)) ? {} : { is_dirty: 1 };
-  await runBatch([updateRow('users', userId, { ...changes, credentials_updated_at: nowIso(), ...dirty })]);
+  // What the server keeps for its accounts is changed there, not sent from here.
+  const update = (await akunDikelolaPusat(userId)) ? updateQuietly : updateRow;
+  await runBatch([update('users', userId, { ...changes, credentials_updated_at: nowIso() })]);
 }
 
 function logOwn(action: string, userId: string): Promise<void> {

@@ -2,7 +2,7 @@ import { findOtherDeviceBusiness } from '@/services/central/device-business';
 import { runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/services/central/server-connection';
-import { updateRow } from '@/db/statements';
+import { updateQuietly } from '@/db/statements';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
@@ -23,6 +23,7 @@ export async function verifyDashboardPassword(
   if (check.hasil !== 'cocok') return check.hasil;
   if (check.penggunaId !== user.id || (await findOtherDeviceBusiness(check.tenantId))) return 'salah';
   const changes = { password_hash: await hashSecret(password), credentials_updated_at: nowIso() };
-  await runBatch([updateRow('users', user.id, changes)]);
+  // The server's own password, kept for the days without a network.
+  await runBatch([updateQuietly('users', user.id, changes)]);
   return 'cocok';
 }

@@ -4,7 +4,7 @@ import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import { muatPelakuStaf } from './pelaku-staf';
 import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/services/central/server-connection';
-import { insertRow, updateRow, upsertRow } from '@/db/statements';
+import { insertRow, updateQuietly, updateRow, upsertRow } from '@/db/statements';
 import {
   grantedPermissionKeys,
   isOwnerOrManager,
@@ -120,8 +120,6 @@ export async function createStaff(staff: NewStaff, actorId: string): Promise<str
       role: staff.role,
       is_active: 1,
       created_at: now,
-      updated_at: now,
-      is_dirty: 1,
     }),
     flagsStatement(id, flags),
   ]);
@@ -150,7 +148,7 @@ export async function updateStaff(
   const email = changes.email === undefined ? undefined : changes.email.trim() || null;
   if (name === undefined && email === undefined && role === undefined) return;
 
-  const statements = [updateRow('users', id, { name, email, role, updated_at: nowIso(), is_dirty: 1 })];
+  const statements = [updateRow('users', id, { name, email, role })];
   if (newRole) statements.push(flagsStatement(id, maskGrantsToActor(permissionsForRole(newRole), actor)));
   await runBatch(statements);
   await logStaff('staff_update', actorId, id, { name, email, role });
@@ -198,9 +196,10 @@ export async function resetPassword(id: string, password: string, actorId: strin
   const target = await muatSasaranStaf(id);
   await authorizeStaffAction(actorId, 'reset-sandi', { sasaran: target });
   assertPassword(password);
-  const dirty = (await akunDikelolaPusat(id)) ? {} : { is_dirty: 1 };
+  // What the server keeps for its accounts is changed there, not sent from here.
+  const update = (await akunDikelolaPusat(id)) ? updateQuietly : updateRow;
   const passwordHash = await hashSecret(password);
-  await runBatch([updateRow('users', id, { password_hash: passwordHash, updated_at: nowIso(), ...dirty })]);
+  await runBatch([update('users', id, { password_hash: passwordHash, updated_at: nowIso() })]);
   await logStaff('reset_password', actorId, id);
 }
 
@@ -208,7 +207,7 @@ export async function toggleStaff(id: string, actorId: string): Promise<void> {
   const target = await muatSasaranStaf(id);
   await authorizeStaffAction(actorId, 'ubah-status', { sasaran: target });
   const active = target.is_active ? 0 : 1;
-  await runBatch([updateRow('users', id, { is_active: active, updated_at: nowIso(), is_dirty: 1 })]);
+  await runBatch([updateRow('users', id, { is_active: active })]);
   await logStaff(active ? 'staff_activate' : 'staff_deactivate', actorId, id);
 }
 
@@ -297,7 +296,7 @@ function toMember(row: Record<string, unknown>): StaffMember {
 function flagsStatement(userId: string, flags: Partial<FlagValues>): BatchStatement {
   const given = PERMISSION_FLAGS.filter((flag) => flags[flag] !== undefined);
   const row = Object.fromEntries(given.map((flag) => [flag, flags[flag] ? 1 : 0]));
-  return upsertRow('user_permissions', { user_id: userId, ...row, is_dirty: 1 }, 'user_id');
+  return upsertRow('user_permissions', { user_id: userId, ...row }, 'user_id');
 }
 
 function logStaff(

@@ -39,7 +39,7 @@ export function copyLineStatements(
   const modifiers = belongings.modifiers.get(line.id) ?? [];
   const components = belongings.components.get(line.id) ?? [];
   const discounts = copy.keepsDiscount ? (belongings.discounts.get(line.id) ?? []) : [];
-  const fresh = { synced_at: null, is_dirty: 1, versi_lokal: 0 };
+  const fresh = { synced_at: null, versi_lokal: 0 };
   return [
     insertRow('order_items', {
       ...line,

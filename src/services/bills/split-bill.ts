@@ -89,16 +89,12 @@ async function split(
       status: 'open',
       notes: options.keterangan ?? from,
       created_at: now,
-      updated_at: now,
-      is_dirty: 1,
     }),
     pernyataanBuangPotonganBasi(orderId),
     ...lineStatements,
     updateRow('orders', orderId, {
       ...totalsColumns(totals.sisa),
       loyalty_discount_amount: totals.sisa.loyaltyDiscountAmount,
-      updated_at: now,
-      is_dirty: 1,
     }),
   ]);
   void logAction({
@@ -213,7 +209,6 @@ function movedLine(
       cancelled: 1,
       cancel_reason: `Dipisah ke nota ${of.nomor}`,
       discount_amount: 0,
-      is_dirty: 1,
     }),
   ];
 }

@@ -89,7 +89,6 @@ export async function closeShift(request: CloseShiftRequest): Promise<ClosedShif
       kas_ditinggal: left,
       setor_kepada: receiver,
       pesanan_diwariskan: inherited && JSON.stringify(inherited),
-      is_dirty: 1,
     }),
     settingStatement(leftoverCashKey(outletId), leftover ? JSON.stringify(leftover) : ''),
     // After the update: this shift's own count must go too, like those of shifts closed elsewhere.

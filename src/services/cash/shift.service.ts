@@ -93,7 +93,6 @@ export async function openShift({
     opening_cash: openingCash,
     status: 'open',
     notes: notes?.trim() || null,
-    is_dirty: 1,
   });
   await run(statement, values);
   await logAction({

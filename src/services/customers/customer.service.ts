@@ -108,13 +108,17 @@ export async function saveCustomer(request: SaveCustomerRequest): Promise<string
     notes: notes || null,
     member_id: memberId,
     is_active: aktif ? 1 : 0,
-    updated_at: now,
-    is_dirty: 1,
   };
   await runBatch([
     stored
       ? updateRow('customers', id, customer)
-      : insertRow('customers', { id, outlet_id: outletId, created_by: userId, created_at: now, ...customer }),
+      : insertRow('customers', {
+          id,
+          outlet_id: outletId,
+          created_by: userId,
+          created_at: now,
+          ...customer,
+        }),
     auditStatement({
       category: 'setting',
       action: stored ? 'pelanggan_ubah' : 'pelanggan_baru',

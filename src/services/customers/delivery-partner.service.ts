@@ -46,8 +46,6 @@ export async function saveDeliveryPartner(input: DeliveryPartnerInput): Promise<
     commission_pct: input.commissionPct,
     price_level_id: input.priceLevelId,
     payment_method_id: input.paymentMethodId,
-    updated_at: now,
-    is_dirty: 1,
   };
   const { id, outletId } = input;
   await runBatch([
@@ -64,7 +62,7 @@ export async function saveDeliveryPartner(input: DeliveryPartnerInput): Promise<
 }
 
 export function setDeliveryPartnerActive(id: string, isActive: boolean): Promise<void> {
-  const changes = { is_active: isActive ? 1 : 0, updated_at: nowIso(), is_dirty: 1 };
+  const changes = { is_active: isActive ? 1 : 0 };
   return runBatch([updateRow('delivery_partners', id, changes)]);
 }
 

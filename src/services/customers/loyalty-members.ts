@@ -102,7 +102,6 @@ export async function createLoyaltyMember(
       visit_count: 0,
       is_active: 1,
       joined_at: nowIso(),
-      is_dirty: 1,
     }),
   ]);
   void logAction({
@@ -131,7 +130,7 @@ export async function updateLoyaltyMember(
     const stored = await getMemberById(id);
     if (stored) await assertPhoneFree(stored.outlet_id, fields.phone, id);
   }
-  await runBatch([updateRow('loyalty_members', id, { ...fields, is_dirty: 1 })]);
+  await runBatch([updateRow('loyalty_members', id, { ...fields })]);
   void logAction({
     category: 'setting',
     action: 'update_loyalty_member',

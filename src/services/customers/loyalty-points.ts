@@ -47,7 +47,6 @@ export async function earnPointsStatements(request: EarnPointsRequest): Promise<
             points_delta: points,
             reason: 'purchase',
             created_at: now,
-            is_dirty: 1,
           }),
         ]
       : []),

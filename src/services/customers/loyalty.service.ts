@@ -1,7 +1,7 @@
 import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow, updateRow } from '@/db/statements';
+import { insertRow, updateQuietly, updateRow } from '@/db/statements';
 import {
   inactivityCutoff,
   isTierBasis,
@@ -81,8 +81,6 @@ export async function saveLoyaltyProgram(
     points_per_rupiah: pointsPerRupiah,
     inactivity_months: inactivityMonths,
     tier_basis: basis,
-    updated_at: now,
-    is_dirty: 1,
   };
   await runBatch([
     stored
@@ -141,8 +139,6 @@ export async function saveLoyaltyTiers(
         birthday_discount_cap: tier.birthday_discount_cap,
         birthday_window_days: tier.birthday_window_days,
         created_at: now,
-        updated_at: now,
-        is_dirty: 1,
         versi_lokal: (last?.version ?? 0) + 1,
       }),
     ),
@@ -174,7 +170,8 @@ export function tierMoveStatements(
   basis: TierBasis,
 ): BatchStatement[] {
   const tierId = pickTierForValue(memberTierValue(member, basis), tiers, basis)?.id ?? null;
-  return tierId === member.tier_id ? [] : [updateRow('loyalty_members', member.id, { tier_id: tierId })];
+  // The server moves its members itself, by the same points.
+  return tierId === member.tier_id ? [] : [updateQuietly('loyalty_members', member.id, { tier_id: tierId })];
 }
 
 export async function loyaltyStatistics(outletId: string): Promise<LoyaltyStatistics> {

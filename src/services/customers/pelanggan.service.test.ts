@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { getFirst, runBatch } from '@/db/database';
-import { insertRow } from '@/db/statements';
+import { insertQuietly, insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { connectTablet, OUTLET_ID } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
@@ -100,7 +100,7 @@ test('activating a code unlocks it, or says why not', async () => {
 
 const addOrder = (id: string, phone: string) =>
   runBatch([
-    insertRow('orders', {
+    insertQuietly('orders', {
       id,
       local_order_number: id,
       order_type: 'takeaway',

@@ -1,6 +1,6 @@
 import { query, runBatch } from '@/db/database';
 import { readSetting } from '@/db/settings';
-import { updateRow } from '@/db/statements';
+import { updateQuietly } from '@/db/statements';
 import { formatRupiah } from '@/lib/money/money';
 import { rapikanHP } from '@/lib/people/phone-field';
 import {
@@ -102,7 +102,8 @@ export async function pelangganUntukNota(
 }
 
 export async function catatPelangganDiNota(orderId: string, { kode, nama }: PelangganPusat): Promise<void> {
-  await runBatch([updateRow('orders', orderId, { pelanggan_kode: kode, pelanggan_nama: nama })]);
+  // The server knows whose phone this is: the code came from there.
+  await runBatch([updateQuietly('orders', orderId, { pelanggan_kode: kode, pelanggan_nama: nama })]);
 }
 
 /** One line for each membership. */

@@ -106,7 +106,14 @@ test('voucher codes are unique whatever their case, and made up when none is giv
 test('a bill counts once for a promotion, and every rupiah of it', async () => {
   const promotion_id = await createPromotion(DISCOUNT);
   const sale = (id: string, status: string, created_at: string) =>
-    insertRow('orders', { id, local_order_number: id, order_type: 'takeaway', total: 0, status, created_at });
+    insertRow('orders', {
+      id,
+      local_order_number: id,
+      order_type: 'takeaway',
+      total: 0,
+      status,
+      created_at,
+    });
   const discount = (order_id: string, amount: number, promotion: string | null) =>
     insertRow('order_discounts', {
       id: `${order_id}-${amount}`,

@@ -60,7 +60,7 @@ export async function updatePromotion(id: string, changes: PromotionChanges): Pr
 }
 
 export function setPromotionActive(id: string, isActive: boolean): Promise<void> {
-  return runBatch([updateRow('promotions', id, { is_active: isActive ? 1 : 0, is_dirty: 1 })]);
+  return runBatch([updateRow('promotions', id, { is_active: isActive ? 1 : 0 })]);
 }
 
 export function listVouchers(): Promise<Voucher[]> {
@@ -117,7 +117,7 @@ export async function createVoucher(input: VoucherInput): Promise<Voucher> {
 }
 
 export function setVoucherActive(id: string, isActive: boolean): Promise<void> {
-  return runBatch([updateRow('vouchers', id, { is_active: isActive ? 1 : 0, is_dirty: 1 })]);
+  return runBatch([updateRow('vouchers', id, { is_active: isActive ? 1 : 0 })]);
 }
 
 export interface PromoUsage {
@@ -179,7 +179,6 @@ function columnsOf(input: PromotionInput): Partial<Promotion> {
     active_hours_end: input.active_hours_end ?? null,
     active_days: input.active_days ?? null,
     is_active: input.is_active === false ? 0 : 1,
-    is_dirty: 1,
   };
 }
 

@@ -5,7 +5,7 @@ import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-statu
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
-import { nowIso, todayWib } from '@/lib/time';
+import { todayWib } from '@/lib/time';
 import { changeOrder } from '@/services/order/change-order';
 import { belumLunas } from '@/services/order/money-rules';
 
@@ -76,8 +76,6 @@ export function sesuaikanMejaNota(
       updateRow('orders', orderId, {
         order_type: orderType,
         table_id: target,
-        updated_at: nowIso(),
-        is_dirty: 1,
       }),
       ...(order.table_id && order.table_id !== target
         ? [refreshTableStatusStatement(order.table_id, null)]

@@ -76,8 +76,6 @@ export async function saveBundleComponents(
         quantity,
         sort_order: position,
         created_at: now,
-        updated_at: now,
-        is_dirty: 1,
       }),
     ),
     costStatement('id = ?', bundleId),

@@ -23,7 +23,6 @@ export async function createMenuCategory(name: string, userId: string): Promise<
       sort_order: await nextPosition('menu_categories'),
       is_active: 1,
       printer_target: 'dapur',
-      is_dirty: 1,
     }),
   ]);
   logMenuChange('category_create', userId, id, { name });
@@ -38,7 +37,7 @@ export async function updateMenuCategory(
   if (is_active === 0) await requireMenuDeleteRight(userId);
   const changes = { name, is_active, printer_target };
   if (!hasChanges(changes)) return;
-  await runBatch([updateRow('menu_categories', id, { ...changes, is_dirty: 1 })]);
+  await runBatch([updateRow('menu_categories', id, { ...changes })]);
   logMenuChange('category_update', userId, id, changes);
 }
 
@@ -52,13 +51,11 @@ export async function deleteMenuCategory(id: string, userId: string): Promise<vo
   if (items && items.n > 0) {
     throw new Error(`Kategori ini punya ${items.n} item aktif. Nonaktifkan item dulu.`);
   }
-  await runBatch([updateRow('menu_categories', id, { is_active: 0, is_dirty: 1 })]);
+  await runBatch([updateRow('menu_categories', id, { is_active: 0 })]);
   logMenuChange('category_delete', userId, id);
 }
 
 /** Puts the categories in the order of this list. */
 export function reorderMenuCategories(ids: readonly string[]): Promise<void> {
-  return runBatch(
-    ids.map((id, position) => updateRow('menu_categories', id, { sort_order: position, is_dirty: 1 })),
-  );
+  return runBatch(ids.map((id, position) => updateRow('menu_categories', id, { sort_order: position })));
 }

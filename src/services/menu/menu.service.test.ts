@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { getFirst, query, runBatch } from '@/db/database';
-import { insertRow, updateRow } from '@/db/statements';
+import { insertRow, updateQuietly } from '@/db/statements';
 import {
   createMenuCategory,
   deleteMenuCategory,
@@ -84,7 +84,7 @@ test.each([
 
 test('an edit writes what it carries, and nothing where it carries nothing', async () => {
   const id = await add('Kopi', { merek: 'Toraja' });
-  await runBatch([updateRow('menu_items', id, { is_dirty: 0, merek: null })]);
+  await runBatch([updateQuietly('menu_items', id, { is_dirty: 0, merek: null })]);
   const before = await getMenuItem(id);
   await updateMenuItem(id, {}, 'owner');
   await updateMenuItem(id, { name: undefined }, 'owner');
@@ -119,7 +119,7 @@ test('a new cost of an item changes that of every bundle that holds it', async (
       quantity,
     });
   await runBatch([
-    ...[one, two, other].map((id) => updateRow('menu_items', id, { is_bundle: 1, is_dirty: 0, hpp: 1 })),
+    ...[one, two, other].map((id) => updateQuietly('menu_items', id, { is_bundle: 1, is_dirty: 0, hpp: 1 })),
     hold(one, nasi, 2),
     hold(one, teh, 1),
     hold(two, nasi, 0.5),

@@ -69,7 +69,6 @@ export async function createMenuItem(input: MenuItemInput, userId: string): Prom
       // Empty text is a known "none" and goes to the server; NULL would mean that nobody knows.
       merek: trimAndClip(input.merek, MAX_BRAND),
       rak: trimAndClip(input.rak, MAX_SHELF),
-      is_dirty: 1,
     }),
   ]);
   logMenuChange('product_create', userId, id, { name: input.name });
@@ -97,7 +96,7 @@ export async function updateMenuItem(
   };
   if (!hasChanges(changes)) return;
   await runBatch([
-    updateRow('menu_items', id, { ...changes, is_dirty: 1 }),
+    updateRow('menu_items', id, { ...changes }),
     // After the item's own change, which the sums read.
     ...(changes.hpp === undefined ? [] : [bundleCostRollupStatement(id)]),
   ]);
@@ -105,7 +104,7 @@ export async function updateMenuItem(
 }
 
 export async function setMenuItemAvailable(id: string, available: boolean, userId: string): Promise<void> {
-  await runBatch([updateRow('menu_items', id, { is_available: available ? 1 : 0, is_dirty: 1 })]);
+  await runBatch([updateRow('menu_items', id, { is_available: available ? 1 : 0 })]);
   logMenuChange('toggle_available', userId, id, { available });
 }
 
@@ -113,7 +112,7 @@ export async function setMenuItemAvailable(id: string, available: boolean, userI
 export async function deleteMenuItem(id: string, userId: string): Promise<{ paketTerdampak: string[] }> {
   await requireMenuDeleteRight(userId);
   const paketTerdampak = await bundleNamesContaining(id);
-  await runBatch([updateRow('menu_items', id, { is_active: 0, is_dirty: 1 })]);
+  await runBatch([updateRow('menu_items', id, { is_active: 0 })]);
   void logAction({
     category: 'menu',
     action: 'product_delete',

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { insertRow, updateRow } from '@/db/statements';
+import { insertRow, updateQuietly } from '@/db/statements';
 import {
   createModifierGroup,
   createModifierOption,
@@ -62,7 +62,7 @@ test('an item offers its active groups with their active options, in order', asy
 test('links are replaced as a whole: a refusal leaves the old ones', async () => {
   const spicy = await group('Level Pedas');
   await setItemModifierGroups('mie', [spicy]);
-  await runBatch([updateRow('menu_items', 'mie', { is_dirty: 0 })]);
+  await runBatch([updateQuietly('menu_items', 'mie', { is_dirty: 0 })]);
   await expect(setItemModifierGroups('mie', ['tidak-ada'])).rejects.toThrow('FOREIGN KEY');
   expect(await listItemModifierGroups('mie')).toHaveLength(1);
   await setItemModifierGroups('mie', []);

@@ -38,7 +38,7 @@ export async function createModifierGroup(
 ): Promise<string> {
   const id = newId();
   const input = { name, is_required, min_select, max_select };
-  await runBatch([insertRow('modifiers', { id, ...input, is_active: 1, is_dirty: 1 })]);
+  await runBatch([insertRow('modifiers', { id, ...input, is_active: 1 })]);
   logMenuChange('modifier_create', userId, id, input);
   return id;
 }
@@ -50,13 +50,13 @@ export async function updateModifierGroup(
 ): Promise<void> {
   const changes = { name, is_required, min_select, max_select };
   if (!hasChanges(changes)) return;
-  await runBatch([updateRow('modifiers', id, { ...changes, is_dirty: 1 })]);
+  await runBatch([updateRow('modifiers', id, { ...changes })]);
   logMenuChange('modifier_update', userId, id, changes);
 }
 
 /** Takes the group off every item, though its options and links stay stored. */
 export async function deactivateModifierGroup(id: string, userId: string): Promise<void> {
-  await runBatch([updateRow('modifiers', id, { is_active: 0, is_dirty: 1 })]);
+  await runBatch([updateRow('modifiers', id, { is_active: 0 })]);
   logMenuChange('modifier_delete', userId, id);
 }
 
@@ -86,7 +86,6 @@ export async function createModifierOption(
       price,
       is_active: 1,
       sort_order: (last?.position ?? -1) + 1,
-      is_dirty: 1,
     }),
   ]);
   logMenuChange('modifier_option_create', userId, id, { modifierId: groupId, name, price });
@@ -94,7 +93,7 @@ export async function createModifierOption(
 }
 
 export function deactivateModifierOption(id: string): Promise<void> {
-  return runBatch([updateRow('modifier_options', id, { is_active: 0, is_dirty: 1 })]);
+  return runBatch([updateRow('modifier_options', id, { is_active: 0 })]);
 }
 
 /** Replaces the groups that an item offers. They reach the server inside the item's own record. */
@@ -102,9 +101,9 @@ export function setItemModifierGroups(itemId: string, groupIds: readonly string[
   return runBatch([
     { statement: 'DELETE FROM item_modifiers WHERE item_id = ?', values: [itemId] },
     ...[...new Set(groupIds)].map((groupId) =>
-      insertRow('item_modifiers', { item_id: itemId, modifier_id: groupId, is_dirty: 1 }),
+      insertRow('item_modifiers', { item_id: itemId, modifier_id: groupId }),
     ),
-    updateRow('menu_items', itemId, { is_dirty: 1 }),
+    updateRow('menu_items', itemId, {}),
   ]);
 }
 

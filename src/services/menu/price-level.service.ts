@@ -58,7 +58,6 @@ export async function createPriceLevel(
       outlet_id: outlet_id ?? null,
       is_default: is_default ?? 0,
       sort_order: await nextPosition('price_levels'),
-      is_dirty: 1,
     }),
     ...(is_default === 1 ? [onlyDefaultStatement(id)] : []),
   ]);
@@ -75,7 +74,7 @@ export async function updatePriceLevel(
   if (!hasChanges(changes)) return;
   const movesDefault = is_default === 1 || outlet_id !== undefined;
   await runBatch([
-    updateRow('price_levels', id, { ...changes, is_dirty: 1 }),
+    updateRow('price_levels', id, { ...changes }),
     ...(movesDefault ? [onlyDefaultStatement(id)] : []),
   ]);
   logMenuChange('price_level_update', userId, id, changes);

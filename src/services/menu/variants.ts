@@ -19,9 +19,7 @@ export async function createItemVariant(
   userId: string,
 ): Promise<string> {
   const id = newId();
-  await runBatch([
-    insertRow('item_variants', { id, item_id: itemId, name, price, is_active: 1, is_dirty: 1 }),
-  ]);
+  await runBatch([insertRow('item_variants', { id, item_id: itemId, name, price, is_active: 1 })]);
   logMenuChange('variant_create', userId, id, { itemId, name, price });
   return id;
 }
@@ -33,7 +31,7 @@ export async function updateItemVariant(
 ): Promise<void> {
   const changes = { name, price, is_active };
   if (!hasChanges(changes)) return;
-  await runBatch([updateRow('item_variants', id, { ...changes, is_dirty: 1 })]);
+  await runBatch([updateRow('item_variants', id, { ...changes })]);
   logMenuChange('variant_update', userId, id, changes);
 }
 

@@ -82,8 +82,6 @@ async function callOff(request: CancelOrderRequest, commit: Commit): Promise<voi
       voided_by: userId,
       voided_at: now,
       ...(inherited ? { batal_disetujui_oleh: approvedBy ?? userId, batal_disetujui_pada: now } : {}),
-      updated_at: now,
-      is_dirty: 1,
     }),
     ...(order.order_type === 'dine_in' && order.table_id
       ? [refreshTableStatusStatement(order.table_id, orderId)]
@@ -134,9 +132,7 @@ async function undoSale(request: OrderActionRequest, commit: Commit): Promise<vo
       void_reason: reason,
       voided_by: userId,
       voided_at: now,
-      updated_at: now,
       push_gagal: 0,
-      is_dirty: 1,
     }),
     unpaidReceivableRemoval(orderId),
     ...points.statements,

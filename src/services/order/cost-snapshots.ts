@@ -60,7 +60,6 @@ export async function prepareCostSnapshots(cart: readonly CartLine[]): Promise<C
           name: component.child_name ?? '',
           quantity: component.quantity,
           hpp_snapshot: component.child_hpp,
-          is_dirty: 1,
         }),
       ),
   };

@@ -1,6 +1,6 @@
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { updateRow } from '@/db/statements';
+import { updateQuietly, updateRow } from '@/db/statements';
 import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/order/cart-line';
 import { subtractQty, toMilli } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
@@ -102,7 +102,6 @@ function keptLineStatements(
       updateRow('order_items', row.id, {
         ...lineColumns(line, quantity, discount),
         hpp_snapshot: final ? costs.hppBaris(line) : row.hpp_snapshot,
-        is_dirty: 1,
         ...progressAfter(row, quantity),
       }),
       ...diffLineModifiers(row.id, children.modifiers.get(row.id) ?? [], line.modifiers),
@@ -138,7 +137,8 @@ export function diffLineModifiers(
     if (!row) return [modifierStatement(lineId, modifier)];
     const { option_name, price } = modifier;
     const isSame = row.option_name === option_name && row.price === price;
-    return isSame ? [] : [updateRow('order_item_modifiers', row.id, { option_name, price })];
+    // It travels with its order.
+    return isSame ? [] : [updateQuietly('order_item_modifiers', row.id, { option_name, price })];
   });
   return [...changes, ...left.map(({ id }) => deleteRow('order_item_modifiers', id))];
 }
@@ -156,9 +156,8 @@ export function diffLineComponents(
     if (!row) return inserts.slice(index, index + 1);
     const { quantity, child_hpp: hpp_snapshot } = component;
     const isSame = row.quantity === quantity && row.hpp_snapshot === hpp_snapshot;
-    return isSame
-      ? []
-      : [updateRow('order_item_components', row.id, { quantity, hpp_snapshot, is_dirty: 1 })];
+    // It travels with its order.
+    return isSame ? [] : [updateRow('order_item_components', row.id, { quantity, hpp_snapshot })];
   });
   return [...changes, ...left.map(({ id }) => deleteRow('order_item_components', id))];
 }

@@ -1,6 +1,6 @@
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow } from '@/db/statements';
+import { insertQuietly } from '@/db/statements';
 import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/order/cart-line';
 import { priceTimesQty } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
@@ -48,7 +48,8 @@ export function newLineStatements(
   const { id, quantity = line.quantity, discount = discountAmountOf(line.discount) } = row;
   return {
     statements: [
-      insertRow('order_items', {
+      // Lines and their options travel with their order.
+      insertQuietly('order_items', {
         ...lineColumns(line, quantity, discount),
         id,
         order_id: orderId,
@@ -88,7 +89,8 @@ export function lineColumns(
 }
 
 export function modifierStatement(orderItemId: string, modifier: ChosenModifier): BatchStatement {
-  return insertRow('order_item_modifiers', {
+  // It travels with its order.
+  return insertQuietly('order_item_modifiers', {
     id: newId(),
     order_item_id: orderItemId,
     modifier_id: modifier.modifier_id || null,

@@ -60,7 +60,6 @@ export function newOrderColumns(
     notes: input.notes || null,
     created_at: order.now,
     updated_at: order.now,
-    is_dirty: 1,
   };
 }
 

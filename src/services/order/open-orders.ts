@@ -2,7 +2,7 @@ import { logAction } from '@/db/audit';
 import { query, type BatchStatement } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
-import { insertRow, marks, updateRow } from '@/db/statements';
+import { insertRow, marks, updateQuietly, updateRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
 import { sumLineNet } from '@/lib/money/order-totals';
@@ -109,7 +109,8 @@ async function keepOrder(request: OpenOrderRequest): Promise<KeptOrder> {
     ...lines.statements,
     ...discountStatements(orderId, orderDiscount, 'discount_order'),
     ...(tableId
-      ? [updateRow('dining_tables', tableId, { status: 'occupied', current_order_id: orderId })]
+      ? // The server reads a table's state from its bills.
+        [updateQuietly('dining_tables', tableId, { status: 'occupied', current_order_id: orderId })]
       : []),
     ...lines.components,
   ];

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, runBatch } from '@/db/database';
-import { insertRow } from '@/db/statements';
+import { insertQuietly } from '@/db/statements';
 import { formatOrderNumber } from '@/lib/order/order-number';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
@@ -52,7 +52,7 @@ test('a paid order has an address for its receipt', async () => {
 function store(...numbers: string[]): Promise<void> {
   return runBatch(
     numbers.map((number) =>
-      insertRow('orders', {
+      insertQuietly('orders', {
         id: number,
         local_order_number: number,
         order_type: 'takeaway',

@@ -1,5 +1,5 @@
 import { getFirst, type BatchStatement } from '@/db/database';
-import { insertRow, updateRow } from '@/db/statements';
+import { insertQuietly, insertRow, updateRow } from '@/db/statements';
 import { readSettings } from '@/db/settings';
 import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
 import { amountDue, roundRupiah, type OrderTotals } from '@/lib/money/order-totals';
@@ -113,7 +113,8 @@ export function discountStatements(
   if (!discount || amount <= 0) return [];
   const { promotion_id, voucher_id, value_type, value, approved_by } = discount;
   return [
-    insertRow('order_discounts', {
+    // It travels with its order.
+    insertQuietly('order_discounts', {
       id: newId(),
       order_id: orderId,
       order_item_id: orderItemId,
@@ -142,7 +143,6 @@ export function voucherUseStatements(
       order_id: orderId,
       used_at: usedAt,
       used_by: userId,
-      is_dirty: 1,
     }),
     {
       statement: 'UPDATE vouchers SET used_count = COALESCE(used_count, 0) + 1, is_dirty = 1 WHERE id = ?',
@@ -224,7 +224,6 @@ export function receivableStatement(
     created_by: debt.userId,
     created_at: debt.now,
     updated_at: debt.now,
-    is_dirty: 1,
     customer_id: customer?.id ?? null,
   });
 }

@@ -50,7 +50,6 @@ export async function reversePoints(
         reason,
         note: `${note} ${order.local_order_number}`,
         created_at: nowIso(),
-        is_dirty: 1,
       }),
     ],
     tier: await tierUpdateStatements(memberId, order.outlet_id ?? '', -points),

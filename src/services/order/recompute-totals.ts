@@ -18,6 +18,5 @@ export async function recomputeOrderTotalsStatement(order: OrderRow): Promise<Ba
   return updateRow('orders', order.id, {
     ...totalsColumns({ ...totals, total: totals.total + Math.max(0, order.delivery_fee ?? 0) }),
     loyalty_discount_amount: totals.loyaltyDiscountAmount,
-    is_dirty: 1,
   });
 }

@@ -2,7 +2,7 @@ import { auditStatement } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow } from '@/db/statements';
+import { insertQuietly, insertRow } from '@/db/statements';
 import { subtractQty } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -131,11 +131,11 @@ async function refundLines(request: PartialRefundRequest, commit: Commit): Promi
       created_by: userId,
       cash_mutation_id: cashId,
       created_at: now,
-      is_dirty: 1,
       jenis: 'sebagian',
     }),
     ...returned.map((line, index) =>
-      insertRow('refund_items', {
+      // It travels with its refund.
+      insertQuietly('refund_items', {
         id: newId(),
         refund_id: refundId,
         order_item_id: line.id,

@@ -47,7 +47,6 @@ export function cashOutStatements(cashOut: {
       description,
       created_at: now,
       created_by: userId,
-      is_dirty: 1,
     }),
   ];
 }

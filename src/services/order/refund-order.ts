@@ -53,7 +53,7 @@ async function refundWhole(request: FullRefundRequest, commit: Commit): Promise<
   const now = nowIso();
 
   const statements = [
-    updateRow('orders', orderId, { refunded_at: now, updated_at: now, push_gagal: 0, is_dirty: 1 }),
+    updateRow('orders', orderId, { refunded_at: now, push_gagal: 0 }),
     insertRow('refunds', {
       id: newId(),
       order_id: orderId,
@@ -71,7 +71,6 @@ async function refundWhole(request: FullRefundRequest, commit: Commit): Promise<
       created_by: userId,
       cash_mutation_id: cashId,
       created_at: now,
-      is_dirty: 1,
       jenis: 'penuh',
       saldo_amount: bagianSaldoNota(order),
     }),

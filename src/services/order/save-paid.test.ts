@@ -231,7 +231,12 @@ describe('a sale', () => {
     await runBatch([
       insertRow('inventory_materials', { id: 'beras', name: 'Beras', unit: 'gram' }),
       settingStatement('feature_recipe_enabled', '1'),
-      insertRow('item_recipes', { id: 'r', item_id: line!.menu_item_id, material_id: 'beras', quantity: 5 }),
+      insertRow('item_recipes', {
+        id: 'r',
+        item_id: line!.menu_item_id,
+        material_id: 'beras',
+        quantity: 5,
+      }),
     ]);
     await run(
       `CREATE TRIGGER penuh BEFORE INSERT ON stock_mutations BEGIN SELECT RAISE(ABORT, 'penuh'); END`,

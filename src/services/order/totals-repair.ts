@@ -1,6 +1,6 @@
 import { query, runBatch, type BatchStatement } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
-import { updateRow } from '@/db/statements';
+import { updateQuietly } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { belumLunas, type OrderRow } from './money-rules';
 
@@ -23,7 +23,8 @@ export async function repairQuarantinedOrderTotals(): Promise<{ dihitungUlang: n
     const isRepairable = belumLunas(order.status) || order.status === 'cancelled';
     const repair = isRepairable && recompute ? await recompute.recomputeOrderTotalsStatement(order) : null;
     if (repair) {
-      statements.push(repair, updateRow('orders', order.id, { push_gagal: 0, updated_at: nowIso() }));
+      // The order is waiting to be sent already; only its count of refusals starts anew.
+      statements.push(repair, updateQuietly('orders', order.id, { push_gagal: 0, updated_at: nowIso() }));
       result.dihitungUlang += 1;
     } else {
       result.dibiarkan += 1;

@@ -109,7 +109,7 @@ export function updateOpenOrder(
     });
     await commit([
       ...lines.statements,
-      updateRow('orders', orderId, { ...totalsColumns(current), updated_at: nowIso(), is_dirty: 1 }),
+      updateRow('orders', orderId, { ...totalsColumns(current) }),
       ...(await buyerChanges(order, options)),
       ...discountStatements(orderId, orderDiscount, 'discount_order'),
       ...lines.komponen,
@@ -199,8 +199,6 @@ async function payOpenOrder(
       payment_method_id: request.paymentMethodId ?? null,
       payment_proof_image: payment.proofImage,
       notes: request.notes ?? order.notes,
-      updated_at: now,
-      is_dirty: 1,
     }),
     receiptCodeStatement(orderId),
     levySnapshotStatement(orderId, levy),

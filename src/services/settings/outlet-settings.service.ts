@@ -3,7 +3,7 @@ import { readOutlet } from '@/db/current-outlet';
 import { runBatch, type BatchStatement, type SqlValue } from '@/db/database';
 import { muatPelakuStaf } from '@/services/accounts/pelaku-staf';
 import type { Tables } from '@/db/rows';
-import { updateRow } from '@/db/statements';
+import { updateQuietly } from '@/db/statements';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { parseObject } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
@@ -95,7 +95,8 @@ export async function updateOutletSettings(
     throw new Error(PESAN_OUTLET_DARI_DASHBOARD);
 
   await runBatch([
-    updateRow('outlets', outletId, { ...Object.fromEntries(entries), updated_at: nowIso() }),
+    // Sent column by column, as noted in `kolom_tertunda`.
+    updateQuietly('outlets', outletId, { ...Object.fromEntries(entries), updated_at: nowIso() }),
     ...pendingStatements(stored, managed),
   ]);
   return managed;
@@ -155,7 +156,8 @@ export async function setOutletSwitch(
   if (!isActiveOwner(await muatPelakuStaf(userId)))
     throw new Error(`Hanya owner yang bisa mengubah ${rule}.`);
   if ((await readServerConnection()).tersambung) throw new Error(PESAN_SAKELAR_DARI_DASHBOARD);
-  await runBatch([updateRow('outlets', outletId, { [column]: on ? 1 : 0, updated_at: nowIso() })]);
+  // Nobody waits for it: a connected tablet was refused above.
+  await runBatch([updateQuietly('outlets', outletId, { [column]: on ? 1 : 0, updated_at: nowIso() })]);
   await logAction({
     category: 'setting',
     action,
@@ -201,7 +203,8 @@ function pendingStatements(stored: Tables['outlets'], managed: ManagedOutletColu
   if (newlyPending.length > 0) {
     const base = parseObject(stored.kolom_dasar) ?? {};
     for (const column of newlyPending) base[column] = stored[column] ?? null;
-    statements.push(updateRow('outlets', stored.id, { kolom_dasar: JSON.stringify(base) }));
+    // The note itself is the tablet's own.
+    statements.push(updateQuietly('outlets', stored.id, { kolom_dasar: JSON.stringify(base) }));
   }
   return statements;
 }

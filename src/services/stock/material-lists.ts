@@ -64,7 +64,7 @@ async function addEntry(table: ListTable, name: string, userId: string, whenEmpt
 
 async function setActive(table: ListTable, id: string, active: boolean, userId: string): Promise<void> {
   await assertCanEditMaterials(userId);
-  await runBatch([updateRow(table, id, { is_active: active ? 1 : 0, updated_at: nowIso(), is_dirty: 1 })]);
+  await runBatch([updateRow(table, id, { is_active: active ? 1 : 0 })]);
 }
 
 async function isEmpty(table: ListTable): Promise<boolean> {
@@ -73,5 +73,5 @@ async function isEmpty(table: ListTable): Promise<boolean> {
 
 function entryStatement(table: ListTable, name: string): BatchStatement {
   const now = nowIso();
-  return insertRow(table, { id: newId(), name, is_active: 1, created_at: now, updated_at: now, is_dirty: 1 });
+  return insertRow(table, { id: newId(), name, is_active: 1, created_at: now });
 }

@@ -28,7 +28,7 @@ export async function createMaterial(
   const id = newId();
   const outletId = await resolveOutletId();
   await runBatch([
-    insertRow('inventory_materials', { id, name, unit, cost, min_stock, is_active: 1, is_dirty: 1 }),
+    insertRow('inventory_materials', { id, name, unit, cost, min_stock, is_active: 1 }),
     stockRowStatement(outletId, id),
   ]);
   logMaterialChange('material_create', userId, id, { name });
@@ -43,7 +43,7 @@ export async function updateMaterial(
   await assertCanEditMaterials(userId);
   const changes = { name, unit, cost, min_stock };
   if (!hasChanges(changes)) return;
-  await runBatch([updateRow('inventory_materials', id, { ...changes, is_dirty: 1 })]);
+  await runBatch([updateRow('inventory_materials', id, { ...changes })]);
   logMaterialChange('material_update', userId, id, { patch: JSON.stringify(changes) });
 }
 
@@ -68,13 +68,13 @@ export async function deleteMaterial(id: string, userId: string): Promise<void> 
   if ((stock?.left ?? 0) > 0) {
     throw new Error('Masih ada stok tersisa (di outlet mana pun). Habiskan atau pindahkan dulu.');
   }
-  await runBatch([updateRow('inventory_materials', id, { is_active: 0, is_dirty: 1 })]);
+  await runBatch([updateRow('inventory_materials', id, { is_active: 0 })]);
   logMaterialChange('material_delete', userId, id);
 }
 
 export async function setMaterialMinStock(id: string, value: number, userId: string): Promise<void> {
   await assertCanEditMaterials(userId);
-  await runBatch([updateRow('inventory_materials', id, { min_stock: Math.max(0, value), is_dirty: 1 })]);
+  await runBatch([updateRow('inventory_materials', id, { min_stock: Math.max(0, value) })]);
 }
 
 export async function setMaterialCategory(
@@ -83,7 +83,7 @@ export async function setMaterialCategory(
   userId: string,
 ): Promise<void> {
   await assertCanEditMaterials(userId);
-  await runBatch([updateRow('inventory_materials', id, { category_id: categoryId, is_dirty: 1 })]);
+  await runBatch([updateRow('inventory_materials', id, { category_id: categoryId })]);
 }
 
 function logMaterialChange(

@@ -36,7 +36,13 @@ beforeEach(async () => {
     insertRow('outlets', { id: 'timur', name: 'Timur', created_at: AT }),
     insertRow('users', { id: 'u', name: 'Rani', role: 'owner' }),
     ...Object.entries(kinds).map(([id, jenis_item]) =>
-      insertRow('menu_items', { id, name: id, base_price: 1, jenis_item, is_bundle: id === 'hemat' ? 1 : 0 }),
+      insertRow('menu_items', {
+        id,
+        name: id,
+        base_price: 1,
+        jenis_item,
+        is_bundle: id === 'hemat' ? 1 : 0,
+      }),
     ),
     ...['beras', 'telur', 'gula', 'galon', 'keju'].map(material),
     recipe('nasi', 'beras', 0.1),

@@ -56,8 +56,6 @@ export function upsertRecipeLine(line: RecipeLineInput): Promise<void> {
     unit: line.unit,
     outlet_id: line.outlet_id,
     created_at: now,
-    updated_at: now,
-    is_dirty: 1,
   });
   return run(
     `${statement} ON CONFLICT (item_id, material_id) DO UPDATE SET
@@ -69,7 +67,7 @@ export function upsertRecipeLine(line: RecipeLineInput): Promise<void> {
 
 /** The row stays until the server has taken the removal. */
 export function revokeRecipeLine(id: string): Promise<void> {
-  return runBatch([updateRow('item_recipes', id, { dicabut: 1, updated_at: nowIso(), is_dirty: 1 })]);
+  return runBatch([updateRow('item_recipes', id, { dicabut: 1 })]);
 }
 
 /** What the lines take of each material: a variant's recipe wins over the item's, material by material. */

@@ -49,7 +49,6 @@ export function stockMovementStatements(movement: StockMovement): BatchStatement
       reference_type: movement.reference?.type ?? null,
       created_at: now,
       created_by: movement.userId,
-      is_dirty: 1,
     }),
     stockRowStatement(outletId, materialId),
     {

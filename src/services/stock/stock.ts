@@ -64,6 +64,6 @@ function purchasePriceStatements(outletId: string, materialId: string, unitCost:
       statement: 'UPDATE outlet_stocks SET cost = ?, is_dirty = 1 WHERE outlet_id = ? AND material_id = ?',
       values: [unitCost, outletId, materialId],
     },
-    updateRow('inventory_materials', materialId, { cost: unitCost, is_dirty: 1 }),
+    updateRow('inventory_materials', materialId, { cost: unitCost }),
   ];
 }

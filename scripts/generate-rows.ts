@@ -3,6 +3,21 @@ import type { SqliteConnection } from '@/platform/sqlite';
 import { growTestDatabase } from '#test/database';
 
 const ROWS = 'src/db/rows.ts';
+/** Columns that hold one of a few values, and the type that lists them. */
+const CLOSED_SETS: Readonly<Record<string, string>> = {
+  'users.role': 'Role',
+  'orders.status': 'OrderStatus',
+  'orders.order_type': 'OrderType',
+  'orders.payment_method': 'PaymentMethod',
+  'order_items.status': 'OrderItemStatus',
+  'order_payments.metode': 'SplitPartKind',
+  'shifts.status': "'open' | 'closed'",
+};
+const IMPORTS = `import type { PaymentMethod } from '@/lib/money/payment-methods';
+import type { SplitPartKind } from '@/lib/money/split-payment';
+import type { OrderItemStatus, OrderStatus, OrderType } from '@/lib/order/order-values';
+import type { Role } from '@/lib/people/hak-akses';
+`;
 /** The builders of `db/statements` set these by themselves. */
 const MARKS = ['is_dirty', 'updated_at'];
 const SCHEMA = 'src/db/finished-schema.sql';
@@ -30,13 +45,15 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
     `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name`,
   );
   const sent: string[] = [];
-  let text = '// Written by `npm run rows` from the migrations. Change those, not this file.\n\n';
+  let text = '// Written by `npm run rows` from the migrations. Change those, not this file.\n';
+  text += `${IMPORTS}\n`;
   text += 'export interface Tables {\n';
   for (const { name } of tables) {
     const columns = await db.query('SELECT name, type, "notnull", pk FROM pragma_table_info(?)', [name!]);
     text += `  ${String(name)}: {\n`;
     for (const column of columns) {
-      const type = column.type === 'TEXT' ? 'string' : 'number';
+      const plain = column.type === 'TEXT' ? 'string' : 'number';
+      const type = CLOSED_SETS[`${String(name)}.${String(column.name)}`] ?? plain;
       text += `    ${String(column.name)}: ${type}${column.notnull || column.pk ? '' : ' | null'};\n`;
     }
     text += '  };\n';

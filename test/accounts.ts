@@ -2,7 +2,7 @@ import { runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { settingStatement } from '@/db/settings';
 import { insertQuietly } from '@/db/statements';
-import { PERMISSION_FLAGS, type PermissionFlag } from '@/lib/people/hak-akses';
+import { PERMISSION_FLAGS, type PermissionFlag, type Role } from '@/lib/people/hak-akses';
 import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 
@@ -11,7 +11,7 @@ export const TENANT_ID = '5d0f5a3e-41c6-4f0e-8a75-6f2f3a9d1c02';
 
 interface Account extends Partial<Tables['users']> {
   id: string;
-  role: string;
+  role: Role;
   pin?: string;
   password?: string;
   /** The flags that are on. Without a list the account has no row of permissions at all. */

@@ -1,3 +1,4 @@
+import type { Role } from '@/lib/people/hak-akses';
 import { getFirst, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
@@ -19,7 +20,7 @@ export interface Counter {
 }
 
 /** A counter with an open drawer, on the sample business. */
-export async function openCounter(openingCash = 100_000, role = 'owner'): Promise<Counter> {
+export async function openCounter(openingCash = 100_000, role: Role = 'owner'): Promise<Counter> {
   const outlet = (await getFirst<Tables['outlets']>('SELECT * FROM outlets'))!;
   const [owner, seller] = [await userOf('owner'), await userOf(role)];
   const level = defaultPriceLevel(await listPriceLevels(outlet.id), outlet.id);
@@ -37,7 +38,7 @@ export async function openCounter(openingCash = 100_000, role = 'owner'): Promis
 }
 
 /** The sample business has one of each role. */
-export async function userOf(role: string): Promise<string> {
+export async function userOf(role: Role): Promise<string> {
   return (await getFirst<{ id: string }>('SELECT id FROM users WHERE role = ?', [role]))!.id;
 }
 

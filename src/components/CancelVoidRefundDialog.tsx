@@ -1,5 +1,6 @@
+import { type PaymentMethod, paymentMethodLabel } from '@/lib/money/payment-methods';
+import type { OrderType } from '@/lib/order/order-values';
 import { useState } from 'react';
-import { paymentMethodLabel } from '@/lib/order/kasir';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
 import { depositApplied } from '@/lib/money/order-totals';
@@ -54,10 +55,10 @@ export interface ActedOrder {
   id: string;
   local_order_number: string;
   total: number | null;
-  order_type: string;
+  order_type: OrderType;
   deposit_amount?: number | null;
   tip_amount?: number | null;
-  payment_method?: string | null;
+  payment_method?: PaymentMethod | null;
   dp_saldo?: number;
 }
 

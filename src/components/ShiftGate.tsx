@@ -8,7 +8,7 @@ import { useActiveShift } from './use-active-shift';
 
 /** Screens that take money stand behind an open shift. */
 export function ShiftGate({ children }: { children: ReactNode }) {
-  const role = useAuthStore((state) => state.currentUser?.role ?? '');
+  const role = useAuthStore((state) => state.currentUser?.role ?? null);
   const { activeShift, ...state } = useActiveShift();
   const decision = shiftGateDecision({ role, ...state, adaShift: activeShift !== null });
   if (decision === 'lanjut') return children;

@@ -18,7 +18,7 @@ export function useBlindCount(outletId: string | null | undefined): boolean {
 
 /** The range of a report or log that ends before the sales of any drawer still to be counted. */
 export function useDrawerOpenSince(outletId: string | null | undefined, rangeEnd: string) {
-  const role = useAuthStore((state) => state.currentUser?.role ?? '');
+  const role = useAuthStore((state) => state.currentUser?.role ?? null);
   const showAll = maySeeDrawerAmounts('open', role, useBlindCount(outletId));
   const earliest = useQuery({
     queryKey: ['laci-terbuka-sejak', outletId],

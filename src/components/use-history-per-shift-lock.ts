@@ -13,7 +13,7 @@ export interface HistoryLock {
 /** Confines cashiers and waiters to their own history where the outlet wants it so. */
 export function useHistoryPerShiftLock(outletId: string | null | undefined): HistoryLock {
   const userId = useAuthStore((state) => state.currentUser?.id ?? null);
-  const role = useAuthStore((state) => state.currentUser?.role ?? '');
+  const role = useAuthStore((state) => state.currentUser?.role ?? null);
   const applies = Boolean(outletId) && !isOwnerOrManager(role);
   const { data: perShift } = useQuery({ ...historyPerShiftQuery(outletId ?? ''), enabled: applies });
   if (!applies) return { terkunciKe: null, siap: true };

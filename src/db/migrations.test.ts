@@ -38,7 +38,7 @@ test('an old database is repaired once; further starts change nothing', async ()
       local_order_number: 'T1-1',
       order_type: 'dine_in',
       outlet_id: 'pusat',
-      status: 'refunded',
+      status: 'refunded' as 'paid',
       total: 9000,
       loyalty_discount_amount: 1000,
       created_at: at,

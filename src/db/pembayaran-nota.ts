@@ -1,16 +1,6 @@
-import { isSplitPartKind, SPLIT_METHOD, type PaymentPart } from '@/lib/money/split-payment';
+import { SPLIT_METHOD, PAYMENT_KIND_ORDER, paymentKindLabel } from '@/lib/money/payment-methods';
+import { isSplitPartKind, type PaymentPart } from '@/lib/money/split-payment';
 import { query, runBatch, type BatchStatement, type SqlValue } from './database';
-
-export const PAYMENT_KIND_ORDER = ['cash', 'qris', 'edc', 'transfer', 'credit', 'saldo'] as const;
-
-const PAYMENT_KIND_LABELS: Record<string, string> = {
-  cash: 'Cash',
-  qris: 'QRIS',
-  edc: 'EDC',
-  transfer: 'Transfer',
-  credit: 'Bon / Piutang',
-  saldo: 'Saldo member',
-};
 
 export interface PaymentBreakdown {
   jenis: string;
@@ -85,10 +75,6 @@ export function groupPaymentBreakdown(rows: readonly PaymentGroupRow[]): Payment
       };
     })
     .toSorted((a, b) => place(a.jenis) - place(b.jenis) || (a.jenis < b.jenis ? -1 : 1));
-}
-
-export function paymentKindLabel(kind: string): string {
-  return PAYMENT_KIND_LABELS[kind] ?? 'Lainnya';
 }
 
 export function breakdownDetails(

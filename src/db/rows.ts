@@ -1,4 +1,8 @@
 // Written by `npm run rows` from the migrations. Change those, not this file.
+import type { PaymentMethod } from '@/lib/money/payment-methods';
+import type { SplitPartKind } from '@/lib/money/split-payment';
+import type { OrderItemStatus, OrderStatus, OrderType } from '@/lib/order/order-values';
+import type { Role } from '@/lib/people/hak-akses';
 
 export interface Tables {
   app_settings: {
@@ -609,7 +613,7 @@ export interface Tables {
     subtotal: number;
     discount_amount: number | null;
     notes: string | null;
-    status: string | null;
+    status: OrderItemStatus | null;
     cancelled: number | null;
     cancel_reason: string | null;
     hpp_snapshot: number | null;
@@ -631,7 +635,7 @@ export interface Tables {
     id: string;
     order_id: string;
     urutan: number;
-    metode: string;
+    metode: SplitPartKind;
     payment_method_id: string | null;
     jumlah: number;
     diterima: number;
@@ -648,7 +652,7 @@ export interface Tables {
     shift_id: string | null;
     outlet_id: string | null;
     user_id: string | null;
-    order_type: string;
+    order_type: OrderType;
     table_id: string | null;
     reservation_id: string | null;
     customer_name: string | null;
@@ -662,14 +666,14 @@ export interface Tables {
     tax_amount: number | null;
     rounding_amount: number | null;
     total: number | null;
-    payment_method: string | null;
+    payment_method: PaymentMethod | null;
     cash_tendered: number | null;
     change_amount: number | null;
     deposit_amount: number | null;
     void_reason: string | null;
     voided_by: string | null;
     voided_at: string | null;
-    status: string | null;
+    status: OrderStatus | null;
     created_at: string | null;
     updated_at: string | null;
     synced_at: string | null;
@@ -1064,7 +1068,7 @@ export interface Tables {
     closing_cash_expected: number | null;
     closing_cash_actual: number | null;
     cash_difference: number | null;
-    status: string | null;
+    status: 'open' | 'closed' | null;
     notes: string | null;
     synced_at: string | null;
     is_dirty: number | null;
@@ -1219,7 +1223,7 @@ export interface Tables {
     email: string | null;
     password_hash: string | null;
     pin_hash: string | null;
-    role: string;
+    role: Role;
     is_active: number | null;
     created_at: string | null;
     updated_at: string | null;

@@ -144,7 +144,7 @@ function Foot() {
 
 function useCatalogue(): MenuGroup[] | null {
   const { menu } = useMenuModel();
-  const role = useAuthStore((state) => state.currentUser?.role) ?? '';
+  const role = useAuthStore((state) => state.currentUser?.role ?? null);
   const holds = usePermissionTest();
   const { data: connected = false } = useQuery(serverConnectedQuery);
   const { labels, table } = useFeatureFlags();

@@ -111,7 +111,7 @@ function Tile({
 
 function useHomeTiles() {
   const { menu } = useMenuModel();
-  const role = useAuthStore((state) => state.currentUser?.role) ?? '';
+  const role = useAuthStore((state) => state.currentUser?.role ?? null);
   const arena = useArenaScreenVisible();
   const arenaTitle = useArenaScreenTitle();
   const shiftOpen = useActiveShiftStore((state) => state.activeShift !== null);

@@ -78,10 +78,10 @@ test('a whole day at the counter ends with the stock, debts, sales and cash of t
 
   // By QRIS, with a discount; on account; in two parts.
   const discounted = { mie: 2, ayam: 1 };
-  const qris = { ...WITHOUT_CASH, method: 'qris' };
+  const qris = { ...WITHOUT_CASH, method: 'qris' as const };
   const byQris = await saveOrder(await sale(discounted, { payment: qris, orderDiscount: manual(5000) }));
   take('qris', discounted, 5000);
-  const credit = { ...WITHOUT_CASH, method: 'credit' };
+  const credit = { ...WITHOUT_CASH, method: 'credit' as const };
   const receivable = {
     customerId: null,
     customerName: 'Bu Sri',

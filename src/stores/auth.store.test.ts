@@ -227,7 +227,7 @@ describe('the password of the dashboard', () => {
   beforeEach(async () => {
     server = await reachCentralServer();
     await openTestDatabase();
-    const ibu = { id: 'ibu', role: 'owner', email: 'ibu@warung.id', dikenal_pusat: 1 };
+    const ibu = { id: 'ibu', role: 'owner' as const, email: 'ibu@warung.id', dikenal_pusat: 1 };
     await addAccount({ ...ibu, password: 'sandi-lama' });
     await connectTablet(ALAMAT_SERVER_BAWAAN);
   });

@@ -1,3 +1,4 @@
+import type { OrderType } from '@/lib/order/order-values';
 import { create } from 'zustand';
 import {
   isSavedLine,
@@ -41,7 +42,7 @@ interface CartFields {
   items: readonly CartLine[];
   /** The line to highlight; `ke` rises with every add. */
   sorotBaris: { lineId: string; ke: number } | null;
-  orderType: string;
+  orderType: OrderType;
   deliveryPartnerId: string | null;
   tableId: string | null;
   priceLevelId: string | null;
@@ -80,7 +81,7 @@ interface CartActions {
   updateItemNote: (lineId: string, note: string) => void;
   clearCart: () => void;
   setMemberHarga: (member: CartPriceMember | null) => void;
-  setOrderType: (orderType: string) => void;
+  setOrderType: (orderType: OrderType) => void;
   setTable: (tableId: string | null) => void;
   setPriceLevel: (levelId: string | null, approvedBy?: string | null, approvedFor?: string | null) => void;
   setDeliveryPartner: (partnerId: string | null) => void;

@@ -1,5 +1,5 @@
 import { preferences } from '@/platform/preferences';
-import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { isOwnerOrManager, type Role } from '@/lib/people/hak-akses';
 
 /** Through which door the person came in: the till, or the kitchen. */
 export type EntryMode = 'kasir' | 'dapur';
@@ -21,7 +21,7 @@ export async function saveEntryMode(mode: EntryMode, userId?: string): Promise<v
 }
 
 /** The door that counts for this user; superiors always get the whole house. */
-export async function readEntryMode(userId: string, role: string): Promise<EntryMode | null> {
+export async function readEntryMode(userId: string, role: Role): Promise<EntryMode | null> {
   const read = (key: string) => preferences.get(key).catch(() => null);
   const mode = await read(MODE_KEY);
   if (mode !== 'kasir' && mode !== 'dapur') return null;

@@ -77,7 +77,13 @@ async function limitDisk(page: Page, writes: number): Promise<void> {
 function storeOrder(page: Page, id: string): Promise<void> {
   return page.evaluate((order) => {
     const { insertRow, runBatch } = globalThis.appDatabase;
-    const values = { id: order, local_order_number: order, order_type: 'takeaway', status: 'paid', total: 1 };
+    const values = {
+      id: order,
+      local_order_number: order,
+      order_type: 'takeaway' as const,
+      status: 'paid' as const,
+      total: 1,
+    };
     return runBatch([insertRow('orders', values)]);
   }, id);
 }

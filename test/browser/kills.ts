@@ -72,7 +72,13 @@ async function writeForEver({ round, lineCount }: { round: number; lineCount: nu
   for (let turn = 1; ; turn += 1) {
     const id = `uji-${round}-${turn}`;
     const created_at = new Date().toISOString();
-    const order = { id, local_order_number: id, order_type: 'takeaway', status: 'paid', total: turn };
+    const order = {
+      id,
+      local_order_number: id,
+      order_type: 'takeaway' as const,
+      status: 'paid' as const,
+      total: turn,
+    };
     const line = { menu_item_id: item!.id, name: 'Kopi', quantity: 1, unit_price: turn, subtotal: turn };
     await runBatch([
       insertRow('orders', { ...order, created_at }),

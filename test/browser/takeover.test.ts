@@ -55,7 +55,7 @@ test('on a linked tablet the owner of the business takes the built-in account ov
   await tapPin(page, OWNER_PIN);
   await page.getByRole('heading', { name: 'Sorvena Cafe Pusat' }).waitFor();
 
-  const rina = { id: 'rina', name: 'Rina', email: 'rina@warung.id', role: 'cashier' };
+  const rina = { id: 'rina', name: 'Rina', email: 'rina@warung.id', role: 'cashier' as const };
   server.business.accounts.push({ ...rina, password: '', pin: '000111', pinVersion: 1 });
   await page.evaluate(
     (row) =>

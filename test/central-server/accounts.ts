@@ -71,7 +71,7 @@ function tabletFields(business: Business): object {
 
 function register(business: Business, email: string, body: Call['body']): ServerAccount {
   const name = String(body.owner_name);
-  const account = { id: 'baru', name, email, role: 'owner', password: '', pin: '', pinVersion: 0 };
+  const account = { id: 'baru', name, email, role: 'owner' as const, password: '', pin: '', pinVersion: 0 };
   business.accounts.unshift(account);
   business.name = String(body.business_name);
   return account;

@@ -1,3 +1,4 @@
+import type { Role } from '@/lib/people/hak-akses';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { OUTLET_ID, TENANT_ID } from '#test/accounts';
 import type { ServerCustomer } from './customers';
@@ -6,7 +7,7 @@ export interface ServerAccount {
   id: string;
   name: string;
   email: string;
-  role: string;
+  role: Role;
   password: string;
   /** Empty while the server holds none; the version counts its changes. */
   pin: string;

@@ -29,7 +29,7 @@ test('the member discount comes off older totals once, and never below zero', as
 
 test('owners and managers get the new rights with the columns, also after an interrupted upgrade', async () => {
   await openFileDatabase();
-  const roles = ['owner', 'manager', 'cashier'];
+  const roles = ['owner', 'manager', 'cashier'] as const;
   await runBatch(
     roles.flatMap((role) => [
       insertRow('users', { id: role, name: role, role }),

@@ -1,4 +1,4 @@
-import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { isOwnerOrManager, type Role } from '@/lib/people/hak-akses';
 
 export const MASKED_AMOUNT_TEXT = '••••••';
 
@@ -8,7 +8,7 @@ export interface OpenDrawer {
 }
 
 /** Who counts a drawer must not see what should be in it. */
-export function maySeeDrawerAmounts(shiftStatus: string | null, role: string, isBlind = true): boolean {
+export function maySeeDrawerAmounts(shiftStatus: string | null, role: Role | null, isBlind = true): boolean {
   return !isBlind || shiftStatus !== 'open' || isOwnerOrManager(role);
 }
 

@@ -9,7 +9,7 @@ const NO_SHIFT: ShiftGateCase = {
   adaShift: false,
 };
 
-test.each([
+test.each<[string, Partial<ShiftGateCase>, string]>([
   ['a cashier without a shift opens one', {}, '/shift/open'],
   ['a superior may go back', { role: 'manager' }, 'panel-atasan'],
   ['a waiter takes orders without one', { role: 'waiter', isLoading: true }, 'lanjut'],

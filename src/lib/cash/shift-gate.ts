@@ -1,7 +1,7 @@
-import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { isOwnerOrManager, type Role } from '@/lib/people/hak-akses';
 
 export interface ShiftGateCase {
-  role: string;
+  role: Role | null;
   isShiftRequired: boolean;
   /** A user is signed in and an outlet is current. */
   isReady: boolean;

@@ -1,3 +1,4 @@
+import type { OrderType } from '@/lib/order/order-values';
 export interface PriceLevel {
   id: string;
   name: string;
@@ -62,7 +63,7 @@ export function partnerPaymentMethod<Method extends { id: string }>(
 }
 
 export interface DeliveryPartnerCase {
-  orderType: string;
+  orderType: OrderType;
   priceLevelId: string | null;
   partner: DeliveryPartner | null;
   /** The partner with whom the bill was saved. */

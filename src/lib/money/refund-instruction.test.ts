@@ -36,7 +36,14 @@ test.each<['void' | 'refund', Partial<RefundedMoney>, string]>([
   ],
   ['void', { handedOver: 0 }, 'Tidak ada uang yang dikembalikan untuk nota ini.'],
 ])('a %s of %o', (action, money, told) => {
-  const of = { payment_method: 'cash', handedOver: 70_000, deposit: 0, balancePart: 0, parts: [], ...money };
+  const of = {
+    payment_method: 'cash' as const,
+    handedOver: 70_000,
+    deposit: 0,
+    balancePart: 0,
+    parts: [],
+    ...money,
+  };
   expect(plain(refundMoneyInstruction(action, of))).toBe(told);
 });
 

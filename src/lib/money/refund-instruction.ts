@@ -1,10 +1,10 @@
-import { paymentMethodLabel } from '@/lib/order/kasir';
+import { type PaymentMethod, paymentMethodLabel } from '@/lib/money/payment-methods';
 import { formatRupiah } from './money';
 
 export type OrderAction = 'cancel' | 'void' | 'refund';
 
 export interface RefundedMoney {
-  payment_method: string | null;
+  payment_method: PaymentMethod | null;
   /** What the guest gets in hand. */
   handedOver: number;
   deposit: number;

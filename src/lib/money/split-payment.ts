@@ -1,16 +1,12 @@
+import { checkoutMethodLabel, type PaymentKind } from './payment-methods';
+
 /** One order settled by several payments, or by guests who each pay a share. */
-export const SPLIT_METHOD = 'split';
 export const MAX_SPLIT_PARTS = 50;
 export const EQUAL_SPLIT_MIN = 2;
 export const EQUAL_SPLIT_MAX = 50;
 
-export const SPLIT_PART_LABELS = {
-  cash: 'Tunai',
-  qris: 'QRIS',
-  edc: 'Kartu (EDC)',
-  transfer: 'Transfer',
-} as const;
-export type SplitPartKind = keyof typeof SPLIT_PART_LABELS;
+const SPLIT_PART_KINDS = ['cash', 'qris', 'edc', 'transfer'] as const satisfies readonly PaymentKind[];
+export type SplitPartKind = (typeof SPLIT_PART_KINDS)[number];
 
 export interface PaymentPart {
   id: string;
@@ -27,7 +23,7 @@ export interface PaymentPart {
 }
 
 export function isSplitPartKind(kind: unknown): kind is SplitPartKind {
-  return typeof kind === 'string' && Object.hasOwn(SPLIT_PART_LABELS, kind);
+  return (SPLIT_PART_KINDS as readonly unknown[]).includes(kind);
 }
 
 /** Empty when the parts settle the bill, else the first rule that they break. */
@@ -80,7 +76,7 @@ export function splitSummaryText(
   return parts
     .toSorted((a, b) => a.urutan - b.urutan)
     .map(({ metode, jumlah }) => {
-      const label = isSplitPartKind(metode) ? SPLIT_PART_LABELS[metode] : metode;
+      const label = checkoutMethodLabel(metode);
       return `${label} ${Math.round(jumlah).toLocaleString('id-ID')}`;
     })
     .join(' + ');

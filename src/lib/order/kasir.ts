@@ -1,23 +1,14 @@
+import type { OrderType } from './order-values';
 import { ORDER_MODES, parseOrderModes, type OrderMode } from '@/lib/shell/business-types';
 
 export const CASHIER_ORDER_MODES: readonly OrderMode[] = ORDER_MODES.map(({ mode }) => mode);
 
-const ORDER_TYPE_LABELS: Readonly<Record<string, string>> = {
+const ORDER_TYPE_LABELS: Readonly<Record<OrderType, string>> = {
   dine_in: 'Dine In',
   takeaway: 'Takeaway',
   canvasser: 'Canvasser',
   delivery: 'Delivery',
   reservation: 'Reservasi',
-};
-
-const PAYMENT_METHOD_LABELS: Readonly<Record<string, string>> = {
-  cash: 'Tunai',
-  qris: 'QRIS',
-  edc: 'EDC/Kartu',
-  transfer: 'Transfer',
-  credit: 'Bon / Piutang',
-  saldo: 'Saldo Member',
-  split: 'Campuran',
 };
 
 const ORDER_ACTION_LABELS: Readonly<Record<string, string>> = {
@@ -52,11 +43,7 @@ export const TABLE_STATUS_LABELS: Readonly<Record<string, string>> = {
 };
 
 export function orderTypeLabel(type: string): string {
-  return ORDER_TYPE_LABELS[type] ?? type;
-}
-
-export function paymentMethodLabel(method: string | null | undefined): string {
-  return method ? (PAYMENT_METHOD_LABELS[method] ?? method) : '-';
+  return ORDER_TYPE_LABELS[type as OrderType] ?? type;
 }
 
 export function orderActionLabel(action: string): string {

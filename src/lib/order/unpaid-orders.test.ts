@@ -1,3 +1,4 @@
+import type { OrderType } from '@/lib/order/order-values';
 import { expect, test } from 'vitest';
 import {
   orderPlaceLabel,
@@ -28,7 +29,7 @@ test.each([
   expect(summarizeUnpaidOrders(rows as OpenOrderRow[], NOW)?.teks ?? null).toBe(text);
 });
 
-test.each([
+test.each<[OrderType, string | null, string]>([
   ['dine_in', 'A1', 'Meja A1'],
   ['dine_in', null, 'Makan di tempat'],
   ['takeaway', 'A1', 'Bawa pulang'],

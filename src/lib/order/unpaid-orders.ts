@@ -1,10 +1,11 @@
+import type { OrderType } from '@/lib/order/order-values';
 import { parseObject } from '@/lib/parse-object';
 import { parseStoredTime } from '@/lib/time';
 
 export interface OpenOrderRow {
   id: string;
   local_order_number: string;
-  order_type: string;
+  order_type: OrderType;
   table_number: string | null;
   customer_name: string | null;
   total: number | null;

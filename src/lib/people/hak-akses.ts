@@ -123,7 +123,7 @@ export function isActiveOwner(user: RightsHolder | null | undefined): boolean {
   return isActiveUser(user) && user.role === 'owner';
 }
 
-export function isOwnerOrManager(role: string): boolean {
+export function isOwnerOrManager(role: string | null | undefined): boolean {
   return role === 'owner' || role === 'manager';
 }
 

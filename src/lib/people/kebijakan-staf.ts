@@ -1,3 +1,4 @@
+import type { Role } from '@/lib/people/hak-akses';
 import { grantedPermissionKeys, type PermissionFlag } from './hak-akses';
 
 export type StaffAction =
@@ -11,7 +12,7 @@ export type StaffAction =
 
 export interface StaffActor {
   id: string;
-  role: string;
+  role: Role;
   is_active: number;
   permissions: Partial<Record<PermissionFlag, number | null>>;
 }

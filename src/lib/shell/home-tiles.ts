@@ -1,4 +1,4 @@
-import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { isOwnerOrManager, type Role } from '@/lib/people/hak-akses';
 import type { RoleMenu } from './menu-model';
 
 export type HomeTileId =
@@ -35,7 +35,7 @@ export function buildHomeTiles({
   shiftTerbuka,
 }: {
   menu: RoleMenu;
-  role: string;
+  role: Role | null;
   arena: boolean;
   shiftTerbuka: boolean;
 }): HomeTile[] {

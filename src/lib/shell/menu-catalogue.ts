@@ -1,4 +1,4 @@
-import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { isOwnerOrManager, type Role } from '@/lib/people/hak-akses';
 import type { PermissionTest, RoleMenu } from './menu-model';
 
 export interface MenuEntry {
@@ -18,7 +18,7 @@ export interface MenuGroup {
 
 export interface CatalogueInput {
   menu: RoleMenu;
-  role: string;
+  role: Role | null;
   holds: PermissionTest;
   /** Linked to the central server, whose dashboard then owns most settings. */
   tersambung: boolean;

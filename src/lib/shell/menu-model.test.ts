@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { bottomBarItems } from './bottom-bar';
-import type { PermissionFlag } from '@/lib/people/hak-akses';
+import type { PermissionFlag, Role } from '@/lib/people/hak-akses';
 import { buildHomeTiles } from './home-tiles';
 import { buildMenuCatalogue, filterMenuCatalogue } from './menu-catalogue';
 import { buildMenuModel, type MenuFeatures } from './menu-model';
@@ -16,7 +16,7 @@ const FEATURES: MenuFeatures = {
 };
 
 interface Person {
-  role: string;
+  role: Role;
   flags?: PermissionFlag[];
   entry?: 'dapur' | 'kasir';
   arena?: boolean;

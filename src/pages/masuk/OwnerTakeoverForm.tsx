@@ -15,7 +15,7 @@ export function OwnerTakeoverForm({
   role,
   onVerified,
 }: {
-  role: string;
+  role: Role;
   /** With the owner's e-mail when that account has just taken the built-in one over. */
   onVerified: (takenOverBy: string | null) => void;
 }) {

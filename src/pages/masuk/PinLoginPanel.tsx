@@ -12,7 +12,7 @@ import { useSignIn } from './use-sign-in';
 interface Person {
   id: string;
   name: string;
-  role: string;
+  role: Role;
 }
 
 /** First who, then the PIN. */

@@ -1,3 +1,4 @@
+import type { Role } from '@/lib/people/hak-akses';
 import { useEffect, useRef } from 'react';
 import { useNavigate } from 'react-router';
 import { isKitchenStationEntry } from '@/lib/shell/business-types';
@@ -34,7 +35,7 @@ export function useWayIn(mode: SignInMode): void {
 
 /** The way back for somebody who did not choose a door just now. */
 export async function readLastDoor(
-  user: { id: string; role: string },
+  user: { id: string; role: Role },
   kitchen: boolean,
 ): Promise<'dapur' | 'pin'> {
   return isKitchenStationEntry(await readEntryMode(user.id, user.role), kitchen) ? 'dapur' : 'pin';

@@ -4,7 +4,7 @@ import { normaliseEmail, readHeldEmails } from './email-akun';
 import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/services/central/server-connection';
 import { marks } from '@/db/statements';
-import { isOwnerOrManager, isPinLoginRole } from '@/lib/people/hak-akses';
+import { isOwnerOrManager, isPinLoginRole, type Role } from '@/lib/people/hak-akses';
 import { verifySecret } from '@/lib/people/secret';
 
 /** The accounts that every fresh tablet starts with, the same on all of them. */
@@ -49,7 +49,7 @@ export async function checkBuiltInCredentials(
 
 /** Whoever signs in with a PIN alone has nothing to fear from an unused password. */
 export function builtInCredentialsForRole(
-  role: string,
+  role: Role,
   status: BuiltInCredentialStatus,
 ): BuiltInCredentialStatus {
   return isPinLoginRole(role) ? { ...status, sandi: false } : status;

@@ -47,12 +47,12 @@ const CASES: [string, Order, Partial<ShiftSummary>][] = [
   ],
   [
     'a kind that nobody knows',
-    { payment_method: 'barter', total: 50_000 },
+    { payment_method: 'barter' as 'cash', total: 50_000 },
     { sales_total: 0, transaction_count: 1, expected_cash: 100_000 },
   ],
   ['an unpaid bill', { ...CASH, status: 'open' }, { sales_total: 0, transaction_count: 0 }],
   ['a void', { ...CASH, status: 'voided' }, { void_count: 1, expected_cash: 100_000 }],
-  ['a void of old', { ...CASH, status: 'void' }, { void_count: 1, expected_cash: 100_000 }],
+  ['a void of old', { ...CASH, status: 'void' as 'voided' }, { void_count: 1, expected_cash: 100_000 }],
   ["a pulled order of the drawer's", { ...CASH, shift_id: null }, { sales_cash: 50_000 }],
   ['a pulled order that another drawer took', { ...CASH, shift_id_asal: 'lain' }, { sales_cash: 50_000 }],
 ];

@@ -1,10 +1,6 @@
+import { PAYMENT_KIND_ORDER } from '@/lib/money/payment-methods';
 import { getFirst, query } from '@/db/database';
-import {
-  PAYMENT_KIND_ORDER,
-  paymentBreakdown,
-  paymentRowsCte,
-  type PaymentBreakdown,
-} from '@/db/pembayaran-nota';
+import { paymentBreakdown, paymentRowsCte, type PaymentBreakdown } from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
 
 /** The orders of a shift; bound twice with its id. */

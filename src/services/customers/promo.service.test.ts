@@ -1,3 +1,4 @@
+import type { OrderStatus } from '@/lib/order/order-values';
 import { beforeEach, expect, test } from 'vitest';
 import { run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
@@ -105,7 +106,7 @@ test('voucher codes are unique whatever their case, and made up when none is giv
 
 test('a bill counts once for a promotion, and every rupiah of it', async () => {
   const promotion_id = await createPromotion(DISCOUNT);
-  const sale = (id: string, status: string, created_at: string) =>
+  const sale = (id: string, status: OrderStatus, created_at: string) =>
     insertRow('orders', {
       id,
       local_order_number: id,

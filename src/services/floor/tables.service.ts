@@ -1,3 +1,4 @@
+import type { OrderType } from '@/lib/order/order-values';
 import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query } from '@/db/database';
 import { auditStatement } from '@/db/audit';
@@ -60,7 +61,7 @@ export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTable
 /** Moves an unpaid bill to the order type and table that the cashier has chosen for it. */
 export function sesuaikanMejaNota(
   orderId: string,
-  orderType: string,
+  orderType: OrderType,
   tableId: string | null,
   userId: string,
 ): Promise<boolean> {

@@ -1,3 +1,4 @@
+import type { CheckoutPayment } from './checkout-checks';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, run } from '@/db/database';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
@@ -137,10 +138,15 @@ describe('the money handed over', () => {
     ...changes,
   });
   // One glass of orange juice costs 10.000, with service and tax 11.550, rounded 11.600.
-  const cash = { method: 'cash', cashTendered: 11_600, changeAmount: 0, proofImage: null };
-  const split = (...bagian: PaymentPart[]) => ({ ...cash, method: 'split', cashTendered: 1600, bagian });
+  const cash: CheckoutPayment = { method: 'cash', cashTendered: 11_600, changeAmount: 0, proofImage: null };
+  const split = (...bagian: PaymentPart[]) => ({
+    ...cash,
+    method: 'split' as const,
+    cashTendered: 1600,
+    bagian,
+  });
   const half = part(1, 'cash', 1600);
-  test.each([
+  test.each<[string, object, CheckoutPayment, string]>([
     ['exactly enough', {}, cash, ''],
     ['a rupiah less', {}, { ...cash, cashTendered: 11_599 }, 'belum cukup'],
     ['no tip', { tipAmount: 1000 }, cash, 'belum cukup'],
@@ -153,7 +159,12 @@ describe('the money handed over', () => {
     ],
     ['no photo of a transfer', {}, { ...cash, method: 'transfer' }, 'Bukti pembayaran non-tunai wajib'],
     ['a method that is switched off', {}, { ...cash, method: 'edc' }, 'tidak aktif pada outlet'],
-    ['a method that does not exist', {}, { ...cash, method: 'toString' }, 'tidak aktif pada outlet'],
+    [
+      'a method that does not exist',
+      {},
+      { ...cash, method: 'toString' as 'cash' },
+      'tidak aktif pada outlet',
+    ],
     ['two parts', {}, split(half, part(2, 'qris', 10_000)), ''],
     ['parts that miss a rupiah', {}, split(half, part(2, 'qris', 9999)), 'masih kurang'],
     [

@@ -1,3 +1,5 @@
+import { type PaymentMethod, SPLIT_METHOD, checkoutMethodLabel } from '@/lib/money/payment-methods';
+import type { OrderType } from '@/lib/order/order-values';
 import { readOutlet } from '@/db/current-outlet';
 import { getFirst } from '@/db/database';
 import type { Tables } from '@/db/rows';
@@ -18,14 +20,7 @@ import {
   type Tariff,
 } from '@/lib/money/order-totals';
 import { isValidQty, priceTimesQty } from '@/lib/money/quantity';
-import {
-  SPLIT_METHOD,
-  SPLIT_PART_LABELS,
-  isSplitPartKind,
-  splitCashTotals,
-  validateSplitPayments,
-  type PaymentPart,
-} from '@/lib/money/split-payment';
+import { splitCashTotals, validateSplitPayments, type PaymentPart } from '@/lib/money/split-payment';
 import { todayWib } from '@/lib/time';
 import { hasPermission, requirePermission } from './approval-rules';
 import { assertItemPricesAuthoritative, isMoneyEqual } from './authoritative-prices';
@@ -46,7 +41,7 @@ export const PESAN_DP_BERUBAH =
 const CENT = 0.01;
 
 export interface CheckoutPayment {
-  method: string;
+  method: PaymentMethod;
   /** Only money in hand: none for every payment without cash. */
   cashTendered: number | null;
   changeAmount: number | null;
@@ -74,7 +69,7 @@ export interface CheckoutRequest {
 export interface BillMoneyRequest extends Omit<CheckoutRequest, 'deposit'> {
   shiftId: string | null;
   reservationId: string | null;
-  orderType: string;
+  orderType: OrderType;
   tableId: string | null;
   mitraId: string | null;
   dpLayar: number | null;
@@ -178,7 +173,7 @@ export function assertDpUnchanged(current: number, shown: number | null | undefi
 async function billUnderPayment(request: BillMoneyRequest): Promise<{
   outletId: string;
   priceLevelId: string | null;
-  orderType: string;
+  orderType: OrderType;
   savedPartnerId: string | null;
   deposit: number;
 }> {
@@ -366,7 +361,7 @@ async function validateSplitTender(
   if (refusal) throw new Error(refusal);
   if (paymentMethodId) throw new Error('Penyedia pembayaran dipilih per bagian pada bayar campuran.');
   for (const part of parts) {
-    const label = isSplitPartKind(part.metode) ? SPLIT_PART_LABELS[part.metode] : part.metode;
+    const label = checkoutMethodLabel(part.metode);
     if (enabled[part.metode] !== true) throw new Error(`Cara bayar ${label} tidak aktif pada outlet.`);
     if (part.metode !== 'cash' && !part.bukti) {
       throw new Error(`Foto bukti bagian ${part.urutan} (${label}) wajib dilampirkan.`);

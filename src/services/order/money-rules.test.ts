@@ -1,3 +1,4 @@
+import type { PaymentMethod } from '@/lib/money/payment-methods';
 import { expect, test } from 'vitest';
 import { run } from '@/db/database';
 import { openTestDatabase } from '#test/database';
@@ -13,9 +14,10 @@ import {
   shiftWajib,
   uangDiserahkan,
   uangKembaliVoid,
+  type OrderRow,
 } from './money-rules';
 
-test.each([
+test.each<[string, Partial<OrderRow>, [number, number]]>([
   ['a tip', { tip_amount: 5000 }, [105_000, 105_000]],
   ['a deposit, which a void keeps', { deposit_amount: 30_000, tip_amount: 5000 }, [75_000, 105_000]],
   ['a deposit above the total', { deposit_amount: 150_000, tip_amount: 5000 }, [5000, 105_000]],
@@ -26,7 +28,7 @@ test.each([
   ],
   ['sales on account', { payment_method: 'credit' }, [0, 0]],
 ])('void and refund hand back what was taken, with %s', (_, changes, expected) => {
-  const order = { total: 100_000, payment_method: 'cash', ...changes };
+  const order = { total: 100_000, payment_method: 'cash' as const, ...changes };
   expect([uangDiserahkan('void', order), uangDiserahkan('refund', order)]).toEqual(expected);
 });
 
@@ -58,7 +60,8 @@ test('returned quantities are whole, or weighed to the gram', () => {
 
 test('money leaves the drawer only under an open shift', async () => {
   await openTestDatabase();
-  const needs = async (payment_method: string) => refundButuhShift({ payment_method }, await shiftWajib());
+  const needs = async (payment_method: PaymentMethod) =>
+    refundButuhShift({ payment_method }, await shiftWajib());
   expect(await needs('qris')).toBe(true);
   await run("INSERT INTO app_settings (key, value) VALUES ('shift_required', '0')");
   expect([await needs('qris'), await needs('cash'), await needs('split')]).toEqual([false, true, true]);

@@ -1,3 +1,4 @@
+import type { OrderType } from '@/lib/order/order-values';
 import { auditStatement } from '@/db/audit';
 import type { BatchStatement } from '@/db/database';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
@@ -13,7 +14,7 @@ export interface NewOrderInput {
   userId: string;
   deviceCode: string;
   shiftId: string | null;
-  orderType: string;
+  orderType: OrderType;
   tableId: string | null;
   priceLevelId: string | null;
   priceLevelApprovedBy: string | null;

@@ -35,7 +35,7 @@ beforeEach(async () => {
 describe('a kept bill', () => {
   test('takes its table, and the next one of that table waits beside it', async () => {
     const { id: tableId } = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
-    const seated = { orderType: 'dine_in', tableId };
+    const seated = { orderType: 'dine_in' as const, tableId };
     const [first, second] = [await keep(await cartOf(1), seated), await keep(await cartOf(1, 1), seated)];
     expect(
       await getFirst('SELECT status, current_order_id FROM dining_tables WHERE id = ?', [tableId]),
@@ -346,7 +346,7 @@ describe('paying a bill', () => {
   test('on account leaves a debt of what the deposit has not paid', async () => {
     const bill = await keep(await cartOf(1));
     await execute('UPDATE outlets SET payment_credit = 1; UPDATE orders SET deposit_amount = 90000;');
-    const payment = { method: 'credit', cashTendered: null, changeAmount: null, proofImage: null };
+    const payment = { method: 'credit' as const, cashTendered: null, changeAmount: null, proofImage: null };
     await expect(pay(bill, { payment })).rejects.toThrow('Nama pelanggan wajib diisi');
     const receivable = {
       customerId: null,

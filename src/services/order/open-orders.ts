@@ -1,3 +1,4 @@
+import type { OrderType } from '@/lib/order/order-values';
 import { logAction } from '@/db/audit';
 import { query, type BatchStatement } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
@@ -37,7 +38,7 @@ export interface OpenOrderRequest extends NewOrderInput {
 /** A saved bill in the form of the cart. */
 export interface ResumedOrder {
   orderId: string;
-  orderType: string;
+  orderType: OrderType;
   tableId: string | null;
   reservationId: string | null;
   priceLevelId: string | null;
@@ -240,7 +241,7 @@ export async function listWithdrawnPromoGifts(orderId: string): Promise<CartLine
 export interface ParkedOrder {
   id: string;
   local_order_number: string;
-  order_type: string;
+  order_type: OrderType;
   customer_name: string | null;
   customer_phone: string | null;
   total: number;

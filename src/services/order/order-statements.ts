@@ -1,9 +1,9 @@
+import { SPLIT_METHOD } from '@/lib/money/payment-methods';
 import { getFirst, type BatchStatement } from '@/db/database';
 import { insertQuietly, insertRow, updateRow } from '@/db/statements';
 import { readSettings } from '@/db/settings';
 import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
 import { amountDue, roundRupiah, type OrderTotals } from '@/lib/money/order-totals';
-import { SPLIT_METHOD } from '@/lib/money/split-payment';
 import { newId } from '@/lib/uuid';
 import { collapseSpaces } from '@/lib/text';
 import {

@@ -1,3 +1,4 @@
+import type { OrderType } from '@/lib/order/order-values';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
@@ -8,7 +9,12 @@ import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { resumeOrderToCart, saveOrder, saveOrderOpen } from './order.service';
-import { assertDeliveryPartnerRules, periksaLevelHargaNota, periksaPecahanKeranjang } from './sale-rules';
+import {
+  assertDeliveryPartnerRules,
+  periksaLevelHargaNota,
+  periksaPecahanKeranjang,
+  type DeliveryPartnerRequest,
+} from './sale-rules';
 
 let counter: Counter;
 beforeEach(async () => {
@@ -59,7 +65,7 @@ describe('a price level', () => {
     ['of wholesale, by a manager', { priceLevelId: 'grosir', userId: 'manajer' }, { nama: 'Harga grosir' }],
     [
       'of the partner who delivers',
-      { priceLevelId: 'grosir', orderType: 'delivery', partnerId: 'kurir' },
+      { priceLevelId: 'grosir', orderType: 'delivery' as OrderType, partnerId: 'kurir' },
       null,
     ],
     [
@@ -78,7 +84,7 @@ describe('a price level', () => {
       approvedBy: null,
       member: null,
       partnerId: null,
-      orderType: 'takeaway',
+      orderType: 'takeaway' as const,
       ...changes,
     });
     if (typeof expected === 'string') await expect(check).rejects.toThrow(expected);
@@ -120,7 +126,7 @@ describe('a delivery partner', () => {
   );
 
   const kurir = { partnerId: 'Kurir', priceLevelId: 'grosir', paymentMethodId: 'qris-kurir' };
-  test.each([
+  test.each<[string, Partial<DeliveryPartnerRequest>, string]>([
     ['with his level and method', kurir, ''],
     ['on a takeaway order', { ...kurir, orderType: 'takeaway' }, 'hanya untuk pesanan delivery'],
     ['after the lines were priced', { ...kurir, priceLevelId: 'biasa' }, 'Pilih mitranya sebelum memasukkan'],
@@ -146,6 +152,7 @@ describe('a delivery partner', () => {
       outletId: counter.outlet.id,
       orderType: 'delivery',
       priceLevelId: 'biasa',
+      partnerId: null,
       atPayment: true,
       ...changes,
     });
@@ -155,7 +162,7 @@ describe('a delivery partner', () => {
 
   test('who was switched off still takes the bill that was saved with him', async () => {
     await run('UPDATE delivery_partners SET is_active = 0');
-    const bill = { outletId: counter.outlet.id, orderType: 'delivery', ...kurir, atPayment: true };
+    const bill = { outletId: counter.outlet.id, orderType: 'delivery' as const, ...kurir, atPayment: true };
     await expect(assertDeliveryPartnerRules(bill)).rejects.toThrow('sudah nonaktif');
     await expect(assertDeliveryPartnerRules({ ...bill, savedPartnerId: 'Kurir' })).resolves.toBeUndefined();
   });

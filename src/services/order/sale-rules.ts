@@ -1,3 +1,4 @@
+import type { OrderType } from '@/lib/order/order-values';
 import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
@@ -25,7 +26,7 @@ export interface PriceMember {
 
 export interface DeliveryPartnerRequest {
   outletId: string;
-  orderType: string;
+  orderType: OrderType;
   priceLevelId: string | null;
   partnerId: string | null;
   savedPartnerId?: string | null;
@@ -67,7 +68,7 @@ export interface PriceLevelRequest {
   approvedBy: string | null;
   member: PriceMember | null;
   partnerId: string | null;
-  orderType: string;
+  orderType: OrderType;
 }
 
 /** What the audit trail keeps of a sale at another level than the default. */

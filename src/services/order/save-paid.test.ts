@@ -1,3 +1,4 @@
+import type { PaymentMethod } from '@/lib/money/payment-methods';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { paymentBreakdown } from '@/db/pembayaran-nota';
@@ -19,7 +20,7 @@ import { PESAN_DP_BERUBAH, resumeOrderToCart, saveOrder, saveOrderOpen } from '.
 import type { ReceivableRequest } from './order-statements';
 import type { SaveOrderInput } from './save-paid';
 
-const CASHLESS = { method: 'credit', cashTendered: null, changeAmount: null, proofImage: null };
+const CASHLESS = { method: 'credit' as const, cashTendered: null, changeAmount: null, proofImage: null };
 
 let counter: Counter;
 beforeEach(async () => {
@@ -58,7 +59,8 @@ test('over a day of mixed sales every stored order proves itself, and the money 
     const totals = calculateOrderTotals(items, counter.outlet, orderDiscount ? [orderDiscount] : [], member);
     const fee = pick([0, 0, 7000]);
     totals.total += fee;
-    const method = totals.total < 10 ? 'cash' : pick(['cash', 'cash', 'qris', 'credit', 'split']);
+    const method =
+      totals.total < 10 ? 'cash' : pick<PaymentMethod>(['cash', 'cash', 'qris', 'credit', 'split']);
     const deposit = method !== 'split' && random(5) === 0 ? await reserve(pick([5000, 500_000])) : null;
     const tip = method === 'split' || random(4) > 0 ? 0 : 2000;
     const due = Math.max(0, totals.total - (deposit?.amount ?? 0)) + tip;
@@ -187,7 +189,7 @@ describe('a sale', () => {
     const items = await cartOf(1);
     const totals = calculateOrderTotals(items, counter.outlet, [orderDiscount], 25_000);
     const free = { loyaltyDiscountAmount: totals.loyaltyDiscountAmount, totals };
-    const payment = { method: 'cash', cashTendered: 0, changeAmount: 0, proofImage: null };
+    const payment = { method: 'cash' as const, cashTendered: 0, changeAmount: 0, proofImage: null };
     await saveOrder(cashSale(counter, items, { orderDiscount, payment, ...free }));
     expect(await query('SELECT total, tax_amount FROM orders')).toEqual([{ total: 0, tax_amount: 0 }]);
   });
@@ -216,7 +218,7 @@ describe('a sale', () => {
 
   test('at a table gives it back to the bill that waits there', async () => {
     const { id: tableId } = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
-    const atTable = { orderType: 'dine_in', tableId };
+    const atTable = { orderType: 'dine_in' as const, tableId };
     const { payment: _, ...bill } = cashSale(counter, await cartOf(1), atTable);
     const waiting = await saveOrderOpen({ ...bill, deliveryPartnerId: null });
     await saveOrder(cashSale(counter, await cartOf(1), atTable));

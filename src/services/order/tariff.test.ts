@@ -1,3 +1,4 @@
+import type { OrderStatus } from '@/lib/order/order-values';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
@@ -77,7 +78,7 @@ describe('on the database', () => {
       const { kunciHarga } = await resumeOrderToCart(bill);
       const totals = calculateOrderTotals(cart, kunciHarga!);
       const due = totals.total - 20_000;
-      const payment = { method: 'cash', cashTendered: due, changeAmount: 0, proofImage: null };
+      const payment = { method: 'cash' as const, cashTendered: due, changeAmount: 0, proofImage: null };
       const { owner: userId, shiftId } = counter;
       const request = {
         orderId: bill,
@@ -129,12 +130,12 @@ describe('on the database', () => {
   describe('a deposit', () => {
     const request = () => ({
       reservationId: 'meja' as string | null,
-      orderType: 'dine_in',
+      orderType: 'dine_in' as const,
       tableId: null as string | null,
       outletId: counter.outlet.id,
     });
 
-    test.each([
+    test.each<[string, object, OrderStatus | null, number]>([
       ['counts for the first order', {}, null, 50_000],
       ['is gone with a guest who did not come', { status: 'no_show' }, null, 0],
       ['belongs to the order that has it', { order_id: 'lain' }, 'open', 0],
@@ -143,7 +144,12 @@ describe('on the database', () => {
     ])('%s', async (_, reservation, otherStatus, dp) => {
       await reserve('meja', reservation);
       if (otherStatus) {
-        const other = { id: 'lain', local_order_number: 'T1-1', order_type: 'dine_in', status: otherStatus };
+        const other = {
+          id: 'lain',
+          local_order_number: 'T1-1',
+          order_type: 'dine_in' as const,
+          status: otherStatus,
+        };
         await runBatch([insertRow('orders', { ...other, reservation_id: 'meja', deposit_amount: 50_000 })]);
       }
       expect(await resolveReservationDeposit(request())).toEqual({ reservationId: 'meja', dp });

@@ -1,3 +1,4 @@
+import type { OrderType } from '@/lib/order/order-values';
 import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
@@ -143,7 +144,7 @@ export async function assertLockedCartUnchanged(orderId: string, cart: readonly 
 
 export interface DepositRequest {
   reservationId: string | null;
-  orderType: string;
+  orderType: OrderType;
   tableId: string | null;
   outletId: string;
   /** The order being paid, which may already carry the deposit. */

@@ -1,3 +1,4 @@
+import { checkoutMethodLabel } from '@/lib/money/payment-methods';
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
@@ -5,12 +6,7 @@ import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { formatRupiah } from '@/lib/money/money';
-import {
-  SPLIT_PART_LABELS,
-  splitEvenly,
-  splitRemaining,
-  type SplitPartKind,
-} from '@/lib/money/split-payment';
+import { splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/money/split-payment';
 import { newId } from '@/lib/uuid';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
 import type { PartWithProof } from './store-payment';
@@ -135,7 +131,7 @@ export function MixedPaymentSheet({
           {parts.map((part) => (
             <Line
               key={part.id}
-              label={`${people ? `Bagian ${part.urutan} · ` : `${part.urutan}. `}${SPLIT_PART_LABELS[part.metode as SplitPartKind]}${part.kembalian > 0 ? ` (kembali ${formatRupiah(part.kembalian)})` : ''}`}
+              label={`${people ? `Bagian ${part.urutan} · ` : `${part.urutan}. `}${checkoutMethodLabel(part.metode)}${part.kembalian > 0 ? ` (kembali ${formatRupiah(part.kembalian)})` : ''}`}
               value={part.jumlah}
             />
           ))}
@@ -169,7 +165,7 @@ export function MixedPaymentSheet({
                   className={method === 'cash' && received !== null ? 'bg-pilih! text-pada-pilih' : ''}
                   onClick={() => choose(method)}
                 >
-                  {SPLIT_PART_LABELS[method]}
+                  {checkoutMethodLabel(method)}
                 </Button>
               ))}
             </div>

@@ -1,9 +1,9 @@
+import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { useQuery } from '@tanstack/react-query';
 import { CircleCheck } from 'lucide-react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
-import { paymentMethodLabel } from '@/lib/order/kasir';
 import { amountDueWithTip } from '@/lib/money/order-totals';
 
 /** The sale is done: what was paid, the change to hand over, and on to the next guest. */

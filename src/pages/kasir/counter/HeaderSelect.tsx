@@ -5,7 +5,7 @@ export const HEADER_CONTROL =
   'flex min-h-12 shrink-0 items-center gap-2 rounded-tombol bg-kertas px-3 text-label font-tegas whitespace-nowrap shadow-kartu max-lebar:gap-1 max-lebar:px-2 [&_svg]:size-5.5 [&_svg]:shrink-0';
 
 /** A setting of the sale, small enough to stand beside the search field. */
-export function HeaderSelect({
+export function HeaderSelect<Value extends string>({
   label,
   Icon,
   value,
@@ -15,11 +15,11 @@ export function HeaderSelect({
 }: {
   label: string;
   Icon: LucideIcon;
-  value: string;
-  options: readonly { value: string; label: string }[];
+  value: Value;
+  options: readonly { value: Value; label: string }[];
   /** Why it can't be changed now; said when it is touched. */
   lockedBy?: string | null;
-  onChange: (value: string) => void;
+  onChange: (value: Value) => void;
 }) {
   if (lockedBy) {
     return (
@@ -44,7 +44,7 @@ export function HeaderSelect({
         aria-label={label}
         className="-mr-7 field-sizing-content min-h-12 min-w-0 appearance-none bg-transparent pr-7 outline-none"
         value={value}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={(event) => onChange(event.target.value as Value)}
       >
         {options.map((option) => (
           <option key={option.value} value={option.value}>

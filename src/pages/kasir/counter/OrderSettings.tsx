@@ -26,7 +26,7 @@ export function OrderSettings() {
         label="Mode order"
         Icon={Utensils}
         value={orderType}
-        options={[...new Set<string>([...activeOrderModes(setting), orderType])].map((mode) => ({
+        options={[...new Set([...activeOrderModes(setting), orderType])].map((mode) => ({
           value: mode,
           label: orderTypeLabel(mode),
         }))}

@@ -64,7 +64,7 @@ function StatusMark({ order }: { order: ListedOrder }) {
 }
 
 function exceptionOf({ status, refunded_at, partial_refund_count }: ListedOrder): TagState | null {
-  if (refunded_at || status === 'refunded') return 'kembali';
+  if (refunded_at) return 'kembali';
   if (status === 'paid') return partial_refund_count > 0 ? 'sebagian' : null;
   return status === 'ready' ? 'info' : 'batal';
 }

@@ -1,6 +1,6 @@
+import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { useContext } from 'react';
 import { useOutletConfig } from '@/components/use-outlet-config';
-import { paymentMethodLabel } from '@/lib/order/kasir';
 import { afterTotalRows, serviceChargeLabel, taxLabel } from '@/lib/money/order-totals';
 import { splitSummaryText, type PaymentPart } from '@/lib/money/split-payment';
 import type { HistoryOrder, OrderDetail } from '@/services/order/order-history';

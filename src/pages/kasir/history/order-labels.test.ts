@@ -21,10 +21,10 @@ test.each<[Partial<ListedOrder>, string, string]>([
     'Arena Meja 3 · Hendra',
   ],
   [{ status: 'voided', arena_sesi_id: 's', customer_name: null }, 'Void', 'Arena'],
-  [{ status: 'diterima', customer_name: '' }, 'diterima', ''],
+  [{ status: 'diterima' as 'paid', customer_name: '' }, 'diterima', ''],
 ])('%o', (changes, status, bill) => {
   const order = {
-    status: 'paid',
+    status: 'paid' as const,
     refunded_at: null,
     partial_refund_count: 0,
     tagihan_kode: null,

@@ -1,14 +1,14 @@
+import type { OrderStatus } from '@/lib/order/order-values';
 import { namaPembeli } from '@/lib/people/buyer-name';
 import { parseStoredTime } from '@/lib/time';
 import type { ListedOrder } from '@/services/order/order-history';
 
-const STATUS_LABELS: Readonly<Record<string, string>> = {
+const STATUS_LABELS: Readonly<Record<OrderStatus, string>> = {
   open: 'Belum dibayar',
   ready: 'Siap diantar',
   paid: 'Lunas',
   cancelled: 'Dibatalkan',
   voided: 'Void',
-  refunded: 'Refund',
 };
 
 export function orderStatusLabel(
@@ -16,12 +16,12 @@ export function orderStatusLabel(
 ): string {
   if (order.refunded_at) return 'Refund';
   if (order.status === 'paid' && order.partial_refund_count > 0) return 'Lunas, diretur sebagian';
-  return STATUS_LABELS[order.status ?? ''] ?? order.status ?? '';
+  return (order.status && STATUS_LABELS[order.status]) ?? order.status ?? '';
 }
 
 /** Whether its money no longer counts. */
 export function isUndone({ status, refunded_at }: Pick<ListedOrder, 'status' | 'refunded_at'>): boolean {
-  return Boolean(refunded_at) || ['voided', 'cancelled', 'refunded'].includes(status ?? '');
+  return Boolean(refunded_at) || status === 'voided' || status === 'cancelled';
 }
 
 /** Whose bill it is: the guest bill's code, the arena table, the buyer. */

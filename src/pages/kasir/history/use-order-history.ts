@@ -40,7 +40,7 @@ export function useOrderHistory() {
 
 /** Tells whose money lies in a drawer that this user is still to count. */
 function useHiddenMoney(outletId: string, listReadAt: number): (order: ListedOrder) => boolean {
-  const role = useAuthStore((state) => state.currentUser?.role ?? '');
+  const role = useAuthStore((state) => state.currentUser?.role ?? null);
   const applies = !maySeeDrawerAmounts('open', role, useBlindCount(outletId));
   const { data, dataUpdatedAt, refetch } = useQuery({
     ...openDrawersQuery(outletId),

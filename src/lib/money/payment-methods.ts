@@ -1,0 +1,37 @@
+/** Every way to pay, and what it is called on each occasion. */
+const METHODS = {
+  cash: { label: 'Tunai', atCheckout: 'Tunai', inSummary: 'Cash' },
+  qris: { label: 'QRIS', atCheckout: 'QRIS', inSummary: 'QRIS' },
+  edc: { label: 'EDC/Kartu', atCheckout: 'Kartu (EDC)', inSummary: 'EDC' },
+  transfer: { label: 'Transfer', atCheckout: 'Transfer', inSummary: 'Transfer' },
+  credit: { label: 'Bon / Piutang', atCheckout: 'Bon (Piutang)', inSummary: 'Bon / Piutang' },
+  saldo: { label: 'Saldo Member', atCheckout: 'Saldo Member', inSummary: 'Saldo member' },
+} as const;
+
+/** How money comes in. */
+export type PaymentKind = keyof typeof METHODS;
+/** One order settled by several payments carries this instead of a kind. */
+export const SPLIT_METHOD = 'split';
+export type PaymentMethod = PaymentKind | typeof SPLIT_METHOD;
+
+export const PAYMENT_KIND_ORDER = ['cash', 'qris', 'edc', 'transfer', 'credit', 'saldo'] as const;
+
+export function isPaymentKind(kind: unknown): kind is PaymentKind {
+  return typeof kind === 'string' && Object.hasOwn(METHODS, kind);
+}
+
+/** On an order and wherever one reads about it. */
+export function paymentMethodLabel(method: string | null | undefined): string {
+  if (method === SPLIT_METHOD) return 'Campuran';
+  return isPaymentKind(method) ? METHODS[method].label : method || '-';
+}
+
+/** On the buttons with which one pays, and on the parts of a divided payment. */
+export function checkoutMethodLabel(method: string): string {
+  return isPaymentKind(method) ? METHODS[method].atCheckout : method;
+}
+
+/** In sums of money. */
+export function paymentKindLabel(kind: string): string {
+  return isPaymentKind(kind) ? METHODS[kind].inSummary : 'Lainnya';
+}

@@ -7,6 +7,8 @@ import {
 } from '@/platform/sqlite';
 import { runMigrations } from './migrations';
 import { applyResiliently, batchUnitKey, type RejectedUnit, type ResilientOptions } from './resilient-batch';
+import { createTurns, type Lane } from './turns';
+import { tellWritten, writtenTables } from './written-tables';
 import finishedSchema from './finished-schema.sql?raw';
 import schema from './schema.sql?raw';
 
@@ -20,6 +22,11 @@ export interface BatchStatement extends SqlStatement {
 
 export type Query = <T = Row>(sql: string, values?: readonly SqlValue[]) => Promise<T[]>;
 
+interface TransactionTools {
+  query: Query;
+  runBatch: (statements: readonly BatchStatement[]) => Promise<void>;
+}
+
 const NAME = 'sorvena';
 const CHUNK_WITHOUT_FOREIGN_KEYS = 500;
 
@@ -27,8 +34,7 @@ let connection: SqliteConnection | undefined;
 let opening: Promise<SqliteConnection> | undefined;
 /** The engine has ended by itself: the next operation opens the database anew. */
 let hasEnded = false;
-/** The end of the one queue. It never rejects: a failed operation must not stop those behind it. */
-let tail: Promise<unknown> = Promise.resolve();
+const inTurn = createTurns();
 
 /** Opens the database, with its schema and every migration, once per run of the app. */
 export function initDatabase(): Promise<SqliteConnection> {
@@ -48,76 +54,92 @@ export function initDatabase(): Promise<SqliteConnection> {
   return opening;
 }
 
-export const query: Query = (sql, values) => inTurn((db) => queryOf(db)(sql, values));
+export type Database = ReturnType<typeof databaseIn>;
 
-export const getAll: Query = query;
+/** The operations on the database, all in the one queue; the lane says whether a person waits for them. */
+export function databaseIn(lane: Lane) {
+  const inLane = <T>(operation: (db: SqliteConnection) => Promise<T>): Promise<T> =>
+    inTurn(lane, async () => operation(hasEnded ? await initDatabase() : opened()));
+  const write = async <T>(
+    statements: readonly BatchStatement[],
+    operation: (db: SqliteConnection) => Promise<T>,
+  ): Promise<T> => {
+    const result = await inLane(operation);
+    tellWritten(writtenTables(statements), lane === 'background');
+    return result;
+  };
 
-export async function getFirst<T = Row>(sql: string, values?: readonly SqlValue[]): Promise<T | null> {
-  return (await query<T>(sql, values))[0] ?? null;
+  const query: Query = (sql, values) => inLane((db) => queryOf(db)(sql, values));
+
+  async function getFirst<T = Row>(sql: string, values?: readonly SqlValue[]): Promise<T | null> {
+    return (await query<T>(sql, values))[0] ?? null;
+  }
+
+  function run(statement: string, values: readonly SqlValue[] = []): Promise<void> {
+    return write([{ statement }], (db) => db.runSet([{ statement, values }], true));
+  }
+
+  /** Runs a script of several statements in one transaction. */
+  function execute(script: string): Promise<void> {
+    const statements = script.split(';').map((statement) => ({ statement }));
+    return write(statements, (db) => db.execute(script));
+  }
+
+  /** The way every change is written: all statements or none. */
+  async function runBatch(statements: readonly BatchStatement[]): Promise<void> {
+    if (statements.length > 0) await write(statements, (db) => db.runSet(statements.map(bare), true));
+  }
+
+  /** Applies what the database accepts and returns the units it refused; gives up when there are too many. */
+  async function runBatchBertahan(
+    statements: readonly BatchStatement[],
+    options: ResilientOptions = {},
+  ): Promise<RejectedUnit[]> {
+    if (statements.length === 0) return [];
+    const units = statements.map((statement, index) => batchUnitKey(statement.unit, index));
+    return write(statements, (db) => applyResiliently(db, statements.map(bare), units, options));
+  }
+
+  /**
+   * Runs work in one transaction with foreign keys off, for rewriting whole tables in any order.
+   * The work may use only the functions it is given: the queue waits for it.
+   */
+  async function dalamTransaksiTanpaKunciAsing<T>(work: (tools: TransactionTools) => Promise<T>): Promise<T> {
+    const written = new Set<string>();
+    const result = await inLane((db) => withoutForeignKeys(db, work, written));
+    tellWritten(written, lane === 'background');
+    return result;
+  }
+
+  /** Several reads with no write between them. The reader may use only the function it is given. */
+  function bacaSerentak<T>(reader: (query: Query) => Promise<T>): Promise<T> {
+    return inLane((db) => reader(queryOf(db)));
+  }
+
+  return {
+    query,
+    getAll: query,
+    getFirst,
+    run,
+    execute,
+    runBatch,
+    runBatchBertahan,
+    dalamTransaksiTanpaKunciAsing,
+    bacaSerentak,
+  };
 }
 
-export function run(sql: string, values: readonly SqlValue[] = []): Promise<void> {
-  return inTurn((db) => db.runSet([{ statement: sql, values }], true));
-}
-
-/** Runs a script of several statements in one transaction. */
-export function execute(script: string): Promise<void> {
-  return inTurn((db) => db.execute(script));
-}
-
-/** The way every change is written: all statements or none. */
-export async function runBatch(statements: readonly BatchStatement[]): Promise<void> {
-  if (statements.length > 0) await inTurn((db) => db.runSet(statements.map(bare), true));
-}
-
-/** Applies what the database accepts and returns the units it refused; gives up when there are too many. */
-export async function runBatchBertahan(
-  statements: readonly BatchStatement[],
-  options: ResilientOptions = {},
-): Promise<RejectedUnit[]> {
-  if (statements.length === 0) return [];
-  const units = statements.map((statement, index) => batchUnitKey(statement.unit, index));
-  return inTurn((db) => applyResiliently(db, statements.map(bare), units, options));
-}
-
-/**
- * Runs work in one transaction with foreign keys off, for rewriting whole tables in any order.
- * The work may use only the functions it is given: the queue waits for it.
- */
-export function dalamTransaksiTanpaKunciAsing<T>(
-  work: (tools: {
-    query: Query;
-    runBatch: (statements: readonly BatchStatement[]) => Promise<void>;
-  }) => Promise<T>,
-): Promise<T> {
-  return inTurn(async (db) => {
-    try {
-      await db.execute('PRAGMA foreign_keys = OFF;', false);
-      const [state] = await db.query('PRAGMA foreign_keys');
-      // Inside a transaction SQLite ignores the switch without a word.
-      if (Number(state ? Object.values(state)[0] : Number.NaN) !== 0) {
-        throw new Error('Pemeriksaan kunci asing tidak bisa dimatikan. Tidak ada data yang diubah.');
-      }
-      return await inOpenTransaction(db, () =>
-        work({
-          query: queryOf(db),
-          runBatch: async (statements) => {
-            for (let start = 0; start < statements.length; start += CHUNK_WITHOUT_FOREIGN_KEYS) {
-              await db.runSet(statements.slice(start, start + CHUNK_WITHOUT_FOREIGN_KEYS).map(bare), false);
-            }
-          },
-        }),
-      );
-    } finally {
-      await db.execute('PRAGMA foreign_keys = ON;', false);
-    }
-  });
-}
-
-/** Several reads with no write between them. The reader may use only the function it is given. */
-export function bacaSerentak<T>(reader: (query: Query) => Promise<T>): Promise<T> {
-  return inTurn((db) => reader(queryOf(db)));
-}
+export const {
+  query,
+  getAll,
+  getFirst,
+  run,
+  execute,
+  runBatch,
+  runBatchBertahan,
+  dalamTransaksiTanpaKunciAsing,
+  bacaSerentak,
+} = databaseIn('counter');
 
 /** Moves everything into the database file itself, so that a copy of that file is complete. */
 export async function tuntaskanWal(): Promise<void> {
@@ -157,10 +179,32 @@ async function open(): Promise<SqliteConnection> {
   }
 }
 
-function inTurn<T>(operation: (db: SqliteConnection) => Promise<T>): Promise<T> {
-  const turn = tail.then(async () => operation(hasEnded ? await initDatabase() : opened()));
-  tail = turn.catch(() => undefined);
-  return turn;
+async function withoutForeignKeys<T>(
+  db: SqliteConnection,
+  work: (tools: TransactionTools) => Promise<T>,
+  written: Set<string>,
+): Promise<T> {
+  try {
+    await db.execute('PRAGMA foreign_keys = OFF;', false);
+    const [state] = await db.query('PRAGMA foreign_keys');
+    // Inside a transaction SQLite ignores the switch without a word.
+    if (Number(state ? Object.values(state)[0] : Number.NaN) !== 0) {
+      throw new Error('Pemeriksaan kunci asing tidak bisa dimatikan. Tidak ada data yang diubah.');
+    }
+    return await inOpenTransaction(db, () =>
+      work({
+        query: queryOf(db),
+        runBatch: async (statements) => {
+          for (let start = 0; start < statements.length; start += CHUNK_WITHOUT_FOREIGN_KEYS) {
+            await db.runSet(statements.slice(start, start + CHUNK_WITHOUT_FOREIGN_KEYS).map(bare), false);
+          }
+          for (const table of writtenTables(statements)) written.add(table);
+        },
+      }),
+    );
+  } finally {
+    await db.execute('PRAGMA foreign_keys = ON;', false);
+  }
 }
 
 function opened(): SqliteConnection {

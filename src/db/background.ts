@@ -1,0 +1,18 @@
+import { databaseIn } from './database';
+
+/**
+ * The database for work that nobody waits for, the sync above all: the same operations, whose turns come after
+ * everybody else's.
+ */
+export const {
+  query,
+  getAll,
+  getFirst,
+  run,
+  runBatch,
+  runBatchBertahan,
+  dalamTransaksiTanpaKunciAsing,
+  bacaSerentak,
+} = databaseIn('background');
+
+export { tellTogether } from './written-tables';

@@ -1,0 +1,42 @@
+/**
+ * By these the rest of the app asks for a sync run. The sync engine, which lies above, registers itself at
+ * start-up; without it nothing happens.
+ */
+export interface SyncEngine {
+  /** Starts a run now or, while one goes, another right after it. Nobody waits for it. */
+  picuSinkronSegera: () => void;
+  /** Fetches what is new, unless that has just been done. Nobody waits for it. */
+  segarkanDariPusat: () => void;
+  /** Whether a run that started after this call has succeeded within the time. Never rejects. */
+  sinkronSegeraDanTunggu: (limitMs?: number) => Promise<boolean>;
+  sinkronSedangBerjalan: () => boolean;
+}
+
+let engine: SyncEngine | undefined;
+const listeners = new Set<() => void>();
+
+export const picuSinkronSegera = () => engine?.picuSinkronSegera();
+export const segarkanDariPusat = () => engine?.segarkanDariPusat();
+export const sinkronSegeraDanTunggu = async (limitMs?: number) =>
+  (await engine?.sinkronSegeraDanTunggu(limitMs)) ?? false;
+export const sinkronSedangBerjalan = () => engine?.sinkronSedangBerjalan() ?? false;
+
+/** Hears the end of every run that had a server to talk to, also of a failed one. Returns the way to stop. */
+export function onSyncFinished(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+export function registerSyncEngine(registered: SyncEngine): void {
+  engine = registered;
+}
+
+export function notifySyncFinished(): void {
+  for (const listener of listeners) {
+    try {
+      listener();
+    } catch (error) {
+      console.error('[sync] yang menyusul sinkronisasi gagal', error);
+    }
+  }
+}

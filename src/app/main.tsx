@@ -4,12 +4,14 @@ import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import { ignoreStrayClicks } from '@/components/ui/stray-clicks';
 import { keepAppOffline } from '@/platform/offline';
+import { followCommits } from './after-commit';
 import { AppRoot } from './AppRoot';
 import { clearCacheOnUserChange, createQueryClient } from './query-client';
 
 const cache = createQueryClient();
 clearCacheOnUserChange(cache);
 ignoreStrayClicks();
+followCommits();
 
 const root = document.getElementById('root');
 if (!root) throw new Error('Root element tidak ditemukan');

@@ -33,8 +33,6 @@ export function CancelOrderDialog({
         // TODO(arena): stop the running session of the bill
         const { cancelOrder } = await import('@/services/order/order.service');
         await cancelOrder({ orderId: pesanan.id, userId, reason, approvedBy });
-        // TODO(sync): send the cancellation at once
-        // TODO(printing): tell the kitchen
         await queries.invalidateQueries({ queryKey: OPEN_ORDERS_KEY });
         await queries.invalidateQueries({ queryKey: ORDER_HISTORY_KEY });
         onSelesai(`Pesanan #${pesanan.local_order_number} dibatalkan.`);

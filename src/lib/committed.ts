@@ -1,36 +1,48 @@
+import type { PaymentMethod } from './money/payment-methods';
+
 /**
  * What has just been stored, for whoever has to follow it: printers, the drawer, the sync, coupons. Operations
  * tell it once, after their commit; nobody who listens can hold them up or make them fail.
  */
-export type CommittedChange = OrderChange | CashChange;
+export type CommittedChange = BillChange | OrderPaid | MoneyReturned | CashChange;
 
-export interface OrderChange {
-  kind: OrderChangeKind;
+interface OrderChange {
   orderId: string;
   userId: string;
-  /** Rupiah that went into the drawer with this change; less than 0 when it came out. */
-  cash?: number;
+}
+
+/** An order that nobody has paid yet. */
+export interface BillChange extends OrderChange {
+  /** `saved`: kept for the first time, or with changes. `cancelled`: called off as a whole. */
+  kind: 'saved' | 'cancelled' | 'moved' | 'divided' | 'merged';
   /** The other bill, where two are concerned: the one divided off, or the one that took the dishes. */
   otherOrderId?: string;
 }
 
-export type OrderChangeKind =
-  /** Kept as an open bill, for the first time or with changes. */
-  | 'saved'
-  | 'paid'
-  /** Never paid: the whole bill is called off. */
-  | 'cancelled'
-  /** Paid, and undone as a whole. */
-  | 'voided'
-  | 'refunded'
-  | 'moved'
-  | 'divided'
-  | 'merged';
+export interface OrderPaid extends OrderChange, MovedMoney {
+  kind: 'paid';
+  /** The reservation that the guests came with. */
+  reservationId: string | null;
+}
+
+export interface MoneyReturned extends OrderChange, MovedMoney {
+  /** `returned`: some of its goods came back; the rest stays sold. */
+  kind: 'voided' | 'refunded' | 'returned';
+}
+
+export interface MovedMoney {
+  outletId: string;
+  /** Whose drawer the cash goes through. */
+  shiftId: string | null;
+  /** Every way that the money took, without the tip; what is on account or comes from a balance too. */
+  money: readonly { method: PaymentMethod; amount: number }[];
+}
 
 /** Money in the drawer that belongs to no order. */
 export interface CashChange {
   kind: 'cash';
   userId: string;
+  /** Rupiah that went into the drawer; less than 0 when it came out. */
   cash: number;
 }
 

@@ -244,7 +244,12 @@ function manual(amount: number): AppliedDiscount {
 }
 
 function inTwoParts(qris: number, cash: number): SaveOrderInput['payment'] {
-  const part = (urutan: number, metode: string, jumlah: number, diterima: number): PaymentPart => {
+  const part = (
+    urutan: number,
+    metode: PaymentPart['metode'],
+    jumlah: number,
+    diterima: number,
+  ): PaymentPart => {
     const whole = { payment_method_id: null, kembalian: 0, bagian_ke: null, bagian_dari: null };
     return {
       id: newId(),

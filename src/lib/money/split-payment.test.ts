@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { PaymentKind } from './payment-methods';
 import {
   equalSplitNote,
   parseEqualSplitNote,
@@ -8,7 +9,7 @@ import {
   type PaymentPart,
 } from './split-payment';
 
-const part = (urutan: number, metode: string, jumlah: number, changes: Partial<PaymentPart> = {}) => ({
+const part = (urutan: number, metode: PaymentKind, jumlah: number, changes: Partial<PaymentPart> = {}) => ({
   id: String(urutan),
   urutan,
   metode,

@@ -11,7 +11,7 @@ export type SplitPartKind = (typeof SPLIT_PART_KINDS)[number];
 export interface PaymentPart {
   id: string;
   urutan: number;
-  metode: string;
+  metode: PaymentKind;
   payment_method_id: string | null;
   jumlah: number;
   diterima: number;

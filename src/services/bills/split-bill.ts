@@ -9,6 +9,7 @@ import {
   type SplitChoice,
   type SplitPlanEntry,
 } from '@/lib/money/bill-split';
+import { committed } from '@/lib/committed';
 import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -97,6 +98,7 @@ async function split(
       loyalty_discount_amount: totals.sisa.loyaltyDiscountAmount,
     }),
   ]);
+  committed({ kind: 'divided', orderId, userId, otherOrderId: baruId });
   void logAction({
     category: 'order',
     action: 'order_split',

@@ -5,6 +5,7 @@ import { auditStatement } from '@/db/audit';
 import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
+import { committed } from '@/lib/committed';
 import { groupBy } from '@/lib/group-by';
 import { todayWib } from '@/lib/time';
 import { changeOrder } from '@/services/order/change-order';
@@ -91,6 +92,7 @@ export function sesuaikanMejaNota(
         detail: { dari, ke, mode_dari: order.order_type, mode_ke: orderType },
       }),
     ]);
+    committed({ kind: 'moved', orderId, userId });
     return true;
   });
 }

@@ -2,6 +2,9 @@ import { auditStatement, logAction } from '@/db/audit';
 import { getFirst, type BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import { updateRow } from '@/db/statements';
+import { SPLIT_METHOD } from '@/lib/money/payment-methods';
+import { readOrderPayments } from '@/db/pembayaran-nota';
+import { committed, type MovedMoney } from '@/lib/committed';
 import { nowIso } from '@/lib/time';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
 import { assertWithinDrawerCash } from '@/services/cash/shift-summary.service';
@@ -87,6 +90,7 @@ async function callOff(request: CancelOrderRequest, commit: Commit): Promise<voi
       ? [refreshTableStatusStatement(order.table_id, orderId)]
       : []),
   ]);
+  committed({ kind: 'cancelled', orderId, userId });
   void logAction({
     category: 'order',
     action: 'cancel',
@@ -117,7 +121,8 @@ async function undoSale(request: OrderActionRequest, commit: Commit): Promise<vo
     throw new Error('Void perlu persetujuan owner atau manajer yang berhak melakukan void.');
   }
   await refuseBuiltInPinSelfApproval(userId, approvedBy);
-  const cash = await cashToHandBack(order);
+  const money = await moneyToHandBack(order);
+  const cash = bagianTunaiNota(money);
   if (cash > 0 && order.shift_id) await assertWithinDrawerCash(order.shift_id, cash, 'Void tunai');
   if (order.payment_method === 'credit' && bonSudahDicicil(await cicilanBon(orderId))) {
     throw new Error(
@@ -151,10 +156,13 @@ async function undoSale(request: OrderActionRequest, commit: Commit): Promise<vo
     pendingPostingStatement(orderId, outletId, 'reversal'),
     ...points.tier,
   ]);
+  committed({ kind: 'voided', orderId, userId, outletId, shiftId: order.shift_id, money });
   await runPosting({ orderId, outletId, kind: 'reversal', userId });
 }
 
-async function cashToHandBack(order: OrderRow): Promise<number> {
-  if (order.payment_method === 'cash') return uangKembaliVoid(order);
-  return order.payment_method === 'split' ? bagianTunaiNota(order.id) : 0;
+async function moneyToHandBack(order: OrderRow): Promise<MovedMoney['money']> {
+  const { id, payment_method: method } = order;
+  if (!method) return [];
+  if (method !== SPLIT_METHOD) return [{ method, amount: uangKembaliVoid(order) }];
+  return (await readOrderPayments(id)).map((part) => ({ method: part.metode, amount: part.jumlah }));
 }

@@ -124,7 +124,12 @@ describe('a voucher', () => {
 });
 
 describe('the money handed over', () => {
-  const part = (urutan: number, metode: string, jumlah: number, changes = {}): PaymentPart => ({
+  const part = (
+    urutan: number,
+    metode: PaymentPart['metode'],
+    jumlah: number,
+    changes = {},
+  ): PaymentPart => ({
     id: `bagian-${urutan}`,
     urutan,
     metode,

@@ -3,7 +3,9 @@ import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { breakIf } from '@/db/statements';
+import type { MovedMoney } from '@/lib/committed';
 import { amountDueWithTip, positive } from '@/lib/money/order-totals';
+import { SPLIT_METHOD, type PaymentKind, type PaymentMethod } from '@/lib/money/payment-methods';
 import { toMilli } from '@/lib/money/quantity';
 
 export type OrderRow = Tables['orders'];
@@ -88,18 +90,13 @@ export function refundButuhShift(order: Pick<OrderRow, 'payment_method'>, shiftR
   return shiftRequired || order.payment_method === 'cash' || order.payment_method === 'split';
 }
 
-export function metodeUangRetur(paymentMethod: string | null): string {
-  return !paymentMethod || paymentMethod === 'split' ? 'cash' : paymentMethod;
+export function metodeUangRetur(paymentMethod: PaymentMethod | null): PaymentKind {
+  return !paymentMethod || paymentMethod === SPLIT_METHOD ? 'cash' : paymentMethod;
 }
 
-export async function bagianTunaiNota(orderId: string): Promise<number> {
-  const row = await getFirst<{ jumlah: number | null }>(
-    `SELECT SUM(bagian.jumlah) AS jumlah FROM order_payments AS bagian
-     JOIN orders ON orders.id = bagian.order_id AND orders.payment_method = 'split'
-     WHERE bagian.order_id = ? AND bagian.metode = 'cash'`,
-    [orderId],
-  );
-  return row?.jumlah ?? 0;
+/** What of the money came in cash. */
+export function bagianTunaiNota(money: MovedMoney['money']): number {
+  return money.reduce((sum, { method, amount }) => sum + (method === 'cash' ? amount : 0), 0);
 }
 
 export async function shiftNotaTerbuka(shiftId: string | null): Promise<boolean> {

@@ -4,6 +4,7 @@ import { query, type BatchStatement } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { insertRow, marks, updateQuietly, updateRow } from '@/db/statements';
+import { committed } from '@/lib/committed';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
 import { sumLineNet } from '@/lib/money/order-totals';
@@ -117,6 +118,7 @@ async function keepOrder(request: OpenOrderRequest): Promise<KeptOrder> {
   ];
   // The bill may be kept after its shift was closed; only money needs an open one.
   await commitSale({ orderId, outletId, shiftId: null, reservationId, deposit: dp }, statements);
+  committed({ kind: 'saved', orderId, userId });
   void logAction({
     category: 'order',
     action: 'create_open',

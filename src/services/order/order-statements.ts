@@ -2,6 +2,7 @@ import { SPLIT_METHOD } from '@/lib/money/payment-methods';
 import { getFirst, type BatchStatement } from '@/db/database';
 import { insertQuietly, insertRow, updateRow } from '@/db/statements';
 import { readSettings } from '@/db/settings';
+import type { MovedMoney } from '@/lib/committed';
 import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
 import { amountDue, roundRupiah, type OrderTotals } from '@/lib/money/order-totals';
 import { newId } from '@/lib/uuid';
@@ -71,6 +72,15 @@ export function levySnapshotStatement(orderId: string, levy: LevyConfig): BatchS
     service_charge_rate_snapshot: levy.service_charge_rate,
     price_mode_snapshot: levy.price_mode,
   });
+}
+
+/** How the money of a payment came in. */
+export function moneyReceived(
+  { method, bagian = [] }: CheckoutPayment,
+  order: { total: number; deposit_amount: number },
+): MovedMoney['money'] {
+  if (method !== SPLIT_METHOD) return [{ method, amount: amountDue(order) }];
+  return bagian.map((part) => ({ method: part.metode, amount: part.jumlah }));
 }
 
 /** They count only for an order paid in parts, so they follow the statement that pays it. */

@@ -22,7 +22,6 @@ export { PESAN_DP_BERUBAH, periksaKeuanganNota } from './checkout-checks';
 export { PerluPembatalanBarang, barangTersimpanYangDikurangi } from './item-cancellation';
 export {
   bagianSaldoNota,
-  bagianTunaiNota,
   barangSudahDiretur,
   belumLunas,
   bonSudahDicicil,

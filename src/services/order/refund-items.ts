@@ -3,6 +3,8 @@ import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly, insertRow } from '@/db/statements';
+import { committed } from '@/lib/committed';
+import type { PaymentKind } from '@/lib/money/payment-methods';
 import { subtractQty } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -35,7 +37,7 @@ export interface PartialRefundRequest extends OrderActionRequest {
   items: readonly ReturnLine[];
   /** What the dialog showed. */
   expectedAmount?: number;
-  refundMethod?: string;
+  refundMethod?: PaymentKind;
 }
 
 export interface PartialRefundPreview {
@@ -47,7 +49,7 @@ export interface PartialRefundPreview {
     remaining: number;
     satuan: string | null;
   }[];
-  method: string;
+  method: PaymentKind;
   refund: PartialRefundResult;
   refunded_amount: number;
   goods_total: number;
@@ -186,6 +188,8 @@ async function refundLines(request: PartialRefundRequest, commit: Commit): Promi
     },
   ];
   await commit(statements, shiftId);
+  const money = [{ method, amount: refund.amount }];
+  committed({ kind: 'returned', orderId, userId, outletId, shiftId, money });
   await runPosting({ orderId, outletId, kind: jenisPostingRetur(refundId), userId });
   return refund;
 }
@@ -290,7 +294,7 @@ async function findEarlierRefund(refundId: string, orderId: string): Promise<Par
   return { ...NO_REFUND, amount, tax_amount, service_charge_amount };
 }
 
-function refundMethodOf(order: OrderRow, chosen: string | undefined): string {
+function refundMethodOf(order: OrderRow, chosen: PaymentKind | undefined): PaymentKind {
   if (order.payment_method === 'credit') {
     if (chosen && chosen !== 'credit') {
       throw new Error(

@@ -1,6 +1,8 @@
 import { auditStatement } from '@/db/audit';
 import { query } from '@/db/database';
 import { insertRow, updateRow } from '@/db/statements';
+import { committed } from '@/lib/committed';
+import type { PaymentKind } from '@/lib/money/payment-methods';
 import { formatDateTime, nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
@@ -23,7 +25,7 @@ import { cashOutStatements, requireRefundApprover, resolveRefundShift } from './
 export interface FullRefundRequest extends OrderActionRequest {
   activeShiftId: string | null;
   refundAmount?: number;
-  refundMethod?: string;
+  refundMethod?: PaymentKind;
 }
 
 /** Gives the whole order back. The sale stays in its period; the money leaves the drawer of today. */
@@ -100,6 +102,7 @@ async function refundWhole(request: FullRefundRequest, commit: Commit): Promise<
     ...points.tier,
   ];
   await commit(statements, shiftId);
+  committed({ kind: 'refunded', orderId, userId, outletId, shiftId, money: [{ method, amount }] });
   await runPosting({ orderId, outletId, kind: 'reversal', userId });
 }
 

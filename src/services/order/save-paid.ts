@@ -2,6 +2,7 @@ import { logAction } from '@/db/audit';
 import type { BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import { insertRow, updateRow } from '@/db/statements';
+import { committed } from '@/lib/committed';
 import type { CartLine } from '@/lib/order/cart-line';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -19,6 +20,7 @@ import {
   discountStatements,
   earnedPointsStatements,
   levySnapshotStatement,
+  moneyReceived,
   readOutletLevyConfig,
   receivableStatement,
   resolveDebtor,
@@ -128,6 +130,8 @@ export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
     ...lines.components,
   ];
   await commitSale({ orderId, outletId, shiftId, reservationId, deposit: dp }, statements);
+  const money = moneyReceived(payment, { total: input.totals.total, deposit_amount: dp });
+  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, reservationId });
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({
     category: 'order',

@@ -17,6 +17,8 @@ import {
   saveOrderOpen,
   voidOrder,
 } from './order.service';
+import type { PartialRefundRequest } from './refund-items';
+import type { FullRefundRequest } from './refund-order';
 import type { SaveOrderInput } from './save-paid';
 
 const WITHOUT_CASH = { cashTendered: null, changeAmount: null, proofImage: 'foto' };
@@ -175,7 +177,7 @@ describe('a full refund', () => {
     expect(await getFirst('SELECT amount FROM cash_mutations')).toEqual({ amount: total! - 9000 });
   });
 
-  test.each([
+  test.each<[string, Partial<SaveOrderInput>, Partial<FullRefundRequest>, string]>([
     ['without an open drawer', BY_QRIS, { activeShiftId: null }, 'Buka shift dulu sebelum melakukan refund.'],
     ['of a part', {}, { refundAmount: 1000 }, 'Refund sebagian belum didukung.'],
     ['of a debt in cash', ON_ACCOUNT, { refundMethod: 'cash' }, 'Retur nota bon tidak mengeluarkan uang.'],
@@ -190,7 +192,7 @@ describe('a full refund', () => {
 });
 
 describe('a partial refund', () => {
-  test.each([
+  test.each<[string, number | Partial<PartialRefundRequest>, string]>([
     ['of nothing', { items: [] }, 'Pilih paling sedikit satu barang'],
     ['of half a piece', 0.5, 'paling sedikit satu.'],
     ['of more than was bought', 3, 'yang bisa diretur tinggal 2.'],

@@ -2,6 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst, type BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import { hasChanges, updateRow } from '@/db/statements';
+import { committed } from '@/lib/committed';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
 import { nowIso } from '@/lib/time';
@@ -24,6 +25,7 @@ import {
   discountStatements,
   earnedPointsStatements,
   levySnapshotStatement,
+  moneyReceived,
   readOutletLevyConfig,
   receivableStatement,
   resolveDebtor,
@@ -114,6 +116,7 @@ export function updateOpenOrder(
       ...discountStatements(orderId, orderDiscount, 'discount_order'),
       ...lines.komponen,
     ]);
+    committed({ kind: 'saved', orderId, userId });
     logItemCancellation(orderId, userId, lines, pembatalan);
   });
 }
@@ -220,6 +223,9 @@ async function payOpenOrder(
     ...lines.komponen,
   ];
   await commit(statements, shiftId);
+  const money = moneyReceived(payment, { total: totals.total, deposit_amount: deposit });
+  const reservationId = order.reservation_id;
+  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, reservationId });
   logItemCancellation(orderId, userId, lines, pembatalan);
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({

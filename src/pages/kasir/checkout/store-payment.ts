@@ -139,11 +139,6 @@ export async function storePayment(
     const jumlah = bill.toPay - bill.tip;
     void logBonApproval({ userId, orderId, approvedBy: input.bonApprovedBy, pelanggan, jumlah });
   }
-  // TODO(sync): send the sale at once
-  // TODO(printing): open the drawer, print for the kitchen, then the receipt
-  // TODO(arena): print the coupons that the sale earns, after the receipt
-  // TODO(floor): complete the reservation that the order came from
-  // TODO(guest): mark what the guest has paid by phone for this bill as received
   cart.clearCart();
   return { orderId, warning: decision.keputusan === 'peringatan' ? decision.pesan : null };
 }

@@ -42,7 +42,6 @@ export function usePayPerMenu(
         const { bayarId } = await bayarSebagian(orderId, choices, userId);
         useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(bayarId));
         onSplit();
-        // TODO(sync): send both bills at once
       } catch (error) {
         onError(messageOf(error));
       }

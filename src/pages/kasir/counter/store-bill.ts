@@ -73,8 +73,6 @@ export async function storeBill(
   const orderId = billId ? await updateBill(billId, cart, bill, cancellation) : await openBill(cart, bill);
   // The bill is kept already: without its code it is found by name.
   if (customer) await catatPelangganDiNota(orderId, customer).catch(() => undefined);
-  // TODO(printing): print for the kitchen what is new
-  // TODO(sync): send the bill at once
   // TODO(arena): join a table's first extra order to its session
   const newUnits = countNewCartUnits(cart.items);
   cart.clearCart();

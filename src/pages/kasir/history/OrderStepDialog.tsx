@@ -29,7 +29,6 @@ export function OrderStepDialog({ step, detail, onChanged, ...dialog }: OrderSte
     const userId = useAuthStore.getState().currentUser?.id;
     if (!userId) throw new Error('Masuk dulu sebelum mengubah transaksi.');
     await write(userId);
-    // TODO(printing): open the drawer for the cash that goes back
     await queries.invalidateQueries({ queryKey: ORDER_HISTORY_KEY });
     onChanged();
   };

@@ -14,12 +14,21 @@ export interface ServerAccount {
   pinVersion: number;
 }
 
+/** A registered tablet. */
+export interface ServerDevice {
+  id: string;
+  /** Its order numbers begin with it. */
+  code: string;
+  token: string;
+  name: string;
+}
+
 export interface Business {
   id: string;
   name: string;
   outlets: { id: string; name: string }[] | null;
   accounts: ServerAccount[];
-  deviceTokens: string[];
+  devices: ServerDevice[];
   /** One-time codes of the dashboard that connect a tablet. */
   tabletCodes: string[];
   /** Google accounts by their token; the e-mail of an account that has no business yet is new here. */
@@ -56,7 +65,7 @@ export function newBusiness(): Business {
         pinVersion: 0,
       },
     ],
-    deviceTokens: ['token-perangkat'],
+    devices: [{ id: 'perangkat-1', code: 'K1', token: 'token-perangkat', name: 'Kasir Depan' }],
     tabletCodes: ['KODE-1'],
     googleTokens: { 'google-ibu': 'ibu@warung.id', 'google-baru': 'baru@warung.id' },
     revokedTokens: [],

@@ -1,4 +1,5 @@
-import type { Route, Routes } from './server';
+import type { Business, ServerDevice } from './business';
+import type { Call, Reply, Route, Routes } from './server';
 
 export const tabletRoutes: Routes = {
   'GET /api/v1/mobile/versi-terbaru': (_call, business) => ({ body: business.latestVersion }),
@@ -9,11 +10,13 @@ export const tabletRoutes: Routes = {
   }),
 };
 
+type TabletRoute = (call: Call, business: Business, device: ServerDevice) => Reply;
+
 /** A call that only a registered tablet may make. */
-export function asTablet(route: Route): Route {
+export function asTablet(route: TabletRoute): Route {
   return (call, business) => {
-    const token = call.headers.authorization?.replace('Bearer ', '') ?? '';
-    const known = business.deviceTokens.includes(token);
-    return known ? route(call, business) : { status: 401, body: { message: 'token_perangkat' } };
+    const token = call.headers.authorization?.replace('Bearer ', '');
+    const device = business.devices.find((known) => known.token === token);
+    return device ? route(call, business, device) : { status: 401, body: { message: 'token_perangkat' } };
   };
 }

@@ -10,7 +10,7 @@ export type ParsedQuantity = { mili: number; teks: string } | { pesan: string };
 /** Reads a typed quantity into thousandths, which is how fractions are compared and priced. */
 export function parseQuantityText(typed: string): ParsedQuantity {
   const text = typed.trim();
-  if (/^[1-9]\d{0,2}(\.\d{3})+$/.test(text)) {
+  if (hasThousandsPoint(text)) {
     return { pesan: 'Tanpa titik ribuan: tulis 1250, atau 1,25 bila maksudnya desimal.' };
   }
   const match = /^(\d+)(?:\.(\d+))?$/.exec(text.replace(',', '.'));
@@ -25,6 +25,11 @@ export function parseQuantityText(typed: string): ParsedQuantity {
   if (mili <= 0) return { pesan: 'Jumlah harus lebih dari 0.' };
   if (mili > MAX_LINE_QTY * 1000) return { pesan: 'Jumlah satu baris paling banyak 10.000.' };
   return { mili, teks: milliToText(mili) };
+}
+
+/** "1.250" is twelve hundred and fifty to some and one and a quarter to others; "0.250" is clear. */
+export function hasThousandsPoint(text: string): boolean {
+  return /^[1-9]\d{0,2}(\.\d{3})+$/.test(text);
 }
 
 export function toMilli(quantity: number): number {

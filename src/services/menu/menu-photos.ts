@@ -1,12 +1,34 @@
 import { queryOptions } from '@tanstack/react-query';
-import { getAll } from '@/db/database';
+import { getAll, getFirst, query, runBatch, type BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { breakIf, insertRow } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
 import { files } from '@/platform/files';
+
+export const MAX_IMAGES_PER_ITEM = 5;
+
+export type MenuPhoto = Tables['menu_images'];
+/** Its id changes with its upload, its file doesn't. */
+type PhotoKey = Pick<MenuPhoto, 'id' | 'item_id' | 'local_path'>;
 
 export const menuPhotosQuery = queryOptions({
   queryKey: ['menu-primary-images'],
   queryFn: loadPrimaryImageMap,
+  meta: { reads: ['menu_images'] },
 });
+
+export const itemPhotosQuery = (itemId: string) =>
+  queryOptions({
+    queryKey: ['menu-images', itemId],
+    queryFn: () => listMenuImages(itemId),
+    meta: { reads: ['menu_images'] },
+  });
+
+export function listMenuImages(itemId: string): Promise<MenuPhoto[]> {
+  return query('SELECT * FROM menu_images WHERE item_id = ? ORDER BY sort_order, id', [itemId]);
+}
 
 /** Each item's chosen photo, as the address of an image. */
 export async function loadPrimaryImageMap(): Promise<ReadonlyMap<string, string>> {
@@ -16,7 +38,7 @@ export async function loadPrimaryImageMap(): Promise<ReadonlyMap<string, string>
      ORDER BY item_id, jalur_server IS NOT NULL, sort_order, id`,
   );
   const chosen = [...groupBy(rows, (row) => row.item_id)].map(async ([itemId, [photo]]) => {
-    const url = photo && (await imageUrl(photo.local_path));
+    const url = photo && (await getImageDisplayUrl(photo.local_path));
     return url ? [[itemId, url] as const] : [];
   });
   return new Map((await Promise.all(chosen)).flat());
@@ -25,7 +47,8 @@ export async function loadPrimaryImageMap(): Promise<ReadonlyMap<string, string>
 /** One address for each stored photo: photo files never change. */
 const urls = new Map<string, string>();
 
-async function imageUrl(path: string): Promise<string | null> {
+/** A stored photo as the address of an image; null when it can't be read. */
+export async function getImageDisplayUrl(path: string): Promise<string | null> {
   const known = urls.get(path);
   if (known) return known;
   const photo = await files.read('app', path).catch(() => null);
@@ -33,4 +56,113 @@ async function imageUrl(path: string): Promise<string | null> {
   const url = URL.createObjectURL(photo);
   urls.set(path, url);
   return url;
+}
+
+/** Keeps a picture as a photo of the item. */
+export async function saveMenuImage(itemId: string, picture: Blob, primary: boolean): Promise<void> {
+  const before = (await listMenuImages(itemId)).length;
+  assertRoomForPhoto(before);
+  const [photo] = await keepPhotoFiles(itemId, [picture]);
+  try {
+    await runBatch([
+      breakIf('(SELECT COUNT(*) FROM menu_images WHERE item_id = ?) >= ?', [itemId, MAX_IMAGES_PER_ITEM]),
+      ...(primary
+        ? [{ statement: 'UPDATE menu_images SET is_primary = 0 WHERE item_id = ?', values: [itemId] }]
+        : []),
+      photoStatement(itemId, photo!, before, primary),
+    ]);
+  } catch (error) {
+    await dropPhotoFiles([photo!]);
+    assertRoomForPhoto((await listMenuImages(itemId)).length);
+    throw error;
+  }
+}
+
+export function assertRoomForPhoto(photos: number): void {
+  if (photos >= MAX_IMAGES_PER_ITEM) throw new Error(`Maksimal ${MAX_IMAGES_PER_ITEM} gambar per item.`);
+}
+
+/** Writes the files, which a photo's row then names. Returns their paths. */
+export async function keepPhotoFiles(itemId: string, pictures: readonly Blob[]): Promise<string[]> {
+  const paths: string[] = [];
+  try {
+    for (const picture of pictures) {
+      paths.push(await files.write('app', `menu-images/${itemId}/${newId()}.jpg`, picture));
+    }
+    return paths;
+  } catch (error) {
+    await dropPhotoFiles(paths);
+    throw error;
+  }
+}
+
+/** Files that no row names are also swept up later. */
+export async function dropPhotoFiles(paths: readonly string[]): Promise<void> {
+  for (const path of paths) await files.remove('app', path).catch(() => undefined);
+}
+
+export function photoStatement(
+  itemId: string,
+  path: string,
+  position: number,
+  primary: boolean,
+): BatchStatement {
+  return insertRow('menu_images', {
+    id: newId(),
+    item_id: itemId,
+    local_path: path,
+    sort_order: position,
+    is_primary: primary ? 1 : 0,
+  });
+}
+
+/** Makes the photo the only one that stands for its item. */
+export async function setMenuImagePrimary(photo: PhotoKey): Promise<void> {
+  const [which, values] = thisPhoto(photo);
+  if (!(await getFirst(`SELECT 1 FROM menu_images WHERE ${which}`, values))) {
+    throw new Error('Foto ini sudah tidak ada. Pilih foto lain.');
+  }
+  await runBatch([
+    {
+      statement: `UPDATE menu_images SET is_primary = ${which}
+        WHERE item_id = ? AND EXISTS (SELECT 1 FROM menu_images WHERE ${which})`,
+      values: [...values, photo.item_id, ...values],
+    },
+    antrikanNiatGambar('utama', photo),
+  ]);
+}
+
+/** Removes the photo. When it stood for its item, the first of the others does from now on. */
+export async function deleteMenuImage(photo: PhotoKey): Promise<void> {
+  const [which, values] = thisPhoto(photo);
+  await runBatch([
+    antrikanNiatGambar('hapus', photo),
+    {
+      statement: `UPDATE menu_images SET is_primary = 1
+        WHERE EXISTS (SELECT 1 FROM menu_images WHERE ${which} AND is_primary = 1)
+          AND id = (SELECT id FROM menu_images WHERE item_id = ? AND NOT ${which} ORDER BY sort_order, id LIMIT 1)`,
+      values: [...values, photo.item_id, ...values],
+    },
+    { statement: `DELETE FROM menu_images WHERE ${which}`, values },
+  ]);
+  if (photo.local_path) await dropPhotoFiles([photo.local_path]);
+}
+
+/**
+ * Notes for the central server that a photo was chosen or removed, which the photo's own row can't tell. The
+ * server doesn't know a photo that wasn't uploaded yet: nothing is noted for it.
+ */
+export function antrikanNiatGambar(aksi: 'utama' | 'hapus', photo: PhotoKey): BatchStatement {
+  const [which, values] = thisPhoto(photo);
+  return {
+    statement: `INSERT INTO gambar_antrian (id, aksi, item_id, gambar_id, dibuat_pada, percobaan)
+      SELECT ?, ?, item_id, id, ?, 0 FROM menu_images WHERE ${which} AND jalur_server IS NOT NULL
+      ON CONFLICT (aksi, gambar_id) DO UPDATE SET dibuat_pada = excluded.dibuat_pada, percobaan = 0`,
+    values: [newId(), aksi, nowIso(), ...values],
+  };
+}
+
+/** An upload under way gives the photo another id, while whoever looks at it still holds the old one. */
+function thisPhoto({ id, item_id, local_path }: PhotoKey): [string, (string | null)[]] {
+  return ['(item_id = ? AND (id = ? OR local_path IS ?))', [item_id, id, local_path ?? id]];
 }

@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { getFirst, query, runBatch } from '@/db/database';
+import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import type { ItemKind } from '@/lib/menu/item-kind';
@@ -11,8 +11,8 @@ import { nextPosition } from './list-position';
 import { logMenuChange } from './menu-log';
 import { requireMenuDeleteRight } from './menu-rights';
 
-const MAX_BRAND = 80;
-const MAX_SHELF = 40;
+export const MAX_BRAND = 80;
+export const MAX_SHELF = 40;
 
 type MenuItem = Tables['menu_items'];
 
@@ -22,7 +22,14 @@ export interface MenuItemRow extends MenuItem {
 }
 
 type Required = 'name' | 'category_id' | 'base_price';
-type Optional = 'description' | 'hpp' | 'is_available' | 'is_taxable' | 'is_service_charged' | 'sku';
+type Optional =
+  | 'description'
+  | 'hpp'
+  | 'is_available'
+  | 'is_taxable'
+  | 'is_service_charged'
+  | 'kitchen_id'
+  | 'sku';
 
 export interface MenuItemInput extends Pick<MenuItem, Required>, Partial<Pick<MenuItem, Optional>> {
   merek?: string;
@@ -48,8 +55,12 @@ export function getMenuItem(id: string): Promise<MenuItem | null> {
   return getFirst('SELECT * FROM menu_items WHERE id = ?', [id]);
 }
 
-export async function createMenuItem(input: MenuItemInput, userId: string): Promise<string> {
-  const id = newId();
+/** What belongs to the item, such as its photos, is stored with it or not at all. */
+export async function createMenuItem(
+  input: MenuItemInput,
+  userId: string,
+  { id = newId(), belongings = [] }: { id?: string; belongings?: readonly BatchStatement[] } = {},
+): Promise<string> {
   const sku = await checkSku(input.sku, null);
   await runBatch([
     insertRow('menu_items', {
@@ -64,12 +75,14 @@ export async function createMenuItem(input: MenuItemInput, userId: string): Prom
       sort_order: await nextPosition('menu_items'),
       is_taxable: input.is_taxable ?? 1,
       is_service_charged: input.is_service_charged ?? 1,
+      kitchen_id: input.kitchen_id ?? null,
       sku,
       jenis_item: input.jenis_item ?? 'racikan',
       // Empty text is a known "none" and goes to the server; NULL would mean that nobody knows.
       merek: trimAndClip(input.merek, MAX_BRAND),
       rak: trimAndClip(input.rak, MAX_SHELF),
     }),
+    ...belongings,
   ]);
   logMenuChange('product_create', userId, id, { name: input.name });
   return id;
@@ -79,6 +92,7 @@ export async function updateMenuItem(
   id: string,
   patch: Partial<MenuItemInput>,
   userId: string,
+  belongings: readonly BatchStatement[] = [],
 ): Promise<void> {
   const changes: Partial<MenuItem> = {
     name: patch.name,
@@ -89,16 +103,18 @@ export async function updateMenuItem(
     is_available: patch.is_available,
     is_taxable: patch.is_taxable,
     is_service_charged: patch.is_service_charged,
+    kitchen_id: patch.kitchen_id,
     sku: patch.sku === undefined ? undefined : await checkSku(patch.sku, id),
     merek: patch.merek === undefined ? undefined : trimAndClip(patch.merek, MAX_BRAND),
     rak: patch.rak === undefined ? undefined : trimAndClip(patch.rak, MAX_SHELF),
     jenis_item: patch.jenis_item && ((await getMenuItem(id))?.is_bundle === 1 ? 'paket' : patch.jenis_item),
   };
-  if (!hasChanges(changes)) return;
+  if (!hasChanges(changes) && belongings.length === 0) return;
   await runBatch([
     updateRow('menu_items', id, { ...changes }),
     // After the item's own change, which the sums read.
     ...(changes.hpp === undefined ? [] : [bundleCostRollupStatement(id)]),
+    ...belongings,
   ]);
   logMenuChange('product_update', userId, id, patch);
 }

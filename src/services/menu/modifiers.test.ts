@@ -11,7 +11,7 @@ import {
   listModifierGroups,
   listModifierGroupsWithOptions,
   listModifierOptions,
-  setItemModifierGroups,
+  modifierLinkStatements,
   updateModifierGroup,
 } from './modifiers';
 import { createItemVariant, deleteItemVariant, listItemVariants, updateItemVariant } from './variants';
@@ -28,13 +28,16 @@ beforeEach(async () => {
 const group = (name: string) =>
   createModifierGroup({ name, is_required: 0, min_select: 0, max_select: 2 }, 'u');
 
+const link = (itemId: string, chosen: string[], known?: string[]) =>
+  runBatch(modifierLinkStatements(itemId, chosen, known));
+
 test('an item offers its active groups with their active options, in order', async () => {
   const [topping, spicy, old] = [await group('Topping'), await group('Level Pedas'), await group('Lama')];
   const egg = await createModifierOption(topping, 'Telur', 3000, 'u');
   await deactivateModifierOption(egg);
   await createModifierOption(topping, 'Sosis', 5000, 'u');
   await createModifierOption(topping, 'Keju', 4000, 'u');
-  await setItemModifierGroups('mie', [topping, spicy, old, topping]);
+  await link('mie', [topping, spicy, old, topping]);
   await deactivateModifierGroup(old, 'u');
   await updateModifierGroup(spicy, { is_required: 1, min_select: 1 }, 'u');
   await updateModifierGroup(spicy, {}, 'u');
@@ -59,21 +62,30 @@ test('an item offers its active groups with their active options, in order', asy
   expect(await query('SELECT action FROM audit_log WHERE target_id = ?', [spicy])).toHaveLength(2);
 });
 
-test('links are replaced as a whole: a refusal leaves the old ones', async () => {
-  const spicy = await group('Level Pedas');
-  await setItemModifierGroups('mie', [spicy]);
+test('of the links only what was changed is written, and a refusal leaves the old ones', async () => {
+  const [spicy, topping, sugar] = [await group('Level Pedas'), await group('Topping'), await group('Gula')];
+  const names = async () => (await listItemModifierGroups('mie')).map(({ name }) => name);
+  await link('mie', [spicy]);
   await runBatch([updateQuietly('menu_items', 'mie', { is_dirty: 0 })]);
-  await expect(setItemModifierGroups('mie', ['tidak-ada'])).rejects.toThrow('FOREIGN KEY');
-  expect(await listItemModifierGroups('mie')).toHaveLength(1);
-  await setItemModifierGroups('mie', []);
-  expect(await listItemModifierGroups('mie')).toEqual([]);
+  await expect(link('mie', ['tidak-ada'], [spicy])).rejects.toThrow('FOREIGN KEY');
+  expect(await names()).toEqual(['Level Pedas']);
+  expect(await getFirst("SELECT is_dirty FROM menu_items WHERE id = 'mie'")).toEqual({ is_dirty: 0 });
+  // Two people opened the item with only "Level Pedas": what the first one adds outlives the second one's save.
+  await link('mie', [spicy, topping], [spicy]);
+  await link('mie', [sugar, topping], [spicy]);
+  expect(await names()).toEqual(['Gula', 'Topping']);
   // The links reach the server with their item.
   expect(await getFirst("SELECT is_dirty FROM menu_items WHERE id = 'mie'")).toEqual({ is_dirty: 1 });
+  await expect(link('paket', [spicy])).rejects.toThrow('Paket tidak boleh punya modifier tambahan.');
+});
 
-  await setItemModifierGroups('paket', []);
-  await expect(setItemModifierGroups('paket', [spicy])).rejects.toThrow(
-    'Paket tidak boleh punya modifier tambahan.',
-  );
+test.each([
+  [3, 2, 'Pilihan minimal tidak boleh melebihi pilihan maksimal.'],
+  [0, 0, 'Pilihan maksimal harus 1 atau lebih.'],
+])('a group of at least %s and at most %s options is refused', async (min_select, max_select, message) => {
+  const choice = { name: 'Saus', is_required: 1, min_select, max_select };
+  await expect(createModifierGroup(choice, 'u')).rejects.toThrow(message);
+  await expect(updateModifierGroup(await group('Saus'), choice, 'u')).rejects.toThrow(message);
 });
 
 test('variants are kept in order, and stay where a sale names them', async () => {

@@ -1,4 +1,4 @@
-import { getFirst, query, runBatch, type SqlValue } from '@/db/database';
+import { getFirst, query, runBatch, type BatchStatement, type SqlValue } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
@@ -36,6 +36,7 @@ export async function createModifierGroup(
   { name, is_required, min_select, max_select }: ModifierGroupInput,
   userId: string,
 ): Promise<string> {
+  assertCanBeChosen(min_select, max_select);
   const id = newId();
   const input = { name, is_required, min_select, max_select };
   await runBatch([insertRow('modifiers', { id, ...input, is_active: 1 })]);
@@ -50,6 +51,7 @@ export async function updateModifierGroup(
 ): Promise<void> {
   const changes = { name, is_required, min_select, max_select };
   if (!hasChanges(changes)) return;
+  if (min_select !== undefined && max_select !== undefined) assertCanBeChosen(min_select, max_select);
   await runBatch([updateRow('modifiers', id, { ...changes })]);
   logMenuChange('modifier_update', userId, id, changes);
 }
@@ -96,15 +98,36 @@ export function deactivateModifierOption(id: string): Promise<void> {
   return runBatch([updateRow('modifier_options', id, { is_active: 0 })]);
 }
 
-/** Replaces the groups that an item offers. They reach the server inside the item's own record. */
-export function setItemModifierGroups(itemId: string, groupIds: readonly string[]): Promise<void> {
-  return runBatch([
-    { statement: 'DELETE FROM item_modifiers WHERE item_id = ?', values: [itemId] },
-    ...[...new Set(groupIds)].map((groupId) =>
-      insertRow('item_modifiers', { item_id: itemId, modifier_id: groupId }),
-    ),
-    updateRow('menu_items', itemId, {}),
-  ]);
+/**
+ * What an item offers now, for the batch that stores the item, whose record carries the links to the server. Only
+ * what differs from the known links is written: somebody else may have linked another group meanwhile.
+ */
+export function modifierLinkStatements(
+  itemId: string,
+  chosen: readonly string[],
+  known: readonly string[] = [],
+): BatchStatement[] {
+  const changes = [
+    ...known
+      .filter((id) => !chosen.includes(id))
+      .map((id) => ({
+        statement: 'DELETE FROM item_modifiers WHERE item_id = ? AND modifier_id = ?',
+        values: [itemId, id],
+      })),
+    ...chosen
+      .filter((id) => !known.includes(id))
+      .map((id) => {
+        const { statement, values } = insertRow('item_modifiers', { item_id: itemId, modifier_id: id });
+        return { statement: `${statement} ON CONFLICT (item_id, modifier_id) DO NOTHING`, values };
+      }),
+  ];
+  return changes.length > 0 ? [...changes, updateRow('menu_items', itemId, {})] : [];
+}
+
+/** Nobody could ever satisfy such a group, and where it is required its items couldn't be sold. */
+function assertCanBeChosen(min: number | null, max: number | null): void {
+  if (!max || max < 1) throw new Error('Pilihan maksimal harus 1 atau lebih.');
+  if ((min ?? 0) > max) throw new Error('Pilihan minimal tidak boleh melebihi pilihan maksimal.');
 }
 
 /** The active groups among those that the query names, with their active options. */

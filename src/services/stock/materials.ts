@@ -1,6 +1,6 @@
 import { logAction } from '@/db/audit';
 import { resolveOutletId } from '@/db/current-outlet';
-import { getFirst, query, runBatch } from '@/db/database';
+import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
@@ -20,19 +20,24 @@ export function listMaterials(withInactive = false): Promise<Material[]> {
   );
 }
 
-export async function createMaterial(
-  { name, unit, cost = 0, min_stock = 0 }: MaterialInput,
-  userId: string,
-): Promise<string> {
+export async function createMaterial(input: MaterialInput, userId: string): Promise<string> {
   await assertCanEditMaterials(userId);
   const id = newId();
-  const outletId = await resolveOutletId();
-  await runBatch([
+  await runBatch(newMaterialStatements(id, input, await resolveOutletId()));
+  logMaterialChange('material_create', userId, id, { name: input.name });
+  return id;
+}
+
+/** A material with its first stock row, in the outlet where it was added. */
+export function newMaterialStatements(
+  id: string,
+  { name, unit, cost = 0, min_stock = 0 }: MaterialInput,
+  outletId: string,
+): BatchStatement[] {
+  return [
     insertRow('inventory_materials', { id, name, unit, cost, min_stock, is_active: 1 }),
     stockRowStatement(outletId, id),
-  ]);
-  logMaterialChange('material_create', userId, id, { name });
-  return id;
+  ];
 }
 
 export async function updateMaterial(
@@ -86,7 +91,8 @@ export async function setMaterialCategory(
   await runBatch([updateRow('inventory_materials', id, { category_id: categoryId })]);
 }
 
-function logMaterialChange(
+/** Notes a change that is already stored. */
+export function logMaterialChange(
   action: string,
   userId: string,
   targetId: string,

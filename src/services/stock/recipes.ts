@@ -1,4 +1,4 @@
-import { query, run, runBatch } from '@/db/database';
+import { query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { insertRow, marks, updateRow } from '@/db/statements';
@@ -45,9 +45,12 @@ export async function loadRecipesForItems(itemIds: readonly string[]): Promise<M
   return groupBy(lines, (line) => line.item_id);
 }
 
-/** An item has one line of each material: a removed one comes back under its old id. */
 export function upsertRecipeLine(line: RecipeLineInput): Promise<void> {
-  const now = nowIso();
+  return runBatch([recipeLineStatement(line)]);
+}
+
+/** An item has one line of each material: a removed one comes back under its old id. */
+export function recipeLineStatement(line: RecipeLineInput): BatchStatement {
   const { statement, values } = insertRow('item_recipes', {
     id: line.id,
     item_id: line.item_id,
@@ -55,19 +58,23 @@ export function upsertRecipeLine(line: RecipeLineInput): Promise<void> {
     quantity: line.quantity,
     unit: line.unit,
     outlet_id: line.outlet_id,
-    created_at: now,
+    created_at: nowIso(),
   });
-  return run(
-    `${statement} ON CONFLICT (item_id, material_id) DO UPDATE SET
+  return {
+    statement: `${statement} ON CONFLICT (item_id, material_id) DO UPDATE SET
        quantity = excluded.quantity, unit = excluded.unit, qty_input = NULL, satuan_input = NULL,
        dicabut = 0, updated_at = excluded.updated_at, is_dirty = 1`,
     values,
-  );
+  };
+}
+
+export function revokeRecipeLine(id: string): Promise<void> {
+  return runBatch([revokedLineStatement(id)]);
 }
 
 /** The row stays until the server has taken the removal. */
-export function revokeRecipeLine(id: string): Promise<void> {
-  return runBatch([updateRow('item_recipes', id, { dicabut: 1 })]);
+export function revokedLineStatement(id: string): BatchStatement {
+  return updateRow('item_recipes', id, { dicabut: 1 });
 }
 
 /** What the lines take of each material: a variant's recipe wins over the item's, material by material. */

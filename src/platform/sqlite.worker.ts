@@ -42,6 +42,12 @@ const KEEP_FILES = {
   forceReinitIfPreviouslyFailed: true,
 };
 
+/**
+ * Other file systems of the engine, which nothing here uses. Where the host isolates the page, they would start
+ * workers that can't be had from the app's offline copy, and their failure would count as the engine's.
+ */
+const UNUSED = { disable: { vfs: { opfs: true, 'opfs-wl': true } } };
+
 const scope = globalThis as unknown as DedicatedWorkerGlobalScope;
 let engine: SqliteEngine | undefined;
 
@@ -70,6 +76,7 @@ async function answer({ id, operation, args }: EngineCall): Promise<void> {
 async function openEngine(name: string): Promise<SqliteEngine> {
   if (!navigator.storage?.getDirectory || !('FileSystemFileHandle' in scope)) throw new Error(NO_FILE_SYSTEM);
   await holdAlone(name);
+  Object.assign(scope, { sqlite3ApiConfig: UNUSED });
   const sqlite3 = await sqlite3InitModule().catch((error: unknown) => {
     throw new Error(ENGINE_MISSING, { cause: error });
   });

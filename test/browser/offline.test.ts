@@ -1,6 +1,8 @@
-import { test } from 'vitest';
+import { inject, onTestFinished, test } from 'vitest';
+import { openApp } from './app';
 import { addFirstItem, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
+import { serveFiles } from './serve';
 
 test('without a network the app starts again and sells', async () => {
   const app = await openBusiness('', { keepsApp: true });
@@ -15,6 +17,22 @@ test('without a network the app starts again and sells', async () => {
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByRole('button', { name: 'Pesanan berikutnya' }).waitFor();
+});
+
+test('behind a host that isolates its pages the app starts from its own copy, time and again', async () => {
+  const server = await serveFiles(inject('appFiles'), {
+    'Cross-Origin-Opener-Policy': 'same-origin',
+    'Cross-Origin-Embedder-Policy': 'require-corp',
+  });
+  onTestFinished(() => server.close());
+  const app = await openApp(server.url, { keepsApp: true });
+  onTestFinished(() => app.close());
+  await app.page.getByText('Isi otomatis').waitFor();
+  await app.page.evaluate(() => navigator.serviceWorker.ready);
+  for (let start = 2; start <= 3; start += 1) {
+    const page = await app.restart({ offline: true });
+    await page.getByText('Isi otomatis').waitFor();
+  }
 });
 
 test('a screen that could not be fetched opens at the next tap once the network is back, with the cart', async () => {

@@ -9,6 +9,8 @@ import { startBusiness } from './business';
 declare module 'vitest' {
   export interface ProvidedContext {
     appUrl: string;
+    /** The folder of the built app. */
+    appFiles: string;
     /** Where the files of a started business will be, once the browser that starts it is done. */
     businessFiles: string;
   }
@@ -20,6 +22,7 @@ export default async function serve(project: TestProject): Promise<() => Promise
   const outDir = `.cache/browser-test-${process.pid}`;
   const { url, close } = await serveApp(outDir);
   project.provide('appUrl', url);
+  project.provide('appFiles', outDir);
   const businessFiles = join(tmpdir(), `sorvena-usaha-${process.pid}`);
   project.provide('businessFiles', businessFiles);
   // Once for all tests that begin on a later day; the tests without a browser run meanwhile.
@@ -35,8 +38,13 @@ export default async function serve(project: TestProject): Promise<() => Promise
   };
 }
 
+export interface ServedApp {
+  url: string;
+  close: () => Promise<void>;
+}
+
 /** Builds the app as it is shipped, with the page that reaches its database beside it. */
-export async function serveApp(outDir: string): Promise<{ url: string; close: () => Promise<void> }> {
+export async function serveApp(outDir: string): Promise<ServedApp> {
   const input = ['index.html', WITH_DATABASE];
   // Tests and scripts run under another name, which would bundle React with its checks.
   const environment = process.env.NODE_ENV;
@@ -46,6 +54,11 @@ export async function serveApp(outDir: string): Promise<{ url: string; close: ()
   } finally {
     process.env.NODE_ENV = environment;
   }
-  const server = await preview({ build: { outDir }, preview: { port: 0, host: '127.0.0.1' } });
+  return serveFiles(outDir);
+}
+
+/** Serves the built app, with what a host may add to each answer. */
+export async function serveFiles(outDir: string, headers: Record<string, string> = {}): Promise<ServedApp> {
+  const server = await preview({ build: { outDir }, preview: { port: 0, host: '127.0.0.1', headers } });
   return { url: server.resolvedUrls!.local[0]!, close: () => server.close() };
 }

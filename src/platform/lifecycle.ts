@@ -1,7 +1,8 @@
 type Stop = () => void;
 
+/** False only where the device is sure that it has no network. */
 export function isOnline(): boolean {
-  return navigator.onLine;
+  return globalThis.navigator?.onLine !== false;
 }
 
 export function onOnline(listener: () => void): Stop {

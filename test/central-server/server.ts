@@ -11,7 +11,9 @@ export interface Call {
   path: string;
   query: URLSearchParams;
   headers: IncomingMessage['headers'];
+  /** Without fields when something else than JSON was sent. */
   body: Record<string, unknown>;
+  bytes: Buffer;
 }
 export interface Reply {
   status?: number;
@@ -77,13 +79,15 @@ async function readCall(request: IncomingMessage): Promise<Call> {
   const chunks: Buffer[] = [];
   for await (const chunk of request) chunks.push(chunk as Buffer);
   const url = new URL(request.url ?? '/', 'http://localhost');
-  const text = Buffer.concat(chunks).toString();
+  const bytes = Buffer.concat(chunks);
+  const isJson = request.headers['content-type']?.startsWith('application/json') && bytes.length > 0;
   return {
     method: request.method ?? 'GET',
     path: url.pathname,
     query: url.searchParams,
     headers: request.headers,
-    body: text ? (JSON.parse(text) as Record<string, unknown>) : {},
+    body: isJson ? (JSON.parse(bytes.toString()) as Record<string, unknown>) : {},
+    bytes,
   };
 }
 

@@ -15,7 +15,10 @@ export const BATAS_TUNGGU_DI_JALAN_MS = 300_000;
 const BODY_TOTAL_MS = 600_000;
 const JSON_FIRST_READ_MS = 120_000;
 
-const lanes = new Map<string, { sejak: number }>();
+/** The requests under way, by the name of their lane. */
+export type Lanes = Map<string, { sejak: number }>;
+
+let lanes: Lanes = new Map();
 
 export interface BoundedRequest {
   method?: string;
@@ -99,6 +102,13 @@ export function lupakanSemuaDiJalan(): void {
   lanes.clear();
 }
 
+/** Where several tablets live in one process, each has lanes of its own. Returns the former ones. */
+export function swapLanes(next: Lanes): Lanes {
+  const former = lanes;
+  lanes = next;
+  return former;
+}
+
 /** Unlike the wall clock, nobody can set it back. */
 export function jamMonoton(): number {
   return globalThis.performance?.now() ?? Date.now();
@@ -106,10 +116,11 @@ export function jamMonoton(): number {
 
 function occupyLane(jalur: string, sent: Promise<Response>): void {
   const lane = { sejak: jamMonoton() };
-  lanes.set(jalur, lane);
+  const entered = lanes;
+  entered.set(jalur, lane);
   // A newer request of the lane keeps its own record.
   const leave = () => {
-    if (lanes.get(jalur) === lane) lanes.delete(jalur);
+    if (entered.get(jalur) === lane) entered.delete(jalur);
   };
   sent.then(leave, leave);
 }

@@ -1,16 +1,15 @@
 import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { askServer, GalatBelumTersambung, type Refused } from '@/services/central/ask-server';
 import {
   getTokenPerangkat,
   readServerConnection,
-  sambunganPusat,
   syncTersambung,
 } from '@/services/central/server-connection';
 import { readSetting } from '@/db/settings';
 import { updateQuietly, updateRow } from '@/db/statements';
-import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
-import { headerVersiAplikasi } from '@/lib/web/app-version';
+import { recordOf } from '@/lib/parse-object';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { isWeakPin } from '@/lib/people/pin-lemah';
 import { hashSecret, verifySecret } from '@/lib/people/secret';
@@ -157,21 +156,34 @@ async function setPinAtServer(
 ): Promise<Record<string, unknown>> {
   if ((await readUserPinState(bukti.pelakuId))?.dikenal_pusat !== 1)
     throw new Error(PESAN_PELAKU_BUKAN_PUSAT);
-  const server = await sambunganPusat(forced).catch(() => null);
-  if (!server) {
-    const offline = (await readSetting('mode')) === 'offline';
-    throw new Error(offline ? PESAN_PIN_SINKRON_MATI : PESAN_PIN_BUTUH_KONEKSI);
+  const answer = await askServer({
+    path: '/api/v1/mobile/akun/pin',
+    method: 'POST',
+    body: {
+      user_id: target.id,
+      pelaku_id: bukti.pelakuId,
+      pin_baru: pin,
+      pin_versi: target.pin_versi || 0,
+      ...(bukti.sandi ? { bukti_sandi: bukti.sandi } : { bukti_pin: bukti.pin ?? '' }),
+    },
+    as: forced ? 'linked' : 'connected',
+    limitMs: PIN_REQUEST_TIMEOUT_MS,
+  });
+  // An answer that broke off is one that can't be read: the PIN may be stored.
+  if (answer.kind === 'unreachable' && answer.status === undefined) {
+    const unasked = answer.error instanceof GalatBelumTersambung;
+    const offline = unasked && (await readSetting('mode')) === 'offline';
+    throw new Error(offline ? PESAN_PIN_SINKRON_MATI : PESAN_PIN_BUTUH_KONEKSI, { cause: answer.error });
   }
-  const answer = await sendPin(server, target, pin, bukti);
-  const body = await readPinAnswer(answer);
-  const stored = { pin_hash: body.data?.pin_hash, pin_versi: body.data?.pin_versi };
-  if (!answer.ok) {
-    if (body.message === 'konflik' && isPinOfServer(stored, 0)) {
+  const data = answer.kind === 'unreachable' ? {} : recordOf(recordOf(answer.reply).data);
+  const stored = { pin_hash: data.pin_hash, pin_versi: data.pin_versi };
+  if (answer.kind === 'refused') {
+    if (answer.reply.message === 'konflik' && isPinOfServer(stored, 0)) {
       // As the server has just told it.
       await runBatch([updateQuietly('users', target.id, stored)]);
       // TODO(sync): start a forced run, which brings what else has changed
     }
-    throw new Error(refusalText(answer.status, body, bukti, target.id));
+    throw new Error(refusalText(answer, bukti, target.id));
   }
   if (!isPinOfServer(stored, 1)) {
     throw new Error(
@@ -181,47 +193,6 @@ async function setPinAtServer(
   // As the server has just stored it.
   await runBatch([updateQuietly('users', target.id, { ...stored, credentials_updated_at: nowIso() })]);
   return { tempat: 'pusat', pin_versi: stored.pin_versi };
-}
-
-interface PinAnswer {
-  message?: string;
-  error?: unknown;
-  data?: { pin_hash?: unknown; pin_versi?: unknown };
-}
-
-async function sendPin(
-  { base, tokenPerangkat }: { base: string; tokenPerangkat: string },
-  target: PinState,
-  pin: string,
-  { pelakuId, pin: actorPin, sandi }: PinChangeRequest['bukti'],
-): Promise<Response> {
-  const request = {
-    method: 'POST',
-    headers: {
-      'Content-Type': 'application/json',
-      Authorization: `Bearer ${tokenPerangkat}`,
-      ...headerVersiAplikasi(),
-    },
-    body: JSON.stringify({
-      user_id: target.id,
-      pelaku_id: pelakuId,
-      pin_baru: pin,
-      pin_versi: target.pin_versi || 0,
-      ...(sandi ? { bukti_sandi: sandi } : { bukti_pin: actorPin ?? '' }),
-    }),
-  };
-  try {
-    return await ambilBerbatas(`${base}/api/v1/mobile/akun/pin`, request, PIN_REQUEST_TIMEOUT_MS);
-  } catch (error) {
-    throw new Error(PESAN_PIN_BUTUH_KONEKSI, { cause: error });
-  }
-}
-
-/** An answer that can't be read counts as an empty one. */
-async function readPinAnswer(answer: Response): Promise<PinAnswer> {
-  const limit = PIN_REQUEST_TIMEOUT_MS;
-  const body = await bacaJsonBerbatas(answer, limit, 'ganti PIN', undefined, limit).catch(() => null);
-  return (body as PinAnswer | null) ?? {};
 }
 
 function isPinOfServer(
@@ -238,8 +209,7 @@ function isPinOfServer(
 }
 
 function refusalText(
-  status: number,
-  { message, error }: PinAnswer,
+  { status, message: reason, reply: { message } }: Refused,
   bukti: PinChangeRequest['bukti'],
   targetId: string,
 ): string {
@@ -258,7 +228,7 @@ function refusalText(
     case 'konflik':
       return 'PIN akun ini baru saja diganti di tempat lain. Tablet sedang mengambil PIN terbaru. Tunggu sebentar lalu coba lagi.';
     case 'pin_ditolak':
-      return typeof error === 'string' && error ? error.replace(/\.?$/, '.') : 'PIN ditolak pusat.';
+      return reason ? reason.replace(/\.?$/, '.') : 'PIN ditolak pusat.';
     default:
       return 'PIN belum bisa disimpan. Coba lagi beberapa saat lagi.';
   }

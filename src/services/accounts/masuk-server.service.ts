@@ -1,6 +1,6 @@
 import { tenantIdFromToken } from '@/services/central/device-business';
 import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
-import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
+import { askServer, type ServerAnswer } from '@/services/central/ask-server';
 import { recordOf } from '@/lib/parse-object';
 
 export interface ServerUser {
@@ -63,8 +63,8 @@ export async function requestServerLogin(
   const refused = addressRefusal(base);
   if (refused) return refused;
   if (!email.trim() || !password) return { ok: false, alasan: 'Email dan sandi wajib diisi.' };
-  const answer = await post(`${base}/api/v1/auth/login`, { email: email.trim(), password }, SIGN_IN_MS);
-  if (!answer) {
+  const answer = await post(base, '/api/v1/auth/login', { email: email.trim(), password }, SIGN_IN_MS);
+  if (isLost(answer)) {
     return {
       ok: false,
       alasan: 'Tidak bisa menghubungi server. Periksa alamat server dan koneksi internet.',
@@ -78,13 +78,13 @@ export async function exchangeTabletCode(address: string, code: string): Promise
   const base = trimServerUrl(address);
   const refused = addressRefusal(base);
   if (refused) return refused;
-  const answer = await post(`${base}/api/v1/auth/tukar-kode-tablet`, { kode: code }, SIGN_IN_MS);
-  if (!answer) return { ok: false, alasan: NO_ANSWER };
+  const answer = await post(base, '/api/v1/auth/tukar-kode-tablet', { kode: code }, SIGN_IN_MS);
+  if (isLost(answer)) return { ok: false, alasan: NO_ANSWER };
   if (answer.status === 429) return tooManyTries();
-  if (answer.status === 401) {
-    const text = errorText(await readJson(answer));
-    const alasan = text
-      ? text.charAt(0).toUpperCase() + text.slice(1)
+  if (answer.kind === 'refused' && answer.status === 401) {
+    const { message } = answer;
+    const alasan = message
+      ? message.charAt(0).toUpperCase() + message.slice(1)
       : 'Kode tidak cocok atau sudah tidak berlaku. Buat kode baru di dashboard.';
     return { ok: false, alasan };
   }
@@ -109,11 +109,11 @@ export async function loginWithGoogleToken(
     }),
     ...(referral && { atribusi: { kode_manual: referral } }),
   };
-  const answer = await post(`${base}/api/v1/auth/google-tablet`, body, SIGN_IN_MS);
-  if (!answer) return { ok: false, alasan: NO_ANSWER };
+  const answer = await post(base, '/api/v1/auth/google-tablet', body, SIGN_IN_MS);
+  if (isLost(answer)) return { ok: false, alasan: NO_ANSWER };
   if (answer.status === 429) return tooManyTries();
-  const data = answer.ok ? (await readJson(answer.clone()))?.data : undefined;
-  if (data?.butuh_profil === true) {
+  const data = dataOf(answer);
+  if (data.butuh_profil === true) {
     return {
       ok: false,
       butuhProfil: true,
@@ -126,18 +126,20 @@ export async function loginWithGoogleToken(
 }
 
 /** Takes the session out of a sign-in answer, and gives the long-lived part of it back at once. */
-export async function readLoginAnswer(base: string, answer: Response): Promise<ServerLoginResult> {
-  const body = await readJson(answer);
-  if (!answer.ok) return { ok: false, alasan: errorText(body) || 'Gagal masuk ke server.' };
-  if (!body) return { ok: false, alasan: 'Jawaban server tidak dikenali.' };
-  const token = text(body.data?.access_token);
+export async function readLoginAnswer(base: string, answer: ServerAnswer): Promise<ServerLoginResult> {
+  if (answer.kind === 'refused') return { ok: false, alasan: answer.message || 'Gagal masuk ke server.' };
+  if (answer.kind === 'unreachable' || answer.reply === undefined) {
+    return { ok: false, alasan: 'Jawaban server tidak dikenali.' };
+  }
+  const data = dataOf(answer);
+  const token = text(data.access_token);
   if (!token) return { ok: false, alasan: 'Server tidak mengirimkan token.' };
 
-  const outlets = await getData(`${base}/api/v1/tenant/outlets`, token);
-  const tenant = await getData(`${base}/api/v1/tenant`, token);
-  const refreshToken = text(body.data?.refresh_token);
+  const outlets = await getData(base, '/api/v1/tenant/outlets', token);
+  const tenant = await getData(base, '/api/v1/tenant', token);
+  const refreshToken = text(data.refresh_token);
   if (refreshToken) void revokeRefreshToken(base, refreshToken);
-  const user = recordOf(body.data?.user);
+  const user = recordOf(data.user);
   const outletTerbaca = Array.isArray(outlets) || outlets === null;
   return {
     ok: true,
@@ -153,8 +155,8 @@ export async function readLoginAnswer(base: string, answer: Response): Promise<S
   };
 }
 
-export async function readTabletLoginAnswer(base: string, answer: Response): Promise<ServerLoginResult> {
-  const data = (await readJson(answer.clone()))?.data ?? {};
+export async function readTabletLoginAnswer(base: string, answer: ServerAnswer): Promise<ServerLoginResult> {
+  const data = dataOf(answer);
   const result = await readLoginAnswer(base, answer);
   if (!result.ok) return result;
   return {
@@ -173,20 +175,20 @@ export async function checkServerCredentials(
 ): Promise<CredentialCheckResult> {
   const base = trimServerUrl(address);
   if (!alamatServerDiizinkan(base)) return { hasil: 'tak-terjangkau' };
-  const answer = await post(`${base}/api/v1/auth/login`, { email: email.trim(), password }, CHECK_MS);
-  if (!answer) return { hasil: 'tak-terjangkau' };
+  const answer = await post(base, '/api/v1/auth/login', { email: email.trim(), password }, CHECK_MS);
+  if (isLost(answer)) return { hasil: 'tak-terjangkau' };
   if (answer.status === 401) return { hasil: 'salah' };
-  const data = answer.ok ? (await readJson(answer))?.data : undefined;
-  const refreshToken = text(data?.refresh_token);
+  const data = dataOf(answer);
+  const refreshToken = text(data.refresh_token);
   if (refreshToken) void revokeRefreshToken(base, refreshToken);
-  const penggunaId = text(recordOf(data?.user).id);
+  const penggunaId = text(recordOf(data.user).id);
   if (!penggunaId) return { hasil: 'ditolak' };
-  return { hasil: 'cocok', penggunaId, tenantId: tenantIdFromToken(text(data?.access_token)) };
+  return { hasil: 'cocok', penggunaId, tenantId: tenantIdFromToken(text(data.access_token)) };
 }
 
 /** The tablet keeps no long-lived login. A failure only lets the token run out by itself. */
 export async function revokeRefreshToken(base: string, refreshToken: string): Promise<void> {
-  await post(`${base}/api/v1/auth/revoke`, { refresh_token: refreshToken }, CHECK_MS);
+  await post(base, '/api/v1/auth/revoke', { refresh_token: refreshToken }, CHECK_MS);
 }
 
 export function rememberLoginToken(token: string): void {
@@ -210,36 +212,23 @@ function tooManyTries(): ServerLoginResult {
   return { ok: false, alasan: 'Terlalu banyak percobaan. Tunggu satu menit lalu coba lagi.' };
 }
 
-/** null when no answer came in time. */
-async function post(url: string, body: object, limitMs: number): Promise<Response | null> {
-  const headers = { 'Content-Type': 'application/json' };
-  const request = { method: 'POST', headers, body: JSON.stringify(body) };
-  return ambilBerbatas(url, request, limitMs).catch(() => null);
+function post(base: string, path: string, body: object, limitMs: number): Promise<ServerAnswer> {
+  return askServer({ path, method: 'POST', body, as: { base }, limitMs });
+}
+
+/** Nobody has answered. What breaks off later is an answer that can't be read. */
+function isLost(answer: ServerAnswer): boolean {
+  return answer.status === undefined;
 }
 
 /** undefined when it couldn't be read. */
-async function getData(url: string, token: string): Promise<unknown> {
-  try {
-    const answer = await ambilBerbatas(url, { headers: { Authorization: `Bearer ${token}` } }, READ_MS);
-    return answer.ok ? (await readJson(answer))?.data : undefined;
-  } catch {
-    return undefined;
-  }
+async function getData(base: string, path: string, token: string): Promise<unknown> {
+  const answer = await askServer({ path, as: { base, token }, limitMs: READ_MS });
+  return answer.kind === 'done' ? answer.data : undefined;
 }
 
-async function readJson(
-  answer: Response,
-): Promise<{ data?: Record<string, unknown>; error?: unknown } | null> {
-  try {
-    const body = await bacaJsonBerbatas(answer, CHECK_MS, 'jawaban masuk', undefined, CHECK_MS, SIGN_IN_MS);
-    return body as { data?: Record<string, unknown>; error?: unknown };
-  } catch {
-    return null;
-  }
-}
-
-function errorText(body: { error?: unknown } | null): string {
-  return text(body?.error);
+function dataOf(answer: ServerAnswer): Record<string, unknown> {
+  return answer.kind === 'done' ? recordOf(answer.data) : {};
 }
 
 function text(value: unknown): string {

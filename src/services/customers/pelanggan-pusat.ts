@@ -1,7 +1,4 @@
-import { alamatServerSah } from '@/services/central/server-address';
-import { getTokenPerangkat } from '@/services/central/server-connection';
-import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
-import { headerVersiAplikasi } from '@/lib/web/app-version';
+import { askServer } from '@/services/central/ask-server';
 import { recordOf } from '@/lib/parse-object';
 import { rapikanHP } from '@/lib/people/phone-field';
 
@@ -38,21 +35,19 @@ const NOT_ACTIVATED = 'Kode belum bisa diaktifkan.';
 export async function tanyaPelangganHP(
   hp: string,
 ): Promise<{ customer: PelangganPusat | null; member: MemberInfo | null }> {
-  const data = await askServer('GET', `${PATH}?hp=${encodeURIComponent(hp)}`, UNREADABLE);
+  const data = await ask('GET', `${PATH}?hp=${encodeURIComponent(hp)}`, UNREADABLE);
   return { customer: knownCustomer(data), member: readMemberInfo(data.member) };
 }
 
 /** Registers the tidied number, or gives the customer who already has it. */
 export async function daftarkanPelangganHP(hp: string, nama = ''): Promise<PelangganPusat | null> {
-  return knownCustomer(await askServer('PUT', PATH, UNREADABLE, { hp, nama }));
+  return knownCustomer(await ask('PUT', PATH, UNREADABLE, { hp, nama }));
 }
 
 /** From now on the personal code unlocks the member's balance. */
 export async function aktifkanKodePelanggan(typed: string): Promise<PelangganPusat> {
   const { hp } = rapikanHP(typed);
-  const customer = readCustomer(
-    (await askServer('POST', `${PATH}/aktifkan`, NOT_ACTIVATED, { hp })).pelanggan,
-  );
+  const customer = readCustomer((await ask('POST', `${PATH}/aktifkan`, NOT_ACTIVATED, { hp })).pelanggan);
   if (!customer) throw new Error(NOT_ACTIVATED);
   return customer;
 }
@@ -60,38 +55,16 @@ export async function aktifkanKodePelanggan(typed: string): Promise<PelangganPus
 type Answer = Record<string, unknown>;
 
 /** The data of the answer. No answer is one failure, a refusal is another. */
-async function askServer(
+async function ask(
   method: 'GET' | 'PUT' | 'POST',
   path: string,
   refusal: string,
   body?: object,
 ): Promise<Answer> {
-  const [base, token] = [await alamatServerSah(), await getTokenPerangkat()];
-  if (!base || !token) throw new PelangganTanpaKoneksi();
-  const headers = {
-    Authorization: `Bearer ${token}`,
-    ...headerVersiAplikasi(),
-    ...(body ? { 'Content-Type': 'application/json' } : {}),
-  };
-  const request = { method, headers, ...(body ? { body: JSON.stringify(body) } : {}) };
-  const response = await ambilBerbatas(`${base}${path}`, request, LIMIT_MS).catch(() => {
-    throw new PelangganTanpaKoneksi();
-  });
-  const answer = await readAnswer(response);
-  if (!response.ok) throw new Error(text(answer.error) || refusal);
+  const answer = await askServer({ path, method, body, as: 'registered', limitMs: LIMIT_MS });
+  if (answer.kind === 'unreachable') throw new PelangganTanpaKoneksi();
+  if (answer.kind === 'refused') throw new Error(text(answer.reply.error) || refusal);
   return recordOf(answer.data);
-}
-
-async function readAnswer(response: Response): Promise<Answer> {
-  try {
-    return recordOf(
-      await bacaJsonBerbatas(response, LIMIT_MS, 'data pelanggan', undefined, LIMIT_MS, LIMIT_MS),
-    );
-  } catch (error) {
-    // Half an answer is none; a whole one that isn't JSON just says nothing.
-    if (error instanceof SyntaxError) return {};
-    throw new PelangganTanpaKoneksi();
-  }
 }
 
 function knownCustomer({ ada, pelanggan }: Answer): PelangganPusat | null {

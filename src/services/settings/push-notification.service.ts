@@ -1,7 +1,5 @@
-import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
-import { headerVersiAplikasi } from '@/lib/web/app-version';
-import { alamatServerSah } from '@/services/central/server-address';
-import { getTokenPerangkat } from '@/services/central/server-connection';
+import { askServer, GalatBelumTersambung } from '@/services/central/ask-server';
+import { recordOf } from '@/lib/parse-object';
 import { pushMessages, type PushChannel, type PushMessage } from '@/platform/push';
 import { playChime } from '@/platform/sound';
 
@@ -68,11 +66,21 @@ export async function registerPushAddress(): Promise<void> {
   const key = [token, userId, outletId].join('|');
   if (key === registeredKey) return;
   try {
-    const [base, deviceToken] = await Promise.all([alamatServerSah(), getTokenPerangkat()]);
-    if (!base || !deviceToken) return;
-    const active = await sendAddress(base, deviceToken);
+    const answer = await askServer({
+      path: '/api/v1/mobile/sync/notif/alamat',
+      method: 'PUT',
+      body: { token, user_id: userId },
+      as: 'registered',
+      limitMs: LIMIT_MS,
+      lane: 'notif/alamat',
+    });
+    if (answer.kind === 'unreachable') {
+      if (answer.error instanceof GalatBelumTersambung) return;
+      throw answer.error;
+    }
+    if (answer.kind === 'refused') throw new Error(`server menjawab ${answer.status}`);
     registeredKey = key;
-    setStatus(active ? 'aktif' : 'pusat_belum');
+    setStatus(recordOf(answer.data).aktif === true ? 'aktif' : 'pusat_belum');
   } catch (error) {
     console.warn('[notifikasi] alamat belum terdaftar', error);
   }
@@ -141,28 +149,6 @@ async function listenOnce(): Promise<void> {
     listening = undefined;
     throw error;
   }
-}
-
-async function sendAddress(base: string, deviceToken: string): Promise<boolean> {
-  const response = await ambilBerbatas(
-    `${base}/api/v1/mobile/sync/notif/alamat`,
-    {
-      method: 'PUT',
-      headers: {
-        'Content-Type': 'application/json',
-        Authorization: `Bearer ${deviceToken}`,
-        ...headerVersiAplikasi(),
-      },
-      body: JSON.stringify({ token, user_id: userId }),
-    },
-    LIMIT_MS,
-    { jalur: 'notif/alamat' },
-  );
-  if (!response.ok) throw new Error(`server menjawab ${response.status}`);
-  const answer = (await bacaJsonBerbatas(response, LIMIT_MS, 'alamat notifikasi')) as {
-    data?: { aktif?: boolean };
-  } | null;
-  return answer?.data?.aktif === true;
 }
 
 function setStatus(next: PushStatus): void {

@@ -1,5 +1,5 @@
-import { ambilBerbatas, bacaJsonBerbatas } from '@/lib/web/ambil-berbatas';
 import { APP_VERSION } from '@/lib/web/app-version';
+import { askServer } from '@/services/central/ask-server';
 import { resolveServerBaseUrl } from '@/services/central/server-address';
 
 const LIMIT_MS = 8000;
@@ -20,19 +20,13 @@ export const REASON_UP_TO_DATE = 'sudah versi terbaru';
 
 /** Asks the server for the newest version. Never fails: what went wrong is the reason. */
 export async function checkLatestVersion(): Promise<VersionCheck> {
-  let response: Response;
-  try {
-    const url = `${await resolveServerBaseUrl()}/api/v1/mobile/versi-terbaru`;
-    response = await ambilBerbatas(url, {}, LIMIT_MS);
-  } catch {
-    return { newer: false, reason: REASON_OFFLINE };
-  }
-  if (!response.ok) return { newer: false, reason: `server menjawab ${response.status}` };
-  try {
-    return judge(await bacaJsonBerbatas(response, LIMIT_MS, 'versi terbaru', undefined, LIMIT_MS, LIMIT_MS));
-  } catch {
-    return { newer: false, reason: 'jawaban tidak dikenal' };
-  }
+  const answer = await resolveServerBaseUrl()
+    .then((base) => askServer({ path: '/api/v1/mobile/versi-terbaru', as: { base }, limitMs: LIMIT_MS }))
+    .catch(() => null);
+  if (answer?.kind === 'refused') return { newer: false, reason: `server menjawab ${answer.status}` };
+  if (answer?.kind === 'done' && answer.reply !== undefined) return judge(answer.reply);
+  const begun = answer?.kind === 'done' || answer?.status !== undefined;
+  return { newer: false, reason: begun ? 'jawaban tidak dikenal' : REASON_OFFLINE };
 }
 
 function judge(answer: unknown): VersionCheck {

@@ -1,0 +1,179 @@
+import { readSettings } from '@/db/settings';
+import { recordOf } from '@/lib/parse-object';
+import { ALAMAT_SERVER_BAWAAN, alamatServerDiizinkan } from '@/lib/web/alamat-server';
+import { messageOf } from '@/lib/message-of';
+import { ambilBerbatas, bacaIsiBerbatas } from '@/lib/web/ambil-berbatas';
+import { headerVersiAplikasi } from '@/lib/web/app-version';
+import { headerKosongKe } from './server-connection';
+
+/**
+ * As whom to ask:
+ * - `connected` (the usual): this tablet, unless its people have switched it to offline
+ * - `linked`: this tablet, also while they have
+ * - `registered`: this tablet as soon as it has a device token, linked to its outlet or not
+ * - an address, with a person's own token or none
+ */
+export type Asker = 'connected' | 'linked' | 'registered' | { base: string; token?: string };
+
+export interface ServerQuestion {
+  /** From the origin on: "/api/v1/…", with its query. */
+  path: string;
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+  /** Plain objects and lists go as JSON, forms and bytes as they are. */
+  body?: object | string;
+  headers?: Record<string, string>;
+  as?: Asker;
+  /** Tells how often the outlet's data was emptied here: the server refuses what is older than its own count. */
+  withEmptiedCount?: boolean;
+  /** How long the answer may take to begin. */
+  limitMs: number;
+  /** How long its body may take then, and each piece of it: a pull of many MB needs more than the default. */
+  bodyMs?: { total: number; piece: number };
+  /** Recorded while the request is under way; who must not ask twice looks with `masihDiJalan` first. */
+  lane?: string;
+  /** What a message about a late body calls it: "tarikan". */
+  label?: string;
+  /** The answer has begun; its body follows. */
+  onBegun?: () => void;
+  signal?: AbortSignal;
+}
+
+export type ServerAnswer<Data = unknown> = Done<Data> | Refused | Unreachable;
+
+interface Done<Data> {
+  kind: 'done';
+  status: number;
+  /** The `data` of the reply. */
+  data: Data;
+  /** Everything that the server has said; undefined when that was no JSON. */
+  reply: unknown;
+}
+
+export interface Refused {
+  kind: 'refused';
+  status: number;
+  /** The server's own sentence for people (`error`), empty when it has given none. */
+  message: string;
+  reply: Record<string, unknown>;
+  /** The reply as it came; where it never came whole, the reason for that. */
+  text: string;
+}
+
+export interface Unreachable {
+  kind: 'unreachable';
+  error: Error;
+  /** Set when an answer began and broke off: the server may have done what it was asked. */
+  status?: number;
+}
+
+/** The tablet has no server that it could ask. */
+export class GalatBelumTersambung extends Error {
+  override readonly name = 'GalatBelumTersambung';
+  constructor() {
+    super('Tablet ini belum tersambung ke pusat.');
+  }
+}
+
+const REFUSAL_MS = 15_000;
+const LONGEST_REFUSAL = 300;
+
+/** The one way to ask the central server. Fails only when the tablet's own database does. */
+export async function askServer(question: ServerQuestion): Promise<ServerAnswer> {
+  const answer = await ask(question);
+  if (answer.kind !== 'done') return answer;
+  const reply = parse(new TextDecoder().decode(answer.data));
+  return { ...answer, data: recordOf(reply).data, reply };
+}
+
+/** For photos and files: the answer's bytes as they came. */
+export async function downloadFromServer(
+  question: ServerQuestion,
+): Promise<ServerAnswer<Uint8Array<ArrayBuffer>>> {
+  return ask(question);
+}
+
+/** "Server menolak (400): …", for messages that name the server's answer whatever it was. */
+export function serverRefusalText({ status, reply, text }: Refused): string {
+  const said = textOf(reply.error) || textOf(reply.message) || text;
+  const tidy = said.replace(/\s+/g, ' ').trim().slice(0, LONGEST_REFUSAL);
+  return tidy ? `Server menolak (${status}): ${tidy}` : `Server returned ${status}`;
+}
+
+async function ask(question: ServerQuestion): Promise<ServerAnswer<Uint8Array<ArrayBuffer>>> {
+  const { path, method = 'GET', limitMs, lane, label = `${method} ${path.split('?')[0]}`, signal } = question;
+  const { base, headers } = await senderOf(question.as ?? 'connected');
+  if (!alamatServerDiizinkan(base)) return { kind: 'unreachable', error: new GalatBelumTersambung() };
+  const emptied = question.withEmptiedCount ? await headerKosongKe() : {};
+
+  let status: number | undefined;
+  try {
+    const { body, type } = bodyOf(question.body);
+    const request = {
+      method,
+      headers: { ...type, ...headers, ...emptied, ...question.headers },
+      body,
+      signal,
+    };
+    const response = await ambilBerbatas(`${ALAMAT_SERVER_BAWAAN}${path}`, request, limitMs, { jalur: lane });
+    status = response.status;
+    if (!response.ok) return refusal(status, await refusalBody(response, label));
+    question.onBegun?.();
+    const { total, piece } = question.bodyMs ?? { total: limitMs, piece: limitMs };
+    const data = await bacaIsiBerbatas(response, piece, `isi ${label}`, undefined, total, total);
+    return { kind: 'done', status, data, reply: undefined };
+  } catch (error) {
+    return { kind: 'unreachable', error: error instanceof Error ? error : new Error(String(error)), status };
+  }
+}
+
+async function senderOf(
+  asker: Asker,
+): Promise<{ base: string | undefined; headers: Record<string, string> }> {
+  if (typeof asker === 'object') {
+    return { base: asker.base, headers: asker.token ? { Authorization: `Bearer ${asker.token}` } : {} };
+  }
+  const stored = await readSettings(['server_url', 'device_token', 'sync_server_ready', 'mode']);
+  const linked = stored.sync_server_ready === '1';
+  const may = { connected: linked && stored.mode !== 'offline', linked, registered: true }[asker];
+  return {
+    base: may && stored.device_token ? stored.server_url : undefined,
+    headers: { Authorization: `Bearer ${stored.device_token}`, ...headerVersiAplikasi() },
+  };
+}
+
+function bodyOf(body: object | string | undefined): { body?: BodyInit; type?: Record<string, string> } {
+  const asIs =
+    body === undefined ||
+    typeof body === 'string' ||
+    body instanceof FormData ||
+    body instanceof Blob ||
+    ArrayBuffer.isView(body);
+  if (asIs) return { body: body as BodyInit | undefined };
+  return { body: JSON.stringify(body), type: { 'Content-Type': 'application/json' } };
+}
+
+/** A refusal stays one, also when its text breaks off. */
+async function refusalBody(response: Response, label: string): Promise<string> {
+  const limits = [REFUSAL_MS, `pesan galat ${label}`, undefined, REFUSAL_MS, REFUSAL_MS] as const;
+  return bacaIsiBerbatas(response, ...limits).then(
+    (bytes) => new TextDecoder().decode(bytes),
+    (error: unknown) => messageOf(error),
+  );
+}
+
+function refusal(status: number, text: string): Refused {
+  const reply = recordOf(parse(text));
+  return { kind: 'refused', status, message: textOf(reply.error), reply, text };
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

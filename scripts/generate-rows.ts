@@ -3,8 +3,8 @@ import type { SqliteConnection } from '@/platform/sqlite';
 import { growTestDatabase } from '#test/database';
 
 const ROWS = 'src/db/rows.ts';
-/** Columns that hold one of a few values, and the type that lists them. */
-const CLOSED_SETS: Readonly<Record<string, string>> = {
+/** Columns that hold one of a few values, or the id of whoever agreed, and the type that says so. */
+const NARROW_TYPES: Readonly<Record<string, string>> = {
   'users.role': 'Role',
   'orders.status': 'OrderStatus',
   'orders.order_type': 'OrderType',
@@ -12,10 +12,16 @@ const CLOSED_SETS: Readonly<Record<string, string>> = {
   'order_items.status': 'OrderItemStatus',
   'order_payments.metode': 'SplitPartKind',
   'shifts.status': "'open' | 'closed'",
+  'audit_log.approved_by': 'Approval',
+  'expenses.approved_by': 'Approval',
+  'order_discounts.approved_by': 'Approval',
+  'orders.batal_disetujui_oleh': 'Approval',
+  'refunds.approved_by': 'Approval',
 };
 const IMPORTS = `import type { PaymentMethod } from '@/lib/money/payment-methods';
 import type { SplitPartKind } from '@/lib/money/split-payment';
 import type { OrderItemStatus, OrderStatus, OrderType } from '@/lib/order/order-values';
+import type { Approval } from '@/lib/people/approval';
 import type { Role } from '@/lib/people/hak-akses';
 `;
 /** The builders of `db/statements` set these by themselves. */
@@ -53,7 +59,7 @@ async function rowTypes(db: SqliteConnection): Promise<string> {
     text += `  ${String(name)}: {\n`;
     for (const column of columns) {
       const plain = column.type === 'TEXT' ? 'string' : 'number';
-      const type = CLOSED_SETS[`${String(name)}.${String(column.name)}`] ?? plain;
+      const type = NARROW_TYPES[`${String(name)}.${String(column.name)}`] ?? plain;
       text += `    ${String(column.name)}: ${type}${column.notnull || column.pk ? '' : ' | null'};\n`;
     }
     text += '  };\n';

@@ -2,6 +2,7 @@ import { runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { settingStatement } from '@/db/settings';
 import { insertQuietly } from '@/db/statements';
+import type { Approval } from '@/lib/people/approval';
 import { PERMISSION_FLAGS, type PermissionFlag, type Role } from '@/lib/people/hak-akses';
 import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
@@ -53,6 +54,11 @@ export async function connectTablet(serverUrl: string, mode = 'online'): Promise
     mode,
   };
   await runBatch(Object.entries(settings).map(([key, value]) => settingStatement(key, value)));
+}
+
+/** As if this person had just typed the PIN that approves something. */
+export function approvalBy(userId: string): Approval {
+  return userId as Approval;
 }
 
 function flags(on: readonly PermissionFlag[]): Partial<Tables['user_permissions']> {

@@ -2,10 +2,12 @@ import { type PaymentMethod, paymentMethodLabel } from '@/lib/money/payment-meth
 import type { OrderType } from '@/lib/order/order-values';
 import { useState } from 'react';
 import { messageOf } from '@/lib/message-of';
+import type { Approval } from '@/lib/people/approval';
 import { formatRupiah } from '@/lib/money/money';
 import { depositApplied } from '@/lib/money/order-totals';
 import { refundMoneyInstruction, type OrderAction } from '@/lib/money/refund-instruction';
-import { wajibPersetujuanBatal } from '@/services/order/approval-rules';
+import { approvalWithoutPin } from '@/services/accounts/rights/approval';
+import { pembatalanNotaPerluPin, wajibPersetujuanBatal } from '@/services/accounts/rights/order-approval';
 import { bagianSaldoNota, uangDiserahkan } from '@/services/order/money-rules';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -71,7 +73,7 @@ interface CancelVoidRefundDialogProps {
   catatan?: string;
   pengantar?: string;
   onClose: () => void;
-  onConfirm: (reason: string, approvedBy: string | null) => Promise<void>;
+  onConfirm: (reason: string, approvedBy: Approval | null) => Promise<void>;
 }
 
 /** Reason, approval, and a last look at the money before an order is undone. */
@@ -89,7 +91,7 @@ export function CancelVoidRefundDialog({
   const [step, setStep] = useState<'form' | 'pin' | 'confirm'>('form');
   const [chosen, setChosen] = useState<string>(CANCEL_REASONS[0]);
   const [detail, setDetail] = useState('');
-  const [approver, setApprover] = useState<string | null>(null);
+  const [approver, setApprover] = useState<Approval | null>(null);
   const [error, setError] = useState('');
   const [isBusy, setBusy] = useState(false);
   const { title, verb, permission, description } = ACTIONS[action];
@@ -116,8 +118,15 @@ export function CancelVoidRefundDialog({
       if (chosen === OTHER && !detail.trim()) {
         throw new Error('Wajib isi keterangan untuk alasan "Lainnya".');
       }
-      if (!userId || (await needsPin(action, userId, order.id))) return setStep('pin');
-      setApprover(action === 'cancel' ? null : userId);
+      if (!userId) return setStep('pin');
+      if (action === 'cancel') {
+        if (await pembatalanNotaPerluPin(userId, order.id)) return setStep('pin');
+        setApprover(null);
+      } else {
+        const own = await approvalWithoutPin(userId, permission);
+        if (!own) return setStep('pin');
+        setApprover(own);
+      }
       setStep('confirm');
     });
 
@@ -237,12 +246,6 @@ function useAsksPin(action: OrderAction): boolean {
   const { outlet } = useOutletConfig();
   const isRequired = action !== 'cancel' || wajibPersetujuanBatal(setting, outlet?.batal_wajib_atasan);
   return isRequired && !approves[action];
-}
-
-async function needsPin(action: OrderAction, userId: string, orderId: string): Promise<boolean> {
-  const orders = await import('@/services/order/order.service');
-  if (action === 'cancel') return orders.pembatalanNotaPerluPin(userId, orderId);
-  return action === 'void' ? orders.voidPerluPin(userId) : orders.refundPerluPin(userId);
 }
 
 function summaryOf(order: ActedOrder): string {

@@ -1,14 +1,15 @@
 import { useRef, useState, type ReactNode } from 'react';
+import type { Approval } from '@/lib/people/approval';
 import type { PermissionFlag } from '@/lib/people/hak-akses';
 import { messageOf } from '@/lib/message-of';
-import { approveWithPin } from '@/services/accounts/persetujuan-pin.service';
+import { approveWithPin } from '@/services/accounts/rights/approval';
 import { Button } from './ui/Button';
 import { ModalDialog } from './ui/ModalDialog';
 import { PinPad } from './ui/PinPad';
 
 export interface ApprovalResult {
   approved: true;
-  approverUserId: string;
+  approverUserId: Approval;
 }
 
 const MIN_DIGITS = 4;

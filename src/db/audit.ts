@@ -1,4 +1,5 @@
 import { toCsv } from '@/lib/csv';
+import type { Approval } from '@/lib/people/approval';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { getFirst, query, run, type BatchStatement, type SqlValue } from './database';
@@ -27,7 +28,7 @@ export interface AuditEntry {
   targetId?: string | null;
   targetType?: string | null;
   detail?: Record<string, unknown>;
-  approvedBy?: string | null;
+  approvedBy?: Approval | null;
   shiftId?: string | null;
   deviceCode?: string | null;
   /** Amounts are read by `auditStatement` only. */

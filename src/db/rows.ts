@@ -2,6 +2,7 @@
 import type { PaymentMethod } from '@/lib/money/payment-methods';
 import type { SplitPartKind } from '@/lib/money/split-payment';
 import type { OrderItemStatus, OrderStatus, OrderType } from '@/lib/order/order-values';
+import type { Approval } from '@/lib/people/approval';
 import type { Role } from '@/lib/people/hak-akses';
 
 export interface Tables {
@@ -51,7 +52,7 @@ export interface Tables {
     created_at: string;
     shift_id: string | null;
     device_code: string | null;
-    approved_by: string | null;
+    approved_by: Approval | null;
     amount_before: number | null;
     amount_after: number | null;
     synced_at: string | null;
@@ -259,7 +260,7 @@ export interface Tables {
     is_dirty: number | null;
     cancelled_at: string | null;
     versi_lokal: number;
-    approved_by: string | null;
+    approved_by: Approval | null;
     foto_lokal: string | null;
     foto_url: string | null;
     akun_kas_id: string | null;
@@ -574,7 +575,7 @@ export interface Tables {
     value_type: string;
     value: number;
     amount: number;
-    approved_by: string | null;
+    approved_by: Approval | null;
     is_dirty: number;
     synced_at: string | null;
     order_item_id: string | null;
@@ -700,7 +701,7 @@ export interface Tables {
     versi_lokal: number;
     customer_id: string | null;
     asal_pusat: number | null;
-    batal_disetujui_oleh: string | null;
+    batal_disetujui_oleh: Approval | null;
     batal_disetujui_pada: string | null;
     harga_terkunci: number;
     rounding_mode_snapshot: string | null;
@@ -993,7 +994,7 @@ export interface Tables {
     delivery_fee: number;
     service_charge_amount: number;
     reason: string | null;
-    approved_by: string | null;
+    approved_by: Approval | null;
     created_by: string | null;
     cash_mutation_id: string | null;
     created_at: string;

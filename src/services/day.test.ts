@@ -4,6 +4,7 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { PaymentPart } from '@/lib/money/split-payment';
 import { newId } from '@/lib/uuid';
+import { approvalBy } from '#test/accounts';
 import {
   imageAfterNextChange,
   landBeforeNextChange,
@@ -235,7 +236,7 @@ async function pay(orderId: string): Promise<void> {
 
 function undoing(orderId: string) {
   const { seller: userId, shiftId: activeShiftId } = counter;
-  return { orderId, userId, approvedBy: manager, reason: 'Salah pesan', activeShiftId };
+  return { orderId, userId, approvedBy: approvalBy(manager), reason: 'Salah pesan', activeShiftId };
 }
 
 function manual(amount: number): AppliedDiscount {

@@ -6,6 +6,7 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { ROUNDING_MODES, calculateOrderTotals } from '@/lib/money/order-totals';
 import { priceTimesQty } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
+import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { exactBill } from '#test/exact-bill';
 import { seededRandom } from '#test/random';
@@ -181,7 +182,13 @@ class Day {
 
   #undoing(orderId: string) {
     const { owner, shiftId } = this.counter;
-    return { orderId, userId: owner, approvedBy: owner, reason: 'Salah pesan', activeShiftId: shiftId };
+    return {
+      orderId,
+      userId: owner,
+      approvedBy: approvalBy(owner),
+      reason: 'Salah pesan',
+      activeShiftId: shiftId,
+    };
   }
 }
 

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { ResumedOrder } from '@/services/order/open-orders';
+import { approvalBy } from '#test/accounts';
 import type { GiftGrant } from './cart-gifts';
 import { useCartStore, type NewCartLine } from './cart.store';
 
@@ -42,7 +43,7 @@ test('a line hit twice is highlighted twice', () => {
 
 test('an emptied cart forgets who approved its price level, and keeps the level', () => {
   cart().addItem(coffee);
-  cart().setPriceLevel('grosir', 'manajer', 'kasir');
+  cart().setPriceLevel('grosir', approvalBy('manajer'), 'kasir');
   cart().setMemberHarga({ jenis: 'arena', id: 'a', nama: 'Ratna', hp: '' });
   cart().updateQty(cart().items[0]!.line_id, 0);
   expect(cart()).toMatchObject({

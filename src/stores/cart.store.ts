@@ -7,6 +7,7 @@ import {
   type CartLine,
   type ChosenModifier,
 } from '@/lib/order/cart-line';
+import type { Approval } from '@/lib/people/approval';
 import { newId } from '@/lib/uuid';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import type { ResumedOrder } from '@/services/order/open-orders';
@@ -46,7 +47,7 @@ interface CartFields {
   deliveryPartnerId: string | null;
   tableId: string | null;
   priceLevelId: string | null;
-  priceLevelApprovedBy: string | null;
+  priceLevelApprovedBy: Approval | null;
   priceLevelApprovedFor: string | null;
   memberHarga: CartPriceMember | null;
   customerName: string;
@@ -83,7 +84,7 @@ interface CartActions {
   setMemberHarga: (member: CartPriceMember | null) => void;
   setOrderType: (orderType: OrderType) => void;
   setTable: (tableId: string | null) => void;
-  setPriceLevel: (levelId: string | null, approvedBy?: string | null, approvedFor?: string | null) => void;
+  setPriceLevel: (levelId: string | null, approvedBy?: Approval | null, approvedFor?: string | null) => void;
   setDeliveryPartner: (partnerId: string | null) => void;
   setCustomer: (customer: Partial<CustomerFields>) => void;
   setNotes: (notes: string) => void;
@@ -256,7 +257,7 @@ export const useCartStore = create<Cart>()((set, get) => {
 export function priceLevelApprover(
   { priceLevelApprovedBy, priceLevelApprovedFor }: CartFields,
   userId: string | null | undefined,
-): string | null {
+): Approval | null {
   return priceLevelApprovedBy && userId && priceLevelApprovedFor === userId ? priceLevelApprovedBy : null;
 }
 

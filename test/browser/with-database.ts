@@ -1,7 +1,7 @@
 import '@/app/main';
 import * as database from '@/db/database';
 import { insertRow } from '@/db/statements';
-import { approveWithPin } from '@/services/accounts/persetujuan-pin.service';
+import { approveWithPin } from '@/services/accounts/rights/approval';
 
 /** Beside the app as it is shipped: its database, which a test may reach past the screens. */
 const reach = { ...database, insertRow, approveWithPin };

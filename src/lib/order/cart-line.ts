@@ -1,3 +1,4 @@
+import type { Approval } from '@/lib/people/approval';
 import { priceTimesQty, toMilli } from '@/lib/money/quantity';
 
 export interface ChosenModifier {
@@ -17,7 +18,7 @@ export interface AppliedDiscount {
   label: string;
   promotion_id: string | null;
   voucher_id: string | null;
-  approved_by: string | null;
+  approved_by: Approval | null;
 }
 
 export interface CartLine {

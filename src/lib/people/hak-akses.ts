@@ -151,13 +151,21 @@ export function permissionRefusal(
   return user.role === 'owner' || flags?.[flag] === 1 ? null : 'hak';
 }
 
-type Predicate = (user: RightsHolder | null | undefined, flags: HeldFlags) => boolean;
-const superiorWith =
-  (flag: PermissionFlag): Predicate =>
+/** Whether somebody may do something: asked alike by screens, of whoever is signed in, and by services. */
+export type Right = (user: RightsHolder | null | undefined, flags: HeldFlags) => boolean;
+
+export const holderOf =
+  (flag: PermissionFlag): Right =>
+  (user, flags) =>
+    holdsPermission(user, flags, flag);
+export const superiorWith =
+  (flag: PermissionFlag): Right =>
   (user, flags) =>
     permissionRefusal(user, flags, flag) === null;
+/** The role alone decides. */
+export const isSuperior: Right = (user) => isActiveUser(user) && isOwnerOrManager(user.role);
 
-export const canExportData: Predicate = (user, flags) => holdsPermission(user, flags, 'can_export_csv');
+export const canExportData = holderOf('can_export_csv');
 export const canDeleteMenu = superiorWith('can_delete_menu');
 export const canDeleteLocalData = superiorWith('can_delete_local_data');
 export const canViewProfitReport = superiorWith('can_view_profit_report');

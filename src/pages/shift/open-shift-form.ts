@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '@/lib/message-of';
+import type { Approval } from '@/lib/people/approval';
 import {
   ShiftMasihTerbukaDiPerangkatLain,
   type OtherDeviceDrawer,
@@ -61,7 +62,7 @@ export function useOpenShiftForm() {
     orders !== undefined &&
     (inheritedCount === 0 || hasAccepted);
 
-  const submitOpenShift = async (approvedBy: string | null = null) => {
+  const submitOpenShift = async (approvedBy: Approval | null = null) => {
     // State changes only with the next render; a second tap may come before it.
     if (!canOpen || isOpening.current) return;
     isOpening.current = true;

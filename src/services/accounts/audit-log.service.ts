@@ -1,6 +1,6 @@
 import { AUDIT_CATEGORIES, exportAuditLogCsv, listAuditLog, type AuditFilter } from '@/db/audit';
 import { getFirst, query } from '@/db/database';
-import { muatPelakuStaf } from './pelaku-staf';
+import { muatPelakuStaf, requireRight } from './rights/person';
 import type { Tables } from '@/db/rows';
 import { cutRangeAtOpenDrawer } from '@/lib/cash/blind-count';
 import {
@@ -30,8 +30,7 @@ export async function readAuditPage({
 
 /** Every matching entry as CSV text, not only the page that is shown. */
 export async function exportAuditLog(request: AuditRequest): Promise<string> {
-  const viewer = await muatPelakuStaf(request.viewerId);
-  if (!canExportData(viewer, viewer?.permissions)) throw new Error(PESAN_TANPA_HAK_EKSPOR);
+  await requireRight(request.viewerId, canExportData, PESAN_TANPA_HAK_EKSPOR);
   return exportAuditLogCsv(await allowedFilter(request));
 }
 

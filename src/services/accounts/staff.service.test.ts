@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query } from '@/db/database';
-import { muatPelakuStaf } from './pelaku-staf';
+import { muatPelakuStaf } from './rights/person';
 import { grantedPermissionKeys, ROLE_DEFAULTS } from '@/lib/people/hak-akses';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { verifySecret } from '@/lib/people/secret';

@@ -1,7 +1,7 @@
 import { buildSettings } from '@/config/build-settings';
 import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
-import { muatPelakuStaf } from './pelaku-staf';
+import { muatPelakuStaf } from './rights/person';
 import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/services/central/server-connection';
 import { insertRow, updateQuietly, updateRow, upsertRow } from '@/db/statements';

@@ -13,7 +13,7 @@ import { committed } from '@/lib/committed';
 import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { notaWarisan } from '@/services/order/approval-rules';
+import { notaWarisan } from '@/services/accounts/rights/order-approval';
 import { changeOrder, type Commit } from '@/services/order/change-order';
 import { belumLunas, type OrderRow } from '@/services/order/money-rules';
 import { bacaIsiNota } from '@/services/order/open-orders';

@@ -4,11 +4,12 @@ import { runBatch, type BatchStatement } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import { summariseInheritedOrders, type InheritedOrders } from '@/lib/order/unpaid-orders';
+import type { Approval } from '@/lib/people/approval';
+import { isSuperior } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
-import { canApprove, hasPermission } from '@/services/order/approval-rules';
+import { canApprove, hasPermission, userMay } from '@/services/accounts/rights/person';
 import { openOrdersOfShift } from '@/services/order/made-portions';
 import { whileShiftIsOpen } from '@/services/order/money-rules';
-import { isActiveSuperior } from './active-superior';
 import {
   DRAWER_COUNT_KEY_PREFIX,
   filledOrNull,
@@ -27,7 +28,7 @@ export interface CloseShiftRequest {
   notes?: string | null;
   closingDenominations?: Denominations | null;
   userId: string;
-  approvedBy?: string | null;
+  approvedBy?: Approval | null;
   /** What stays in the drawer for the next shift; the rest goes to `setorKepada`. */
   kasDitinggal?: number | null;
   setorKepada?: string | null;
@@ -55,20 +56,20 @@ export async function closeShift(request: CloseShiftRequest): Promise<ClosedShif
   if (shift.status !== 'open') throw new Error(PESAN_SUDAH_DITUTUP);
 
   await assertMayClose(userId, approvedBy);
-  const isSuperior = await isActiveSuperior(userId);
+  const closedBySuperior = await userMay(userId, isSuperior);
 
   const count = await readDrawerCount(shiftId);
-  if (count && count.amount !== actual && !isSuperior) {
+  if (count && count.amount !== actual && !closedBySuperior) {
     throw new Error('Hasil hitung laci sudah dikunci. Hitung ulang memerlukan persetujuan manager.');
   }
   const isStale = count !== null && isDrawerCountStale(count, expected);
-  if (isStale && !isSuperior) throw new Error(PESAN_HITUNG_LACI_BASI);
+  if (isStale && !closedBySuperior) throw new Error(PESAN_HITUNG_LACI_BASI);
 
   const outletId = shift.outlet_id ?? '';
   const inherited = await ordersToHandOn(
     outletId,
     request,
-    isSuperior || (await isActiveSuperior(approvedBy)),
+    closedBySuperior || (await userMay(approvedBy, isSuperior)),
   );
   const { left, receiver } = leftoverOf(request);
   const closedAt = nowIso();
@@ -131,7 +132,7 @@ export async function closeShift(request: CloseShiftRequest): Promise<ClosedShif
   return { shiftId, expected, actual, difference };
 }
 
-async function assertMayClose(userId: string, approvedBy: string | null): Promise<void> {
+async function assertMayClose(userId: string, approvedBy: Approval | null): Promise<void> {
   if (await hasPermission(userId, 'can_close_shift')) return;
   if (!approvedBy) throw new Error('Tutup shift memerlukan persetujuan manager.');
   if (!(await canApprove(approvedBy, 'can_close_shift'))) {

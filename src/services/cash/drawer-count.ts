@@ -2,8 +2,10 @@ import { logAction } from '@/db/audit';
 import { runBatch } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
+import type { Approval } from '@/lib/people/approval';
+import { isSuperior } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
-import { isActiveSuperior } from './active-superior';
+import { userMay } from '@/services/accounts/rights/person';
 import { isBlindCountOn } from './open-drawers.service';
 import { getShiftSummary } from './shift-summary.service';
 
@@ -16,7 +18,7 @@ export interface DrawerCount {
   userId: string;
   at: string;
   /** Who allowed counting again. */
-  approvedBy: string | null;
+  approvedBy: Approval | null;
   /** What should have been in the drawer at that moment. */
   kasSeharusnya: number | null;
   /** The counts that this one replaced, oldest first. */
@@ -58,7 +60,7 @@ export async function countDrawer({
   amount: number;
   denominations?: Denominations | null;
   userId: string;
-  approvedBy?: string | null;
+  approvedBy?: Approval | null;
 }): Promise<DrawerCount> {
   if (!Number.isInteger(amount) || amount < 0) throw new Error('Hasil hitung laci tidak valid.');
   const { shift, expected_cash: expected } = await getShiftSummary(shiftId);
@@ -100,10 +102,14 @@ export function filledOrNull(denominations: Denominations | null | undefined): D
 }
 
 /** Who counts blind could otherwise try amounts until one fits. */
-async function assertMayRecount(outletId: string, userId: string, approvedBy: string | null): Promise<void> {
-  if (!(await isBlindCountOn(outletId)) || (await isActiveSuperior(userId))) return;
+async function assertMayRecount(
+  outletId: string,
+  userId: string,
+  approvedBy: Approval | null,
+): Promise<void> {
+  if (!(await isBlindCountOn(outletId)) || (await userMay(userId, isSuperior))) return;
   if (!approvedBy) throw new Error('Hitung ulang laci memerlukan persetujuan manager.');
-  if (!(await isActiveSuperior(approvedBy))) {
+  if (!(await userMay(approvedBy, isSuperior))) {
     throw new Error('Penyetuju hitung ulang harus manager atau owner yang aktif.');
   }
 }

@@ -5,6 +5,7 @@ import { readSetting } from '@/db/settings';
 import { parseInheritedOrders } from '@/lib/order/unpaid-orders';
 import { openOrdersOfShift } from '@/services/order/made-portions';
 import { saveOrder, saveOrderOpen } from '@/services/order/order.service';
+import { approvalBy } from '#test/accounts';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf } from '#test/sale';
 import { closeShift, type CloseShiftRequest } from './close-shift';
@@ -44,8 +45,10 @@ describe('opening', () => {
     await open({ userId: owner });
     await expect(open()).rejects.toBeInstanceOf(ShiftMasihTerbukaDiPerangkatLain);
     await expect(open()).rejects.toThrow('Shift Anda di Tablet 2 masih terbuka sejak');
-    await expect(open({ approvedBy: cashier })).rejects.toThrow('Penyetuju buka shift harus owner');
-    const shiftId = await open({ approvedBy: manager });
+    await expect(open({ approvedBy: approvalBy(cashier) })).rejects.toThrow(
+      'Penyetuju buka shift harus owner',
+    );
+    const shiftId = await open({ approvedBy: approvalBy(manager) });
     const entry = await lastAudit('open', shiftId);
     expect(entry).toMatchObject({
       approved_by: manager,
@@ -60,7 +63,7 @@ describe('opening', () => {
       [shiftId, outlet.id, cashier],
     );
     await run("UPDATE shifts SET status = 'closed'");
-    await open({ approvedBy: manager });
+    await open({ approvedBy: approvalBy(manager) });
     expect(
       await getFirst("SELECT approved_by FROM audit_log WHERE action = 'open' ORDER BY rowid DESC"),
     ).toEqual({ approved_by: null });
@@ -102,28 +105,32 @@ describe('counting', () => {
 
 describe('closing', () => {
   /** Who closes, with what and where, and the refusal. */
-  const REFUSED: [string, Partial<CloseShiftRequest>, string, sql?: string][] = [
+  type Attempt = Partial<CloseShiftRequest> & { approver?: 'cashier' | 'manager' };
+  const REFUSED: [string, Attempt, string, sql?: string][] = [
     ['without a count of money', { closingCashActual: -1 }, 'Cash aktual tidak boleh negatif.'],
     ['without the right', {}, 'Tutup shift memerlukan persetujuan', 'can_close_shift = 0'],
-    ['approved by a cashier', { approvedBy: 'cashier' }, 'Penyetuju tutup shift', 'can_close_shift = 0'],
-    ['approved without the right', { approvedBy: 'manager' }, 'Penyetuju tutup shift', 'can_close_shift = 0'],
+    ['approved by a cashier', { approver: 'cashier' }, 'Penyetuju tutup shift', 'can_close_shift = 0'],
+    ['approved without the right', { approver: 'manager' }, 'Penyetuju tutup shift', 'can_close_shift = 0'],
     ['with another amount than counted', { closingCashActual: 90_000 }, 'sudah dikunci'],
     ['leaving less than nothing', { kasDitinggal: -1 }, 'tidak boleh negatif'],
     ['leaving more than there is', { kasDitinggal: 100_001 }, 'tidak boleh melebihi'],
     ['giving the rest to nobody', { kasDitinggal: 0, setorKepada: ' B ' }, 'Tulis kepada siapa'],
   ];
-  test.each(REFUSED)('%s is refused and leaves the drawer open', async (_, change, message, rights) => {
-    const { shiftId } = await openCounter(100_000, 'cashier');
-    await count(shiftId, 100_000);
-    if (rights) await run(`UPDATE user_permissions SET ${rights}`);
-    const approvedBy = { cashier, manager }[change.approvedBy ?? ''] ?? null;
-    await expect(close(shiftId, 100_000, { ...change, approvedBy })).rejects.toThrow(message);
-    expect(await getFirst('SELECT status, closed_at FROM shifts')).toEqual({
-      status: 'open',
-      closed_at: null,
-    });
-    expect(await readDrawerCount(shiftId)).toMatchObject({ amount: 100_000 });
-  });
+  test.each(REFUSED)(
+    '%s is refused and leaves the drawer open',
+    async (_, { approver, ...change }, message, rights) => {
+      const { shiftId } = await openCounter(100_000, 'cashier');
+      await count(shiftId, 100_000);
+      if (rights) await run(`UPDATE user_permissions SET ${rights}`);
+      const approvedBy = approver ? approvalBy({ cashier, manager }[approver]) : null;
+      await expect(close(shiftId, 100_000, { ...change, approvedBy })).rejects.toThrow(message);
+      expect(await getFirst('SELECT status, closed_at FROM shifts')).toEqual({
+        status: 'open',
+        closed_at: null,
+      });
+      expect(await readDrawerCount(shiftId)).toMatchObject({ amount: 100_000 });
+    },
+  );
 
   test('over a stale count is left to a superior, and told', async () => {
     const counter = await openCounter(100_000, 'cashier');
@@ -158,7 +165,7 @@ describe('closing', () => {
     const handOn = { ...force, alasanWaris: ' Tamu masih makan ' };
     await run('UPDATE outlets SET waris_wajib_atasan = 1');
     await expect(close(shiftId, 100_000, handOn)).rejects.toThrow('mewajibkan persetujuan');
-    await close(shiftId, 100_000, { ...handOn, approvedBy: manager });
+    await close(shiftId, 100_000, { ...handOn, approvedBy: approvalBy(manager) });
 
     const closed = (await getFirst<Tables['shifts']>('SELECT * FROM shifts'))!;
     const inherited = parseInheritedOrders(closed.pesanan_diwariskan);
@@ -249,7 +256,8 @@ function open(change: Partial<OpenShiftRequest> = {}): Promise<string> {
   return openShift({ userId: cashier, outletId: outlet.id, name: 'Pagi', openingCash: 100_000, ...change });
 }
 
-function count(shiftId: string, amount: number, approvedBy: string | null = null) {
+function count(shiftId: string, amount: number, approver?: string) {
+  const approvedBy = approver ? approvalBy(approver) : null;
   return countDrawer({ shiftId, amount, userId: cashier, approvedBy });
 }
 

@@ -2,9 +2,11 @@ import { logAction } from '@/db/audit';
 import { getFirst, query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
+import type { Approval } from '@/lib/people/approval';
+import { isSuperior } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { isActiveSuperior } from './active-superior';
+import { userMay } from '@/services/accounts/rights/person';
 import {
   drawerDeviceLabel,
   findOtherDeviceDrawer,
@@ -22,7 +24,7 @@ export interface OpenShiftRequest {
   /** The cashier has declared to have received the unpaid orders of earlier shifts. */
   terimaWarisan?: boolean;
   /** Allows it while another device still holds the cashier's drawer. */
-  approvedBy?: string | null;
+  approvedBy?: Approval | null;
 }
 
 export interface ListedShift {
@@ -71,7 +73,7 @@ export async function openShift({
   }
   const elsewhere = await findOtherDeviceDrawer(userId, outletId);
   if (elsewhere && !approvedBy) throw new ShiftMasihTerbukaDiPerangkatLain(elsewhere);
-  if (elsewhere && !(await isActiveSuperior(approvedBy))) {
+  if (elsewhere && !(await userMay(approvedBy, isSuperior))) {
     throw new Error('Penyetuju buka shift harus owner atau manajer yang aktif.');
   }
   if (!(openingCash >= 0)) throw new Error('Modal awal tidak boleh negatif.');

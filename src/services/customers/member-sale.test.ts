@@ -9,6 +9,7 @@ import {
   voidOrder,
 } from '@/services/order/order.service';
 import type { SaveOrderInput } from '@/services/order/save-paid';
+import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { createLoyaltyMember, getMemberById } from './loyalty-members';
@@ -71,7 +72,7 @@ test.each([
     visit_count: 1,
     tier_name: 'Gold',
   });
-  await voidOrder({ orderId, userId: owner, reason: 'Salah pesanan', approvedBy: owner });
+  await voidOrder({ orderId, userId: owner, reason: 'Salah pesanan', approvedBy: approvalBy(owner) });
   expect(await getMemberById(memberId)).toMatchObject({ total_points: 0, tier_name: 'Silver' });
 });
 

@@ -4,7 +4,7 @@ import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
 import { nextPosition } from './list-position';
 import { logMenuChange } from './menu-log';
-import { requireMenuDeleteRight } from './menu-rights';
+import { requireMenuDeleteRight } from '@/services/accounts/rights/goods';
 
 export type MenuCategory = Tables['menu_categories'];
 export type MenuCategoryChanges = Partial<Pick<MenuCategory, 'name' | 'is_active' | 'printer_target'>>;

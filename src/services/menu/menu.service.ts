@@ -9,7 +9,7 @@ import { newId } from '@/lib/uuid';
 import { bundleCostRollupStatement, bundleNamesContaining } from './bundles';
 import { nextPosition } from './list-position';
 import { logMenuChange } from './menu-log';
-import { requireMenuDeleteRight } from './menu-rights';
+import { requireMenuDeleteRight } from '@/services/accounts/rights/goods';
 
 export const MAX_BRAND = 80;
 export const MAX_SHELF = 40;

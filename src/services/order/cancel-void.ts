@@ -1,22 +1,19 @@
 import { auditStatement, logAction } from '@/db/audit';
-import { getFirst, type BatchStatement } from '@/db/database';
+import { bacaSerentak, getFirst, type BatchStatement } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import { updateRow } from '@/db/statements';
 import { SPLIT_METHOD } from '@/lib/money/payment-methods';
 import { readOrderPayments } from '@/db/pembayaran-nota';
 import { committed, type MovedMoney } from '@/lib/committed';
+import type { Approval } from '@/lib/people/approval';
+import { canCancelOrders, canVoidOrders } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
+import { ownApproval, refuseBuiltInPinSelfApproval } from '@/services/accounts/rights/approval';
+import { cancellingBillNeedsPin, readCancellationFacts } from '@/services/accounts/rights/order-approval';
+import { PESAN_PERSETUJUAN_TIDAK_SAH, requirePermission, userMay } from '@/services/accounts/rights/person';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
 import { assertWithinDrawerCash } from '@/services/cash/shift-summary.service';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
-import {
-  PESAN_PERSETUJUAN_TIDAK_SAH,
-  canApprove,
-  notaWarisan,
-  pembatalanWajibPersetujuan,
-  refuseBuiltInPinSelfApproval,
-  requirePermission,
-} from './approval-rules';
 import { changeOrder, type Commit } from './change-order';
 import {
   PESAN_VOID_SHIFT_LAIN,
@@ -37,7 +34,7 @@ export interface OrderActionRequest {
   orderId: string;
   userId: string;
   reason: string;
-  approvedBy: string | null;
+  approvedBy: Approval | null;
 }
 
 export interface CancelOrderRequest extends OrderActionRequest {
@@ -71,11 +68,10 @@ async function callOff(request: CancelOrderRequest, commit: Commit): Promise<voi
   }
   // TODO(bills): refuse an order that another device holds
   await requirePermission(userId, 'can_cancel_order');
-  const inherited = await notaWarisan(orderId);
-  const isApprover = await canApprove(userId, 'can_cancel_order');
-  if (!isApprover && (inherited || (await pembatalanWajibPersetujuan(order.outlet_id)))) {
+  const rights = await bacaSerentak((read) => readCancellationFacts(read, userId, { orderId }));
+  if (cancellingBillNeedsPin(rights)) {
     if (!approvedBy) throw new Error('Pembatalan order memerlukan persetujuan manager.');
-    if (!(await canApprove(approvedBy, 'can_cancel_order'))) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
+    if (!(await userMay(approvedBy, canCancelOrders))) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
   }
   const now = nowIso();
   await commit([
@@ -84,7 +80,10 @@ async function callOff(request: CancelOrderRequest, commit: Commit): Promise<voi
       void_reason: reason,
       voided_by: userId,
       voided_at: now,
-      ...(inherited ? { batal_disetujui_oleh: approvedBy ?? userId, batal_disetujui_pada: now } : {}),
+      ...(rights.isInherited && {
+        batal_disetujui_oleh: approvedBy ?? ownApproval(rights.person, canCancelOrders),
+        batal_disetujui_pada: now,
+      }),
     }),
     ...(order.order_type === 'dine_in' && order.table_id
       ? [refreshTableStatusStatement(order.table_id, orderId)]
@@ -117,7 +116,7 @@ async function undoSale(request: OrderActionRequest, commit: Commit): Promise<vo
   if (order.refunded_at || (await getFirst('SELECT 1 FROM refunds WHERE order_id = ?', [orderId]))) {
     throw new Error('Order ini sudah di-refund, tidak bisa di-void lagi.');
   }
-  if (!approvedBy || !(await canApprove(approvedBy, 'can_void_order'))) {
+  if (!approvedBy || !(await userMay(approvedBy, canVoidOrders))) {
     throw new Error('Void perlu persetujuan owner atau manajer yang berhak melakukan void.');
   }
   await refuseBuiltInPinSelfApproval(userId, approvedBy);

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { execute, getFirst, query } from '@/db/database';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
+import { approvalBy } from '#test/accounts';
 import { databaseImage, landBeforeNextChange, openFileDatabase, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import {
@@ -126,7 +127,13 @@ describe('a double tap', () => {
 
 function undoing(orderId: string) {
   const { owner, shiftId } = counter;
-  return { orderId, userId: owner, approvedBy: owner, reason: 'Tamu batal', activeShiftId: shiftId };
+  return {
+    orderId,
+    userId: owner,
+    approvedBy: approvalBy(owner),
+    reason: 'Tamu batal',
+    activeShiftId: shiftId,
+  };
 }
 
 async function billed<T>(change: (orderId: string) => Promise<T>): Promise<() => Promise<T>> {

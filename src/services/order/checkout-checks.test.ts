@@ -4,7 +4,7 @@ import { getFirst, run } from '@/db/database';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { PaymentPart } from '@/lib/money/split-payment';
-import { addAccount } from '#test/accounts';
+import { addAccount, approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { resumeOrderToCart, saveOrder, saveOrderOpen } from './order.service';
@@ -82,7 +82,7 @@ describe('a manual discount', () => {
   ])('%s', async (_, limit, amount, approvedBy, refusal) => {
     await run("UPDATE app_settings SET value = ? WHERE key = 'discount_approval_threshold_pct'", [limit]);
     const line = await lineOf('Nasi Goreng Spesial', 4);
-    const discount = { ...manual(amount), approved_by: approvedBy };
+    const discount = { ...manual(amount), approved_by: approvedBy ? approvalBy(approvedBy) : null };
     const sale = sell([{ ...line, discount }], { userId: 'kasir', priceLevelId: await defaultLevel() });
     if (refusal) await expect(sale).rejects.toThrow(refusal);
     else expect((await sale).orderId).toBeTruthy();

@@ -21,8 +21,10 @@ import {
 } from '@/lib/money/order-totals';
 import { isValidQty, priceTimesQty } from '@/lib/money/quantity';
 import { splitCashTotals, validateSplitPayments, type PaymentPart } from '@/lib/money/split-payment';
+import { holderOf } from '@/lib/people/hak-akses';
 import { todayWib } from '@/lib/time';
-import { hasPermission, requirePermission } from './approval-rules';
+import { ownApproval } from '@/services/accounts/rights/approval';
+import { hasPermission, muatPelakuStaf, requirePermission } from '@/services/accounts/rights/person';
 import { assertItemPricesAuthoritative, isMoneyEqual } from './authoritative-prices';
 import { belumLunas, getOrderOrFail, resolvePaymentShift } from './money-rules';
 import { assertDeliveryPartnerRules } from './sale-rules';
@@ -251,12 +253,12 @@ function hasManualDiscount(line: CartLine): line is CartLine & { discount: Appli
 /** Gives the discount back with its approver. One that lacks a needed approval meets the refusal, if any. */
 async function approvalRule(userId: string) {
   const limits = discountLimits(await readSettings(DISCOUNT_LIMIT_KEYS));
-  const mayBypass = await hasPermission(userId, 'can_discount_bypass_approval');
+  const own = ownApproval(await muatPelakuStaf(userId), holderOf('can_discount_bypass_approval'));
   return async (discount: AppliedDiscount, base: number, refusal?: string): Promise<AppliedDiscount> => {
     const isOver =
       isOverPercentLimit(discount.amount, base, limits) || isOverAmountLimit(discount.amount, limits);
     if (!isOver) return discount;
-    if (mayBypass) return { ...discount, approved_by: discount.approved_by || userId };
+    if (own) return { ...discount, approved_by: discount.approved_by || own };
     if (!refusal) return discount;
     if (!discount.approved_by) throw new Error(refusal);
     await requirePermission(discount.approved_by, 'can_discount_bypass_approval');

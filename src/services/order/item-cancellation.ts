@@ -3,18 +3,22 @@ import { query, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
 import { subtractQty, toMilli } from '@/lib/money/quantity';
+import type { Approval } from '@/lib/people/approval';
+import { canCancelOrders } from '@/lib/people/hak-akses';
 import { newId } from '@/lib/uuid';
+import { ownApproval } from '@/services/accounts/rights/approval';
+import {
+  notaWarisan,
+  orderOutletId,
+  pembatalanBarangPerluPin,
+} from '@/services/accounts/rights/order-approval';
+import { PESAN_PERSETUJUAN_TIDAK_SAH, canApprove, muatPelakuStaf } from '@/services/accounts/rights/person';
 import {
   ALASAN_HADIAH_BERKURANG,
   ALASAN_HADIAH_DIBATALKAN,
   ALASAN_HADIAH_DITARIK,
-  PESAN_PERSETUJUAN_TIDAK_SAH,
-  canApprove,
   isRestorableGiftLine,
-  notaWarisan,
-  orderOutletId,
-  pembatalanBarangPerluPin,
-} from './approval-rules';
+} from './withdrawn-gifts';
 
 const RANDOM_UUID_SQL = `lower(hex(randomblob(4)) || '-' || hex(randomblob(2)) || '-4' || substr(hex(randomblob(2)), 2)
   || '-a' || substr(hex(randomblob(2)), 2) || '-' || hex(randomblob(6)))`;
@@ -22,7 +26,7 @@ const RANDOM_UUID_SQL = `lower(hex(randomblob(4)) || '-' || hex(randomblob(2)) |
 /** Why saved lines are taken off the bill, and who allowed it. */
 export interface ItemCancellation {
   alasan: string;
-  approvedBy?: string | null;
+  approvedBy?: Approval | null;
 }
 
 export interface CancelledLine {
@@ -193,9 +197,8 @@ async function inheritedApprovalStamp(
 ): Promise<BatchStatement[]> {
   if (!(await notaWarisan(orderId))) return [];
   const approvedBy = pembatalan?.approvedBy ?? null;
-  const isAllowed =
-    (await canApprove(userId, 'can_cancel_order')) || (await canApprove(approvedBy, 'can_cancel_order'));
-  if (!isAllowed) {
+  const own = ownApproval(await muatPelakuStaf(userId), canCancelOrders);
+  if (!own && !(await canApprove(approvedBy, 'can_cancel_order'))) {
     throw new Error(
       'Barang pada pesanan dari shift sebelumnya hanya bisa dibatalkan dengan persetujuan owner atau manajer.',
     );
@@ -204,7 +207,7 @@ async function inheritedApprovalStamp(
     {
       statement:
         'UPDATE orders SET batal_disetujui_oleh = ?, batal_disetujui_pada = ?, is_dirty = 1 WHERE id = ?',
-      values: [approvedBy ?? userId, now, orderId],
+      values: [approvedBy ?? own, now, orderId],
     },
   ];
 }

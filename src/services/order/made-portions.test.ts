@@ -3,6 +3,7 @@ import { getFirst, query, run } from '@/db/database';
 import { madePortionsByLine, refreshTableStatusStatement } from '@/db/order-status';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
+import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import {
@@ -46,7 +47,7 @@ test('neither a service nor what came back is waited for', async () => {
     refundId: 'retur',
     items: [{ order_item_id: id, quantity: 2 }],
     userId: counter.owner,
-    approvedBy: counter.owner,
+    approvedBy: approvalBy(counter.owner),
     reason: 'Tidak jadi',
     activeShiftId: counter.shiftId,
   });

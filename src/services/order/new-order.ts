@@ -3,6 +3,7 @@ import { auditStatement } from '@/db/audit';
 import type { BatchStatement } from '@/db/database';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { OrderTotals } from '@/lib/money/order-totals';
+import type { Approval } from '@/lib/people/approval';
 import type { OrderRow } from './money-rules';
 import { totalsColumns } from './order-statements';
 import type { PriceLevelRecord, PriceMember } from './sale-rules';
@@ -17,7 +18,7 @@ export interface NewOrderInput {
   orderType: OrderType;
   tableId: string | null;
   priceLevelId: string | null;
-  priceLevelApprovedBy: string | null;
+  priceLevelApprovedBy: Approval | null;
   memberHarga: PriceMember | null;
   customerName: string;
   customerPhone: string;

@@ -5,9 +5,10 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
 import { closeShift } from '@/services/cash/close-shift';
+import { approvalBy } from '#test/accounts';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
-import { ALASAN_HADIAH_BERKURANG, ALASAN_HADIAH_DIBATALKAN, ALASAN_HADIAH_DITARIK } from './approval-rules';
+import { ALASAN_HADIAH_BERKURANG, ALASAN_HADIAH_DIBATALKAN, ALASAN_HADIAH_DITARIK } from './withdrawn-gifts';
 import type { OpenOrderRequest } from './open-orders';
 import {
   PerluPembatalanBarang,
@@ -282,7 +283,7 @@ describe('what an earlier shift left', () => {
     await expect(save(bill, lower, { ...BATAL, userId: cashier })).rejects.toThrow(
       'persetujuan owner atau manajer',
     );
-    const approvedBy = await userOf('manager');
+    const approvedBy = approvalBy(await userOf('manager'));
     await save(bill, lower, { pembatalan: { alasan: 'Tamu batal', approvedBy }, userId: cashier });
     expect(await order(bill)).toMatchObject({ batal_disetujui_oleh: approvedBy });
     await save(bill, ([line]) => [line!], {});
@@ -297,8 +298,16 @@ describe('what an earlier shift left', () => {
   });
 
   test('gets a larger manual discount only from a superior', async () => {
-    const give = (amount: number, approved_by: string | null = null) =>
-      save(bill, (items) => items, { userId: cashier }, { ...manual(amount), approved_by });
+    const give = (amount: number, approver?: string) =>
+      save(
+        bill,
+        (items) => items,
+        { userId: cashier },
+        {
+          ...manual(amount),
+          approved_by: approver ? approvalBy(approver) : null,
+        },
+      );
     await give(400);
     await give(400);
     await expect(give(401)).rejects.toThrow('hanya bisa ditambah owner atau manajer');

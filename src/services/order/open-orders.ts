@@ -11,7 +11,7 @@ import { sumLineNet } from '@/lib/money/order-totals';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
-import { ALASAN_HADIAH_PROMO } from './approval-rules';
+import { ALASAN_HADIAH_PROMO } from './withdrawn-gifts';
 import { withOwnApprovals } from './checkout-checks';
 import { DpSudahTerpakai, commitSale } from './commit-sale';
 import { prepareCostSnapshots } from './cost-snapshots';

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
+import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
 import { HISTORY_LIMIT, listOrderHistory, readOrderDetail, type HistoryFilter } from './order-history';
@@ -95,7 +96,7 @@ test('an opened order tells its lines, what came back of them, and who did it', 
     orderId,
     refundId: 'retur',
     userId: counter.owner,
-    approvedBy: counter.owner,
+    approvedBy: approvalBy(counter.owner),
     activeShiftId: counter.shiftId,
     reason: 'Salah buat',
     items: [{ order_item_id: two!.id, quantity: 1 }],

@@ -2,20 +2,6 @@
  * All that may be done with an order. Screens load it on first use, so nothing that the cart is drawn
  * with belongs here.
  */
-export {
-  ALASAN_HADIAH_DITARIK,
-  diskonWarisanPerluAtasan,
-  notaWarisan,
-  pelakuBolehBatalNota,
-  pembatalanBarangNotaPerluPin,
-  pembatalanBarangPerluPin,
-  pembatalanNotaPerluPin,
-  pembatalanPerluPin,
-  pembatalanWajibPersetujuan,
-  refundPerluPin,
-  voidPerluPin,
-  wajibPersetujuanBatal,
-} from './approval-rules';
 export { assertItemPricesAuthoritative } from './authoritative-prices';
 export { cancelOrder, voidOrder } from './cancel-void';
 export { PESAN_DP_BERUBAH, periksaKeuanganNota } from './checkout-checks';

@@ -1,11 +1,14 @@
 import type { BatchStatement } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import type { Approval } from '@/lib/people/approval';
+import { canRefundOrders } from '@/lib/people/hak-akses';
+import { refuseBuiltInPinSelfApproval } from '@/services/accounts/rights/approval';
+import { userMay } from '@/services/accounts/rights/person';
 import { assertWithinDrawerCash } from '@/services/cash/shift-summary.service';
-import { canApprove, refuseBuiltInPinSelfApproval } from './approval-rules';
 import { resolvePaymentShift } from './money-rules';
 
-export async function requireRefundApprover(userId: string, approvedBy: string | null): Promise<string> {
-  if (!approvedBy || !(await canApprove(approvedBy, 'can_refund'))) {
+export async function requireRefundApprover(userId: string, approvedBy: Approval | null): Promise<Approval> {
+  if (!approvedBy || !(await userMay(approvedBy, canRefundOrders))) {
     throw new Error('Refund perlu persetujuan owner atau manajer yang berhak melakukan refund.');
   }
   await refuseBuiltInPinSelfApproval(userId, approvedBy);

@@ -5,7 +5,7 @@ import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import type { CartLine } from '@/lib/order/cart-line';
 import { nowIso } from '@/lib/time';
-import { addAccount } from '#test/accounts';
+import { addAccount, approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { resumeOrderToCart, saveOrder, saveOrderOpen } from './order.service';
@@ -60,8 +60,16 @@ describe('a price level', () => {
     ['that everybody pays', { priceLevelId: 'biasa' }, null],
     ['of wholesale, by a cashier alone', { priceLevelId: 'grosir' }, needsApproval],
     ['none at all, by a cashier alone', {}, needsApproval],
-    ['of wholesale, approved by a cashier', { priceLevelId: 'grosir', approvedBy: 'kasir' }, 'harus manager'],
-    ['none at all, approved', { approvedBy: 'manajer' }, { nama: 'Harga dasar', approvedBy: 'manajer' }],
+    [
+      'of wholesale, approved by a cashier',
+      { priceLevelId: 'grosir', approvedBy: approvalBy('kasir') },
+      'harus manager',
+    ],
+    [
+      'none at all, approved',
+      { approvedBy: approvalBy('manajer') },
+      { nama: 'Harga dasar', approvedBy: 'manajer' },
+    ],
     ['of wholesale, by a manager', { priceLevelId: 'grosir', userId: 'manajer' }, { nama: 'Harga grosir' }],
     [
       'of the partner who delivers',
@@ -100,7 +108,7 @@ describe('a price level', () => {
       userId: 'kasir',
     });
     await expect(saveOrder(sale)).rejects.toThrow(needsApproval);
-    await saveOrder({ ...sale, priceLevelApprovedBy: 'manajer' });
+    await saveOrder({ ...sale, priceLevelApprovedBy: approvalBy('manajer') });
     const [entry] = await query<Tables['audit_log']>("SELECT * FROM audit_log WHERE action = 'price_level'");
     expect(entry).toMatchObject({ approved_by: 'manajer', user_id: 'kasir', shift_id: counter.shiftId });
     expect(JSON.parse(entry!.detail!)).toMatchObject({ levelId: 'anggota', level: 'Harga anggota' });

@@ -12,8 +12,10 @@ import {
   priceLevelNeedsApproval,
   type DeliveryPartner,
 } from '@/lib/menu/price-levels';
+import type { Approval } from '@/lib/people/approval';
+import { isSuperior } from '@/lib/people/hak-akses';
 import { isMeasureUnit, isValidQty, toMilli } from '@/lib/money/quantity';
-import { isActiveSuperior } from '@/services/cash/active-superior';
+import { userMay } from '@/services/accounts/rights/person';
 import { listPriceLevels } from '@/services/menu/price-level.service';
 import { findUnchangedSavedLines } from './saved-lines';
 
@@ -65,7 +67,7 @@ export interface PriceLevelRequest {
   priceLevelId: string | null;
   outletId: string;
   userId: string;
-  approvedBy: string | null;
+  approvedBy: Approval | null;
   member: PriceMember | null;
   partnerId: string | null;
   orderType: OrderType;
@@ -75,7 +77,7 @@ export interface PriceLevelRequest {
 export interface PriceLevelRecord {
   levelId: string | null;
   nama: string;
-  approvedBy: string | null;
+  approvedBy: Approval | null;
   member?: PriceMember;
 }
 
@@ -94,9 +96,9 @@ export async function periksaLevelHargaNota(request: PriceLevelRequest): Promise
   if (!priceLevelNeedsApproval(levels, outletId, priceLevelId, partnerLevel, member !== null)) {
     return member && { levelId: priceLevelId, nama: level?.name ?? 'Harga member', approvedBy: null, member };
   }
-  if (!(await isActiveSuperior(userId))) {
+  if (!(await userMay(userId, isSuperior))) {
     if (!approvedBy) throw new Error('Level harga selain level bawaan butuh persetujuan manager atau owner.');
-    if (!(await isActiveSuperior(approvedBy))) {
+    if (!(await userMay(approvedBy, isSuperior))) {
       throw new Error('Penyetuju level harga harus manager atau owner yang aktif.');
     }
   }

@@ -2,7 +2,7 @@ import { query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
 import { toMilli } from '@/lib/money/quantity';
-import { isRestorableGiftLine } from './approval-rules';
+import { isRestorableGiftLine } from './withdrawn-gifts';
 
 export interface StaleLine {
   id: string;

@@ -3,6 +3,7 @@ import { onCommitted, type CommittedChange } from '@/lib/committed';
 import { bacaBarisPisah } from '@/services/bills/split-lines';
 import { pisahNotaTerbuka } from '@/services/bills/split-bill';
 import { sesuaikanMejaNota } from '@/services/floor/tables.service';
+import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { cancelOrder, voidOrder } from './cancel-void';
@@ -38,7 +39,7 @@ test('what happens to a bill is told once, with the money that it moved', async 
   const paying = { ...rest, orderId, potonganDimuat };
   await expect(promoteOpenOrderToPaid({ ...paying, payment })).rejects.toThrow();
   await promoteOpenOrderToPaid(paying);
-  const undone = { orderId, userId, reason: 'Salah', approvedBy: userId };
+  const undone = { orderId, userId, reason: 'Salah', approvedBy: approvalBy(userId) };
   await voidOrder(undone);
   const money = [{ method: 'cash', amount: rest.totals.total }];
   expect(told).toEqual([
@@ -54,7 +55,7 @@ test('what happens to a bill is told once, with the money that it moved', async 
 
 test('money that goes back is told with the way it takes', async () => {
   const { seller: userId, shiftId: activeShiftId } = counter;
-  const give = { userId, reason: 'Dingin', approvedBy: userId, activeShiftId };
+  const give = { userId, reason: 'Dingin', approvedBy: approvalBy(userId), activeShiftId };
   const sell = async () => (await saveOrder(cashSale(counter, await cartOf(2)))).orderId;
   const [whole, part] = [await sell(), await sell()];
   const [{ id } = { id: '' }] = await bacaBarisPisah(part);

@@ -6,6 +6,7 @@ import { hashSecret } from '@/lib/people/secret';
 import { AKUN_BAWAAN } from '@/services/accounts/akun-bawaan';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
 import { openShift } from '@/services/cash/shift.service';
+import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
 import {
@@ -70,7 +71,7 @@ describe('calling off a bill', () => {
     const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
     if (sql) await execute(sql);
     const people: Record<string, string> = { cashier, manager, owner: counter.owner };
-    const approvedBy = approver && people[approver]!;
+    const approvedBy = approver ? approvalBy(people[approver]!) : null;
     const cancelled = cancelOrder({ orderId, userId: people[user]!, reason: 'Tamu batal', approvedBy });
     if (refusal) return expect(cancelled).rejects.toThrow(refusal);
     await cancelled;
@@ -103,7 +104,7 @@ describe('a void', () => {
     const orderId = await sell();
     const { outlet } = counter;
     await openShift({ userId: manager, outletId: outlet.id, name: 'Siang', openingCash: 0 });
-    const byManager = { ...undoing(orderId), userId: manager, approvedBy: manager };
+    const byManager = { ...undoing(orderId), userId: manager, approvedBy: approvalBy(manager) };
     await expect(voidOrder(byManager)).rejects.toThrow('Transaksi ini dari shift lain');
   });
 
@@ -181,11 +182,11 @@ describe('a full refund', () => {
     ['without an open drawer', BY_QRIS, { activeShiftId: null }, 'Buka shift dulu sebelum melakukan refund.'],
     ['of a part', {}, { refundAmount: 1000 }, 'Refund sebagian belum didukung.'],
     ['of a debt in cash', ON_ACCOUNT, { refundMethod: 'cash' }, 'Retur nota bon tidak mengeluarkan uang.'],
-    ['approved by a cashier', {}, { approvedBy: 'cashier' }, 'Refund perlu persetujuan'],
+    ['approved by a cashier', {}, { approvedBy: approvalBy('cashier') }, 'Refund perlu persetujuan'],
   ])('%s is refused', async (_, sale, change, refusal) => {
     const orderId = await sell(sale);
     const request = { ...undoing(orderId), ...change };
-    if (request.approvedBy === 'cashier') request.approvedBy = cashier;
+    if (request.approvedBy === 'cashier') request.approvedBy = approvalBy(cashier);
     await expect(refundOrder(request)).rejects.toThrow(refusal);
     expect((await order(orderId)).refunded_at).toBeNull();
   });
@@ -274,7 +275,7 @@ describe('points', () => {
 function undoing(orderId: string) {
   const { owner, shiftId } = counter;
   const activeShiftId: string | null = shiftId;
-  return { orderId, userId: owner, approvedBy: owner, reason: 'Tamu batal', activeShiftId };
+  return { orderId, userId: owner, approvedBy: approvalBy(owner), reason: 'Tamu batal', activeShiftId };
 }
 
 async function sell(changes: Partial<SaveOrderInput> = {}, quantity = 1): Promise<string> {

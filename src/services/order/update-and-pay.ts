@@ -6,9 +6,10 @@ import { committed } from '@/lib/committed';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
 import { nowIso } from '@/lib/time';
+import { notaWarisan } from '@/services/accounts/rights/order-approval';
+import { canApprove } from '@/services/accounts/rights/person';
 import { findActiveCustomer } from '@/services/customers/customer.service';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
-import { canApprove, notaWarisan } from './approval-rules';
 import { changeOrder, type Commit } from './change-order';
 import {
   assertDpUnchanged,

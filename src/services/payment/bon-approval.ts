@@ -1,10 +1,11 @@
 import { logAction } from '@/db/audit';
+import type { Approval } from '@/lib/people/approval';
 
 /** Tells who allowed a sale on account, where only an owner may. */
 export function logBonApproval(bon: {
   userId: string;
   orderId: string;
-  approvedBy: string;
+  approvedBy: Approval;
   pelanggan: string;
   jumlah: number;
 }): Promise<void> {

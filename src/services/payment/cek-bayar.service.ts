@@ -1,6 +1,7 @@
 import { getFirst, query } from '@/db/database';
 import { readSettings } from '@/db/settings';
 import { marks } from '@/db/statements';
+import type { Approval } from '@/lib/people/approval';
 import { periksaKeuanganNota, type BillMoneyRequest } from '@/services/order/checkout-checks';
 import { assertDeviceTakesPayments } from '@/services/order/order-statements';
 import { periksaLevelHargaNota, type PriceMember } from '@/services/order/sale-rules';
@@ -13,7 +14,7 @@ const TOLERANCE = 1e-9;
 export interface PaymentCheckRequest extends BillMoneyRequest {
   /** A new sale is stored under this id afterwards, since the server keeps the stock for it. */
   orderId: string;
-  priceLevelApprovedBy: string | null;
+  priceLevelApprovedBy: Approval | null;
   memberHarga: PriceMember | null;
 }
 

@@ -1,5 +1,5 @@
 import { runBatch } from '@/db/database';
-import { muatPelakuStaf } from '@/services/accounts/pelaku-staf';
+import { requireRight } from '@/services/accounts/rights/person';
 import { readSettings, settingStatement } from '@/db/settings';
 import { readServerConnection } from '@/services/central/server-connection';
 import { isActiveOwner } from '@/lib/people/hak-akses';
@@ -51,8 +51,7 @@ export async function saveAppSettings(
   const entries = Object.entries(values) as [EditableSettingKey, string][];
   const foreign = entries.find(([key]) => !editable.has(key));
   if (foreign) throw new Error(`Setelan ${foreign[0]} tidak bisa diubah di sini.`);
-  if (!isActiveOwner(await muatPelakuStaf(userId)))
-    throw new Error('Hanya owner yang bisa mengubah pengaturan ini.');
+  await requireRight(userId, isActiveOwner, 'Hanya owner yang bisa mengubah pengaturan ini.');
   if (entries.length === 0) return {};
 
   const stored = await readSettings(entries.map(([key]) => key));

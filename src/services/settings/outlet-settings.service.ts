@@ -1,7 +1,7 @@
 import { logAction } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
 import { runBatch, type BatchStatement, type SqlValue } from '@/db/database';
-import { muatPelakuStaf } from '@/services/accounts/pelaku-staf';
+import { requireRight } from '@/services/accounts/rights/person';
 import type { Tables } from '@/db/rows';
 import { updateQuietly } from '@/db/statements';
 import { isActiveOwner } from '@/lib/people/hak-akses';
@@ -153,8 +153,7 @@ export async function setOutletSwitch(
   userId: string,
 ): Promise<void> {
   const { rule, action, detail } = SWITCHES[column];
-  if (!isActiveOwner(await muatPelakuStaf(userId)))
-    throw new Error(`Hanya owner yang bisa mengubah ${rule}.`);
+  await requireRight(userId, isActiveOwner, `Hanya owner yang bisa mengubah ${rule}.`);
   if ((await readServerConnection()).tersambung) throw new Error(PESAN_SAKELAR_DARI_DASHBOARD);
   // Nobody waits for it: a connected tablet was refused above.
   await runBatch([updateQuietly('outlets', outletId, { [column]: on ? 1 : 0, updated_at: nowIso() })]);

@@ -6,7 +6,7 @@ import { hasChanges, updateRow } from '@/db/statements';
 import { hasThousandsPoint } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { assertCanEditMaterials } from './material-rights';
+import { assertCanEditMaterials } from '@/services/accounts/rights/goods';
 import { logMaterialChange, newMaterialStatements, type Material } from './materials';
 import { recipeLineStatement, revokedLineStatement } from './recipes';
 import { refreshLowStockAlertCount } from './low-stock';

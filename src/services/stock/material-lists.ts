@@ -3,7 +3,7 @@ import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { assertCanEditMaterials } from './material-rights';
+import { assertCanEditMaterials } from '@/services/accounts/rights/goods';
 
 /** The lists that materials choose their unit and category from. */
 

@@ -4,7 +4,7 @@ import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
-import { assertCanEditMaterials } from './material-rights';
+import { assertCanEditMaterials } from '@/services/accounts/rights/goods';
 import { stockRowStatement } from './stock-movement';
 
 export type Material = Tables['inventory_materials'];

@@ -1,6 +1,7 @@
 import { isSameName } from '@/lib/people/customer-rules';
 import type { OrderTotals } from '@/lib/money/order-totals';
 import { splitCashTotals, type PaymentPart } from '@/lib/money/split-payment';
+import type { Approval } from '@/lib/people/approval';
 import { newId } from '@/lib/uuid';
 import type { CheckoutPayment } from '@/services/order/checkout-checks';
 import type { ItemCancellation } from '@/services/order/item-cancellation';
@@ -25,7 +26,7 @@ export interface PaymentInput {
   /** The provider or account, where the outlet tells them apart. */
   namedId?: string | null;
   /** The owner who allowed a sale on account. */
-  bonApprovedBy?: string | null;
+  bonApprovedBy?: Approval | null;
   proof?: Blob | null;
   parts?: readonly PartWithProof[];
   cancellation?: ItemCancellation;

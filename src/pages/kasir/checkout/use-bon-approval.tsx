@@ -1,6 +1,7 @@
 import { useState, type ReactNode } from 'react';
 import { LabelValueRow } from '@/components/LabelValueRow';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
+import type { Approval } from '@/lib/people/approval';
 import { formatRupiah } from '@/lib/money/money';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -9,7 +10,7 @@ import { useAuthStore } from '@/stores/auth.store';
 export function useBonApproval(debtorName: string, amount: number) {
   const isWanted = useAppStore((state) => state.outlet?.bon_wajib_pemilik === 1);
   const isOwner = useAuthStore((state) => state.currentUser?.role === 'owner');
-  const [given, setGiven] = useState<{ by: string; name: string; amount: number } | null>(null);
+  const [given, setGiven] = useState<{ by: Approval; name: string; amount: number } | null>(null);
   const [next, setNext] = useState<(() => void) | null>(null);
   const name = debtorName.trim();
   const approverId = given?.name === name && given.amount === amount ? given.by : null;

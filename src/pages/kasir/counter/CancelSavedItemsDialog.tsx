@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { pembatalanBarangNotaPerluPin } from '@/services/accounts/rights/order-approval';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
@@ -35,7 +36,6 @@ export function CancelSavedItemsDialog({
     if (alasan.length < 3) return setError('Isi alasan pembatalan.');
     setChecking(true);
     try {
-      const { pembatalanBarangNotaPerluPin } = await import('@/services/order/order.service');
       const needsPin = !userId || (await pembatalanBarangNotaPerluPin(userId, orderId));
       // Called off while this was checked: the lines stay on the bill.
       if (!isOpen()) return;

@@ -7,9 +7,11 @@ import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
+import type { Approval } from '@/lib/people/approval';
 import type { PermissionFlag } from '@/lib/people/hak-akses';
 import { formatRupiah } from '@/lib/money/money';
 import { afterDiscount } from '@/lib/money/order-totals';
+import { diskonWarisanPerluAtasan } from '@/services/accounts/rights/order-approval';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { useDiscountApproval } from '@/stores/discount-approval';
@@ -52,7 +54,7 @@ export function ManualDiscountDialog({
     ...(reason ? (['can_discount_bypass_approval'] as const) : []),
     ...(isInherited ? (['can_cancel_order'] as const) : []),
   ];
-  const apply = (approved_by: string | null) =>
+  const apply = (approved_by: Approval | null) =>
     onApply({
       source: 'manual',
       value_type: kind,
@@ -133,8 +135,7 @@ function useInheritedDiscountRule(): boolean {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const { data } = useQuery({
     queryKey: ['diskon-warisan', orderId, userId],
-    queryFn: async () =>
-      (await import('@/services/order/order.service')).diskonWarisanPerluAtasan(orderId, userId),
+    queryFn: () => diskonWarisanPerluAtasan(orderId, userId),
     enabled: orderId !== null,
   });
   return data ?? false;

@@ -12,6 +12,7 @@ import {
   updateOpenOrder,
 } from '@/services/order/order.service';
 import { useCartStore } from '@/stores/cart.store';
+import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { promotion, voucher } from '#test/promotions';
 import { cartOf, cashSale, openCounter } from '#test/sale';
@@ -72,7 +73,7 @@ test('a cart that ends with its gift takes no approval and no member along to th
   const gift = { buy_qty: 2, get_qty: 1, get_item_id: snack.menu_item_id };
   await createPromotion({ ...TEN_OFF, ...gift, type: 'buy_x_get_y', item_id: coffee.menu_item_id });
   useCartStore.setState({ items: [coffee] });
-  cart().setPriceLevel('grosir', 'atasan', 'kasir');
+  cart().setPriceLevel('grosir', approvalBy('atasan'), 'kasir');
   cart().setMemberHarga({ jenis: 'loyalty', id: 'sari', nama: 'Sari', hp: '0812' });
   await promote();
   expect(cart().items).toHaveLength(2);

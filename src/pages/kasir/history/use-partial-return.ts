@@ -1,17 +1,19 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { messageOf } from '@/lib/message-of';
+import type { Approval } from '@/lib/people/approval';
 import { parseQuantityText } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
+import { approvalWithoutPin } from '@/services/accounts/rights/approval';
 import { returnLinesFromQuantities, type ReturnLine } from '@/services/order/money-rules';
-import { pratinjauReturSebagian, refundPerluPin } from '@/services/order/order.service';
+import { pratinjauReturSebagian } from '@/services/order/order.service';
 import { useAuthStore } from '@/stores/auth.store';
 
 export interface ConfirmedReturn {
   refundId: string;
   items: ReturnLine[];
   reason: string;
-  approverUserId: string | null;
+  approverUserId: Approval | null;
   expectedAmount: number;
 }
 
@@ -26,8 +28,7 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
   const [quantities, setQuantities] = useState<ReadonlyMap<string, number>>(new Map());
   const [texts, setTexts] = useState<ReadonlyMap<string, string>>(new Map());
   const [reason, setReason] = useState('');
-  const [approver, setApprover] = useState<string | null>(null);
-  const [approvesAlone, setApprovesAlone] = useState(false);
+  const [approver, setApprover] = useState<Approval | null>(null);
   const [warning, setWarning] = useState('');
 
   const sold = usePreview(orderId, []);
@@ -73,7 +74,7 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
       setReason(text);
     },
     approver,
-    approvesAlone,
+    approvesAlone: approver !== null && approver === userId,
     warning: warning || [sold.error, priced.error].filter(Boolean).map(messageOf)[0],
     isReady: count > 0 && reason.trim().length >= MIN_REASON && !priced.isError,
     next: async () => {
@@ -81,15 +82,14 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
       if (refused) return setWarning(refused);
       setWarning('');
       try {
-        const alone = userId !== null && !(await refundPerluPin(userId));
-        setApprovesAlone(alone);
-        setApprover(alone ? userId : null);
-        setStage(alone ? 'confirm' : 'pin');
+        const own = userId ? await approvalWithoutPin(userId, 'can_refund') : null;
+        setApprover(own);
+        setStage(own ? 'confirm' : 'pin');
       } catch (failure) {
         setWarning(messageOf(failure));
       }
     },
-    approve: (approverUserId: string) => {
+    approve: (approverUserId: Approval) => {
       setApprover(approverUserId);
       setStage('confirm');
     },

@@ -3,23 +3,21 @@ import { buildSettings } from '@/config/build-settings';
 import { run } from '@/db/database';
 import type { PermissionFlag } from '@/lib/people/hak-akses';
 import { hashSecret } from '@/lib/people/secret';
-import { addAccount } from '#test/accounts';
+import { addAccount, approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { approverStillHasBuiltInPin, refuseBuiltInPinSelfApproval } from './approval';
 import {
-  approverStillHasBuiltInPin,
-  canApprove,
   diskonWarisanPerluAtasan,
-  hasPermission,
   notaWarisan,
   pembatalanBarangNotaPerluPin,
   pembatalanNotaPerluPin,
   pembatalanWajibPersetujuan,
   refundPerluPin,
-  refuseBuiltInPinSelfApproval,
   voidPerluPin,
-} from './approval-rules';
-import { saveOrderOpen } from './order.service';
+} from './order-approval';
+import { canApprove, hasPermission } from './person';
+import { saveOrderOpen } from '@/services/order/open-orders';
 
 let counter: Counter;
 beforeEach(async () => {
@@ -48,7 +46,7 @@ test.each([
 
 test('a name that is no permission never reaches the database', async () => {
   const flag = 'role) OR 1=1 --' as PermissionFlag;
-  await expect(hasPermission('kasir', flag)).rejects.toThrow('Hak akses tidak dikenal');
+  expect(await hasPermission('kasir', flag)).toBe(false);
 });
 
 describe('a PIN is asked', () => {
@@ -107,6 +105,8 @@ test('whoever still has the built-in PIN needs somebody else', async () => {
     'pemilik',
   ]);
   expect([await approverStillHasBuiltInPin('pemilik'), await voidPerluPin('pemilik')]).toEqual([true, true]);
-  await expect(refuseBuiltInPinSelfApproval('pemilik', 'pemilik')).rejects.toThrow('masih PIN bawaan');
-  await expect(refuseBuiltInPinSelfApproval('kasir', 'pemilik')).resolves.toBeUndefined();
+  await expect(refuseBuiltInPinSelfApproval('pemilik', approvalBy('pemilik'))).rejects.toThrow(
+    'masih PIN bawaan',
+  );
+  await expect(refuseBuiltInPinSelfApproval('kasir', approvalBy('pemilik'))).resolves.toBeUndefined();
 });

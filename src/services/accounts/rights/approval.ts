@@ -1,14 +1,17 @@
 import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import type { PermissionFlag } from '@/lib/people/hak-akses';
+import type { Approval } from '@/lib/people/approval';
+import { superiorWith, type PermissionFlag, type Right } from '@/lib/people/hak-akses';
+import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { verifySecret } from '@/lib/people/secret';
-import { usesBuiltInPin } from './akun-bawaan';
+import { usesBuiltInPin } from '@/services/accounts/akun-bawaan';
 import {
   attemptLockMessage,
   clearAttempts,
   failedAttemptMessage,
   remainingLockMs,
-} from './rem-percobaan.service';
+} from '@/services/accounts/rem-percobaan.service';
+import { may, muatPelakuStaf, readPeople } from './person';
 
 /** One count for the whole tablet, whoever approves. */
 export const APPROVAL_ATTEMPT_KEY = 'persetujuan';
@@ -25,7 +28,7 @@ export interface PinApprovalOptions {
 }
 
 export type PinApprovalOutcome =
-  | { ok: true; approverUserId: string }
+  | { ok: true; approverUserId: Approval }
   | { ok: false; galat: string; pilihan?: { id: string; name: string }[] };
 
 type User = Tables['users'];
@@ -46,10 +49,14 @@ export async function approveWithPin(
   const own = matches.filter((_, index) => !builtIn[index]);
   if (own.length === 0) return refused(PESAN_PIN_BAWAAN);
 
-  const eligible: User[] = [];
-  for (const user of own) {
-    if (user.role === 'owner' || (!hanyaPemilik && (await holdsAll(user.id, hak)))) eligible.push(user);
-  }
+  const person = await readPeople(
+    query,
+    own.map(({ id }) => id),
+  );
+  const eligible = own.filter(
+    ({ id, role }) =>
+      role === 'owner' || (!hanyaPemilik && hak.every((flag) => may(person(id), superiorWith(flag)))),
+  );
   const [approver] = eligible;
   if (!approver) {
     return counted(
@@ -61,7 +68,31 @@ export async function approveWithPin(
     return { ok: false, galat: 'PIN ini dipakai lebih dari satu atasan. Pilih nama Anda.', pilihan };
   }
   await clearAttempts(APPROVAL_ATTEMPT_KEY);
-  return { ok: true, approverUserId: approver.id };
+  return { ok: true, approverUserId: approver.id as Approval };
+}
+
+/** What somebody may do by a right of his own he approves himself. */
+export function ownApproval(person: StaffActor | null, right: Right): Approval | null {
+  return person && may(person, right) ? (person.id as Approval) : null;
+}
+
+/**
+ * The same for what a superior answers for, such as a refund. Null where a PIN must be typed: by somebody
+ * else, or because his own is still the one that every tablet knows.
+ */
+export async function approvalWithoutPin(userId: string, flag: PermissionFlag): Promise<Approval | null> {
+  const approval = ownApproval(await muatPelakuStaf(userId), superiorWith(flag));
+  return approval && (await approverStillHasBuiltInPin(userId)) ? null : approval;
+}
+
+export async function approverStillHasBuiltInPin(userId: string): Promise<boolean> {
+  const user = await getFirst<User>('SELECT * FROM users WHERE id = ?', [userId]);
+  return user !== null && usesBuiltInPin(user);
+}
+
+/** A PIN that is the same on every tablet proves nobody. */
+export async function refuseBuiltInPinSelfApproval(userId: string, approvedBy: Approval): Promise<void> {
+  if (userId === approvedBy && (await approverStillHasBuiltInPin(userId))) throw new Error(PESAN_PIN_BAWAAN);
 }
 
 function normalise(options: PinApprovalOptions | PermissionFlag | readonly PermissionFlag[]): {
@@ -85,15 +116,6 @@ async function superiorsWithPin(pin: string, onlyId?: string): Promise<User[]> {
   );
   const matching = await Promise.all(candidates.map((user) => verifySecret(pin, user.pin_hash)));
   return candidates.filter((_, index) => matching[index]);
-}
-
-async function holdsAll(userId: string, flags: readonly PermissionFlag[]): Promise<boolean> {
-  if (flags.length === 0) return true;
-  const held = await getFirst<Tables['user_permissions']>(
-    'SELECT * FROM user_permissions WHERE user_id = ?',
-    [userId],
-  );
-  return flags.every((flag) => held?.[flag] === 1);
 }
 
 function refused(galat: string): PinApprovalOutcome {

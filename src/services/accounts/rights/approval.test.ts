@@ -4,8 +4,13 @@ import { runBatch } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
-import { approveWithPin, PESAN_PIN_BAWAAN } from './persetujuan-pin.service';
-import { attemptLockKey, ATTEMPT_LOCK_MS, readAttemptLock, remainingLockMs } from './rem-percobaan.service';
+import { approveWithPin, PESAN_PIN_BAWAAN } from './approval';
+import {
+  attemptLockKey,
+  ATTEMPT_LOCK_MS,
+  readAttemptLock,
+  remainingLockMs,
+} from '@/services/accounts/rem-percobaan.service';
 
 const LOCKED = 'Terlalu banyak percobaan yang salah. Coba lagi dalam 5 menit.';
 const realClock = performance.now.bind(performance);

@@ -2,7 +2,7 @@ import { Suspense } from 'react';
 import { Route, Routes, useLocation } from 'react-router';
 import { BottomBar } from '@/components/BottomBar';
 import { LockScreen } from '@/components/LockScreen';
-import { ToastHost } from '@/components/ui/Toast';
+import { ToastHost, ToastPlace } from '@/components/ui/Toast';
 import { useActiveShift } from '@/components/use-active-shift';
 import { useAutoLock } from '@/components/use-auto-lock';
 import { useAppStore } from '@/stores/app.store';
@@ -37,7 +37,7 @@ export function AppShell() {
         <PushNotificationBridge userId={user.id} outletId={outletId} />
       )}
       <div className="flex h-dvh flex-col" inert={isLocked}>
-        <div className="min-h-0 flex-1">
+        <main className="min-h-0 flex-1">
           <ScreenBoundary path={pathname}>
             <Suspense fallback={null}>
               <Routes>
@@ -47,7 +47,8 @@ export function AppShell() {
               </Routes>
             </Suspense>
           </ScreenBoundary>
-        </div>
+        </main>
+        <ToastPlace />
         {user && !isLocked && <BottomBar />}
         <CartLeaveGuard />
       </div>

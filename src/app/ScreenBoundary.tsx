@@ -27,13 +27,13 @@ export class ScreenBoundary extends Component<Props, State> {
   override render() {
     if (!this.state.failed) return this.props.children;
     return (
-      <main className="flex h-full">
+      <div className="flex h-full">
         <ErrorState
           title="Layar ini tidak bisa dibuka"
           message="Data yang tersimpan tetap aman. Pilih layar lain, atau muat ulang aplikasi."
           action={<Button onClick={() => location.reload()}>Muat ulang</Button>}
         />
-      </main>
+      </div>
     );
   }
 }

@@ -26,19 +26,18 @@ export default function UpdateNotice({
         </span>
       }
       message={updateDialogMessage(latest.wajib)}
-      actions={
-        <>
-          {!latest.wajib && <Button onClick={onClose}>Nanti saja</Button>}
-          <Button
-            kind="aksi"
-            onClick={() => {
-              openExternalLink(latest.download_url);
-              onClose();
-            }}
-          >
-            Update Sekarang
-          </Button>
-        </>
+      closeLabel="Nanti saja"
+      onClose={latest.wajib ? undefined : onClose}
+      footer={
+        <Button
+          kind="aksi"
+          onClick={() => {
+            openExternalLink(latest.download_url);
+            onClose();
+          }}
+        >
+          Update Sekarang
+        </Button>
       }
     >
       <div className="grid grid-cols-[1fr_auto_1fr] items-center gap-3">

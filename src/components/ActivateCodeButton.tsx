@@ -38,7 +38,7 @@ export function ActivateCodeButton({ p }: { p: PelangganPusat }) {
           </p>
         </div>
       )}
-      {activated && <PersonalCodeSheet {...activated} onTutup={() => setActivated(null)} />}
+      {activated && <PersonalCodeSheet {...activated} onClose={() => setActivated(null)} />}
     </>
   );
 }

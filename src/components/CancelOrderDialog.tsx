@@ -9,13 +9,13 @@ export function CancelOrderDialog({
   pesanan,
   pengantar,
   sembunyikanUang,
-  onTutup,
+  onClose,
   onSelesai,
 }: {
   pesanan: ActedOrder;
   pengantar?: string;
   sembunyikanUang?: boolean;
-  onTutup: () => void;
+  onClose: () => void;
   onSelesai: (message: string) => void;
 }) {
   const userId = useAuthStore((state) => state.currentUser?.id);
@@ -26,7 +26,7 @@ export function CancelOrderDialog({
       order={pesanan}
       pengantar={pengantar}
       sembunyikanUang={sembunyikanUang}
-      onClose={onTutup}
+      onClose={onClose}
       onConfirm={async (reason, approvedBy) => {
         if (!userId) throw new Error('Masuk dulu sebelum membatalkan pesanan.');
         // TODO(bills): take the order over from another device first

@@ -159,24 +159,22 @@ export function CancelVoidRefundDialog({
           </>
         }
         message="Langkah ini tidak bisa diurungkan."
-        actions={
-          <>
-            <Button disabled={isBusy} onClick={() => setStep('form')}>
-              Kembali
-            </Button>
-            <Button
-              kind="hapus"
-              busy={isBusy && 'Menyimpan...'}
-              onClick={() =>
-                void attempt(async () => {
-                  await onConfirm(reason, approver);
-                  onClose();
-                })
-              }
-            >
-              Ya, Lanjutkan
-            </Button>
-          </>
+        closeLabel="Kembali"
+        busy={isBusy}
+        onClose={() => setStep('form')}
+        footer={
+          <Button
+            kind="hapus"
+            busy={isBusy && 'Menyimpan...'}
+            onClick={() =>
+              void attempt(async () => {
+                await onConfirm(reason, approver);
+                onClose();
+              })
+            }
+          >
+            Ya, Lanjutkan
+          </Button>
         }
       >
         {money && <Notice tone="awas">{money}</Notice>}
@@ -198,18 +196,17 @@ export function CancelVoidRefundDialog({
       title={title}
       message={header}
       role="dialog"
-      actions={
-        <>
-          <Button onClick={onClose}>Tutup</Button>
-          <Button
-            kind="aksi"
-            busy={isBusy && 'Memeriksa...'}
-            disabled={chosen === OTHER && !detail.trim()}
-            onClick={() => void next()}
-          >
-            Lanjut
-          </Button>
-        </>
+      closeLabel="Tutup"
+      onClose={onClose}
+      footer={
+        <Button
+          kind="aksi"
+          busy={isBusy && 'Memeriksa...'}
+          disabled={chosen === OTHER && !detail.trim()}
+          onClick={() => void next()}
+        >
+          Lanjut
+        </Button>
       }
     >
       {pengantar && <Notice tone="awas">{pengantar}</Notice>}

@@ -46,10 +46,9 @@ function CustomerSearch({
   const found = customers?.filter((customer) => customerMatchesSearch(customer, search)) ?? [];
   return (
     <BottomSheet
-      judul="Pilih pelanggan"
-      kiri={{ label: 'Tutup', onTekan: onClose }}
-      onTutup={onClose}
-      kaki={
+      title="Pilih pelanggan"
+      onClose={onClose}
+      footer={
         <Button className="w-full" onClick={onAdd}>
           Tambah pelanggan baru
         </Button>
@@ -117,10 +116,10 @@ function NewCustomer({
 
   return (
     <BottomSheet
-      judul="Pelanggan baru"
-      kiri={{ label: 'Kembali', onTekan: onBack }}
-      onTutup={onClose}
-      kaki={
+      title="Pelanggan baru"
+      onBack={onBack}
+      onClose={onClose}
+      footer={
         <Button
           kind="aksi"
           type="submit"

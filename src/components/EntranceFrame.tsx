@@ -22,11 +22,11 @@ export function EntranceFrame({ children }: { children: ReactNode }) {
           </div>
         </div>
       </div>
-      <main className="flex flex-1 shrink-0 flex-col px-4 py-5 tegak:max-lebar:pendek:py-2 lebar:overflow-y-auto lebar:py-3">
+      <div className="flex flex-1 shrink-0 flex-col px-4 py-5 tegak:max-lebar:pendek:py-2 lebar:overflow-y-auto lebar:py-3">
         <div className="mx-auto flex w-full max-w-112 flex-1 flex-col gap-4 tegak:flex-none lebar:my-auto">
           {children}
         </div>
-      </main>
+      </div>
     </div>
   );
 }

@@ -86,20 +86,18 @@ export function ManagerApprovalDialog({
           </>
         )
       }
-      actions={
-        <>
-          <Button onClick={onCancel} disabled={isBusy}>
-            Tutup
-          </Button>
-          <Button
-            kind="aksi"
-            busy={isBusy && 'Memeriksa...'}
-            disabled={pin.length < MIN_DIGITS || choice !== null}
-            onClick={() => void submit()}
-          >
-            Setujui
-          </Button>
-        </>
+      closeLabel="Tutup"
+      busy={isBusy}
+      onClose={onCancel}
+      footer={
+        <Button
+          kind="aksi"
+          busy={isBusy && 'Memeriksa...'}
+          disabled={pin.length < MIN_DIGITS || choice !== null}
+          onClick={() => void submit()}
+        >
+          Setujui
+        </Button>
       }
     >
       {rincian && <div className="rounded-tombol bg-baki px-4 py-3">{rincian}</div>}

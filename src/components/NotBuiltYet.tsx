@@ -14,7 +14,7 @@ export function NotBuiltYet({ name }: { name: string }) {
       ? ['Lihat semua menu', '/semua-menu']
       : ['Kembali ke beranda', '/beranda'];
   return (
-    <main className="flex h-full items-center justify-center p-4">
+    <div className="flex h-full items-center justify-center p-4">
       <EmptyState
         title={name}
         message="Layar ini belum tersedia di versi ini."
@@ -24,6 +24,6 @@ export function NotBuiltYet({ name }: { name: string }) {
           </Button>
         }
       />
-    </main>
+    </div>
   );
 }

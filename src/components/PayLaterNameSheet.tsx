@@ -48,11 +48,11 @@ export function PayLaterNameSheet({
 
   return (
     <BottomSheet
-      judul="Bayar Nanti"
-      anakJudul="Pesanan ini atas nama siapa?"
-      kiri={{ label: 'Batal', onTekan: onBatal }}
-      onTutup={onBatal}
-      kaki={
+      title="Bayar Nanti"
+      subtitle="Pesanan ini atas nama siapa?"
+      closeLabel="Batal"
+      onClose={onBatal}
+      footer={
         <Button
           kind="aksi"
           type="submit"

@@ -6,21 +6,20 @@ export function PersonalCodeSheet({
   nama,
   hp,
   kode,
-  onTutup,
+  onClose,
 }: {
   nama: string;
   hp: string;
   kode: string;
-  onTutup: () => void;
+  onClose: () => void;
 }) {
   return (
     <BottomSheet
-      judul="Kode pribadi pembeli"
-      anakJudul={nama || 'Pembeli'}
-      kiri={{ label: 'Tutup', onTekan: onTutup }}
-      onTutup={onTutup}
-      kaki={
-        <Button kind="aksi" className="w-full" onClick={onTutup}>
+      title="Kode pribadi pembeli"
+      subtitle={nama || 'Pembeli'}
+      onClose={onClose}
+      footer={
+        <Button kind="aksi" className="w-full" onClick={onClose}>
           Sudah disebutkan
         </Button>
       }

@@ -52,7 +52,7 @@ test('settings refuse what cannot be, and keep what was saved, like the chosen t
   const save = page.getByRole('button', { name: 'Simpan Pengaturan' });
   await page.getByLabel('Batas Diskon (%)').fill('250');
   await save.click();
-  await page.getByRole('contentinfo').getByText('Batas diskon harus berupa angka 0–100%.').waitFor();
+  await page.locator('footer').getByText('Batas diskon harus berupa angka 0–100%.').waitFor();
   await page.getByLabel('Batas Diskon (%)').fill('25');
   await save.click();
   await page.getByText('Pengaturan tersimpan ✓').waitFor();

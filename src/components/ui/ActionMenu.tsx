@@ -1,15 +1,14 @@
-import type { LucideIcon } from 'lucide-react';
-import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type CSSProperties, type ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 
 export interface ActionMenuItem {
   id: string;
   label: string;
-  keterangan?: string;
-  Ikon?: LucideIcon;
-  mati?: boolean;
-  merah?: boolean;
-  onPilih: () => void;
+  description?: string;
+  icon?: ReactNode;
+  disabled?: boolean;
+  danger?: boolean;
+  onSelect: () => void;
 }
 
 const WIDTH = 256;
@@ -20,14 +19,14 @@ const OUT_OF_SIGHT: CSSProperties = { left: -9999, top: 0, opacity: 0 };
 
 /** A few more things to do, beside the button that opened it. */
 export function ActionMenu({
-  jangkar,
-  kelompok,
-  onTutup,
+  anchor,
+  groups,
+  onClose,
   label = 'Pilihan lain',
 }: {
-  jangkar: HTMLElement;
-  kelompok: ActionMenuItem[][];
-  onTutup: () => void;
+  anchor: HTMLElement;
+  groups: ActionMenuItem[][];
+  onClose: () => void;
   label?: string;
 }) {
   const menu = useRef<HTMLDivElement>(null);
@@ -35,23 +34,23 @@ export function ActionMenu({
 
   useLayoutEffect(() => {
     const opened = menu.current!;
-    const update = () => setPlace(placeBeside(jangkar, opened.offsetHeight));
+    const update = () => setPlace(placeBeside(anchor, opened.offsetHeight));
     update();
     opened.querySelector<HTMLElement>('button:enabled')?.focus({ preventScroll: true });
     window.addEventListener('resize', update);
     return () => {
       window.removeEventListener('resize', update);
       // Whoever came by keyboard goes on at the button.
-      if (opened.contains(document.activeElement)) jangkar.focus({ preventScroll: true });
+      if (opened.contains(document.activeElement)) anchor.focus({ preventScroll: true });
     };
-  }, [jangkar]);
+  }, [anchor]);
 
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' || event.key === 'Tab') onTutup();
+      if (event.key === 'Escape' || event.key === 'Tab') onClose();
     };
     const onScroll = (event: Event) => {
-      if (!menu.current?.contains(event.target as Node)) onTutup();
+      if (!menu.current?.contains(event.target as Node)) onClose();
     };
     document.addEventListener('keydown', onKey);
     document.addEventListener('scroll', onScroll, true);
@@ -59,10 +58,10 @@ export function ActionMenu({
       document.removeEventListener('keydown', onKey);
       document.removeEventListener('scroll', onScroll, true);
     };
-  }, [onTutup]);
+  }, [onClose]);
 
   return createPortal(
-    <div className="fixed inset-0 z-60" role="presentation" onClick={onTutup}>
+    <div className="fixed inset-0 z-60" role="presentation" onClick={onClose}>
       <div
         ref={menu}
         role="menu"
@@ -73,7 +72,7 @@ export function ActionMenu({
         onClick={(event) => event.stopPropagation()}
         onKeyDown={moveFocus}
       >
-        {kelompok
+        {groups
           .filter((items) => items.length > 0)
           .map((items) => (
             <div key={items[0]!.id} className="not-first:border-t-4 not-first:border-baki">
@@ -82,23 +81,23 @@ export function ActionMenu({
                   key={item.id}
                   type="button"
                   role="menuitem"
-                  disabled={item.mati}
+                  disabled={item.disabled}
                   onClick={() => {
-                    onTutup();
-                    item.onPilih();
+                    onClose();
+                    item.onSelect();
                   }}
-                  className={`group/pilihan flex min-h-12 w-full items-center gap-3 px-4 py-2 text-left not-first:border-t not-first:border-garis enabled:active:bg-baki ${item.merah ? 'text-bahaya' : ''}`}
+                  className={`group/pilihan flex min-h-12 w-full items-center gap-3 px-4 py-2 text-left not-first:border-t not-first:border-garis enabled:active:bg-baki ${item.danger ? 'text-bahaya' : ''}`}
                 >
                   <span className="min-w-0 flex-1">
                     <span className="block font-tegas group-disabled/pilihan:opacity-50">{item.label}</span>
                     {/* Says why the choice is off, so it stays legible then. */}
-                    {item.keterangan && (
-                      <span className="block text-kecil text-tinta-2">{item.keterangan}</span>
+                    {item.description && (
+                      <span className="block text-kecil text-tinta-2">{item.description}</span>
                     )}
                   </span>
-                  {item.Ikon && (
-                    <item.Ikon className="size-5.5 shrink-0 group-disabled/pilihan:opacity-50" aria-hidden />
-                  )}
+                  <span className="shrink-0 group-disabled/pilihan:opacity-50 [&_svg]:size-5.5">
+                    {item.icon}
+                  </span>
                 </button>
               ))}
             </div>

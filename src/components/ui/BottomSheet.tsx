@@ -1,53 +1,72 @@
 import { Dialog } from '@base-ui/react/dialog';
 import type { ReactNode } from 'react';
+import { ToastPlace } from './Toast';
 
-/** For choosing: rises from below on a phone, stands in the middle on a tablet. */
-export function BottomSheet({
-  judul,
-  anakJudul,
-  kiri,
-  onTutup,
-  kaki,
-  dataUji,
-  children,
-}: {
-  judul: ReactNode;
-  anakJudul?: ReactNode;
-  kiri: { label: string; onTekan: () => void; mati?: boolean };
-  onTutup: () => void;
-  kaki?: ReactNode;
-  dataUji?: string;
+interface BottomSheetProps {
+  title: ReactNode;
+  subtitle?: ReactNode;
+  /** The action, always in sight. */
+  footer?: ReactNode;
+  /** Called by the button at the left, a touch beside the sheet, and the Escape key. */
+  onClose: () => void;
+  closeLabel?: string;
+  /** For a second step: the button at the left leads back to the first. */
+  onBack?: () => void;
+  /** What runs now must end first. */
+  busy?: boolean;
+  'data-uji'?: string;
   children: ReactNode;
-}) {
+}
+
+/**
+ * For choosing: rises from below on a phone, stands in the middle on a tablet. Head and foot stay, the middle
+ * scrolls. What a keyboard leaves of a lying phone holds both in one row.
+ */
+export function BottomSheet({
+  title,
+  subtitle,
+  footer,
+  onClose,
+  closeLabel = 'Tutup',
+  onBack,
+  busy,
+  children,
+  ...mark
+}: BottomSheetProps) {
   return (
-    <Dialog.Root open onOpenChange={(open) => !open && onTutup()}>
+    <Dialog.Root open onOpenChange={(open) => !open && !busy && onClose()}>
       <Dialog.Portal>
         <Dialog.Backdrop forceRender className="fixed inset-0 bottom-(--bilah-owner) z-50 bg-tirai" />
         <Dialog.Popup
-          data-uji={dataUji}
-          className="fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:w-160 tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar rendah:max-h-dvh! rendah:overflow-y-auto"
+          {...mark}
+          className="fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:w-160 tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar pendek:max-h-[calc(100dvh-var(--bilah-owner)-8px)]! rendah:grid rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)]"
         >
-          <div className="mx-auto mt-2 h-1 w-12 shrink-0 rounded-bulat bg-garis-kuat tegak:hidden" />
-          <header className="grid shrink-0 grid-cols-[72px_minmax(0,1fr)_72px] tegak:grid-cols-[88px_minmax(0,1fr)_88px] items-center px-1 py-2 text-center tegak:px-3 tegak:pt-4">
-            <button
-              type="button"
-              onClick={kiri.onTekan}
-              disabled={kiri.mati}
-              className="min-h-12 rounded-tombol px-2 text-label font-tegas enabled:active:bg-baki disabled:text-tinta-2"
-            >
-              {kiri.label}
-            </button>
-            <div className="min-w-0">
-              <Dialog.Title className="line-clamp-2 text-judul font-tebal text-balance">{judul}</Dialog.Title>
-              {anakJudul && <p className="text-label text-balance text-tinta-2">{anakJudul}</p>}
+          <header className="shrink-0">
+            <div className="mx-auto mt-2 h-1 w-12 rounded-bulat bg-garis-kuat tegak:hidden pendek:hidden" />
+            <div className="grid grid-cols-[72px_minmax(0,1fr)_72px] items-center px-1 py-2 text-center tegak:grid-cols-[88px_minmax(0,1fr)_88px] tegak:px-3 tegak:pt-4 pendek:py-1! rendah:grid-cols-[auto_minmax(0,1fr)]! rendah:text-left">
+              <button
+                type="button"
+                onClick={onBack ?? onClose}
+                disabled={busy}
+                className="min-h-12 rounded-tombol px-2 text-label font-tegas enabled:active:bg-baki disabled:text-tinta-2"
+              >
+                {onBack ? 'Kembali' : closeLabel}
+              </button>
+              <div className="min-w-0">
+                <Dialog.Title className="line-clamp-2 text-judul font-tebal text-balance pendek:line-clamp-1">
+                  {title}
+                </Dialog.Title>
+                {subtitle && <p className="text-label text-balance text-tinta-2 pendek:hidden">{subtitle}</p>}
+              </div>
             </div>
           </header>
-          <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pb-4 tegak:px-6 rendah:flex-none rendah:overflow-visible">
+          <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pb-4 tegak:px-6 rendah:col-span-2">
             {children}
           </div>
-          {kaki && (
-            <footer className="shrink-0 border-t border-garis p-4 pb-[max(16px,env(safe-area-inset-bottom))] tegak:px-6">
-              {kaki}
+          <ToastPlace />
+          {footer && (
+            <footer className="shrink-0 border-t border-garis p-4 pb-[max(16px,env(safe-area-inset-bottom))] tegak:px-6 pendek:py-2! rendah:col-start-2 rendah:row-start-1 rendah:max-w-[60vw] rendah:border-0 rendah:py-0!">
+              {footer}
             </footer>
           )}
         </Dialog.Popup>

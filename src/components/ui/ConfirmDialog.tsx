@@ -23,13 +23,12 @@ export function ConfirmDialog({
     <ModalDialog
       title={title}
       message={message}
-      actions={
-        <>
-          <Button onClick={onCancel}>{cancelLabel}</Button>
-          <Button kind={danger ? 'hapus' : 'aksi'} onClick={onConfirm}>
-            {confirmLabel}
-          </Button>
-        </>
+      closeLabel={cancelLabel}
+      onClose={onCancel}
+      footer={
+        <Button kind={danger ? 'hapus' : 'aksi'} onClick={onConfirm}>
+          {confirmLabel}
+        </Button>
       }
     />
   );

@@ -1,11 +1,19 @@
 import { AlertDialog } from '@base-ui/react/alert-dialog';
 import type { ReactNode } from 'react';
+import { Button } from './Button';
+import { ToastPlace } from './Toast';
 
-/** For asking: in the middle, and only its own buttons close it. */
+/**
+ * For asking: in the middle, and only its own buttons close it. Title and buttons stay, the middle scrolls. What
+ * a keyboard leaves of a lying phone holds both in one row.
+ */
 export function ModalDialog({
   title,
   message,
-  actions,
+  footer,
+  onClose,
+  closeLabel = 'Batal',
+  busy,
   role = 'alertdialog',
   beside,
   aboveSheets,
@@ -13,35 +21,60 @@ export function ModalDialog({
 }: {
   title: ReactNode;
   message?: ReactNode;
-  /** Cancel at the left, the action at the right. */
-  actions?: ReactNode;
+  /** The action, at the right of the button that closes the dialog. */
+  footer?: ReactNode;
+  onClose?: () => void;
+  closeLabel?: string;
+  /** What runs now must end first. */
+  busy?: boolean;
   role?: 'alertdialog' | 'dialog';
-  /** Stands above the actions, or in low windows beside everything else. */
+  /** Stands above the buttons, or in low windows beside everything else. */
   beside?: ReactNode;
   /** For what comes by itself, whatever is open then. */
   aboveSheets?: boolean;
   children?: ReactNode;
 }) {
   const layer = aboveSheets ? 'z-70' : 'z-40';
+  const size = beside
+    ? 'tegak:pendek:grid tegak:pendek:w-180 tegak:pendek:grid-cols-2 tegak:pendek:grid-rows-[auto_minmax(0,1fr)_auto]'
+    : 'rendah:grid rendah:w-180 rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)]';
   return (
     <AlertDialog.Root open>
       <AlertDialog.Portal>
         <AlertDialog.Backdrop forceRender className={`fixed inset-0 ${layer} bg-tirai`} />
         <AlertDialog.Popup
           role={role}
-          className={`fixed top-1/2 left-1/2 ${layer} flex max-h-[calc(100dvh-32px)] w-110 max-w-[calc(100vw-32px)] -translate-1/2 flex-col gap-3 overflow-y-auto rounded-lembar bg-kertas p-6 shadow-melayang outline-none ${beside ? 'tegak:pendek:w-180 tegak:pendek:flex-row tegak:pendek:gap-6' : ''}`}
+          className={`fixed top-1/2 left-1/2 ${layer} flex max-h-[calc(100dvh-32px)] w-110 max-w-[calc(100vw-32px)] -translate-1/2 flex-col rounded-lembar bg-kertas shadow-melayang outline-none pendek:max-h-[calc(100dvh-16px)] ${size}`}
         >
+          <AlertDialog.Title className="shrink-0 px-6 pt-6 pb-2 text-judul font-tebal pendek:px-5 pendek:pt-3 pendek:pb-1 rendah:truncate">
+            {title}
+          </AlertDialog.Title>
           <div
-            className={`contents ${beside ? 'tegak:pendek:flex tegak:pendek:flex-1 tegak:pendek:flex-col tegak:pendek:gap-3' : ''}`}
+            className={`flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-6 py-1 pendek:px-5 ${beside ? 'tegak:pendek:contents' : 'rendah:col-span-2'}`}
           >
-            <AlertDialog.Title className="text-judul font-tebal">{title}</AlertDialog.Title>
-            {message && <AlertDialog.Description className="text-tinta-2">{message}</AlertDialog.Description>}
-            {children}
-            {actions && (
-              <div className="order-2 mt-3 grid auto-cols-fr grid-flow-col gap-3 *:px-2">{actions}</div>
+            <div
+              className={`contents ${beside ? 'tegak:pendek:flex tegak:pendek:min-h-0 tegak:pendek:flex-col tegak:pendek:gap-3 tegak:pendek:overflow-y-auto tegak:pendek:px-5' : ''}`}
+            >
+              {message && (
+                <AlertDialog.Description className="text-tinta-2">{message}</AlertDialog.Description>
+              )}
+              {children}
+            </div>
+            {beside && (
+              <div className="tegak:pendek:col-start-2 tegak:pendek:row-span-3 tegak:pendek:row-start-1 tegak:pendek:overflow-y-auto tegak:pendek:py-3 tegak:pendek:pr-5">
+                {beside}
+              </div>
             )}
           </div>
-          {beside && <div className="order-1 tegak:pendek:flex-1">{beside}</div>}
+          <ToastPlace />
+          <footer className="grid shrink-0 auto-cols-fr grid-flow-col gap-3 px-6 pt-4 pb-6 *:px-2 empty:h-6 empty:p-0 pendek:px-5 pendek:py-3 pendek:*:min-h-12 rendah:col-start-2 rendah:row-start-1 rendah:py-1">
+            {onClose && (
+              <Button disabled={busy} onClick={onClose}>
+                {closeLabel}
+              </Button>
+            )}
+            {footer}
+          </footer>
         </AlertDialog.Popup>
       </AlertDialog.Portal>
     </AlertDialog.Root>

@@ -1,8 +1,13 @@
 import { ArrowLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
+import { IconButton } from './IconButton';
+import { ToastPlace } from './Toast';
 
-/** Title, then filters and content, then the main action under the thumb: the order of every screen. */
+/**
+ * Title, then filters and content, then the main action under the thumb: the order of every screen. In low
+ * windows the action stands in the title's row.
+ */
 export function Screen({
   title,
   subtitle,
@@ -24,22 +29,27 @@ export function Screen({
 }) {
   const width = wide ? '' : 'mx-auto w-full max-w-240';
   return (
-    <div className="flex h-full flex-col">
-      <header className="shrink-0 px-4 pt-3 pb-2 rendah:hidden">
-        <div className={`flex items-center gap-2 ${width}`}>
+    <div
+      className={`grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)_auto_auto] tegak:pendek:grid-cols-[minmax(0,1fr)_auto] ${wide ? '' : 'tegak:pendek:mx-auto tegak:pendek:max-w-248'}`}
+    >
+      <header className="px-4 pt-3 pb-2 pendek:py-1">
+        <div className={`flex min-h-12 items-center gap-2 ${width}`}>
           {back && <BackButton to={back} />}
           <div className="min-w-0 flex-1">
-            <h1 className="truncate text-layar font-tebal tracking-tight">{title}</h1>
-            {subtitle && <p className="line-clamp-2 text-label text-tinta-2">{subtitle}</p>}
+            <h1 className="truncate text-layar font-tebal tracking-tight ceper:text-judul">{title}</h1>
+            {subtitle && (
+              <p className="line-clamp-2 text-label text-tinta-2 ceper:line-clamp-1">{subtitle}</p>
+            )}
           </div>
           {aside}
         </div>
       </header>
-      <main className="min-h-0 flex-1 overflow-y-auto px-4 pb-6">
+      <div className="col-span-full row-start-2 overflow-y-auto px-4 pb-6">
         <div className={`flex min-h-full flex-col gap-4 ${width}`}>{children}</div>
-      </main>
+      </div>
+      <ToastPlace />
       {footer && (
-        <footer className="shrink-0 border-t border-garis bg-kertas px-4 py-3">
+        <footer className="col-span-full border-t border-garis bg-kertas px-4 py-3 tegak:pendek:col-span-1 tegak:pendek:col-start-2 tegak:pendek:row-start-1 tegak:pendek:flex tegak:pendek:items-center tegak:pendek:border-0 tegak:pendek:bg-transparent tegak:pendek:py-1 tegak:pendek:pl-0">
           <div className={`flex items-center justify-end gap-3 ${width}`}>{footer}</div>
         </footer>
       )}
@@ -50,13 +60,6 @@ export function Screen({
 function BackButton({ to }: { to: string }) {
   const navigate = useNavigate();
   return (
-    <button
-      type="button"
-      aria-label="Kembali"
-      onClick={() => void navigate(to)}
-      className="-ml-2 grid size-12 shrink-0 place-items-center rounded-tombol active:bg-baki"
-    >
-      <ArrowLeft className="size-6" />
-    </button>
+    <IconButton label="Kembali" icon={<ArrowLeft />} className="-ml-2" onClick={() => void navigate(to)} />
   );
 }

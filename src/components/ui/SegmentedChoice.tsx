@@ -1,41 +1,41 @@
 import { Radio } from '@base-ui/react/radio';
 import { RadioGroup } from '@base-ui/react/radio-group';
-import type { LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
 
 /** Two to four choices as one row of joined buttons. */
 export function SegmentedChoice<Id extends string>({
-  pilihan,
-  nilai,
-  onUbah,
+  options,
+  value,
+  onChange,
   label,
   disabled,
 }: {
-  pilihan: readonly { id: Id; label: string; Ikon?: LucideIcon }[];
-  nilai: Id;
-  onUbah: (id: Id) => void;
+  options: readonly { id: Id; label: string; icon?: ReactNode }[];
+  value: Id;
+  onChange: (id: Id) => void;
   label: string;
   disabled?: boolean;
 }) {
   return (
     <RadioGroup
       aria-label={label}
-      value={nilai}
+      value={value}
       disabled={disabled}
-      onValueChange={(id) => onUbah(id as Id)}
+      onValueChange={(id) => onChange(id as Id)}
       className="grid auto-cols-fr grid-flow-col gap-1 rounded-kartu bg-baki p-1 inset-ring inset-ring-garis"
     >
-      {pilihan.map(({ id, label: name, Ikon }) => (
+      {options.map(({ id, label: name, icon }) => (
         <Radio.Root
           key={id}
           value={id}
           nativeButton
           render={<button type="button" />}
-          onClick={() => id === nilai && onUbah(id)}
+          onClick={() => id === value && onChange(id)}
           className="min-h-12 rounded-tombol px-3 py-1 text-center leading-5 font-tegas data-checked:bg-pilih data-checked:font-tebal data-checked:text-pada-pilih disabled:text-tinta-2"
         >
-          {Ikon ? (
-            <span className="inline-flex items-center gap-2">
-              <Ikon className="size-5 shrink-0 max-tegak:hidden" aria-hidden />
+          {icon ? (
+            <span className="inline-flex items-center gap-2 [&_svg]:size-5 [&_svg]:shrink-0 max-tegak:[&_svg]:hidden">
+              {icon}
               {name}
             </span>
           ) : (

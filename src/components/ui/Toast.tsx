@@ -1,4 +1,5 @@
-import { useEffect } from 'react';
+import { useEffect, useLayoutEffect, useRef, type ReactNode } from 'react';
+import { createPortal } from 'react-dom';
 import { create } from 'zustand';
 import { afterNextFrame } from './next-frame';
 
@@ -10,7 +11,13 @@ interface Toast {
   failed: boolean;
 }
 
-const useToast = create<{ toast: Toast | null }>()(() => ({ toast: null }));
+interface ToastState {
+  toast: Toast | null;
+  /** The place that was opened last stands above all others. */
+  places: readonly HTMLElement[];
+}
+
+const useToast = create<ToastState>()(() => ({ toast: null, places: [] }));
 let timer: ReturnType<typeof setTimeout> | undefined;
 let cancelChange: (() => void) | undefined;
 let lastId = 0;
@@ -23,41 +30,46 @@ export function showToast(text: string, { failed = false, ms = SHOWN_MS } = {}):
   timer = setTimeout(hide, ms);
 }
 
+/** Shows the toasts of the whole app, in the place that lies on top. */
 export function ToastHost() {
-  const toast = useToast((state) => state.toast);
-  // Whoever touches the next thing has gone on, and that touch must reach what lies below.
+  const { toast, places } = useToast();
+  const place = places.at(-1);
+  // Whoever touches the next thing has gone on.
   useEffect(() => {
     if (!toast) return;
     document.addEventListener('click', hide, true);
     return () => document.removeEventListener('click', hide, true);
   }, [toast]);
-  return (
-    <div
-      aria-live="polite"
-      className="pointer-events-none fixed inset-x-4 bottom-[calc(var(--bilah-owner)+16px)] z-110 flex justify-center"
+  if (!toast || !place) return null;
+  return createPortal(
+    <p
+      key={toast.id}
+      className={`mx-auto my-2 w-fit max-w-[calc(100%-32px)] rounded-lembar px-5 py-2 text-center text-label font-tegas text-balance ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
     >
-      {toast && (
-        <p
-          key={toast.id}
-          ref={keepOffButtons}
-          className={`max-w-160 rounded-lembar px-5 py-3 text-center text-balance text-label font-tegas shadow-melayang ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
-        >
-          {toast.text}
-        </p>
-      )}
-    </div>
+      {toast.text}
+    </p>,
+    place,
   );
 }
 
-/** Rises above a foot with buttons, so that their words can be read. */
-function keepOffButtons(toast: HTMLElement | null): void {
-  const place = toast?.getBoundingClientRect();
-  if (!toast || !place) return;
-  for (const foot of document.querySelectorAll('footer')) {
-    const { top, bottom, left, right } = foot.getBoundingClientRect();
-    const isInTheWay = top < place.bottom && bottom > place.top && left < place.right && right > place.left;
-    if (isInTheWay) toast.style.translate = `0 ${top - place.bottom - 8}px`;
-  }
+/**
+ * Where a screen, a sheet or a dialog shows its toasts: between the list, which gives them the room, and the
+ * buttons, which stay where they are. So they cover nothing that somebody reads or presses.
+ */
+export function ToastPlace({ children }: { children?: ReactNode }) {
+  const place = useRef<HTMLDivElement>(null);
+  const isTaken = useToast(({ toast, places }) => toast !== null && places.at(-1) === place.current);
+  useLayoutEffect(() => {
+    const element = place.current!;
+    useToast.setState(({ places }) => ({ places: [...places, element] }));
+    return () => useToast.setState(({ places }) => ({ places: places.filter((other) => other !== element) }));
+  }, []);
+  return (
+    <div className="col-span-full grid shrink-0 grid-cols-[minmax(0,1fr)] items-center *:col-start-1 *:row-start-1">
+      <div className={isTaken ? 'invisible' : ''}>{children}</div>
+      <div ref={place} aria-live="polite" />
+    </div>
+  );
 }
 
 function hide(): void {

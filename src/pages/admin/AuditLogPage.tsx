@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useRef } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
-import { DayRangeFields } from '@/components/DayRangeFields';
+import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';

@@ -33,7 +33,7 @@ import { PESAN_ATURAN_DARI_PUSAT } from '@/services/settings/app-settings.servic
 import { saveBusinessFeatures, type BusinessFeatures } from '@/services/settings/business-features.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { SaveBar } from '@/pages/settings/SaveBar';
+import { SaveBar } from '@/components/ui/SaveBar';
 import { useSettingsSave } from '@/pages/settings/use-settings-save';
 import { storedFeatures, withFlag, withPreset } from './business-features-form';
 
@@ -69,7 +69,7 @@ export function BusinessFeaturesPage() {
       title="Jenis Usaha & Fitur"
       subtitle="Pilih preset atau sesuaikan fitur sesuai kebutuhan usaha"
       back="/semua-menu"
-      footer={<SaveBar {...saving} disabled={!editable} />}
+      footer={<SaveBar label="Simpan Pengaturan" {...saving} disabled={!editable} />}
     >
       {linked && <Notice>{PESAN_ATURAN_DARI_PUSAT} Yang tampil di sini adalah nilai dari pusat.</Notice>}
       <Panel title="Preset Jenis Usaha">

@@ -56,10 +56,10 @@ export function OutletQris({ form, outlet, qris, lockedBy, change }: PaymentsPro
           <p className="text-label text-tinta-2">Nominal di aplikasi pembayar</p>
           <SegmentedChoice
             label="Nominal di aplikasi pembayar"
-            pilihan={MODES}
-            nilai={form.qrisMode}
+            options={MODES}
+            value={form.qrisMode}
             disabled={Boolean(lockedBy)}
-            onUbah={(qrisMode) => change({ qrisMode })}
+            onChange={(qrisMode) => change({ qrisMode })}
           />
           <p className="text-kecil text-tinta-2">{MODE_HELP[form.qrisMode]}</p>
           {warning && <Notice tone="awas">{warning}</Notice>}

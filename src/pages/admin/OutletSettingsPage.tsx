@@ -16,7 +16,7 @@ import { OUTLET_CONFIG_KEY } from '@/services/settings/outlet-settings.queries';
 import { PESAN_OUTLET_DARI_DASHBOARD, saveOutletInfo } from '@/services/settings/outlet-settings.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { SaveBar } from '@/pages/settings/SaveBar';
+import { SaveBar } from '@/components/ui/SaveBar';
 import { useSettingsSave } from '@/pages/settings/use-settings-save';
 import {
   fieldProblems,
@@ -71,7 +71,7 @@ function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | 
     <Screen
       title="Pengaturan Outlet"
       back="/semua-menu"
-      footer={<SaveBar {...saving} save={ask} disabled={!editable} />}
+      footer={<SaveBar label="Simpan Pengaturan" {...saving} save={ask} disabled={!editable} />}
     >
       {linked && <Notice>{PESAN_OUTLET_DARI_DASHBOARD}</Notice>}
       <Info {...section} />
@@ -144,10 +144,10 @@ function Tax({ form, lockedBy, change }: OutletSectionProps) {
           <p className="mb-1 text-label text-tinta-2">Tipe Pajak</p>
           <SegmentedChoice
             label="Tipe Pajak"
-            pilihan={TAX_TYPES}
-            nilai={form.taxType}
+            options={TAX_TYPES}
+            value={form.taxType}
             disabled={Boolean(lockedBy)}
-            onUbah={(taxType) => change({ taxType, taxRate: TAX_RATES[taxType] ?? form.taxRate })}
+            onChange={(taxType) => change({ taxType, taxRate: TAX_RATES[taxType] ?? form.taxRate })}
           />
         </div>
         <TextField
@@ -170,10 +170,10 @@ function Tax({ form, lockedBy, change }: OutletSectionProps) {
           <p className="mb-1 text-label text-tinta-2">Mode Harga</p>
           <SegmentedChoice
             label="Mode Harga"
-            pilihan={PRICE_MODES}
-            nilai={form.priceMode}
+            options={PRICE_MODES}
+            value={form.priceMode}
             disabled={Boolean(lockedBy)}
-            onUbah={(priceMode) => change({ priceMode })}
+            onChange={(priceMode) => change({ priceMode })}
           />
         </div>
       </div>
@@ -189,10 +189,10 @@ function Rounding({ form, lockedBy, change }: OutletSectionProps) {
           <p className="mb-1 text-label text-tinta-2">Bulatkan ke</p>
           <SegmentedChoice
             label="Bulatkan ke"
-            pilihan={ROUNDING_STEPS}
-            nilai={String(form.roundingStep) as '0'}
+            options={ROUNDING_STEPS}
+            value={String(form.roundingStep) as '0'}
             disabled={Boolean(lockedBy)}
-            onUbah={(step) => change({ roundingStep: Number(step) })}
+            onChange={(step) => change({ roundingStep: Number(step) })}
           />
         </div>
         {form.roundingStep > 0 && (
@@ -200,10 +200,10 @@ function Rounding({ form, lockedBy, change }: OutletSectionProps) {
             <p className="mb-1 text-label text-tinta-2">Mode Pembulatan</p>
             <SegmentedChoice
               label="Mode Pembulatan"
-              pilihan={ROUNDING_MODES}
-              nilai={form.roundingMode as 'up'}
+              options={ROUNDING_MODES}
+              value={form.roundingMode as 'up'}
               disabled={Boolean(lockedBy)}
-              onUbah={(roundingMode) => change({ roundingMode })}
+              onChange={(roundingMode) => change({ roundingMode })}
             />
           </div>
         )}

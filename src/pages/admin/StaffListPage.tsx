@@ -66,7 +66,7 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
     >
       <div className="flex flex-col gap-3 tegak:max-lebar:flex-row tegak:max-lebar:items-center tegak:max-lebar:justify-between">
         <TabBar look="isi" label="Role" tabs={ROLE_FILTERS} value={role} onChange={setRole} />
-        <SegmentedChoice label="Akun yang tampil" pilihan={SHOWN} nilai={shown} onUbah={setShown} />
+        <SegmentedChoice label="Akun yang tampil" options={SHOWN} value={shown} onChange={setShown} />
       </div>
       {staff.isPending && <LoadingRows />}
       {staff.isError && (

@@ -27,7 +27,7 @@ import { StateTag } from '@/components/ui/StateTag';
 import { Stepper } from '@/components/ui/Stepper';
 import { TabBar } from '@/components/ui/TabBar';
 import { PasswordField, SearchField, TextArea, TextField } from '@/components/ui/TextField';
-import { showToast, ToastHost } from '@/components/ui/Toast';
+import { showToast } from '@/components/ui/Toast';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useThemeStore } from '@/stores/theme.store';
 
@@ -47,9 +47,9 @@ export function KitPage() {
       aside={
         <SegmentedChoice
           label="Tema"
-          nilai={mode}
-          onUbah={pilih}
-          pilihan={[
+          value={mode}
+          onChange={pilih}
+          options={[
             { id: 'terang', label: 'Terang' },
             { id: 'gelap', label: 'Gelap' },
           ]}
@@ -68,7 +68,6 @@ export function KitPage() {
           <Pin />
         </Panel>
       </div>
-      <ToastHost />
     </Screen>
   );
 }
@@ -175,9 +174,9 @@ function Choices() {
       <div className="flex flex-col gap-3">
         <SegmentedChoice
           label="Cara bagi"
-          nilai={way}
-          onUbah={setWay}
-          pilihan={[
+          value={way}
+          onChange={setWay}
+          options={[
             { id: 'nota', label: 'Per Nota' },
             { id: 'barang', label: 'Per Barang' },
           ]}
@@ -269,11 +268,10 @@ function Floating() {
       </Row>
       {open === 'sheet' && (
         <BottomSheet
-          judul="Kopi Susu"
-          anakJudul="Pilih variasi & tambahan"
-          kiri={{ label: 'Tutup', onTekan: close }}
-          onTutup={close}
-          kaki={
+          title="Kopi Susu"
+          subtitle="Pilih variasi & tambahan"
+          onClose={close}
+          footer={
             <Button kind="aksi" className="w-full">
               Tambah ke Cart
             </Button>
@@ -294,19 +292,19 @@ function Floating() {
       )}
       {anchor && (
         <ActionMenu
-          jangkar={anchor}
-          onTutup={() => setAnchor(null)}
-          kelompok={[
+          anchor={anchor}
+          onClose={() => setAnchor(null)}
+          groups={[
             [
               {
                 id: 'cetak',
                 label: 'Cetak ulang',
-                keterangan: 'Struk terakhir',
-                Ikon: Printer,
-                onPilih: () => {},
+                description: 'Struk terakhir',
+                icon: <Printer />,
+                onSelect: () => {},
               },
             ],
-            [{ id: 'hapus', label: 'Hapus', merah: true, Ikon: Trash2, onPilih: () => {} }],
+            [{ id: 'hapus', label: 'Hapus', danger: true, icon: <Trash2 />, onSelect: () => {} }],
           ]}
         />
       )}

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ActorVerificationField, useActorProof } from '@/components/ActorVerificationField';
 import { PinField } from '@/components/PinField';
-import { ResultLine } from '@/components/ResultLine';
+import { ResultLine } from '@/components/ui/ResultLine';
 import { Button } from '@/components/ui/Button';
 import { PasswordField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ResultLine } from '@/components/ResultLine';
+import { ResultLine } from '@/components/ui/ResultLine';
 import { Button } from '@/components/ui/Button';
 import { PasswordField, TextField } from '@/components/ui/TextField';
 import { useAuthStore } from '@/stores/auth.store';

@@ -12,7 +12,7 @@ import {
   resetPinBySecurityAnswer,
 } from '@/services/accounts/kredensial.service';
 import { PinField } from '@/components/PinField';
-import { ResultLine } from '@/components/ResultLine';
+import { ResultLine } from '@/components/ui/ResultLine';
 
 /** A new PIN for whoever knows the answer to their own question. */
 export function ForgotPinPanel({ userId, onDone }: { userId: string; onDone: () => void }) {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ResultLine } from '@/components/ResultLine';
+import { ResultLine } from '@/components/ui/ResultLine';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { Panel } from '@/components/ui/Panel';

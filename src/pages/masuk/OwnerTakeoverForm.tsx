@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import { ResultLine } from '@/components/ResultLine';
+import { ResultLine } from '@/components/ui/ResultLine';
 import { Button } from '@/components/ui/Button';
 import { PasswordField, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';

@@ -22,7 +22,7 @@ import {
 } from '@/services/settings/device-settings.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { SaveBar } from './SaveBar';
+import { SaveBar } from '@/components/ui/SaveBar';
 import { useSettingsSave } from './use-settings-save';
 
 /** How this device works and, where no dashboard sets it, how all devices of the business do. */
@@ -47,7 +47,12 @@ export function DeviceSettingsPage() {
       title={linked ? 'Pengaturan Perangkat' : 'Mode Operasional'}
       back="/semua-menu"
       footer={
-        <SaveBar {...saving} error={problem ?? saving.error} save={() => problem === null && saving.save()} />
+        <SaveBar
+          label="Simpan Pengaturan"
+          {...saving}
+          error={problem ?? saving.error}
+          save={() => problem === null && saving.save()}
+        />
       }
     >
       {linked && (

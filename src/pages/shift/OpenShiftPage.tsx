@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
-import { LabelValueRow } from '@/components/LabelValueRow';
+import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
@@ -66,9 +66,9 @@ export function OpenShiftPage() {
           <p className="text-label text-tinta-2">Nama Shift</p>
           <SegmentedChoice<ShiftNameChoice>
             label="Nama Shift"
-            pilihan={NAME_CHOICES}
-            nilai={form.choice}
-            onUbah={form.setChoice}
+            options={NAME_CHOICES}
+            value={form.choice}
+            onChange={form.setChoice}
           />
           {form.choice === 'Custom' && (
             <TextField
@@ -192,9 +192,9 @@ function OtherDrawerAlert({
 function ApprovalDetails({ cashier, drawer }: { cashier: string; drawer: OtherDeviceDrawer }) {
   return (
     <dl className="flex flex-col gap-1">
-      <LabelValueRow label="Kasir" nilai={cashier} />
-      <LabelValueRow label="Shift lama di" nilai={drawerDeviceLabel(drawer)} />
-      <LabelValueRow label="Dibuka" nilai={drawerOpenedText(drawer) || '-'} />
+      <LabelValueRow label="Kasir" value={cashier} />
+      <LabelValueRow label="Shift lama di" value={drawerDeviceLabel(drawer)} />
+      <LabelValueRow label="Dibuka" value={drawerOpenedText(drawer) || '-'} />
     </dl>
   );
 }

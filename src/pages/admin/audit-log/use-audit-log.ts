@@ -1,6 +1,6 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { lastDays } from '@/components/DayRangeFields';
+import { lastDays } from '@/components/ui/DayRangeFields';
 import { showToast } from '@/components/ui/Toast';
 import { useDrawerOpenSince } from '@/components/use-blind-count';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';

@@ -1,7 +1,7 @@
 import { CircleCheck } from 'lucide-react';
 import { useEffect, useState, type ReactNode } from 'react';
 import { ActorVerificationField, useActorProof } from '@/components/ActorVerificationField';
-import { FormDialog } from '@/components/FormDialog';
+import { FormDialog } from '@/components/ui/FormDialog';
 import { PinField } from '@/components/PinField';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { PasswordField } from '@/components/ui/TextField';

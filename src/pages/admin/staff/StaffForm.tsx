@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ActorVerificationField, useActorProof } from '@/components/ActorVerificationField';
-import { FormDialog } from '@/components/FormDialog';
+import { FormDialog } from '@/components/ui/FormDialog';
 import { PinField } from '@/components/PinField';
 import { SelectField } from '@/components/ui/SelectField';
 import { PasswordField, TextField } from '@/components/ui/TextField';

@@ -35,31 +35,31 @@ export function CheckoutOptions({
       : '';
   return (
     <ActionMenu
-      jangkar={anchor}
+      anchor={anchor}
       label="Pilihan bayar lainnya"
-      onTutup={onClose}
-      kelompok={[
+      onClose={onClose}
+      groups={[
         [
           {
             id: 'bagi-rata',
             label: 'Bagi rata…',
-            mati: splitBlock !== '',
-            keterangan: splitBlock || undefined,
-            onPilih: onSplit,
+            disabled: splitBlock !== '',
+            description: splitBlock || undefined,
+            onSelect: onSplit,
           },
           {
             id: 'bayar-campuran',
             label: 'Bayar campuran…',
-            mati: mixBlock !== '',
-            keterangan: mixBlock || 'Misalnya sebagian tunai, sisanya QRIS',
-            onPilih: onMix,
+            disabled: mixBlock !== '',
+            description: mixBlock || 'Misalnya sebagian tunai, sisanya QRIS',
+            onSelect: onMix,
           },
           {
             id: 'per-menu',
             label: 'Bayar per menu…',
-            mati: partBlock !== '',
-            keterangan: partBlock || undefined,
-            onPilih: onPart,
+            disabled: partBlock !== '',
+            description: partBlock || undefined,
+            onSelect: onPart,
           },
           // TODO(bills): merge bills
         ],
@@ -67,8 +67,8 @@ export function CheckoutOptions({
           ? []
           : [
               [
-                { id: 'diskon', label: 'Diskon nota…', onPilih: onDiscount },
-                { id: 'voucher', label: 'Voucher…', onPilih: onVoucher },
+                { id: 'diskon', label: 'Diskon nota…', onSelect: onDiscount },
+                { id: 'voucher', label: 'Voucher…', onSelect: onVoucher },
               ],
             ]),
         // TODO(sync): pay from the balance that a member has at the central server
@@ -76,7 +76,7 @@ export function CheckoutOptions({
           {
             id: 'bayar-nanti',
             label: 'Simpan jadi Bayar Nanti',
-            onPilih: () => void navigate('/pos?simpan=bayar-nanti'),
+            onSelect: () => void navigate('/pos?simpan=bayar-nanti'),
           },
         ],
       ]}

@@ -5,6 +5,7 @@ import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
+import { ToastPlace } from '@/components/ui/Toast';
 import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
 import type { SplitPartKind } from '@/lib/money/split-payment';
 import { wibDateCompact } from '@/lib/time';
@@ -199,6 +200,7 @@ export function CheckoutPage() {
           </div>
         </Panel>
       </div>
+      <ToastPlace />
       <footer className="flex shrink-0 items-center gap-4 border-t border-garis bg-kertas px-3 py-2 lebar:hidden">
         <div className="shrink-0">
           <p className="text-kecil text-tinta-2">TOTAL</p>

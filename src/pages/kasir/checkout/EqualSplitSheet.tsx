@@ -20,10 +20,10 @@ export function EqualSplitSheet({
   const [people, setPeople] = useState(EQUAL_SPLIT_MIN);
   return (
     <BottomSheet
-      judul="Bagi rata"
-      kiri={{ label: 'Batal', onTekan: onCancel }}
-      onTutup={onCancel}
-      kaki={
+      title="Bagi rata"
+      closeLabel="Batal"
+      onClose={onCancel}
+      footer={
         <Button kind="aksi" className="w-full" onClick={() => onConfirm(people)}>
           Lanjut bayar {people} orang
         </Button>

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { Notice } from '@/components/ui/Notice';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { formatRupiah } from '@/lib/money/money';
@@ -40,6 +41,7 @@ export function MixedPaymentSheet({
   const [received, setReceived] = useState<string | null>(null);
   const [proving, setProving] = useState<Exclude<SplitPartKind, 'cash'> | null>(null);
   const [warning, setWarning] = useState('');
+  const [isLeaving, setLeaving] = useState(false);
   const left = splitRemaining(bill, parts);
   const amount = people
     ? (splitEvenly(bill, people)[parts.length] ?? 0)
@@ -94,15 +96,28 @@ export function MixedPaymentSheet({
       />
     );
   }
+  if (isLeaving) {
+    return (
+      <ConfirmDialog
+        title="Batalkan pembayaran ini?"
+        message={`Sudah diterima ${formatRupiah(bill - left)}. Kembalikan dulu ke pembeli; tagihannya tetap belum dibayar.`}
+        danger
+        confirmLabel="Ya, batalkan"
+        cancelLabel="Lanjut bayar"
+        onConfirm={onCancel}
+        onCancel={() => setLeaving(false)}
+      />
+    );
+  }
   const cash = Number(received) || 0;
   return (
     <BottomSheet
-      dataUji="bayar-campuran"
-      judul={people ? `Bagi rata ${people} orang` : 'Bayar campuran'}
-      kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
-      // Money that was taken isn't forgotten by a touch beside the sheet.
-      onTutup={isSaving || parts.length > 0 ? () => {} : onCancel}
-      kaki={
+      data-uji="bayar-campuran"
+      title={people ? `Bagi rata ${people} orang` : 'Bayar campuran'}
+      closeLabel="Batal"
+      busy={isSaving}
+      onClose={() => (parts.length > 0 ? setLeaving(true) : onCancel())}
+      footer={
         received !== null && (
           <div className="flex items-center gap-4">
             <p className="shrink-0">

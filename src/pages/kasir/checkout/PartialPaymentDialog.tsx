@@ -36,10 +36,11 @@ export function PartialPaymentDialog({
   const isAll = lines.length > 0 && lines.every(({ id, quantity }) => picked.get(id) === quantity);
   return (
     <BottomSheet
-      judul="Bayar sebagian"
-      kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
-      onTutup={isSaving ? () => {} : onCancel}
-      kaki={
+      title="Bayar sebagian"
+      closeLabel="Batal"
+      busy={isSaving}
+      onClose={onCancel}
+      footer={
         <div className="flex w-full flex-col gap-2">
           <p className="text-label text-tinta-2">
             {picked.size === 0

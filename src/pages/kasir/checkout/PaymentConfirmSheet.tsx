@@ -61,10 +61,11 @@ export function PaymentConfirmSheet({
   };
   return (
     <BottomSheet
-      judul="Konfirmasi Pembayaran"
-      kiri={{ label: 'Batal', onTekan: onCancel, mati: isSaving }}
-      onTutup={isSaving ? () => {} : onCancel}
-      kaki={
+      title="Konfirmasi Pembayaran"
+      closeLabel="Batal"
+      busy={isSaving}
+      onClose={onCancel}
+      footer={
         <div className="flex flex-col gap-3">
           {error && <Notice tone="bahaya">{error}</Notice>}
           <div className="grid gap-3 tegak:auto-cols-fr tegak:grid-flow-col">

@@ -1,5 +1,5 @@
 import { useState, type ReactNode } from 'react';
-import { LabelValueRow } from '@/components/LabelValueRow';
+import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import type { Approval } from '@/lib/people/approval';
 import { formatRupiah } from '@/lib/money/money';
@@ -22,8 +22,8 @@ export function useBonApproval(debtorName: string, amount: number) {
       message="Bon pelanggan di outlet ini wajib disetujui owner."
       rincian={
         <dl className="flex flex-col gap-1">
-          <LabelValueRow label="Pelanggan" nilai={name || '-'} />
-          <LabelValueRow label="Jumlah bon" nilai={formatRupiah(amount)} />
+          <LabelValueRow label="Pelanggan" value={name || '-'} />
+          <LabelValueRow label="Jumlah bon" value={formatRupiah(amount)} />
         </dl>
       }
       onCancel={() => setNext(null)}

@@ -69,13 +69,12 @@ export function CancelSavedItemsDialog({
       title="Batalkan Barang"
       message="Barang berikut sudah tersimpan di nota dan mungkin sudah dibuat dapur. Pembatalannya dicatat beserta alasannya."
       role="dialog"
-      actions={
-        <>
-          <Button onClick={onBack}>Kembali</Button>
-          <Button kind="hapus" busy={isChecking && 'Memeriksa…'} onClick={() => void check()}>
-            Batalkan Barang
-          </Button>
-        </>
+      closeLabel="Kembali"
+      onClose={onBack}
+      footer={
+        <Button kind="hapus" busy={isChecking && 'Memeriksa…'} onClick={() => void check()}>
+          Batalkan Barang
+        </Button>
       }
     >
       <ReducedLines lines={lines} />

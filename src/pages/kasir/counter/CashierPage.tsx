@@ -7,7 +7,7 @@ import { CountBadge } from '@/components/ui/CountBadge';
 import { IconButton } from '@/components/ui/IconButton';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
-import { showToast } from '@/components/ui/Toast';
+import { showToast, ToastPlace } from '@/components/ui/Toast';
 import { useViewport } from '@/components/use-viewport';
 import { countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
 import {
@@ -87,7 +87,7 @@ export function CashierPage() {
         scan={scan}
         onScanned={onScanned}
       />
-      {promoStrip}
+      <ToastPlace>{promoStrip}</ToastPlace>
     </div>
   );
   const cart = isAdding ? (

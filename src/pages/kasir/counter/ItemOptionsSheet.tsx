@@ -57,12 +57,11 @@ export function ItemOptionsSheet({
 
   return (
     <BottomSheet
-      dataUji="opsi-menu"
-      judul={item.name}
-      anakJudul={hasChoices ? 'Pilih variasi & tambahan' : 'Pilih jumlah & catatan'}
-      kiri={{ label: 'Tutup', onTekan: onCancel }}
-      onTutup={onCancel}
-      kaki={
+      data-uji="opsi-menu"
+      title={item.name}
+      subtitle={hasChoices ? 'Pilih variasi & tambahan' : 'Pilih jumlah & catatan'}
+      onClose={onCancel}
+      footer={
         <div className="flex flex-col gap-2">
           {refusal && <p className="text-label font-tegas text-awas">{refusal}</p>}
           <div className="flex gap-3">

@@ -81,28 +81,26 @@ export function ManualDiscountDialog({
       title={title}
       message={subtitle}
       role="dialog"
-      actions={
-        <>
-          <Button onClick={onCancel}>Batal</Button>
-          <Button
-            kind="aksi"
-            disabled={amount <= 0}
-            onClick={() => (needed.length > 0 ? setApproving(true) : apply(null))}
-          >
-            Terapkan
-          </Button>
-        </>
+      onClose={onCancel}
+      footer={
+        <Button
+          kind="aksi"
+          disabled={amount <= 0}
+          onClick={() => (needed.length > 0 ? setApproving(true) : apply(null))}
+        >
+          Terapkan
+        </Button>
       }
     >
       <SegmentedChoice<Kind>
         label="Jenis diskon"
-        nilai={kind}
-        onUbah={(next) => {
+        value={kind}
+        onChange={(next) => {
           if (next === kind) return;
           setKind(next);
           setTyped('');
         }}
-        pilihan={[
+        options={[
           { id: 'percent', label: 'Persen (%)' },
           { id: 'nominal', label: 'Nominal (Rp)' },
         ]}

@@ -52,18 +52,16 @@ export function MemberPriceDialog({
       role="dialog"
       title={levelNama}
       message="Harga member berlaku untuk member terdaftar. Ketik nomor HP member."
-      actions={
-        <>
-          <Button onClick={onCancel}>Batal</Button>
-          <Button
-            kind="aksi"
-            busy={isSearching && 'Mencari...'}
-            disabled={typed.trim().length < MIN_LENGTH}
-            onClick={() => void search()}
-          >
-            Pasang Member
-          </Button>
-        </>
+      onClose={onCancel}
+      footer={
+        <Button
+          kind="aksi"
+          busy={isSearching && 'Mencari...'}
+          disabled={typed.trim().length < MIN_LENGTH}
+          onClick={() => void search()}
+        >
+          Pasang Member
+        </Button>
       }
     >
       <TextField

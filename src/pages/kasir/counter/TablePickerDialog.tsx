@@ -47,12 +47,7 @@ export function TablePickerDialog({
     );
   }
   return (
-    <BottomSheet
-      judul="Pilih Meja"
-      anakJudul="Mode Dine In"
-      kiri={{ label: 'Tutup', onTekan: onCancel }}
-      onTutup={onCancel}
-    >
+    <BottomSheet title="Pilih Meja" subtitle="Mode Dine In" onClose={onCancel}>
       {!rooms && <p className="text-tinta-2">Memuat meja...</p>}
       {rooms?.map((room) => (
         <section key={room.id} className="pb-4">

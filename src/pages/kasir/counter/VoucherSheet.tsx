@@ -33,13 +33,12 @@ export function VoucherSheet({
       title="Voucher"
       message="Masukkan kode voucher. Berlaku untuk total order."
       role="dialog"
-      actions={
-        <>
-          <Button onClick={onClose}>Tutup</Button>
-          <Button kind="aksi" disabled={!discount} onClick={() => discount && onApply(discount)}>
-            Gunakan
-          </Button>
-        </>
+      closeLabel="Tutup"
+      onClose={onClose}
+      footer={
+        <Button kind="aksi" disabled={!discount} onClick={() => discount && onApply(discount)}>
+          Gunakan
+        </Button>
       }
     >
       <form

@@ -100,7 +100,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
           }}
         />
       ) : question?.about === 'kode' ? (
-        <PersonalCodeSheet {...question} onTutup={close} />
+        <PersonalCodeSheet {...question} onClose={close} />
       ) : null,
   };
 }

@@ -53,7 +53,7 @@ export function useWholeBillCancellation(): {
       <CancelOrderDialog
         pesanan={bill}
         pengantar="Anda akan menghapus item terakhir. Batalkan seluruh pesanan? Item tetap dipertahankan sampai pembatalan berhasil."
-        onTutup={() => setBill(null)}
+        onClose={() => setBill(null)}
         onSelesai={(message) => {
           const { currentOrderId, clearCart } = useCartStore.getState();
           if (currentOrderId === bill.id) clearCart();

@@ -1,4 +1,4 @@
-import { DayRangeFields, lastDays } from '@/components/DayRangeFields';
+import { DayRangeFields, lastDays } from '@/components/ui/DayRangeFields';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SelectField, type SelectOption } from '@/components/ui/SelectField';
 import { SearchField } from '@/components/ui/TextField';
@@ -32,9 +32,9 @@ export function PeriodChoice({ choices, onChange }: FilterProps) {
   return (
     <SegmentedChoice
       label="Periode"
-      pilihan={PERIODS}
-      nilai={current?.id ?? ''}
-      onUbah={(days) => onChange(lastDays(Number(days)))}
+      options={PERIODS}
+      value={current?.id ?? ''}
+      onChange={(days) => onChange(lastDays(Number(days)))}
     />
   );
 }

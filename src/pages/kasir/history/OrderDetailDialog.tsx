@@ -6,7 +6,7 @@ import { orderActionLabel, orderTypeLabel } from '@/lib/order/kasir';
 import { messageOf } from '@/lib/message-of';
 import type { ListedOrder, OrderDetail } from '@/services/order/order-history';
 import { orderDetailQuery } from '@/services/order/order-history.queries';
-import { DetailFrame } from './DetailFrame';
+import { DetailPanel } from '@/components/ui/DetailPanel';
 import { HiddenMoney } from '@/pages/kasir/Money';
 import { OrderDiscounts } from './OrderDiscounts';
 import { OrderOfferButtons } from './OrderOfferButtons';
@@ -35,7 +35,7 @@ export function OrderDetailDialog({
   const about = [localDateTime(order.created_at), orderTypeLabel(order.order_type), orderStatusLabel(order)];
   return (
     <HiddenMoney value={uangTertutup}>
-      <DetailFrame
+      <DetailPanel
         title={`Order #${order.local_order_number}`}
         subtitle={about.join(' • ')}
         footer={detail && <OrderOfferButtons detail={detail} onChoose={setStep} />}
@@ -60,7 +60,7 @@ export function OrderDetailDialog({
             onChanged={onChanged}
           />
         )}
-      </DetailFrame>
+      </DetailPanel>
     </HiddenMoney>
   );
 }

@@ -38,7 +38,7 @@ export function OrderStepDialog({ step, detail, onChanged, ...dialog }: OrderSte
       <CancelOrderDialog
         pesanan={order}
         sembunyikanUang={dialog.sembunyikanUang}
-        onTutup={dialog.onClose}
+        onClose={dialog.onClose}
         onSelesai={(message) => {
           showToast(message);
           onChanged();

@@ -51,11 +51,10 @@ export function PartialReturnDialog({
   if (form.stage !== 'form') return <Confirmation {...{ form, order, showsMoney }} />;
   return (
     <BottomSheet
-      judul="Retur Sebagian Barang"
-      anakJudul={`Nota #${order.local_order_number}`}
-      kiri={{ label: 'Tutup', onTekan: onClose }}
-      onTutup={onClose}
-      kaki={<Summary form={form} showsMoney={showsMoney} />}
+      title="Retur Sebagian Barang"
+      subtitle={`Nota #${order.local_order_number}`}
+      onClose={onClose}
+      footer={<Summary form={form} showsMoney={showsMoney} />}
     >
       <Choice form={form} />
     </BottomSheet>
@@ -182,20 +181,18 @@ function Confirmation({
         </>
       }
       message="Langkah ini tidak bisa diurungkan."
-      actions={
-        <>
-          <Button disabled={isSaving} onClick={form.back}>
-            Kembali
-          </Button>
-          <Button
-            kind="hapus"
-            disabled={form.amount === null}
-            busy={isSaving && 'Menyimpan...'}
-            onClick={() => void form.confirm()}
-          >
-            Ya, Retur
-          </Button>
-        </>
+      closeLabel="Kembali"
+      busy={isSaving}
+      onClose={form.back}
+      footer={
+        <Button
+          kind="hapus"
+          disabled={form.amount === null}
+          busy={isSaving && 'Menyimpan...'}
+          onClick={() => void form.confirm()}
+        >
+          Ya, Retur
+        </Button>
       }
     >
       {showsMoney && <Notice tone="awas">{refundHandoverText(order.payment_method, amount)}</Notice>}

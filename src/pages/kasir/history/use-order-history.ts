@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
-import { lastDays } from '@/components/DayRangeFields';
+import { lastDays } from '@/components/ui/DayRangeFields';
 import { useBlindCount } from '@/components/use-blind-count';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
 import { isOrderInOpenDrawer, maySeeDrawerAmounts } from '@/lib/cash/blind-count';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { ResultLine } from '@/components/ResultLine';
+import { ResultLine } from '@/components/ui/ResultLine';
 import { Button } from '@/components/ui/Button';
 import { Panel } from '@/components/ui/Panel';
 

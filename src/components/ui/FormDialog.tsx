@@ -1,13 +1,14 @@
 import { useId, type ReactNode } from 'react';
+import { Button } from './Button';
+import { ModalDialog } from './ModalDialog';
 import { ResultLine } from './ResultLine';
-import { Button } from './ui/Button';
-import { ModalDialog } from './ui/ModalDialog';
 
 /** A dialog whose fields are saved together, by its button or by the keyboard's. */
 export function FormDialog({
   title,
   busy,
   error,
+  saveLabel = 'Simpan',
   onSave,
   onClose,
   children,
@@ -15,6 +16,7 @@ export function FormDialog({
   title: string;
   busy: string | false;
   error: string | null;
+  saveLabel?: string;
   onSave: () => void;
   onClose: () => void;
   children: ReactNode;
@@ -24,13 +26,11 @@ export function FormDialog({
     <ModalDialog
       role="dialog"
       title={title}
-      actions={
-        <>
-          <Button onClick={onClose}>Batal</Button>
-          <Button kind="aksi" type="submit" form={id} busy={busy}>
-            Simpan
-          </Button>
-        </>
+      onClose={onClose}
+      footer={
+        <Button kind="aksi" type="submit" form={id} busy={busy}>
+          {saveLabel}
+        </Button>
       }
     >
       <form

@@ -1,22 +1,28 @@
-import { Button } from '@/components/ui/Button';
+import { Button } from './Button';
 
-/** Always in sight, so that nobody has to look for what went wrong further up. */
+/** The foot of a screen that saves: always in sight, and with it what went wrong or well. */
 export function SaveBar({
+  label = 'Simpan',
   save,
   busy,
   error,
   saved,
   disabled,
 }: {
+  label?: string;
   save: () => void;
   busy: boolean;
   error: string | null;
-  saved: string | null;
+  /** Said after it worked. */
+  saved?: string | null;
   disabled?: boolean;
 }) {
   return (
     <div className="flex flex-1 flex-col gap-3 tegak:flex-row tegak:items-center tegak:justify-end">
-      <p role="alert" className="text-label font-tegas text-bahaya empty:hidden">
+      <p
+        role="alert"
+        className="text-label font-tegas text-bahaya empty:hidden tegak:pendek:max-w-[40vw] tegak:pendek:leading-4.5"
+      >
         {error}
       </p>
       <p role="status" className="text-label font-tegas text-baik empty:hidden">
@@ -24,12 +30,12 @@ export function SaveBar({
       </p>
       <Button
         kind="aksi"
-        className="shrink-0"
+        className="shrink-0 pendek:min-h-12"
         busy={busy && 'Menyimpan...'}
         disabled={disabled}
         onClick={save}
       >
-        Simpan Pengaturan
+        {label}
       </Button>
     </div>
   );

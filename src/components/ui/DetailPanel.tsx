@@ -1,20 +1,24 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { IconButton } from '@/components/ui/IconButton';
 import { useViewport } from '@/components/use-viewport';
+import { IconButton } from './IconButton';
+import { ToastPlace } from './Toast';
 
-/** Beside the list where there is room for both, over it elsewhere. */
-export function DetailFrame({
+/**
+ * What a touched row opens: beside the list where there is room for both, over it elsewhere. The list's screen
+ * keeps that room with `beside`.
+ */
+export function DetailPanel({
   title,
   subtitle,
   footer,
   onClose,
   children,
 }: {
-  title: string;
-  subtitle: string;
-  footer: ReactNode;
+  title: ReactNode;
+  subtitle?: ReactNode;
+  footer?: ReactNode;
   onClose: () => void;
   children: ReactNode;
 }) {
@@ -28,17 +32,18 @@ export function DetailFrame({
     >
       <Dialog.Portal>
         {!isBeside && <Dialog.Backdrop className="fixed inset-0 bottom-(--bilah-owner) z-30 bg-tirai" />}
-        <Dialog.Popup className="fixed inset-0 bottom-(--bilah-owner) z-30 flex flex-col bg-kertas outline-none lebar:left-auto lebar:w-120 tegak:max-lebar:inset-auto tegak:max-lebar:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:max-lebar:left-1/2 tegak:max-lebar:max-h-[85dvh] tegak:max-lebar:w-160 tegak:max-lebar:max-w-[calc(100vw-32px)] tegak:max-lebar:-translate-1/2 tegak:max-lebar:overflow-hidden tegak:max-lebar:rounded-lembar tegak:max-lebar:shadow-melayang">
-          <header className="flex shrink-0 items-start gap-3 py-4 pr-2 pl-5">
-            <div className="min-w-0 flex-1">
+        <Dialog.Popup className="fixed inset-0 bottom-(--bilah-owner) z-30 flex flex-col bg-kertas outline-none lebar:left-auto lebar:w-120 tegak:max-lebar:inset-auto tegak:max-lebar:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:max-lebar:left-1/2 tegak:max-lebar:max-h-[85dvh] tegak:max-lebar:w-160 tegak:max-lebar:max-w-[calc(100vw-32px)] tegak:max-lebar:-translate-1/2 tegak:max-lebar:overflow-hidden tegak:max-lebar:rounded-lembar tegak:max-lebar:shadow-melayang tegak:max-lebar:pendek:max-h-[calc(100dvh-var(--bilah-owner)-8px)]">
+          <header className="flex shrink-0 items-start gap-3 py-4 pr-2 pl-5 pendek:py-1">
+            <div className="min-w-0 flex-1 pendek:py-1">
               <Dialog.Title className="text-judul font-tebal">{title}</Dialog.Title>
-              <p className="text-label text-tinta-2">{subtitle}</p>
+              {subtitle && <p className="text-label text-tinta-2 ceper:truncate">{subtitle}</p>}
             </div>
             <IconButton label="Tutup" icon={<X />} onClick={onClose} />
           </header>
           <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain px-5 pb-5">
             {children}
           </div>
+          <ToastPlace />
           {footer && (
             <footer className="max-h-2/5 shrink-0 overflow-y-auto border-t border-garis px-5 py-3 empty:hidden">
               {footer}

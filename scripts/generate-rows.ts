@@ -17,12 +17,22 @@ const NARROW_TYPES: Readonly<Record<string, string>> = {
   'order_discounts.approved_by': 'Approval',
   'orders.batal_disetujui_oleh': 'Approval',
   'refunds.approved_by': 'Approval',
+  'printer_configs.type': 'PrinterRole',
+  'printer_configs.label_bahasa': 'LabelLanguage',
+  'category_printer_map.printer_type': 'CategoryPrinter',
+  'kot_tercetak.tujuan': 'KitchenDestination',
 };
 const IMPORTS = `import type { PaymentMethod } from '@/lib/money/payment-methods';
 import type { SplitPartKind } from '@/lib/money/split-payment';
 import type { OrderItemStatus, OrderStatus, OrderType } from '@/lib/order/order-values';
 import type { Approval } from '@/lib/people/approval';
 import type { Role } from '@/lib/people/hak-akses';
+import type {
+  CategoryPrinter,
+  KitchenDestination,
+  LabelLanguage,
+  PrinterRole,
+} from '@/lib/printer-roles';
 `;
 /** The builders of `db/statements` set these by themselves. */
 const MARKS = ['is_dirty', 'updated_at'];

@@ -4,6 +4,12 @@ import type { SplitPartKind } from '@/lib/money/split-payment';
 import type { OrderItemStatus, OrderStatus, OrderType } from '@/lib/order/order-values';
 import type { Approval } from '@/lib/people/approval';
 import type { Role } from '@/lib/people/hak-akses';
+import type {
+  CategoryPrinter,
+  KitchenDestination,
+  LabelLanguage,
+  PrinterRole,
+} from '@/lib/printer-roles';
 
 export interface Tables {
   app_settings: {
@@ -98,7 +104,7 @@ export interface Tables {
   };
   category_printer_map: {
     category_id: string;
-    printer_type: string;
+    printer_type: CategoryPrinter;
   };
   customers: {
     id: string;
@@ -370,7 +376,7 @@ export interface Tables {
   };
   kot_tercetak: {
     order_item_id: string;
-    tujuan: string;
+    tujuan: KitchenDestination;
     order_id: string;
     nama: string;
     qty: number;
@@ -838,7 +844,7 @@ export interface Tables {
     khusus_member: number;
   };
   printer_configs: {
-    type: string;
+    type: PrinterRole;
     device_id: string;
     device_name: string | null;
     width_mm: number | null;
@@ -846,7 +852,7 @@ export interface Tables {
     chunk_send: number | null;
     created_at: string | null;
     updated_at: string | null;
-    label_bahasa: string | null;
+    label_bahasa: LabelLanguage | null;
     label_lebar_mm: number | null;
     label_tinggi_mm: number | null;
     label_celah_mm: number | null;

@@ -7,3 +7,16 @@ export function collapseSpaces(text: string): string {
 export function trimAndClip(text: string | null | undefined, max: number): string {
   return (text ?? '').trim().slice(0, max);
 }
+
+/** Lines of whole words, cut inside a word only where it is longer than a line. */
+export function wrapWords(text: string, width: number): string[] {
+  const lines: string[] = [];
+  let rest = text.trim();
+  while (rest.length > width) {
+    const space = rest.lastIndexOf(' ', width);
+    const cut = space > 0 ? space : width;
+    lines.push(rest.slice(0, cut).trimEnd());
+    rest = rest.slice(cut).trimStart();
+  }
+  return rest ? [...lines, rest] : lines;
+}

@@ -1,70 +1,76 @@
-import { GalatTidakTersedia } from './availability';
+import { browserBluetooth } from './bluetooth-browser';
 
-export interface BluetoothDeviceInfo {
+/** A Bluetooth LE device in reach, or the one that a person has chosen in the browser's own list. */
+export interface LeDevice {
   id: string;
-  name: string;
+  name: string | null;
+  /** In dBm, null where the platform doesn't tell. */
+  rssi: number | null;
+  uuids: readonly string[];
 }
 
-export interface BluetoothConnection {
-  write: (data: Uint8Array<ArrayBuffer>) => Promise<void>;
-  close: () => Promise<void>;
+export interface LeCharacteristic {
+  uuid: string;
+  /** Whether the device can confirm what was written to it. */
+  confirms: boolean;
 }
 
-export interface BluetoothTransport {
+export interface LeService {
+  uuid: string;
+  characteristics: readonly LeCharacteristic[];
+}
+
+export interface BluetoothLe {
   tersedia: boolean;
-  /** Devices to choose from; the browser asks the person itself and gives the chosen one. */
-  find: (service: string) => Promise<BluetoothDeviceInfo[]>;
-  connect: (id: string, service: string, characteristic: string) => Promise<BluetoothConnection>;
+  /** Reports each device as often as it is heard. Of a device's services only the given one may be used later. */
+  scan: (service: string, durationMs: number, onHeard: (device: LeDevice) => void) => Promise<void>;
+  /** Does nothing when the device is connected already. */
+  connect: (id: string) => Promise<void>;
+  disconnect: (id: string) => Promise<void>;
+  services: (id: string) => Promise<LeService[]>;
+  /** How many bytes one write carries on this link, null where the platform doesn't tell. */
+  writeSize: (id: string) => Promise<number | null>;
+  write: (to: LeTarget, data: Uint8Array<ArrayBuffer>, confirmed: boolean) => Promise<void>;
 }
 
-interface WebDevice extends BluetoothDeviceInfo {
-  gatt: {
-    connect: () => Promise<{
-      getPrimaryService: (service: string) => Promise<{
-        getCharacteristic: (id: string) => Promise<{
-          writeValueWithoutResponse: (data: Uint8Array<ArrayBuffer>) => Promise<void>;
-        }>;
-      }>;
-    }>;
-    disconnect: () => void;
-  };
+export interface LeTarget {
+  id: string;
+  service: string;
+  characteristic: string;
 }
 
-const found = new Map<string, WebDevice>();
-const web = (
-  globalThis.navigator as { bluetooth?: { requestDevice: (options: object) => Promise<WebDevice> } }
-)?.bluetooth;
+/** A device that was paired in the settings of the tablet or computer. */
+export interface PairedDevice {
+  id: string;
+  name: string | null;
+  /** The Bluetooth class of device, null where the platform doesn't tell. */
+  deviceClass: number | null;
+}
 
-/** Bluetooth LE, which some browsers have too. */
-export const bluetoothLe: BluetoothTransport = {
-  tersedia: Boolean(web),
-  async find(service) {
-    if (!web) throw missing();
-    const device = await web.requestDevice({ filters: [{ services: [service] }] });
-    found.set(device.id, device);
-    return [{ id: device.id, name: device.name }];
-  },
-  async connect(id, service, characteristic) {
-    if (!web) throw missing();
-    const device = found.get(id);
-    // The browser forgets what the person allowed when the page is loaded anew.
-    if (!device) throw new Error('Pilih lagi perangkat Bluetooth-nya.');
-    const server = await device.gatt.connect();
-    const channel = await (await server.getPrimaryService(service)).getCharacteristic(characteristic);
-    return {
-      write: (data) => channel.writeValueWithoutResponse(data),
-      close: async () => device.gatt.disconnect(),
-    };
-  },
-};
+/** Serial links over classic Bluetooth. There is one at a time. */
+export interface BluetoothClassic {
+  tersedia: boolean;
+  /** Lets a person choose what `paired` lists from then on; null where it lists all by itself. */
+  choose: (() => Promise<void>) | null;
+  isOn: () => Promise<boolean>;
+  switchOn: () => Promise<void>;
+  paired: () => Promise<PairedDevice[]>;
+  connect: (id: string, secure: boolean) => Promise<void>;
+  isConnected: () => Promise<boolean>;
+  write: (data: Uint8Array<ArrayBuffer>) => Promise<void>;
+  disconnect: () => Promise<void>;
+}
 
-/** Paired serial printers: only the native shell reaches them. */
-export const bluetoothClassic: BluetoothTransport = {
-  tersedia: false,
-  find: () => Promise.reject(missing()),
-  connect: () => Promise.reject(missing()),
-};
+export interface Bluetooth {
+  /** A browser shows lists of its own, right after a tap, and tells only what a person has chosen there. */
+  inBrowser: boolean;
+  le: BluetoothLe;
+  classic: BluetoothClassic;
+}
 
-function missing(): Error {
-  return new GalatTidakTersedia('Bluetooth tidak bisa dipakai di perangkat ini.');
+export let bluetooth: Bluetooth = browserBluetooth;
+
+/** The native shell brings its own devices; so do the tests. */
+export function setBluetooth(devices: Bluetooth): void {
+  bluetooth = devices;
 }

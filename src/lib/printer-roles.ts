@@ -1,0 +1,14 @@
+/** What a tablet may have one printer each for. */
+export type PrinterRole = 'kasir' | 'dapur' | 'bar' | 'label';
+
+/** Where the kitchen's paper goes, in the order in which it is printed and named. */
+export const KITCHEN_STATIONS = ['dapur', 'bar'] as const;
+export type KitchenStation = (typeof KITCHEN_STATIONS)[number];
+/** Stickers follow the changes of an order as the kitchen's paper does. */
+export type KitchenDestination = KitchenStation | 'label';
+
+/** Where a menu category is sent. Only the two stations get paper. */
+export type CategoryPrinter = 'kasir' | KitchenStation | 'none';
+
+/** The languages of label printers; "escpos" is a receipt printer with sticker paper. */
+export type LabelLanguage = 'escpos' | 'tspl' | 'zpl';

@@ -1,0 +1,179 @@
+import { BOLD_OFF, BOLD_ON, TEXT_SIZE_NORMAL, encodeText, teksAmanPrinter } from '@/lib/escpos';
+import { formatQtyTimes } from '@/lib/money/quantity';
+import type { KitchenDestination, KitchenStation } from '@/lib/printer-roles';
+import { collapseSpaces } from '@/lib/text';
+import { documentBytes } from './document-bytes';
+import { timesUnlessOne } from './receipt-items';
+import {
+  RECEIPT_COLUMNS,
+  centerReceiptText,
+  formatPaperTime,
+  repeatChar,
+  type PaperWidth,
+} from './receipt-lines';
+import { TEXT_SIZE_TALL } from './styled-lines';
+
+export interface KitchenTicketHead {
+  nomor: string;
+  tempat: string;
+  pelanggan: string | null;
+  /** When it is printed, not when it was ordered. */
+  waktu: Date;
+}
+
+/** Portions of one line, with how they are to be made. */
+export interface KitchenPortions {
+  id: string;
+  nama: string;
+  qty: number;
+  satuan: string | null;
+  catatan: string | null;
+  pilihan: readonly string[];
+  komponen: readonly { name: string; quantity: number }[] | null;
+}
+
+/** What a destination doesn't know of an order yet. */
+export interface KitchenDiff {
+  baru: KitchenPortions[];
+  /** Not to be made any more. */
+  batal: { id: string; nama: string; qty: number; satuan?: string | null }[];
+  /** Sent before, to be made differently now. */
+  ubah: KitchenPortions[];
+  /** What the destination knows once the paper is out. */
+  catat: { order_item_id: string; nama: string; qty: number; tanda: string }[];
+  /** It has had paper of this order before. */
+  pernahCetak: boolean;
+}
+
+interface TicketOptions {
+  /** A copy of what was printed before. */
+  salinan?: boolean;
+}
+
+/** Large lines are the ones that a cook reads from the stove. */
+interface TicketLine {
+  text: string;
+  large?: true;
+}
+
+export function kotDiffHasChanges({ baru, batal, ubah }: KitchenDiff): boolean {
+  return baru.length + batal.length + ubah.length > 0;
+}
+
+/** The ticket's text, null when there is nothing to tell. */
+export function renderKitchenTicket(
+  destination: KitchenDestination,
+  head: KitchenTicketHead,
+  diff: KitchenDiff,
+  widthMm: PaperWidth = 58,
+  options: TicketOptions = {},
+): string | null {
+  if (!kotDiffHasChanges(diff)) return null;
+  return textOf(ticketLines(destination, head, diff, RECEIPT_COLUMNS[widthMm], options));
+}
+
+/** The same ticket for the printer. */
+export function kitchenTicketBytes(
+  destination: KitchenStation,
+  head: KitchenTicketHead,
+  diff: KitchenDiff,
+  { widthMm, autoCut, ...options }: TicketOptions & { widthMm: PaperWidth; autoCut: boolean },
+): Uint8Array<ArrayBuffer> {
+  const lines = ticketLines(destination, head, diff, RECEIPT_COLUMNS[widthMm], options);
+  return documentBytes(autoCut, ...lines.flatMap(lineBytes));
+}
+
+/** A short notice about an order that the kitchen has already. */
+export function renderKitchenInfoTicket(
+  destination: KitchenStation,
+  title: string,
+  orderNumber: string,
+  infoLines: readonly string[],
+  time: Date,
+  widthMm: PaperWidth = 58,
+): string {
+  const width = RECEIPT_COLUMNS[widthMm];
+  const rule = repeatChar('=', width);
+  const centred = (text: string) => centerReceiptText(collapseSpaces(text), width);
+  const about = [`#${orderNumber}`, ...infoLines, formatPaperTime(time, 'today')].map(centred);
+  const station = centred(`INFO ${destination === 'bar' ? 'BAR' : 'DAPUR'}`);
+  const lines = ['', rule, station, centred(title), rule, ...about, rule, ''];
+  return textOf(lines.map((text) => ({ text })));
+}
+
+function ticketLines(
+  destination: KitchenDestination,
+  head: KitchenTicketHead,
+  diff: KitchenDiff,
+  width: number,
+  options: TicketOptions,
+): TicketLine[] {
+  const { baru, batal, ubah } = diff;
+  const rule = { text: repeatChar('=', width) };
+  const thinRule = { text: repeatChar('-', width) };
+  const centred = (text: string | null): TicketLine[] => {
+    const line = collapseSpaces(text ?? '');
+    return line ? [{ text: centerReceiptText(line, width) }] : [];
+  };
+  const [place] = centred(head.tempat);
+  return [
+    { text: '' },
+    rule,
+    ...centred(destination === 'bar' ? 'PESANAN BAR' : 'PESANAN DAPUR'),
+    ...centred(subtitle(diff, options)),
+    rule,
+    ...centred(`#${head.nomor}`),
+    ...(place ? [{ ...place, large: true } as const] : []),
+    ...centred(head.pelanggan),
+    ...centred(formatPaperTime(head.waktu, 'today')),
+    thinRule,
+    ...(batal.length > 0 ? [...centred('*** BATAL, JANGAN DIBUAT ***')] : []),
+    ...batal.map((entry) => portionLine(entry, 'BATAL ')),
+    ...(batal.length > 0 ? [thinRule] : []),
+    ...(ubah.length > 0 ? [...centred('*** UBAH CARA BUAT ***')] : []),
+    ...ubah.flatMap((entry) => [
+      portionLine(entry, 'UBAH '),
+      ...detailLines(entry),
+      ...(hasWishes(entry) ? [] : [{ text: '  >> tanpa catatan' }]),
+    ]),
+    ...(ubah.length > 0 ? [thinRule] : []),
+    ...baru.flatMap((entry) => [portionLine(entry), ...detailLines(entry)]),
+    rule,
+    { text: '' },
+  ];
+}
+
+function subtitle({ baru, ubah, pernahCetak }: KitchenDiff, { salinan }: TicketOptions): string | null {
+  if (salinan) return 'SALINAN';
+  if (baru.length > 0) return pernahCetak ? 'TAMBAHAN' : null;
+  return ubah.length > 0 ? 'PERUBAHAN' : 'PEMBATALAN';
+}
+
+function portionLine(
+  { qty, satuan, nama }: { qty: number; satuan?: string | null; nama: string },
+  lead = '',
+): TicketLine {
+  return { text: `${lead}${formatQtyTimes(qty, satuan)} ${collapseSpaces(nama).toUpperCase()}`, large: true };
+}
+
+/** What guests have written stays on its own line: it must not look like a line of the kitchen's own. */
+function detailLines({ pilihan, komponen, catatan }: KitchenPortions): TicketLine[] {
+  return [
+    ...pilihan.map((option) => option.trim() && `  + ${collapseSpaces(option)}`),
+    ...(komponen ?? []).map(({ name, quantity }) => `  - ${collapseSpaces(name)}${timesUnlessOne(quantity)}`),
+    catatan?.trim() && `  >> ${collapseSpaces(catatan)}`,
+  ].flatMap((text) => (text ? [{ text }] : []));
+}
+
+function hasWishes({ pilihan, catatan }: KitchenPortions): boolean {
+  return Boolean(catatan?.trim()) || pilihan.some((option) => option.trim());
+}
+
+function textOf(lines: readonly TicketLine[]): string {
+  return teksAmanPrinter(lines.map(({ text }) => `${text}\n`).join(''));
+}
+
+function lineBytes({ text, large }: TicketLine): Uint8Array[] {
+  const line = encodeText(`${text}\n`);
+  return large ? [TEXT_SIZE_TALL, BOLD_ON, line, BOLD_OFF, TEXT_SIZE_NORMAL] : [line];
+}

@@ -1,0 +1,69 @@
+import { buildBitmapCommand } from '@/lib/escpos';
+import { files } from '@/platform/files';
+import type { PaperWidth } from './receipt-lines';
+
+/** The whole width of the paper. */
+const LOGO_DOTS_PER_WIDTH = { 58: 384, 80: 576 } as const satisfies Record<PaperWidth, number>;
+/** Higher than this, a logo would be most of the paper. */
+const MOST_HEIGHTS_OF_WIDTH = 3;
+const BASE64_SLICE = 8192;
+
+/** Keeps the logo as the printer takes it, ready for every receipt, and returns the path. */
+export async function saveLogoToFilesystem(
+  picture: string,
+  outletId: string,
+  widthMm: PaperWidth,
+): Promise<string> {
+  const bytes = await convertLogoToEscposBitmap(picture, widthMm);
+  let text = '';
+  for (let start = 0; start < bytes.length; start += BASE64_SLICE) {
+    text += String.fromCharCode(...bytes.subarray(start, start + BASE64_SLICE));
+  }
+  return files.write('app', `logos/logo_bitmap_${outletId}_${widthMm}.bin`, btoa(text));
+}
+
+/** The picture, given as a data address or bare base64, in black and white at the paper's full width. */
+export async function convertLogoToEscposBitmap(picture: string, widthMm: PaperWidth): Promise<Uint8Array> {
+  const image = await decodePicture(picture);
+  const width = LOGO_DOTS_PER_WIDTH[widthMm];
+  const height = Math.max(1, Math.round((width * image.height) / image.width));
+  if (height > width * MOST_HEIGHTS_OF_WIDTH) {
+    throw new Error('Logo terlalu tinggi untuk kertas struk. Potong gambarnya lalu coba lagi.');
+  }
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const surface = canvas.getContext('2d', { willReadFrequently: true });
+  if (!surface) throw new Error('Perangkat ini tidak bisa mengolah gambar.');
+  // What is transparent stays paper.
+  surface.fillStyle = '#ffffff';
+  surface.fillRect(0, 0, width, height);
+  surface.imageSmoothingQuality = 'high';
+  surface.drawImage(image, 0, 0, width, height);
+  return pixelsToBitmapCommand(surface.getImageData(0, 0, width, height));
+}
+
+export function pixelsToBitmapCommand({
+  data,
+  width,
+  height,
+}: Pick<ImageData, 'data' | 'width' | 'height'>): Uint8Array {
+  const widthBytes = Math.ceil(width / 8);
+  const raster = new Uint8Array(widthBytes * height);
+  for (let y = 0; y < height; y += 1) {
+    for (let x = 0; x < width; x += 1) {
+      const at = (y * width + x) * 4;
+      const brightness = 0.299 * data[at]! + 0.587 * data[at + 1]! + 0.114 * data[at + 2]!;
+      if (brightness < 128) raster[y * widthBytes + (x >> 3)]! |= 128 >> (x & 7);
+    }
+  }
+  return buildBitmapCommand(raster, widthBytes, height);
+}
+
+async function decodePicture(picture: string): Promise<ImageBitmap> {
+  try {
+    const base64 = picture.slice(picture.indexOf(',') + 1);
+    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+    return await createImageBitmap(new Blob([bytes], { type: 'image/png' }));
+  } catch (error) {
+    throw new Error('Gambar tidak bisa dibaca. Pilih berkas PNG atau JPG lain.', { cause: error });
+  }
+}

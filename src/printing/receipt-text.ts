@@ -1,0 +1,241 @@
+import { buildSettings } from '@/config/build-settings';
+import type { Tables } from '@/db/rows';
+import { teksAmanPrinter } from '@/lib/escpos';
+import {
+  afterTotalRows,
+  amountDueWithTip,
+  positive,
+  serviceChargeLabel,
+  taxLabel,
+} from '@/lib/money/order-totals';
+import { paymentMethodLabel } from '@/lib/money/payment-methods';
+import { parseEqualSplitNote, splitEvenly, type PaymentPart } from '@/lib/money/split-payment';
+import {
+  RECEIPT_COLUMNS,
+  centredLines,
+  formatPaperTime,
+  formatReceiptMoney,
+  labelAndAmount,
+  receiptPairLine,
+  repeatChar,
+  wrapReceiptText,
+  type PaperWidth,
+} from './receipt-lines';
+import { itemLines, receiptTemplateOrDefault, tableTemplateHeader, type ReceiptItem } from './receipt-items';
+
+type OrderRow = Omit<Tables['orders'], 'pembayaran'>;
+type AlwaysKnown = 'id' | 'created_at' | 'order_type' | 'subtotal' | 'total';
+
+/** A stored order, with the parts of a divided payment. */
+export type ReceiptOrder = Pick<OrderRow, AlwaysKnown> &
+  Partial<Omit<OrderRow, AlwaysKnown>> & { pembayaran?: readonly PaymentPart[] };
+
+export interface ReceiptOptions {
+  widthMm: PaperWidth;
+  cashierName: string;
+  tableNumber: string | null;
+  /** Whose receipt it is, when the guests have shared the bill. */
+  bagianKe?: number | null;
+  /** What is to be paid, instead of what was. */
+  tagihan?: boolean;
+}
+
+export interface ReceiptText {
+  textContent: string;
+  bitmapLogoBytes: Uint8Array | null;
+}
+
+const FOOTER_LINES = 3;
+
+export function buildReceiptText(
+  order: ReceiptOrder,
+  items: readonly ReceiptItem[],
+  outlet: Tables['outlets'],
+  options: ReceiptOptions,
+  bitmapLogoBytes: Uint8Array | null = null,
+): ReceiptText {
+  const width = RECEIPT_COLUMNS[options.widthMm];
+  const rule = repeatChar('=', width);
+  const thinRule = repeatChar('-', width);
+  const template = receiptTemplateOrDefault(outlet.receipt_template);
+  const title = options.tagihan
+    ? ['TAGIHAN', 'BUKAN BUKTI PEMBAYARAN']
+    : [outlet.receipt_title || 'NOTA PEMBAYARAN'];
+  const lines = [
+    '',
+    ...businessLines(outlet, width),
+    rule,
+    ...title.flatMap((line) => centredLines(line, width)),
+    rule,
+    ...aboutLines(order, outlet, options, width),
+    thinRule,
+    ...(template === 'tabel' ? [tableTemplateHeader(width), thinRule] : []),
+    ...items.filter((item) => item.cancelled !== 1).flatMap((item) => itemLines(item, template, width)),
+    thinRule,
+    ...sumLines(order, outlet, width),
+    rule,
+    ...dueLines(order, width, rule),
+    rule,
+    ...(options.tagihan ? unpaidLines(width) : paidLines(order, outlet, options, width, rule)),
+    '',
+  ];
+  return { textContent: teksAmanPrinter(lines.map((line) => `${line}\n`).join('')), bitmapLogoBytes };
+}
+
+/** Whose paper it is. */
+function businessLines(outlet: Tables['outlets'], width: number): string[] {
+  const { receipt_instagram: instagram, receipt_npwp: taxNumber } = outlet;
+  return [
+    outlet.receipt_business_name || outlet.name,
+    outlet.receipt_tagline,
+    outlet.address,
+    outlet.phone,
+    instagram && `IG: ${instagram}`,
+    outlet.receipt_website,
+    taxNumber && `NPWP: ${taxNumber}`,
+  ].flatMap((line) => (line ? centredLines(line, width) : []));
+}
+
+function aboutLines(
+  order: ReceiptOrder,
+  outlet: Tables['outlets'],
+  { cashierName, tableNumber, tagihan }: ReceiptOptions,
+  width: number,
+): string[] {
+  // A bill is brought to a table and back: it always says whose it is.
+  const shows = (choice: number | null) => tagihan || choice !== 0;
+  const type = order.order_type ?? '';
+  const place =
+    type === 'dine_in' && order.table_id
+      ? `Meja: ${tableNumber ?? order.table_id}`
+      : `Mode: ${type.replace('_', ' ')}`;
+  return [
+    shows(outlet.receipt_show_order_number) && `No: ${receiptNumber(order)}`,
+    `Tgl: ${formatPaperTime(order.created_at, 'second')}`,
+    shows(outlet.receipt_show_cashier) && cashierName && `${tagihan ? 'Dilayani' : 'Kasir'}: ${cashierName}`,
+    shows(outlet.receipt_show_table) && place,
+    order.customer_name && `Pelanggan: ${order.customer_name}`,
+    order.pelanggan_kode && `Kode pribadi: ${order.pelanggan_kode}`,
+  ].flatMap((line) => (line ? wrapReceiptText(line, width, '  ') : []));
+}
+
+/** The number by which people name an order. */
+export function receiptNumber(order: Pick<ReceiptOrder, 'id' | 'local_order_number'>): string {
+  return order.local_order_number || order.id.slice(0, 8).toUpperCase();
+}
+
+/** From the dishes to the total. */
+function sumLines(order: ReceiptOrder, outlet: Tables['outlets'], width: number): string[] {
+  const pair = (label: string, value: number) => receiptPairLine(label, formatReceiptMoney(value), width);
+  const included = pricesIncludeTax(order, outlet) ? ' termasuk' : '';
+  const service = positive(order.service_charge_amount);
+  const serviceRate = order.service_charge_rate_snapshot ?? outlet.service_charge_rate;
+  const tax = positive(order.tax_amount);
+  const taxType = order.tax_type_snapshot ?? outlet.tax_type;
+  const taxRate = order.tax_rate_snapshot ?? outlet.tax_rate;
+  const rounding = order.rounding_amount ?? 0;
+  const charge = (label: string, value: number) =>
+    labelAndAmount(label + included, formatReceiptMoney(value), width);
+  return [
+    pair('Subtotal', order.subtotal ?? 0),
+    ...deduction('Diskon', order.discount_amount),
+    ...deduction('Diskon Member', order.loyalty_discount_amount),
+    ...(service > 0 && outlet.receipt_show_service !== 0
+      ? charge(serviceChargeLabel(serviceRate, { short: true }), service)
+      : []),
+    ...(tax > 0 && outlet.receipt_show_tax !== 0
+      ? charge(taxLabel(taxType, taxRate, { short: true }), tax)
+      : []),
+    ...(rounding !== 0 && outlet.receipt_show_rounding !== 0 ? [pair('Pembulatan', rounding)] : []),
+    ...(positive(order.delivery_fee) > 0 ? [pair('Ongkos kirim', positive(order.delivery_fee))] : []),
+  ];
+
+  function deduction(label: string, amount: number | null | undefined): string[] {
+    return positive(amount) > 0 ? [pair(label, -positive(amount))] : [];
+  }
+}
+
+function pricesIncludeTax(order: ReceiptOrder, outlet: Tables['outlets']): boolean {
+  return (order.price_mode_snapshot ?? outlet.price_mode) === 'include';
+}
+
+/** What is to be paid: less the deposit, and with the tip. */
+function dueLines(order: ReceiptOrder, width: number, rule: string): string[] {
+  const pair = (label: string, value: number) => receiptPairLine(label, formatReceiptMoney(value), width);
+  const { rows, paid } = afterTotalRows(order);
+  return [
+    pair('TOTAL', order.total ?? 0),
+    ...rows.map(({ label, value }) => pair(label, value)),
+    ...(paid === null ? [] : [rule, pair('TOTAL DIBAYAR', paid)]),
+  ];
+}
+
+function unpaidLines(width: number): string[] {
+  const lines = ['BELUM LUNAS', 'Mohon dibayar di kasir', '', '~ Sorvena POS ~'];
+  return lines.flatMap((line) => centredLines(line, width));
+}
+
+function paidLines(
+  order: ReceiptOrder,
+  outlet: Tables['outlets'],
+  { bagianKe }: ReceiptOptions,
+  width: number,
+  rule: string,
+): string[] {
+  const parts = order.payment_method === 'split' ? (order.pembayaran ?? []) : [];
+  const footer = (outlet.receipt_footer ?? '').split(/\r?\n/).slice(0, FOOTER_LINES);
+  return [
+    ...(parts.length > 0 ? partLines(parts, bagianKe ?? null, width) : paymentLines(order, width)),
+    ...(parts.length > 0 ? [] : equalShareLines(order, width, rule)),
+    '',
+    ...(outlet.receipt_footer ? footer.flatMap((line) => centredLines(line, width)) : []),
+    '',
+    ...centredLines('~ Sorvena POS ~', width),
+    ...centredLines(buildSettings.productUrl.replace(/^https?:\/\//, ''), width),
+  ];
+}
+
+/** The payments of a divided bill, or only those of the guest whose receipt it is. */
+function partLines(parts: readonly PaymentPart[], share: number | null, width: number): string[] {
+  const pair = (label: string, value: number) => receiptPairLine(label, formatReceiptMoney(value), width);
+  const shares = parts.find(({ bagian_dari }) => bagian_dari)?.bagian_dari;
+  const isOwn = Boolean(share && shares);
+  const shown = isOwn ? parts.filter(({ bagian_ke }) => bagian_ke === share) : parts;
+  return [
+    isOwn ? `Bagian ${share} dari ${shares}` : 'Bayar: Campuran',
+    ...shown
+      .toSorted((a, b) => a.urutan - b.urutan)
+      .flatMap((part) => {
+        const whose = !isOwn && shares && part.bagian_ke ? ` (bagian ${part.bagian_ke})` : '';
+        const cash = part.metode === 'cash' && part.diterima > 0;
+        return [
+          pair(paymentMethodLabel(part.metode) + whose, part.jumlah),
+          ...(cash ? [pair('  Diterima', part.diterima), pair('  Kembalian', part.kembalian)] : []),
+        ];
+      }),
+  ];
+}
+
+function paymentLines(order: ReceiptOrder, width: number): string[] {
+  const pair = (label: string, value: number) => receiptPairLine(label, formatReceiptMoney(value), width);
+  const tendered = order.payment_method === 'cash' ? positive(order.cash_tendered) : 0;
+  const change = tendered - amountDueWithTip(order);
+  return [
+    `Bayar: ${paymentMethodLabel(order.payment_method)}`,
+    ...(tendered > 0 ? [pair('Diterima', tendered)] : []),
+    ...(tendered > 0 && change >= 0 ? [pair('Kembalian', change)] : []),
+  ];
+}
+
+/** For guests who share the bill among themselves. */
+function equalShareLines(order: ReceiptOrder, width: number, rule: string): string[] {
+  const people = parseEqualSplitNote(order.notes);
+  if (people === 0) return [];
+  return [
+    rule,
+    `Dibagi rata ${people} orang`,
+    ...splitEvenly(amountDueWithTip(order), people).map((share, index) =>
+      receiptPairLine(`Bagian ${index + 1} dari ${people}`, formatReceiptMoney(share), width),
+    ),
+  ];
+}

@@ -67,6 +67,21 @@ export function imageAfterNextChange(): Promise<Uint8Array> {
   });
 }
 
+/** The tables that the work looks into. */
+export async function tablesReadBy(work: () => Promise<unknown>): Promise<Set<string>> {
+  questions = [];
+  await work();
+  const tables = new Set(
+    engine.query("SELECT name FROM sqlite_schema WHERE type = 'table'").map(({ name }) => name),
+  );
+  const named = questions.flatMap((sql) =>
+    [...sql.matchAll(/\b(?:FROM|JOIN)\s+(\w+)/gi)].map((match) => match[1]!),
+  );
+  questions = undefined;
+  return new Set(named.filter((name) => tables.has(name)));
+}
+
+let questions: string[] | undefined;
 let beforeNextChange: (() => void) | undefined;
 let afterNextChange: (() => void) | undefined;
 let current: Database;
@@ -106,7 +121,10 @@ const connection: SqliteConnection = {
     }
   },
   runEach: async (statements, tolerated) => engine.runEach(statements, tolerated),
-  query: async (statement, values) => engine.query(statement, values),
+  query: async (statement, values) => {
+    questions?.push(statement);
+    return engine.query(statement, values);
+  },
   beginTransaction: async () => engine.beginTransaction(),
   commitTransaction: async () => engine.commitTransaction(),
   rollbackTransaction: async () => engine.rollbackTransaction(),

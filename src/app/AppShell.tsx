@@ -3,7 +3,6 @@ import { Route, Routes, useLocation } from 'react-router';
 import { BottomBar } from '@/components/BottomBar';
 import { LockScreen } from '@/components/LockScreen';
 import { ToastHost, ToastPlace } from '@/components/ui/Toast';
-import { useActiveShift } from '@/components/use-active-shift';
 import { useAutoLock } from '@/components/use-auto-lock';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -22,7 +21,6 @@ export function AppShell() {
   const { pathname } = useLocation();
 
   useAutoLock();
-  useActiveShift();
   useReloadOnUnlock();
   useDeferredOnlineSwitch();
   useScreensAhead();

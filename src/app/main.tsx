@@ -6,10 +6,12 @@ import { ignoreStrayClicks } from '@/components/ui/stray-clicks';
 import { keepAppOffline } from '@/platform/offline';
 import { followCommits } from './after-commit';
 import { AppRoot } from './AppRoot';
+import { keepFresh } from './freshness';
 import { clearCacheOnUserChange, createQueryClient } from './query-client';
 
 const cache = createQueryClient();
 clearCacheOnUserChange(cache);
+keepFresh(cache);
 ignoreStrayClicks();
 followCommits();
 

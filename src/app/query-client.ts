@@ -5,7 +5,13 @@ import { useAuthStore } from '@/stores/auth.store';
 export function createQueryClient(): QueryClient {
   return new QueryClient({
     defaultOptions: {
-      queries: { staleTime: 30_000, retry: 1, refetchOnWindowFocus: false, networkMode: 'always' },
+      queries: {
+        // Who names its tables hears when they are written; everybody else asks anew whenever a screen opens.
+        staleTime: ({ meta }) => (meta?.reads ? Number.POSITIVE_INFINITY : 0),
+        retry: 1,
+        refetchOnWindowFocus: false,
+        networkMode: 'always',
+      },
       mutations: { retry: 0, networkMode: 'always' },
     },
   });

@@ -1,6 +1,3 @@
-import { useQueryClient } from '@tanstack/react-query';
-import { OPEN_ORDERS_KEY } from '@/services/cash/shift.queries';
-import { ORDER_HISTORY_KEY } from '@/services/order/order-history.queries';
 import { useAuthStore } from '@/stores/auth.store';
 import { CancelVoidRefundDialog, type ActedOrder } from './CancelVoidRefundDialog';
 
@@ -19,7 +16,6 @@ export function CancelOrderDialog({
   onSelesai: (message: string) => void;
 }) {
   const userId = useAuthStore((state) => state.currentUser?.id);
-  const queries = useQueryClient();
   return (
     <CancelVoidRefundDialog
       action="cancel"
@@ -33,8 +29,6 @@ export function CancelOrderDialog({
         // TODO(arena): stop the running session of the bill
         const { cancelOrder } = await import('@/services/order/order.service');
         await cancelOrder({ orderId: pesanan.id, userId, reason, approvedBy });
-        await queries.invalidateQueries({ queryKey: OPEN_ORDERS_KEY });
-        await queries.invalidateQueries({ queryKey: ORDER_HISTORY_KEY });
         onSelesai(`Pesanan #${pesanan.local_order_number} dibatalkan.`);
       }}
     />

@@ -18,7 +18,6 @@ import { ChoiceRow } from './ui/ChoiceRow';
 import { ModalDialog } from './ui/ModalDialog';
 import { Notice } from './ui/Notice';
 import { TextArea } from './ui/TextField';
-import { useOutletConfig } from './use-outlet-config';
 
 const ACTIONS = {
   cancel: {
@@ -240,7 +239,7 @@ export function CancelVoidRefundDialog({
 function useAsksPin(action: OrderAction): boolean {
   const approves = { cancel: useCanCancelOrders(), void: useCanVoidOrders(), refund: useCanRefundOrders() };
   const setting = useAppStore((state) => state.settings.cancel_require_approval ?? null);
-  const { outlet } = useOutletConfig();
+  const outlet = useAppStore((state) => state.outlet);
   const isRequired = action !== 'cancel' || wajibPersetujuanBatal(setting, outlet?.batal_wajib_atasan);
   return isRequired && !approves[action];
 }

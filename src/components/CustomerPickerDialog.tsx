@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { CUSTOMER_LIMITS, customerMatchesSearch, MIN_CUSTOMER_NAME } from '@/lib/people/customer-rules';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
-import { CUSTOMERS_KEY, customersQuery } from '@/services/customers/customer.queries';
+import { customersQuery } from '@/services/customers/customer.queries';
 import { saveCustomer, type CustomerListRow } from '@/services/customers/customer.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { BottomSheet } from './ui/BottomSheet';
@@ -42,7 +42,7 @@ function CustomerSearch({
   onAdd,
   onClose,
 }: CustomerPickerProps & { search: string; onSearch: (text: string) => void; onAdd: () => void }) {
-  const { data: customers, error } = useQuery({ ...customersQuery(outletId), staleTime: 0 });
+  const { data: customers, error } = useQuery(customersQuery(outletId));
   const found = customers?.filter((customer) => customerMatchesSearch(customer, search)) ?? [];
   return (
     <BottomSheet
@@ -107,7 +107,6 @@ function NewCustomer({
     async () => {
       if (!userId) return undefined;
       const id = await saveCustomer({ id: null, outletId, name, phone, address, userId });
-      await cache.invalidateQueries({ queryKey: CUSTOMERS_KEY });
       const customers = await cache.fetchQuery(customersQuery(outletId));
       return customers.find((customer) => customer.id === id);
     },

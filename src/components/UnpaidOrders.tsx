@@ -43,9 +43,8 @@ export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | und
   const { data, dataUpdatedAt } = useQuery({
     ...openOrdersQuery(outletId ?? ''),
     enabled: Boolean(outletId),
+    // How long a bill has waited is told by the minute.
     refetchInterval: REREAD_MS,
-    // Back from the checkout, the bill that was just paid must not be asked for again.
-    staleTime: 0,
   });
   const summary = summarizeUnpaidOrders(data ?? [], dataUpdatedAt);
   if (!summary) return null;

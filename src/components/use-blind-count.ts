@@ -9,9 +9,7 @@ export function useBlindCount(outletId: string | null | undefined): boolean {
     queryKey: ['hitung-buta', outletId],
     queryFn: () => isBlindCountOn(outletId!),
     enabled: Boolean(outletId),
-    refetchInterval: 15_000,
-    staleTime: 0,
-    gcTime: 0,
+    meta: { reads: ['outlets'] },
   });
   return data !== false;
 }
@@ -24,9 +22,7 @@ export function useDrawerOpenSince(outletId: string | null | undefined, rangeEnd
     queryKey: ['laci-terbuka-sejak', outletId],
     queryFn: () => earliestOpenDrawerTime(outletId!),
     enabled: Boolean(outletId) && !showAll,
-    refetchInterval: 60_000,
-    staleTime: 0,
-    gcTime: 0,
+    meta: { reads: ['shifts', 'laci_terbuka_pusat', 'orders'] },
   });
   const sejak = showAll ? null : (earliest.data ?? null);
   return {

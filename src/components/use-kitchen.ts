@@ -3,8 +3,6 @@ import { billsMadeItemsOnly } from '@/services/order/made-portions';
 import { useAppStore } from '@/stores/app.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
 
-const FRESH_MS = 60_000;
-
 /** Where new items go to be made. */
 export function useKitchenName(): string {
   const { kitchen, labels } = useFeatureFlags();
@@ -18,7 +16,7 @@ export function useBillsMadeItemsOnly(): boolean {
     queryKey: ['tagih-hanya-dibuat', outletId],
     queryFn: () => billsMadeItemsOnly(outletId),
     enabled: outletId !== '',
-    staleTime: FRESH_MS,
+    meta: { reads: ['outlets'] },
   });
   return data;
 }

@@ -17,8 +17,6 @@ import { useFeatureFlags } from '@/stores/feature-flags';
 import { useMenuModel } from '@/stores/menu-model';
 import { tileText, type TileText } from './home-tile-texts';
 
-const POLL_MS = 30_000;
-
 export function HomePage() {
   const { tiles, textOf, counters } = useHomeTiles();
   return (
@@ -126,8 +124,7 @@ function useHomeTiles() {
     queryKey: ['beranda-lencana', outletId, date, withSales],
     queryFn: () => loadHomeCounters(outletId!, date, withSales),
     enabled: Boolean(outletId) && tiles.length > 0,
-    refetchInterval: POLL_MS,
-    staleTime: 0,
+    meta: { reads: ['orders', 'shifts', 'dining_tables', 'refunds'] },
   });
   // TODO(arena): the running games and the car wash queue, as the server's map and board give them
 

@@ -1,3 +1,4 @@
+import { replaceEqualDeep } from '@tanstack/react-query';
 import { create } from 'zustand';
 import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
 import { forgetCachedOutletId, readOutlet } from '@/db/current-outlet';
@@ -37,7 +38,14 @@ export const useAppStore = create<AppState>()((set, get) => ({
     const settings = await readAllSettings();
     const outlet = settings.outlet_id ? await readOutlet(settings.outlet_id) : null;
     forgetCachedOutletId();
-    set({ mode: settings.mode === 'online' ? 'online' : 'offline', outlet, settings, hydrated: true });
+    const held = get();
+    // What is the same stays the same object: every screen hangs on these two.
+    set({
+      mode: settings.mode === 'online' ? 'online' : 'offline',
+      outlet: replaceEqualDeep(held.outlet, outlet),
+      settings: replaceEqualDeep(held.settings, settings),
+      hydrated: true,
+    });
   },
 
   async muatUlangSetelan() {

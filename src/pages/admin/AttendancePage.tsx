@@ -1,4 +1,4 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Avatar } from '@/components/ui/Avatar';
@@ -75,7 +75,6 @@ export function AttendancePage() {
 
 function ClockCard({ outletId, userId, today }: { outletId: string; userId: string; today: string }) {
   const name = useAuthStore((state) => state.currentUser?.name) ?? '—';
-  const cache = useQueryClient();
   const open = useQuery(openAttendanceQuery(outletId, userId));
   const staysToday = useQuery(attendanceListQuery(outletId, today, today));
   const isIn = Boolean(open.data);
@@ -87,13 +86,6 @@ function ClockCard({ outletId, userId, today }: { outletId: string; userId: stri
     onSuccess: (text) => showToast(text, { ms: NOTICE_MS }),
     onError: (error) =>
       showToast(messageOf(error) || 'Gagal mencatat absensi', { failed: true, ms: NOTICE_MS }),
-    // The button says the next step, so it stays closed until the new state is read.
-    onSettled: () =>
-      Promise.all(
-        ['attendance-open', 'attendance-summary', 'attendance-list'].map((key) =>
-          cache.invalidateQueries({ queryKey: [key] }),
-        ),
-      ),
   });
   return (
     <Panel className="flex flex-col gap-4 tegak:flex-row tegak:items-center">
@@ -113,7 +105,8 @@ function ClockCard({ outletId, userId, today }: { outletId: string; userId: stri
       <Button
         kind="aksi"
         className="tegak:min-w-50"
-        disabled={!userId || !outletId || open.isPending}
+        // It says the next step, so it waits until the new state is read.
+        disabled={!userId || !outletId || open.isFetching}
         busy={clock.isPending && 'Mencatat…'}
         onClick={() => clock.mutate()}
       >

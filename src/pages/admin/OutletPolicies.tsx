@@ -1,8 +1,8 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query';
+import { useAppStore } from '@/stores/app.store';
+import { useMutation } from '@tanstack/react-query';
 import { Panel } from '@/components/ui/Panel';
 import { showToast } from '@/components/ui/Toast';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
-import { useOutletConfig } from '@/components/use-outlet-config';
 import { messageOf } from '@/lib/message-of';
 import {
   PESAN_SAKELAR_DARI_DASHBOARD,
@@ -84,20 +84,13 @@ const SECTIONS: { title: string; policies: Policy[] }[] = [
 
 /** What staff may do without a superior. Each switch holds at once, without the save button. */
 export function OutletPolicies({ editable, linked }: { editable: boolean; linked: boolean }) {
-  const { outlet } = useOutletConfig();
-  const cache = useQueryClient();
+  const outlet = useAppStore((state) => state.outlet);
   const { mutate, isPending } = useMutation({
     mutationFn: async ({ column, on }: { column: OutletSwitch; on: boolean }) => {
       const user = useAuthStore.getState().currentUser;
       if (outlet && user) await setOutletSwitch(outlet.id, column, on, user.id);
     },
     onError: (error) => showToast(messageOf(error) || 'Gagal menyimpan.', { failed: true }),
-    onSuccess: () =>
-      Promise.all(
-        ['outlet-config', 'riwayat-per-shift', 'hitung-buta'].map((key) =>
-          cache.invalidateQueries({ queryKey: [key] }),
-        ),
-      ),
   });
   if (!outlet) return null;
   return SECTIONS.map(({ title, policies }) => (

@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
@@ -12,7 +12,6 @@ import { TextArea, TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { roundingExampleText } from '@/lib/money/order-totals';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
-import { OUTLET_CONFIG_KEY } from '@/services/settings/outlet-settings.queries';
 import { PESAN_OUTLET_DARI_DASHBOARD, saveOutletInfo } from '@/services/settings/outlet-settings.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -276,7 +275,6 @@ function useOutletForm(outlet: Outlet, qris: QrisPicture) {
   const [changes, setChanges] = useState<Partial<OutletForm>>({});
   const [asking, setAsking] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
-  const cache = useQueryClient();
   const form = { ...storedOutletForm(outlet), ...changes };
   const saving = useSettingsSave(async () => {
     const user = useAuthStore.getState().currentUser;
@@ -284,7 +282,6 @@ function useOutletForm(outlet: Outlet, qris: QrisPicture) {
     await saveOutletInfo(outlet.id, outletChanges(form, outlet, qris), outlet, user);
     await useAppStore.getState().hydrateFromDb();
     setChanges({});
-    await cache.invalidateQueries({ queryKey: OUTLET_CONFIG_KEY });
   });
   return {
     form,

@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
@@ -16,7 +16,7 @@ import { StateTag } from '@/components/ui/StateTag';
 import { TabBar } from '@/components/ui/TabBar';
 import { useViewport } from '@/components/use-viewport';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
-import { STAFF_KEY, staffListQuery } from '@/services/accounts/staff.queries';
+import { staffListQuery } from '@/services/accounts/staff.queries';
 import { hakKasirDiLuarStandar, type StaffMember } from '@/services/accounts/staff.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -41,7 +41,6 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   const [opened, setOpened] = useState(openedId);
   const actorId = useAuthStore((state) => state.currentUser?.id);
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const cache = useQueryClient();
   const [shown, setShown] = useState<(typeof SHOWN)[number]['id']>('active');
   const [role, setRole] = useState<(typeof ROLE_FILTERS)[number]['id']>('all');
   const [adding, setAdding] = useState(false);
@@ -89,7 +88,6 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
           onClose={() => setAdding(false)}
           onSaved={() => {
             setAdding(false);
-            void cache.invalidateQueries({ queryKey: STAFF_KEY });
           }}
         />
       )}

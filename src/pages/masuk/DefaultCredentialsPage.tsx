@@ -36,7 +36,6 @@ function CredentialTasks({ user }: { user: User }) {
       await useAuthStore.getState().periksaKredensialBawaan();
       return found;
     },
-    staleTime: 0,
     gcTime: 0,
   });
   const reload = () => tasks.refetch();

@@ -1,19 +1,13 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
-import { useNavigate } from 'react-router';
 import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
 import {
   ShiftMasihTerbukaDiPerangkatLain,
   type OtherDeviceDrawer,
 } from '@/services/cash/other-device-drawer';
-import {
-  ACTIVE_SHIFT_KEY,
-  activeShiftQuery,
-  leftoverCashQuery,
-  openOrdersQuery,
-} from '@/services/cash/shift.queries';
-import { getShiftById, openShift } from '@/services/cash/shift.service';
+import { leftoverCashQuery, openOrdersQuery } from '@/services/cash/shift.queries';
+import { openShift } from '@/services/cash/shift.service';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -28,11 +22,8 @@ export function defaultShiftName(hour: number): (typeof SHIFT_NAMES)[number] {
 
 /** What the cashier states before the drawer opens, and the opening itself. */
 export function useOpenShiftForm() {
-  const navigate = useNavigate();
-  const cache = useQueryClient();
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const setActiveShift = useActiveShiftStore((state) => state.setActiveShift);
 
   const [choice, setChoice] = useState<ShiftNameChoice>(() => defaultShiftName(new Date().getHours()));
   const [customName, setCustomName] = useState('');
@@ -44,12 +35,12 @@ export function useOpenShiftForm() {
   const [isBusy, setBusy] = useState(false);
   const isOpening = useRef(false);
 
+  const isReady = outletId !== '';
+  const leftoverRead = useQuery({ ...leftoverCashQuery(outletId), enabled: isReady });
+  const ordersRead = useQuery({ ...openOrdersQuery(outletId), enabled: isReady });
   // An answer from before the last close would suggest the wrong cash and hide the orders handed on.
-  const anew = { enabled: outletId !== '', refetchOnMount: 'always' } as const;
-  const leftoverRead = useQuery({ ...leftoverCashQuery(outletId), ...anew });
-  const ordersRead = useQuery({ ...openOrdersQuery(outletId), ...anew });
-  const leftover = leftoverRead.isFetchedAfterMount ? (leftoverRead.data ?? null) : null;
-  const orders = ordersRead.isFetchedAfterMount ? ordersRead.data : undefined;
+  const leftover = leftoverRead.isFetching ? null : (leftoverRead.data ?? null);
+  const orders = ordersRead.isFetching ? undefined : ordersRead.data;
   const inheritedCount = orders?.filter((order) => order.warisan === 1).length ?? 0;
 
   const name = choice === 'Custom' ? customName.trim() : choice;
@@ -69,7 +60,7 @@ export function useOpenShiftForm() {
     setBusy(true);
     setError('');
     try {
-      const id = await openShift({
+      await openShift({
         userId,
         outletId,
         name,
@@ -78,13 +69,9 @@ export function useOpenShiftForm() {
         terimaWarisan: hasAccepted,
         approvedBy,
       });
-      const shift = await getShiftById(id);
       setOtherDrawer(null);
-      // The remembered "none" would send the cashier straight back to this screen.
-      cache.setQueryData(activeShiftQuery(userId, outletId).queryKey, shift);
-      setActiveShift(shift);
-      void cache.invalidateQueries({ queryKey: ACTIVE_SHIFT_KEY });
-      void navigate('/pos', { replace: true });
+      // The screen leads on to the counter as soon as the shift is known.
+      await useActiveShiftStore.getState().reload();
     } catch (failure) {
       if (failure instanceof ShiftMasihTerbukaDiPerangkatLain) setOtherDrawer(failure.shift);
       else setError(messageOf(failure));

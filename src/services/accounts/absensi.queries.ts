@@ -5,6 +5,7 @@ export const openAttendanceQuery = (outletId: string, userId: string) =>
   queryOptions({
     queryKey: ['attendance-open', outletId, userId],
     queryFn: () => findOpenAttendance(outletId, userId),
+    meta: { reads: ['attendances', 'users'] },
     enabled: Boolean(outletId && userId),
   });
 
@@ -12,6 +13,7 @@ export const attendanceSummaryQuery = (outletId: string, from: string, to: strin
   queryOptions({
     queryKey: ['attendance-summary', outletId, from, to],
     queryFn: () => summarizeAttendance(outletId, from, to),
+    meta: { reads: ['attendances', 'users'] },
     enabled: Boolean(outletId),
   });
 
@@ -19,5 +21,6 @@ export const attendanceListQuery = (outletId: string, from: string, to: string) 
   queryOptions({
     queryKey: ['attendance-list', outletId, from, to],
     queryFn: () => listAttendance(outletId, from, to),
+    meta: { reads: ['attendances', 'users'] },
     enabled: Boolean(outletId),
   });

@@ -5,22 +5,20 @@ export const auditPageQuery = (request: AuditRequest & { page: number }) =>
   queryOptions({
     queryKey: ['audit-log', request],
     queryFn: () => readAuditPage(request),
-    // New entries come in all the time; the old page stays until the next one is read.
-    staleTime: 0,
+    meta: { reads: ['audit_log', 'users', 'user_permissions', 'outlets', 'shifts'] },
+    // The old page stays until the next one is read.
     placeholderData: keepPreviousData,
   });
 
 export const auditUsersQuery = queryOptions({
   queryKey: ['audit-log-users'],
   queryFn: listAuditUsers,
-  staleTime: 0,
+  meta: { reads: ['users', 'audit_log'] },
 });
 
 export const historyPerShiftQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['riwayat-per-shift', outletId],
     queryFn: () => isHistoryPerShift(outletId),
-    refetchInterval: 15_000,
-    staleTime: 0,
-    gcTime: 0,
+    meta: { reads: ['outlets'] },
   });

@@ -7,11 +7,15 @@ export const ownPinProofQuery = (userId: string) =>
   queryOptions({
     queryKey: ['bukti-ganti-pin', userId],
     queryFn: () => buktiYangDiminta(userId),
-    staleTime: 0,
+    meta: { reads: ['users', 'app_settings'] },
   });
 
 export const securityQuestionQuery = (userId: string) =>
-  queryOptions({ queryKey: ['security-question', userId], queryFn: () => getSecurityQuestion(userId) });
+  queryOptions({
+    meta: { reads: ['users'] },
+    queryKey: ['security-question', userId],
+    queryFn: () => getSecurityQuestion(userId),
+  });
 
 /** Whether a new PIN of the target needs the actor's proof, and which. */
 export const actorProofQuery = (actorId: string, targetId: string) =>
@@ -21,5 +25,5 @@ export const actorProofQuery = (actorId: string, targetId: string) =>
       const [perlu, jenis] = await Promise.all([akunDikelolaPusat(targetId), buktiYangDiminta(actorId)]);
       return { perlu, jenis };
     },
-    staleTime: 0,
+    meta: { reads: ['users', 'app_settings'] },
   });

@@ -4,12 +4,10 @@ import { listCustomers } from './customer.service';
 import { getLoyaltyProgram } from './loyalty.service';
 import { cekPelangganHP } from './pelanggan.service';
 
-/** Begins the key of every list of customers: invalidate it after any change. */
-export const CUSTOMERS_KEY = ['pelanggan'] as const;
-
 export const customersQuery = (outletId: string, nonaktif = false) =>
   queryOptions({
-    queryKey: [...CUSTOMERS_KEY, outletId, nonaktif],
+    queryKey: ['pelanggan', outletId, nonaktif],
+    meta: { reads: ['customers', 'loyalty_members', 'receivables'] },
     queryFn: () => listCustomers(outletId, { nonaktif }),
   });
 
@@ -23,4 +21,8 @@ export const buyerLookupQuery = (typed: string) =>
   });
 
 export const loyaltyProgramQuery = (outletId: string) =>
-  queryOptions({ queryKey: ['loyalty-program', outletId], queryFn: () => getLoyaltyProgram(outletId) });
+  queryOptions({
+    meta: { reads: ['loyalty_programs', 'loyalty_tiers'] },
+    queryKey: ['loyalty-program', outletId],
+    queryFn: () => getLoyaltyProgram(outletId),
+  });

@@ -10,6 +10,7 @@ import { listPriceLevels } from '@/services/menu/price-level.service';
 export const activePartnersQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['delivery-partners-active', outletId],
+    meta: { reads: ['delivery_partners'] },
     queryFn: () => listDeliveryPartners(outletId),
     enabled: outletId !== '',
   });

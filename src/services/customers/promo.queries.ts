@@ -4,15 +4,17 @@ import { listActivePromotions, listActiveVouchers, listPromoItems } from './prom
 export const activePromotionsQuery = queryOptions({
   queryKey: ['active-promotions'],
   queryFn: listActivePromotions,
+  meta: { reads: ['promotions'] },
 });
 
 export const activeVouchersQuery = queryOptions({
   queryKey: ['active-vouchers'],
   queryFn: listActiveVouchers,
+  meta: { reads: ['vouchers'] },
 });
 
-/** Under the key of the menu's items, so that whoever changes those refreshes this too. */
 export const promoItemsQuery = queryOptions({
   queryKey: ['menu-items', 'promo'],
   queryFn: listPromoItems,
+  meta: { reads: ['menu_items'] },
 });

@@ -16,11 +16,16 @@ export type ChoosableTable = Tables['dining_tables'] & { status: TableStatus };
 export type RoomWithTables = Tables['dining_rooms'] & { meja: ChoosableTable[] };
 
 export const activeTableCountQuery = (outletId: string) =>
-  queryOptions({ queryKey: ['jumlah-meja', outletId], queryFn: () => jumlahMejaAktif(outletId) });
+  queryOptions({
+    meta: { reads: ['dining_tables', 'dining_rooms'] },
+    queryKey: ['jumlah-meja', outletId],
+    queryFn: () => jumlahMejaAktif(outletId),
+  });
 
 export const diningTableQuery = (tableId: string | null) =>
   queryOptions({
     queryKey: ['table', tableId],
+    meta: { reads: ['dining_tables'] },
     queryFn: () => getFirst<Tables['dining_tables']>('SELECT * FROM dining_tables WHERE id = ?', [tableId]),
     enabled: tableId !== null,
   });

@@ -34,9 +34,9 @@ export interface PaymentMethodInput {
 export const activePaymentMethodsQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['payment-methods-active', outletId],
+    meta: { reads: ['payment_methods'] },
     queryFn: () => listPaymentMethods(false, outletId),
     enabled: outletId !== '',
-    meta: { reads: ['payment_methods'] },
   });
 
 export const allPaymentMethodsQuery = (outletId: string) =>

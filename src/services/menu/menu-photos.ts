@@ -15,8 +15,8 @@ type PhotoKey = Pick<MenuPhoto, 'id' | 'item_id' | 'local_path'>;
 
 export const menuPhotosQuery = queryOptions({
   queryKey: ['menu-primary-images'],
-  queryFn: loadPrimaryImageMap,
   meta: { reads: ['menu_images'] },
+  queryFn: loadPrimaryImageMap,
 });
 
 export const itemPhotosQuery = (itemId: string) =>

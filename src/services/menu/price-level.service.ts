@@ -28,6 +28,7 @@ export interface PriceLevelItemPrice {
 export const priceLevelsQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['price-levels', outletId],
+    meta: { reads: ['price_levels'] },
     queryFn: () => listPriceLevels(outletId),
     enabled: outletId !== '',
   });

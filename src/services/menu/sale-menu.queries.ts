@@ -3,26 +3,33 @@ import { getAll } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { listItemModifierGroups } from './modifiers';
 
-/** What the counter sells. The screens that change menus refresh these keys. */
+/** What the counter sells.  */
 
 export type MenuItem = Tables['menu_items'];
 export type MenuMeta = ReadonlyMap<string, { has_variant: boolean; has_modifier: boolean }>;
 
 export const menuCategoriesQuery = queryOptions({
   queryKey: ['menu-categories'],
+  meta: { reads: ['menu_categories'] },
   queryFn: listActiveMenuCategories,
 });
 
 export const sellableItemsQuery = queryOptions({
   queryKey: ['menu-items'],
+  meta: { reads: ['menu_items'] },
   queryFn: listSellableMenuItems,
 });
 
-export const menuMetaQuery = queryOptions({ queryKey: ['menu-meta'], queryFn: loadMenuMeta });
+export const menuMetaQuery = queryOptions({
+  queryKey: ['menu-meta'],
+  meta: { reads: ['item_variants', 'item_modifiers', 'modifiers'] },
+  queryFn: loadMenuMeta,
+});
 
 export const levelPricesQuery = (levelId: string | null) =>
   queryOptions({
     queryKey: ['price-overrides', levelId],
+    meta: { reads: ['price_level_prices'] },
     queryFn: async () => {
       const rows = await listLevelPrices(levelId ?? '');
       return new Map(rows.map(({ item_id, price }) => [item_id, price]));
@@ -31,10 +38,18 @@ export const levelPricesQuery = (levelId: string | null) =>
   });
 
 export const itemVariantsQuery = (itemId: string) =>
-  queryOptions({ queryKey: ['item-variants', itemId], queryFn: () => listActiveItemVariants(itemId) });
+  queryOptions({
+    queryKey: ['item-variants', itemId],
+    meta: { reads: ['item_variants'] },
+    queryFn: () => listActiveItemVariants(itemId),
+  });
 
 export const itemModifiersQuery = (itemId: string) =>
-  queryOptions({ queryKey: ['item-modifiers', itemId], queryFn: () => listItemModifierGroups(itemId) });
+  queryOptions({
+    queryKey: ['item-modifiers', itemId],
+    meta: { reads: ['item_modifiers', 'modifiers', 'modifier_options'] },
+    queryFn: () => listItemModifierGroups(itemId),
+  });
 
 export function listActiveMenuCategories(): Promise<Tables['menu_categories'][]> {
   return getAll('SELECT * FROM menu_categories WHERE is_active = 1 ORDER BY sort_order');

@@ -27,7 +27,6 @@ export const payableQrisQuery = (outlet: Tables['outlets'], amount: number) =>
   queryOptions({
     queryKey: ['qris', outlet.qris_mode, outlet.qris_image_path, outlet.qris_image_url, amount],
     queryFn: () => payableQris(outlet, amount),
-    staleTime: 0,
     gcTime: 0,
     retry: false,
   });
@@ -37,7 +36,6 @@ export const outletQrisQuery = (outlet: Tables['outlets']) =>
   queryOptions({
     queryKey: ['qris-outlet', outlet.qris_image_path, outlet.qris_image_url],
     queryFn: () => readOutletQris(outlet),
-    staleTime: 0,
     gcTime: 0,
     retry: false,
   });

@@ -14,8 +14,7 @@ export const lowStockQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['low-stock-count', outletId],
     queryFn: () => countLowStock(outletId),
-    staleTime: 60_000,
-    refetchInterval: 5 * 60_000,
+    meta: { reads: ['inventory_materials', 'outlet_stocks'] },
     enabled: outletId !== '',
   });
 

@@ -1,4 +1,4 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { Avatar } from '@/components/ui/Avatar';
 import { Button } from '@/components/ui/Button';
@@ -13,7 +13,7 @@ import { showToast } from '@/components/ui/Toast';
 import { PERMISSION_GROUPS, ROLE_LABELS, type PermissionFlag, type Role } from '@/lib/people/hak-akses';
 import { messageOf } from '@/lib/message-of';
 import { formatDateTime } from '@/lib/time';
-import { STAFF_KEY, staffDetailQuery } from '@/services/accounts/staff.queries';
+import { staffDetailQuery } from '@/services/accounts/staff.queries';
 import {
   hakKasirDiLuarStandar,
   rapikanHakKasir,
@@ -52,26 +52,14 @@ export function StaffDetail({ id, back }: { id: string; back?: string }) {
 
 function KnownStaff({ staff, back }: { staff: Staff; back?: string }) {
   const actorId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const cache = useQueryClient();
   const [open, setOpen] = useState<OpenDialog>(null);
   const { refusal, connected } = useStaffRefusal(staff);
-  const refresh = () =>
-    Promise.all([
-      cache.invalidateQueries({ queryKey: staffDetailQuery(staff.id).queryKey }),
-      cache.invalidateQueries({ queryKey: STAFF_KEY }),
-    ]);
   const { mutate: act } = useMutation({
     mutationFn: (task: () => Promise<unknown>) => task(),
     onError: (error) =>
       showToast(messageOf(error) || 'Gagal menyimpan.', { failed: true, ms: REFUSAL_SHOWN_MS }),
-    onSettled: refresh,
   });
   const close = () => setOpen(null);
-  // Of several changes the first may be saved although a later one was refused.
-  const closeAndRefresh = () => {
-    close();
-    void refresh();
-  };
   const active = staff.is_active === 1;
   const statusVerb = active ? 'Nonaktifkan' : 'Aktifkan';
   const extraRights = staff.role === 'cashier' ? hakKasirDiLuarStandar(staff.permissions) : [];
@@ -113,11 +101,9 @@ function KnownStaff({ staff, back }: { staff: Staff; back?: string }) {
         />
       </div>
 
-      {open === 'edit' && (
-        <StaffForm staff={staff} actorId={actorId} onClose={closeAndRefresh} onSaved={closeAndRefresh} />
-      )}
+      {open === 'edit' && <StaffForm staff={staff} actorId={actorId} onClose={close} onSaved={close} />}
       {open === 'password' && <ResetPasswordDialog staffId={staff.id} actorId={actorId} onClose={close} />}
-      {open === 'pin' && <ResetPinDialog staffId={staff.id} actorId={actorId} onClose={closeAndRefresh} />}
+      {open === 'pin' && <ResetPinDialog staffId={staff.id} actorId={actorId} onClose={close} />}
       {open === 'status' && (
         <ConfirmDialog
           title={`${statusVerb} akun ${staff.name}?`}

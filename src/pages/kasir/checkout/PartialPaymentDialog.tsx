@@ -29,8 +29,7 @@ export function PartialPaymentDialog({
   } = useQuery({
     queryKey: ['baris-pisah', orderId],
     queryFn: () => bacaBarisPisah(orderId),
-    staleTime: 0,
-    gcTime: 0,
+    meta: { reads: ['orders', 'order_items'] },
   });
   const [picked, setPicked] = useState<PickedQuantities>(new Map());
   const isAll = lines.length > 0 && lines.every(({ id, quantity }) => picked.get(id) === quantity);

@@ -62,7 +62,7 @@ export function useCheckout() {
       const request = { reservationId, orderType, tableId, outletId: outlet?.id ?? '' };
       return { dp: (await resolveReservationDeposit(request)).dp, dpSaldo: 0 };
     },
-    staleTime: 0,
+    meta: { reads: ['orders', 'dining_reservations'] },
   });
   const money = {
     total: totals?.total ?? 0,

@@ -31,8 +31,7 @@ export function TablePickerDialog({
   const { data: rooms } = useQuery({
     queryKey: ['meja-pilihan', outletId],
     queryFn: () => daftarMejaPilihan(outletId),
-    staleTime: 0,
-    gcTime: 0,
+    meta: { reads: ['dining_rooms', 'dining_tables', 'dining_reservations', 'orders'] },
   });
   const [taken, setTaken] = useState<ChoosableTable | null>(null);
   if (taken) {

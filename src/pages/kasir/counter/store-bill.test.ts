@@ -20,7 +20,7 @@ test('a phone number that the cashier has taken out again is not kept on the bil
 
 test('a bill belongs to the shift in which it was kept, also when the cashier signs out meanwhile', async () => {
   const storing = storeBill(new QueryClient(), undefined, { nama: 'Wayan', hp: '', pusat: null });
-  useActiveShiftStore.getState().clearActiveShift();
+  useActiveShiftStore.setState({ activeShift: null });
   await storing;
   expect(await kept()).toMatchObject({ shift_id: counter.shiftId });
 });

@@ -2,7 +2,6 @@ import type { QueryClient } from '@tanstack/react-query';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { isPhoneEmptyOrValid, rapikanHP } from '@/lib/people/phone-field';
-import { OPEN_ORDERS_KEY } from '@/services/cash/shift.queries';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import { catatPelangganDiNota } from '@/services/customers/pelanggan.service';
 import type { ItemCancellation } from '@/services/order/item-cancellation';
@@ -76,7 +75,6 @@ export async function storeBill(
   // TODO(arena): join a table's first extra order to its session
   const newUnits = countNewCartUnits(cart.items);
   cart.clearCart();
-  await queries.invalidateQueries({ queryKey: OPEN_ORDERS_KEY });
   return { isUpdate: billId !== null, name, phone, customer, newUnits, addMode: cart.modeTambah };
 }
 

@@ -1,9 +1,7 @@
-import { useQueryClient } from '@tanstack/react-query';
 import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { CancelVoidRefundDialog } from '@/components/CancelVoidRefundDialog';
 import { showToast } from '@/components/ui/Toast';
 import type { OrderDetail } from '@/services/order/order-history';
-import { ORDER_HISTORY_KEY } from '@/services/order/order-history.queries';
 import { refundOrder, refundOrderItems, voidOrder } from '@/services/order/order.service';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -23,13 +21,11 @@ interface OrderStepDialogProps {
 export function OrderStepDialog({ step, detail, onChanged, ...dialog }: OrderStepDialogProps) {
   const { order, parts, shiftCashier } = detail;
   const activeShiftId = useActiveShiftStore((state) => state.activeShift?.id ?? null);
-  const queries = useQueryClient();
 
   const change = async (write: (userId: string) => Promise<unknown>) => {
     const userId = useAuthStore.getState().currentUser?.id;
     if (!userId) throw new Error('Masuk dulu sebelum mengubah transaksi.');
     await write(userId);
-    await queries.invalidateQueries({ queryKey: ORDER_HISTORY_KEY });
     onChanged();
   };
 

@@ -1,6 +1,6 @@
+import { useAppStore } from '@/stores/app.store';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { useContext } from 'react';
-import { useOutletConfig } from '@/components/use-outlet-config';
 import { afterTotalRows, serviceChargeLabel, taxLabel } from '@/lib/money/order-totals';
 import { splitSummaryText, type PaymentPart } from '@/lib/money/split-payment';
 import type { HistoryOrder, OrderDetail } from '@/services/order/order-history';
@@ -9,7 +9,7 @@ import { isUndone } from './order-labels';
 
 /** From the subtotal to what was paid, and what of it went back. */
 export function OrderTotals({ detail: { order, parts } }: { detail: OrderDetail }) {
-  const { outlet } = useOutletConfig();
+  const outlet = useAppStore((state) => state.outlet);
   const included = (order.price_mode_snapshot ?? outlet?.price_mode) === 'include';
   const { rows: after, paid } = afterTotalRows(order);
   return (

@@ -121,8 +121,7 @@ function usePreview(orderId: string, lines: readonly ReturnLine[]) {
   return useQuery({
     queryKey: ['pratinjau-retur', orderId, lines],
     queryFn: () => pratinjauReturSebagian(orderId, lines),
-    staleTime: 0,
-    gcTime: 0,
+    meta: { reads: ['orders', 'order_items', 'refunds', 'refund_items'] },
     retry: false,
   });
 }

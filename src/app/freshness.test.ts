@@ -1,0 +1,135 @@
+import { QueryClient } from '@tanstack/react-query';
+import { expect, test } from 'vitest';
+import { openTestDatabase, tablesReadBy } from '#test/database';
+import { todayWib } from '@/lib/time';
+import {
+  attendanceListQuery,
+  attendanceSummaryQuery,
+  openAttendanceQuery,
+} from '@/services/accounts/absensi.queries';
+import { auditPageQuery, auditUsersQuery, historyPerShiftQuery } from '@/services/accounts/audit-log.queries';
+import {
+  actorProofQuery,
+  ownPinProofQuery,
+  securityQuestionQuery,
+} from '@/services/accounts/kredensial.queries';
+import { serverConnectedQuery, staffDetailQuery, staffListQuery } from '@/services/accounts/staff.queries';
+import { leftoverCashQuery, openOrdersQuery } from '@/services/cash/shift.queries';
+import { customersQuery, loyaltyProgramQuery } from '@/services/customers/customer.queries';
+import { activePartnersQuery } from '@/services/customers/delivery-partner.service';
+import {
+  activePromotionsQuery,
+  activeVouchersQuery,
+  promoItemsQuery,
+} from '@/services/customers/promo.queries';
+import { activeTableCountQuery, diningTableQuery } from '@/services/floor/tables.service';
+import { menuPhotosQuery } from '@/services/menu/menu-photos';
+import { priceLevelsQuery } from '@/services/menu/price-level.service';
+import {
+  itemModifiersQuery,
+  itemVariantsQuery,
+  levelPricesQuery,
+  menuCategoriesQuery,
+  menuMetaQuery,
+  sellableItemsQuery,
+} from '@/services/menu/sale-menu.queries';
+import { techniciansQuery } from '@/services/menu/technicians';
+import {
+  openDrawersQuery,
+  orderDetailQuery,
+  orderHistoryQuery,
+} from '@/services/order/order-history.queries';
+import { lowStockQuery } from '@/services/stock/low-stock';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import * as background from '@/db/background';
+import { tellTogether } from '@/db/background';
+import { run } from '@/db/database';
+import { saveOrder } from '@/services/order/save-paid';
+import { activePaymentMethodsQuery } from '@/services/menu/master-data.service';
+import { keepFresh } from './freshness';
+
+/** Whoever adds a reader adds it here. */
+const READERS = (counter: Counter, orderId: string, itemId: string) => {
+  const { outlet, owner } = counter;
+  const today = todayWib();
+  return [
+    activePartnersQuery(outlet.id),
+    activePaymentMethodsQuery(outlet.id),
+    activePromotionsQuery,
+    activeTableCountQuery(outlet.id),
+    activeVouchersQuery,
+    actorProofQuery(owner, owner),
+    attendanceListQuery(outlet.id, today, today),
+    attendanceSummaryQuery(outlet.id, today, today),
+    auditPageQuery({
+      viewerId: owner,
+      outletId: outlet.id,
+      page: 0,
+      fromIso: '2026-01-01',
+      toIso: '2027-01-01',
+    }),
+    auditUsersQuery,
+    customersQuery(outlet.id),
+    diningTableQuery('meja'),
+    historyPerShiftQuery(outlet.id),
+    itemModifiersQuery(itemId),
+    itemVariantsQuery(itemId),
+    leftoverCashQuery(outlet.id),
+    levelPricesQuery(counter.levelId),
+    lowStockQuery(outlet.id),
+    loyaltyProgramQuery(outlet.id),
+    menuCategoriesQuery,
+    menuMetaQuery,
+    menuPhotosQuery,
+    openAttendanceQuery(outlet.id, owner),
+    openDrawersQuery(outlet.id),
+    openOrdersQuery(outlet.id),
+    orderDetailQuery(orderId),
+    orderHistoryQuery({
+      outletId: outlet.id,
+      from: today,
+      to: today,
+      status: '',
+      search: 'a',
+      ownerId: owner,
+    }),
+    ownPinProofQuery(owner),
+    priceLevelsQuery(outlet.id),
+    promoItemsQuery,
+    securityQuestionQuery(owner),
+    sellableItemsQuery,
+    serverConnectedQuery,
+    staffDetailQuery(owner),
+    staffListQuery(outlet.id, true),
+    techniciansQuery(),
+  ] as { queryKey: readonly unknown[]; queryFn?: unknown; meta?: { reads?: readonly string[] } }[];
+};
+
+test('every reader names the tables that it looks into', async () => {
+  await openTestDatabase({ sample: true });
+  const counter = await openCounter();
+  const items = await cartOf(1);
+  const { orderId } = await saveOrder(cashSale(counter, items));
+  const unnamed: Record<string, string[]> = {};
+  for (const { queryKey, queryFn, meta } of READERS(counter, orderId, items[0]!.menu_item_id)) {
+    const read = await tablesReadBy(queryFn as () => Promise<unknown>);
+    const missing = [...read].filter((table) => !meta?.reads?.includes(table));
+    if (missing.length > 0) unnamed[String(queryKey[0])] = missing;
+  }
+  expect(unnamed).toEqual({});
+});
+
+test('a reader reads anew once its table was written, and not for other tables', async () => {
+  await openTestDatabase({ sample: true });
+  const cache = new QueryClient();
+  keepFresh(cache);
+  await cache.fetchQuery(menuCategoriesQuery);
+  const isStale = () => cache.getQueryState(menuCategoriesQuery.queryKey)?.isInvalidated;
+  await run("UPDATE customers SET name = ''");
+  expect(isStale()).toBe(false);
+  await tellTogether(async () => {
+    await background.run("UPDATE menu_categories SET name = 'Minuman dingin'");
+    expect(isStale()).toBe(false);
+  });
+  expect(isStale()).toBe(true);
+});

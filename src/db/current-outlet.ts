@@ -1,4 +1,4 @@
-import { getFirst } from './database';
+import { getFirst, query, type Query } from './database';
 import type { Tables } from './rows';
 import { readSetting } from './settings';
 
@@ -21,6 +21,6 @@ export function forgetCachedOutletId(): void {
   cached = null;
 }
 
-export function readOutlet(id: string | null): Promise<Tables['outlets'] | null> {
-  return getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [id]);
+export async function readOutlet(id: string | null, read: Query = query): Promise<Tables['outlets'] | null> {
+  return (await read<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [id]))[0] ?? null;
 }

@@ -1,18 +1,17 @@
-import { getFirst, query, type BatchStatement } from './database';
+import { query, type BatchStatement, type Query } from './database';
 import { marks } from './statements';
 import { nowIso } from '@/lib/time';
 
 /** The stored text of one setting, null where it was never written. */
-export async function readSetting(key: string): Promise<string | null> {
-  return (
-    (await getFirst<{ value: string }>('SELECT value FROM app_settings WHERE key = ?', [key]))?.value ?? null
-  );
+export async function readSetting(key: string, read: Query = query): Promise<string | null> {
+  return (await readSettings([key], read))[key] ?? null;
 }
 
 export async function readSettings<Key extends string>(
   keys: readonly Key[],
+  read: Query = query,
 ): Promise<Partial<Record<Key, string>>> {
-  const rows = await query<{ key: Key; value: string }>(
+  const rows = await read<{ key: Key; value: string }>(
     `SELECT key, value FROM app_settings WHERE key IN (${marks(keys)})`,
     keys,
   );

@@ -1,4 +1,4 @@
-import { query } from '@/db/database';
+import { query, type Query } from '@/db/database';
 import { groupBy } from '@/lib/group-by';
 
 /** What stock sees of an order's line. */
@@ -16,8 +16,11 @@ export interface SoldBundleContent {
 }
 
 /** What the order's bundles held when they were sold, by order line. */
-export async function loadOrderBundleContents(orderId: string): Promise<Map<string, SoldBundleContent[]>> {
-  const rows = await query<SoldBundleContent & { order_item_id: string }>(
+export async function loadOrderBundleContents(
+  orderId: string,
+  read: Query = query,
+): Promise<Map<string, SoldBundleContent[]>> {
+  const rows = await read<SoldBundleContent & { order_item_id: string }>(
     `SELECT isi.order_item_id, isi.name, isi.quantity, isi.child_item_id FROM order_item_components AS isi
      JOIN order_items AS oi ON oi.id = isi.order_item_id WHERE oi.order_id = ? ORDER BY isi.rowid`,
     [orderId],
@@ -29,14 +32,15 @@ export async function loadOrderBundleContents(orderId: string): Promise<Map<stri
 export async function expandOrderLinesForStock(
   orderId: string,
   portions?: ReadonlyMap<string, number>,
+  read: Query = query,
 ): Promise<StockItemLine[]> {
   const [lines, contents] = await Promise.all([
-    query<{ id: string; menu_item_id: string | null; variant_id: string | null; quantity: number }>(
+    read<{ id: string; menu_item_id: string | null; variant_id: string | null; quantity: number }>(
       `SELECT id, menu_item_id, variant_id, quantity FROM order_items
        WHERE order_id = ? AND COALESCE(cancelled, 0) = 0 ORDER BY rowid`,
       [orderId],
     ),
-    loadOrderBundleContents(orderId),
+    loadOrderBundleContents(orderId, read),
   ]);
   return lines.flatMap((line): StockItemLine[] => {
     const quantity = portions ? (portions.get(line.id) ?? 0) : line.quantity;

@@ -1,7 +1,9 @@
 import { resolveOutletId } from '@/db/current-outlet';
-import { getFirst, query, run, runBatch, type BatchStatement } from '@/db/database';
+import { writeChecked } from '@/db/checked-change';
+import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
+import { createSequences } from '@/lib/one-at-a-time';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { expandOrderLinesForStock, type StockItemLine } from '@/services/menu/sold-bundles';
@@ -36,20 +38,14 @@ export function pendingPostingStatement(orderId: string, outletId: string, kind:
   };
 }
 
-const chains = new Map<string, Promise<unknown>>();
+const inSequence = createSequences();
 
 /**
  * Moves the order's stock, once. It never fails its caller: the sale stands, and what could not be
  * moved waits for the retry. Postings of one order run one after the other.
  */
 export function runPosting(request: PostingRequest): Promise<boolean> {
-  const { orderId } = request;
-  const result = (chains.get(orderId) ?? Promise.resolve()).then(() => post(request));
-  chains.set(orderId, result);
-  void result.then(() => {
-    if (chains.get(orderId) === result) chains.delete(orderId);
-  });
-  return result;
+  return inSequence([request.orderId], () => post(request));
 }
 
 export async function retryPendingPostings(
@@ -81,49 +77,61 @@ export function listOutstandingPostings(
 async function post(asked: PostingRequest): Promise<boolean> {
   const { orderId, kind } = asked;
   try {
-    const status = await statusOf(orderId, kind);
-    if (status === 'done') return true;
     const request = { ...asked, outletId: await resolveOutletId(asked.outletId) };
-    if (!status) await runBatch([pendingPostingStatement(orderId, request.outletId, kind)]);
     // What was never taken can't be given back: an unfinished deduction comes first.
     if (kind !== 'deduct') await finishDeduction(request);
-    const movements = await movementsOf(request);
-    await runBatch([...movements, doneStatement(orderId, kind)]);
-    if (movements.length > 0) void refreshLowStockAlertCount();
+    const hasMoved = await writeChecked(
+      (read) => readMovements(read, request),
+      (movements) => ({
+        statements: movements && [
+          pendingPostingStatement(orderId, request.outletId, kind),
+          ...movements,
+          doneStatement(orderId, kind),
+        ],
+        result: movements !== null && movements.length > 0,
+      }),
+    );
+    if (hasMoved) void refreshLowStockAlertCount();
     return true;
   } catch (error) {
-    await markPostingFailed(orderId, kind, error);
+    await markPostingFailed(asked, error);
     return false;
   }
 }
 
 async function finishDeduction(request: PostingRequest): Promise<void> {
-  const status = await statusOf(request.orderId, 'deduct');
+  const status = await readStatus(query, request.orderId, 'deduct');
   if (status === null || status === 'done') return;
   const deduction = { ...request, kind: 'deduct', items: await soldLines(request.orderId) };
   if (!(await post(deduction))) throw new Error('Pengurangan stok order ini belum selesai.');
 }
 
-function movementsOf(request: PostingRequest): Promise<BatchStatement[]> {
-  if (request.kind === 'deduct') return deductionStatements(request);
-  return request.kind.startsWith(RETUR_POSTING_PREFIX)
-    ? returnStatements(request, request.kind.slice(RETUR_POSTING_PREFIX.length))
-    : reversalStatements(request);
+/** What is still to be moved; null once all has been. */
+async function readMovements(read: Query, request: PostingRequest): Promise<BatchStatement[] | null> {
+  const { orderId, kind } = request;
+  if ((await readStatus(read, orderId, kind)) === 'done') return null;
+  if (kind === 'deduct') return deductionStatements(read, request);
+  return kind.startsWith(RETUR_POSTING_PREFIX)
+    ? returnStatements(read, request, kind.slice(RETUR_POSTING_PREFIX.length))
+    : reversalStatements(read, request);
 }
 
-async function deductionStatements(request: PostingRequest): Promise<BatchStatement[]> {
+async function deductionStatements(read: Query, request: PostingRequest): Promise<BatchStatement[]> {
   const { orderId, items = [] } = request;
   if (items.length === 0) return [];
   const [earlier, live, withRecipes] = await Promise.all([
-    readMovements(orderId, 'order_deduct'),
-    expandOrderLinesForStock(orderId),
-    isRecipeFeatureEnabled(),
+    readMoved(read, orderId, 'order_deduct'),
+    expandOrderLinesForStock(orderId, undefined, read),
+    isRecipeFeatureEnabled(read),
   ]);
   if (earlier.length > 0) return [];
   const sold = live.length > 0 ? live : items.map((item) => ({ ...item, variant_id: null }));
   const needs = withRecipes
-    ? await Promise.all([computeRecipeNeeds(sold), computeModifierRecipeNeeds(orderId)])
-    : [await computeRecipeNeeds(await filterBarangLines(sold))];
+    ? await Promise.all([
+        computeRecipeNeeds(sold, read),
+        computeModifierRecipeNeeds(orderId, undefined, read),
+      ])
+    : [await computeRecipeNeeds(await filterBarangLines(read, sold), read)];
   const notes = `Auto deduct dari order ${orderId}`;
   return needs
     .flat()
@@ -133,11 +141,11 @@ async function deductionStatements(request: PostingRequest): Promise<BatchStatem
 }
 
 /** Mirrors what was taken, whatever the recipes say today. */
-async function reversalStatements(request: PostingRequest): Promise<BatchStatement[]> {
+async function reversalStatements(read: Query, request: PostingRequest): Promise<BatchStatement[]> {
   const { orderId } = request;
-  const taken = await readMovements(orderId, 'order_deduct');
+  const taken = await readMoved(read, orderId, 'order_deduct');
   if (taken.length === 0) return [];
-  if ((await readMovements(orderId, 'order_reversal')).length > 0) {
+  if ((await readMoved(read, orderId, 'order_reversal')).length > 0) {
     throw new Error('Stok order ini sudah pernah di-reverse.');
   }
   const notes = `Reversal stok dari order ${orderId}`;
@@ -147,24 +155,28 @@ async function reversalStatements(request: PostingRequest): Promise<BatchStateme
 }
 
 /** Never gives back more than the order took. */
-async function returnStatements(request: PostingRequest, refundId: string): Promise<BatchStatement[]> {
+async function returnStatements(
+  read: Query,
+  request: PostingRequest,
+  refundId: string,
+): Promise<BatchStatement[]> {
   const { orderId } = request;
-  const returned = await query<{ id: string; quantity: number }>(
+  const returned = await read<{ id: string; quantity: number }>(
     'SELECT order_item_id AS id, quantity FROM refund_items WHERE refund_id = ?',
     [refundId],
   );
   const portions = new Map(returned.map(({ id, quantity }) => [id, quantity]));
   if (portions.size === 0) return [];
   const needs = sumNeeds([
-    ...(await computeRecipeNeeds(await expandOrderLinesForStock(orderId, portions))),
-    ...(await computeModifierRecipeNeeds(orderId, portions)),
+    ...(await computeRecipeNeeds(await expandOrderLinesForStock(orderId, portions, read), read)),
+    ...(await computeModifierRecipeNeeds(orderId, portions, read)),
   ]);
   const out = new Map<string, number>();
   for (const [type, sign] of [
     ['order_deduct', 1],
     ['order_reversal', -1],
   ] as const) {
-    for (const { material_id, quantity } of await readMovements(orderId, type)) {
+    for (const { material_id, quantity } of await readMoved(read, orderId, type)) {
       out.set(material_id, (out.get(material_id) ?? 0) + sign * Math.abs(quantity));
     }
   }
@@ -186,20 +198,21 @@ function movementStatements(
   return stockMovementStatements({ outletId, materialId, type, quantity, notes, userId, reference });
 }
 
-function readMovements(
+function readMoved(
+  read: Query,
   orderId: string,
   type: 'order_deduct' | 'order_reversal',
 ): Promise<{ material_id: string; quantity: number }[]> {
-  return query('SELECT material_id, quantity FROM stock_mutations WHERE reference_id = ? AND type = ?', [
+  return read('SELECT material_id, quantity FROM stock_mutations WHERE reference_id = ? AND type = ?', [
     orderId,
     type,
   ]);
 }
 
 /** Only goods, which are counted also where recipes are switched off. */
-async function filterBarangLines(lines: readonly StockItemLine[]): Promise<StockItemLine[]> {
+async function filterBarangLines(read: Query, lines: readonly StockItemLine[]): Promise<StockItemLine[]> {
   const ids = [...new Set(lines.map((line) => line.item_id))];
-  const goods = await query<{ id: string }>(
+  const goods = await read<{ id: string }>(
     `SELECT id FROM menu_items WHERE jenis_item = 'barang' AND id IN (${marks(ids)})`,
     ids,
   );
@@ -214,12 +227,12 @@ function soldLines(orderId: string): Promise<{ item_id: string; quantity: number
   );
 }
 
-async function statusOf(orderId: string, kind: string): Promise<string | null> {
-  const row = await getFirst<{ status: string }>(
+async function readStatus(read: Query, orderId: string, kind: string): Promise<string | null> {
+  const [posting] = await read<{ status: string }>(
     'SELECT status FROM inventory_postings WHERE order_id = ? AND kind = ?',
     [orderId, kind],
   );
-  return row?.status ?? null;
+  return posting?.status ?? null;
 }
 
 function doneStatement(orderId: string, kind: string): BatchStatement {
@@ -230,13 +243,19 @@ function doneStatement(orderId: string, kind: string): BatchStatement {
   };
 }
 
-async function markPostingFailed(orderId: string, kind: string, failure: unknown): Promise<void> {
+async function markPostingFailed(
+  { orderId, outletId, kind }: PostingRequest,
+  failure: unknown,
+): Promise<void> {
   try {
-    await run(
-      `UPDATE inventory_postings SET status = 'failed', attempts = attempts + 1, last_error = ?, updated_at = ?
-       WHERE order_id = ? AND kind = ?`,
-      [String(failure).slice(0, 300), nowIso(), orderId, kind],
-    );
+    await runBatch([
+      pendingPostingStatement(orderId, outletId, kind),
+      {
+        statement: `UPDATE inventory_postings SET status = 'failed', attempts = attempts + 1, last_error = ?,
+          updated_at = ? WHERE order_id = ? AND kind = ?`,
+        values: [String(failure).slice(0, 300), nowIso(), orderId, kind],
+      },
+    ]);
   } catch (error) {
     console.warn('[stok] posting tetap menunggu:', error);
   }

@@ -1,4 +1,4 @@
-import { query, runBatch, type BatchStatement } from '@/db/database';
+import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { insertRow, marks, updateRow } from '@/db/statements';
@@ -22,8 +22,8 @@ export type RecipeLineInput = Pick<
   'id' | 'item_id' | 'material_id' | 'quantity' | 'unit' | 'outlet_id'
 >;
 
-export async function isRecipeFeatureEnabled(): Promise<boolean> {
-  const value = await readSetting('feature_recipe_enabled').catch(() => null);
+export async function isRecipeFeatureEnabled(read?: Query): Promise<boolean> {
+  const value = await readSetting('feature_recipe_enabled', read).catch(() => null);
   return value === null || isFlagOn(value);
 }
 
@@ -32,9 +32,12 @@ export async function listRecipeLines(itemId: string): Promise<RecipeLine[]> {
 }
 
 /** The lines that count, by item and then by the material's name. */
-export async function loadRecipesForItems(itemIds: readonly string[]): Promise<Map<string, RecipeLine[]>> {
+export async function loadRecipesForItems(
+  itemIds: readonly string[],
+  read: Query = query,
+): Promise<Map<string, RecipeLine[]>> {
   if (itemIds.length === 0) return new Map();
-  const lines = await query<RecipeLine>(
+  const lines = await read<RecipeLine>(
     `SELECT resep.id, resep.item_id, resep.material_id, bahan.name AS material_name, resep.quantity,
        resep.unit, resep.outlet_id, resep.qty_input, resep.satuan_input
      FROM item_recipes AS resep JOIN inventory_materials AS bahan ON bahan.id = resep.material_id
@@ -78,13 +81,16 @@ export function revokedLineStatement(id: string): BatchStatement {
 }
 
 /** What the lines take of each material: a variant's recipe wins over the item's, material by material. */
-export async function computeRecipeNeeds(lines: readonly StockItemLine[]): Promise<StockNeed[]> {
+export async function computeRecipeNeeds(
+  lines: readonly StockItemLine[],
+  read: Query = query,
+): Promise<StockNeed[]> {
   if (lines.length === 0) return [];
   const itemIds = [...new Set(lines.map((line) => line.item_id))];
   const variantIds = [...new Set(lines.flatMap((line) => line.variant_id ?? []))];
   const [byItem, variants] = await Promise.all([
-    loadRecipesForItems(itemIds),
-    query<{ variant_id: string; material_id: string; quantity: number }>(
+    loadRecipesForItems(itemIds, read),
+    read<{ variant_id: string; material_id: string; quantity: number }>(
       `SELECT variant_id, material_id, quantity FROM resep_varian
        WHERE variant_id IN (${marks(variantIds)}) AND quantity > 0`,
       variantIds,
@@ -106,8 +112,9 @@ export async function computeRecipeNeeds(lines: readonly StockItemLine[]): Promi
 export async function computeModifierRecipeNeeds(
   orderId: string,
   portions?: ReadonlyMap<string, number>,
+  read: Query = query,
 ): Promise<StockNeed[]> {
-  const rows = await query<{ id: string; material_id: string; per_unit: number; quantity: number }>(
+  const rows = await read<{ id: string; material_id: string; per_unit: number; quantity: number }>(
     `SELECT oi.id, resep.material_id, resep.quantity AS per_unit, oi.quantity FROM order_items AS oi
      JOIN order_item_modifiers AS pilihan ON pilihan.order_item_id = oi.id
      JOIN resep_tambahan AS resep ON resep.modifier_option_id = pilihan.option_id AND resep.quantity > 0

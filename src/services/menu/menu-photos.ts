@@ -1,7 +1,8 @@
 import { queryOptions } from '@tanstack/react-query';
+import { writeChecked } from '@/db/checked-change';
 import { getAll, getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { breakIf, insertRow } from '@/db/statements';
+import { insertRow } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -60,20 +61,27 @@ export async function getImageDisplayUrl(path: string): Promise<string | null> {
 
 /** Keeps a picture as a photo of the item. */
 export async function saveMenuImage(itemId: string, picture: Blob, primary: boolean): Promise<void> {
-  const before = (await listMenuImages(itemId)).length;
-  assertRoomForPhoto(before);
-  const [photo] = await keepPhotoFiles(itemId, [picture]);
+  const taken = 'SELECT COUNT(*) AS n FROM menu_images WHERE item_id = ?';
+  assertRoomForPhoto((await getFirst<{ n: number }>(taken, [itemId]))!.n);
+  const [path] = await keepPhotoFiles(itemId, [picture]);
   try {
-    await runBatch([
-      breakIf('(SELECT COUNT(*) FROM menu_images WHERE item_id = ?) >= ?', [itemId, MAX_IMAGES_PER_ITEM]),
-      ...(primary
-        ? [{ statement: 'UPDATE menu_images SET is_primary = 0 WHERE item_id = ?', values: [itemId] }]
-        : []),
-      photoStatement(itemId, photo!, before, primary),
-    ]);
+    await writeChecked(
+      async (read) => (await read<{ n: number }>(taken, [itemId]))[0]!.n,
+      (photos) => {
+        assertRoomForPhoto(photos);
+        const noOther = {
+          statement: 'UPDATE menu_images SET is_primary = 0 WHERE item_id = ?',
+          values: [itemId],
+        };
+        return {
+          statements: [...(primary ? [noOther] : []), photoStatement(itemId, path!, photos, primary)],
+          obstacles: [{ condition: `(${taken}) <> ?`, values: [itemId, photos] }],
+          result: undefined,
+        };
+      },
+    );
   } catch (error) {
-    await dropPhotoFiles([photo!]);
-    assertRoomForPhoto((await listMenuImages(itemId)).length);
+    await dropPhotoFiles([path!]);
     throw error;
   }
 }

@@ -13,7 +13,9 @@ export default defineConfig({
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   worker: { format: 'es' },
   build: { target: 'es2023', chunkSizeWarningLimit: 700 },
-  server: { port: 5173 },
+  // The browser keeps data and offline copy by port: those of the app in use aren't for the development server.
+  preview: { port: 5173 },
+  server: { port: 5180 },
   test: {
     // Files share a worker's modules, and with them the migrated database. Each test opens its own copy.
     isolate: false,

@@ -5,6 +5,8 @@ import { createServer, createServerModuleRunner } from 'vite';
 const [file, ...args] = process.argv.slice(2);
 process.argv = [process.argv[0], resolve(file), ...args];
 const server = await createServer({
+  // An app that is open from the development server would lose the packages that it still has to load.
+  cacheDir: '.cache/run',
   server: { middlewareMode: true, watch: null, ws: false, hmr: false },
   optimizeDeps: { noDiscovery: true },
   logLevel: 'warn',

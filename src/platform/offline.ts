@@ -5,14 +5,27 @@
 export async function keepAppOffline(): Promise<void> {
   if (!import.meta.env.PROD || !('serviceWorker' in navigator)) return;
   try {
-    const { waiting } = await navigator.serviceWorker.register(
-      `${import.meta.env.BASE_URL}service-worker.js`,
-    );
-    if (!waiting) return;
+    const kept = await navigator.serviceWorker.register(`${import.meta.env.BASE_URL}service-worker.js`);
     // A version that arrived while the app was in use takes over now, before anybody works.
-    navigator.serviceWorker.addEventListener('controllerchange', () => location.reload(), { once: true });
-    waiting.postMessage('ambil alih');
+    if (kept.waiting) return takeOver(kept.waiting);
+    let isTouched = false;
+    for (const touch of ['pointerdown', 'keydown']) {
+      addEventListener(touch, () => (isTouched = true), { capture: true, once: true });
+    }
+    kept.addEventListener('updatefound', () => {
+      const newcomer = kept.installing;
+      newcomer?.addEventListener('statechange', () => {
+        // One that arrives right after the start needn't wait for the next while nobody has touched the app.
+        const isUpdate = newcomer.state === 'installed' && navigator.serviceWorker.controller;
+        if (isUpdate && !isTouched) takeOver(newcomer);
+      });
+    });
   } catch (error) {
     console.warn('Aplikasi belum tersimpan untuk dipakai tanpa internet.', error);
   }
+}
+
+function takeOver(version: ServiceWorker): void {
+  navigator.serviceWorker.addEventListener('controllerchange', () => location.reload(), { once: true });
+  version.postMessage('ambil alih');
 }

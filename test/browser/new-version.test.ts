@@ -1,9 +1,12 @@
 import { once } from 'node:events';
-import { readFile } from 'node:fs/promises';
+import { cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { expect, onTestFinished, test } from 'vitest';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, inject, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
+import { serveFiles } from './serve';
 
 test('a new version starts with its own page, also where the browser still has the old one', async () => {
   const script = await readFile('scripts/offline/service-worker.js', 'utf8');
@@ -35,4 +38,23 @@ test('a new version starts with its own page, also where the browser still has t
   await install();
   await page.reload();
   expect(await page.innerText('body')).toBe('versi 2');
+});
+
+test('a new version is there at the first start after it was built', async () => {
+  const files = await mkdtemp(join(tmpdir(), 'sorvena-versi-'));
+  onTestFinished(() => rm(files, { recursive: true }));
+  await cp(inject('appFiles'), files, { recursive: true });
+  const server = await serveFiles(files);
+  onTestFinished(() => server.close());
+  const app = await openApp(server.url, { keepsApp: true });
+  onTestFinished(() => app.close());
+  await app.page.evaluate(() => navigator.serviceWorker.ready);
+
+  const change = async (name: string, old: string | RegExp, next: string) =>
+    writeFile(join(files, name), (await readFile(join(files, name), 'utf8')).replace(old, next));
+  await change('index.html', '<title>Sorvena', '<title>Sorvena 2');
+  await change('service-worker.js', /VERSION = '.*'/, "VERSION = 'sorvena-2'");
+  const page = await app.restart();
+  await page.waitForFunction(() => document.title === 'Sorvena 2');
+  await page.getByText('Isi otomatis').waitFor();
 });

@@ -40,6 +40,25 @@ const RIGHTS: Record<'owner' | 'cashier' | 'manager', Partial<Tables['user_permi
   cashier: { can_view_sales_report: 0, can_input_stock_mutation: 0 },
 };
 
+/** The rooms of a new business, in their order, with the number and the seats of each table. */
+export const SAMPLE_FLOOR: readonly [room: string, tables: readonly [string, number][]][] = [
+  [
+    'Indoor',
+    [
+      ['T1', 4],
+      ['T2', 4],
+      ['T3', 6],
+    ],
+  ],
+  [
+    'Outdoor',
+    [
+      ['O1', 4],
+      ['O2', 2],
+    ],
+  ],
+];
+
 let seeding: Promise<void> | undefined;
 
 /** A tablet without an outlet gets a complete sample business, so that it can sell at once. */
@@ -161,24 +180,7 @@ async function accountStatements(now: string): Promise<BatchStatement[]> {
 }
 
 function floorStatements(outletId: string): BatchStatement[] {
-  const rooms: [string, [string, number][]][] = [
-    [
-      'Indoor',
-      [
-        ['T1', 4],
-        ['T2', 4],
-        ['T3', 6],
-      ],
-    ],
-    [
-      'Outdoor',
-      [
-        ['O1', 4],
-        ['O2', 2],
-      ],
-    ],
-  ];
-  return rooms.flatMap(([name, tables], order) => {
+  return SAMPLE_FLOOR.flatMap(([name, tables], order) => {
     const roomId = newId();
     return [
       insertQuietly('dining_rooms', {

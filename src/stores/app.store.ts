@@ -4,14 +4,13 @@ import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-ser
 import { forgetCachedOutletId, readOutlet } from '@/db/current-outlet';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { readSettings, settingStatement } from '@/db/settings';
+import { settingStatement } from '@/db/settings';
+import { PESAN_TABLET_TERIKAT_OUTLET, readBoundServerOutletId } from '@/services/central/bound-outlet';
 
 export type ConnectionMode = 'offline' | 'online';
 
 export const PESAN_OUTLET_BARU_DI_DASHBOARD =
   'Tablet ini terhubung ke pusat untuk satu outlet. Outlet baru dibuat dari dashboard di menu Pengaturan, tab Outlet, lalu tablet lain didaftarkan ke outlet itu.';
-export const PESAN_TABLET_TERIKAT_OUTLET =
-  'Tablet ini terdaftar di pusat untuk satu outlet dan tidak bisa berpindah ke outlet lain. Untuk outlet lain, daftarkan tablet lain ke outlet itu.';
 
 interface AppState {
   mode: ConnectionMode;
@@ -75,15 +74,6 @@ export const useAppStore = create<AppState>()((set, get) => ({
     set({ outlet, settings: { ...get().settings, outlet_id: outletId, outlet_name: outlet.name } });
   },
 }));
-
-/** The outlet that the central server has bound this tablet to, null when there is none. */
-export async function readBoundServerOutletId(): Promise<string | null> {
-  const { sync_server_ready: ready, outlet_pusat_id: bound } = await readSettings([
-    'sync_server_ready',
-    'outlet_pusat_id',
-  ]);
-  return ready === '1' ? bound || null : null;
-}
 
 async function assertMayLeaveOutlet(outletId: string): Promise<void> {
   const bound = await readBoundServerOutletId();

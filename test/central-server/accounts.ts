@@ -2,6 +2,7 @@ import { hashSync } from 'bcryptjs';
 import type { Business, ServerAccount } from './business';
 import type { Call, Reply, Routes } from './server';
 import { asTablet } from './tablets';
+import { accessToken, signedInAccount } from './tokens';
 
 export const accountRoutes: Routes = {
   'POST /api/v1/auth/login': ({ body }, business) => {
@@ -32,8 +33,8 @@ export const accountRoutes: Routes = {
     return { body: { data: null } };
   },
 
-  'GET /api/v1/tenant/outlets': (call, business) => signedIn(call, { data: business.outlets }),
-  'GET /api/v1/tenant': (call, business) => signedIn(call, { data: { name: business.name } }),
+  'GET /api/v1/tenant/outlets': (call, business) => signedIn(call, business, { data: business.outlets }),
+  'GET /api/v1/tenant': (call, business) => signedIn(call, business, { data: { name: business.name } }),
 
   'POST /api/v1/mobile/akun/pin': asTablet(({ body }, business) => {
     const [target, actor] = [body.user_id, body.pelaku_id].map((id) =>
@@ -53,20 +54,19 @@ export const accountRoutes: Routes = {
   }),
 };
 
-/** The token names the business that it belongs to, as the tablet reads it. */
-export function accessToken(tenantId: string): string {
-  return ['kepala', Buffer.from(JSON.stringify({ tid: tenantId })).toString('base64url'), 'ttd'].join('.');
-}
-
 function session(business: Business, account: ServerAccount, more: object = {}): Reply {
   const { id, email, name, role } = account;
-  const tokens = { access_token: accessToken(business.id), refresh_token: `segar-${id}` };
+  const tokens = { access_token: accessToken(business.id, { sub: id }), refresh_token: `segar-${id}` };
   return { body: { data: { ...tokens, user: { id, email, name, role }, ...more } } };
 }
 
 function tabletFields(business: Business): object {
   const owner = business.accounts[0]!;
-  return { tiket_pin: 'tiket', punya_pin: owner.pin !== '', outlet_id: business.outlets?.[0]?.id };
+  return {
+    tiket_pin: `tiket-${owner.id}`,
+    punya_pin: owner.pin !== '',
+    outlet_id: business.outlets?.[0]?.id,
+  };
 }
 
 function register(business: Business, email: string, body: Call['body']): ServerAccount {
@@ -77,8 +77,8 @@ function register(business: Business, email: string, body: Call['body']): Server
   return account;
 }
 
-function signedIn({ headers }: Call, body: object): Reply {
-  return headers.authorization?.startsWith('Bearer kepala.') ? { body } : { status: 401 };
+function signedIn(call: Call, business: Business, body: object): Reply {
+  return signedInAccount(call, business) ? { body } : { status: 401 };
 }
 
 function storedPin({ pin, pinVersion }: ServerAccount): object {

@@ -21,6 +21,8 @@ export interface ServerDevice {
   code: string;
   token: string;
   name: string;
+  /** Of the installation, by which a tablet that registers again is known. */
+  fingerprint?: string;
 }
 
 export interface Business {
@@ -29,6 +31,8 @@ export interface Business {
   outlets: { id: string; name: string }[] | null;
   accounts: ServerAccount[];
   devices: ServerDevice[];
+  /** How often each outlet's data was emptied. */
+  resetCounters: Record<string, number>;
   /** One-time codes of the dashboard that connect a tablet. */
   tabletCodes: string[];
   /** Google accounts by their token; the e-mail of an account that has no business yet is new here. */
@@ -66,7 +70,8 @@ export function newBusiness(): Business {
       },
     ],
     devices: [{ id: 'perangkat-1', code: 'K1', token: 'token-perangkat', name: 'Kasir Depan' }],
-    tabletCodes: ['KODE-1'],
+    resetCounters: {},
+    tabletCodes: ['K7Q2M9'],
     googleTokens: { 'google-ibu': 'ibu@warung.id', 'google-baru': 'baru@warung.id' },
     revokedTokens: [],
     latestVersion: {

@@ -1,5 +1,8 @@
 import { wibDateCompact } from '@/lib/time';
 
+/** The device code of a tablet that isn't registered. */
+export const KODE_PERANGKAT_TUNGGAL = 'T1';
+
 export interface OrderNumberParts {
   deviceCode: string;
   date?: Date | string;

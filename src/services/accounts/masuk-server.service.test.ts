@@ -84,10 +84,10 @@ test('outlets that can’t be read are not the same as none', async () => {
 });
 
 test('a tablet code works once', async () => {
-  const exchange = () => exchangeTabletCode(ALAMAT_SERVER_BAWAAN, 'KODE-1');
+  const exchange = () => exchangeTabletCode(ALAMAT_SERVER_BAWAAN, 'K7Q2M9');
   expect(await exchange()).toMatchObject({
     ok: true,
-    tiketPin: 'tiket',
+    tiketPin: 'tiket-ibu',
     punyaPin: false,
     outletDipilih: OUTLET_ID,
   });
@@ -103,7 +103,7 @@ test('a Google account without a business brings one', async () => {
     ok: true,
     namaUsaha: 'Kopi Baru',
     pengguna: { nama: 'Budi' },
-    tiketPin: 'tiket',
+    tiketPin: 'tiket-baru',
   });
 });
 

@@ -122,8 +122,16 @@ async function ask(question: ServerQuestion): Promise<ServerAnswer<Uint8Array<Ar
     const data = await bacaIsiBerbatas(response, piece, `isi ${label}`, undefined, total, total);
     return { kind: 'done', status, data, reply: undefined };
   } catch (error) {
-    return { kind: 'unreachable', error: error instanceof Error ? error : new Error(String(error)), status };
+    return { kind: 'unreachable', error: inPlainWords(error), status };
   }
+}
+
+/** A browser names a lost connection in its own language: "Failed to fetch". */
+function inPlainWords(error: unknown): Error {
+  if (error instanceof Error && !(error instanceof TypeError)) return error;
+  return new Error('Tidak bisa menghubungi server. Periksa koneksi internet lalu coba lagi.', {
+    cause: error,
+  });
 }
 
 async function senderOf(

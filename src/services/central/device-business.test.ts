@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { accessToken } from '#test/central-server/accounts';
+import { accessToken } from '#test/central-server/tokens';
 import { openTestDatabase } from '#test/database';
 import { runBatch } from '@/db/database';
 import {

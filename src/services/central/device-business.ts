@@ -1,5 +1,5 @@
 import { parseObject } from '@/lib/parse-object';
-import { runBatch } from '@/db/database';
+import { runBatch, type BatchStatement } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
 
 export interface DeviceBusiness {
@@ -37,9 +37,13 @@ export function outletOfDeviceToken(token: string | null | undefined): string | 
 }
 
 export async function recordDeviceBusiness(businessId: string, name: string): Promise<void> {
+  await runBatch(deviceBusinessStatements(businessId, name));
+}
+
+/** Binds the tablet within the caller's batch; nothing for what is no business's id. */
+export function deviceBusinessStatements(businessId: string, name: string): BatchStatement[] {
   const id = normalizeUuid(businessId);
-  if (!id) return;
-  await runBatch([settingStatement(RECORD_KEY, JSON.stringify({ id, nama: name.trim() }))]);
+  return id ? [settingStatement(RECORD_KEY, JSON.stringify({ id, nama: name.trim() }))] : [];
 }
 
 /** Keeps the binding of a tablet that knows it only from its token, before that token may go. */

@@ -1,5 +1,6 @@
 import { alamatServerSah } from './server-address';
 import { outletOfDeviceToken } from './device-business';
+import { readOutletResetCounter } from './reset-counter';
 import { readSetting, readSettings } from '@/db/settings';
 
 export interface ServerConnection {
@@ -44,6 +45,6 @@ export async function sambunganPusat(
 /** How often the outlet's data was emptied, as this tablet knows it: the server refuses older news. */
 export async function headerKosongKe(): Promise<Record<string, string>> {
   const outletId = outletOfDeviceToken(await getTokenPerangkat()) ?? (await readSetting('outlet_id'));
-  const count = outletId ? await readSetting(`kosong_ke:${outletId}`) : null;
-  return count && /^\d+$/.test(count) ? { 'X-Kosong-Ke': count } : {};
+  const count = outletId ? await readOutletResetCounter(outletId) : null;
+  return count === null ? {} : { 'X-Kosong-Ke': String(count) };
 }

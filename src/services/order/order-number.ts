@@ -1,6 +1,6 @@
 import { getFirst, query, run, type BatchStatement } from '@/db/database';
 import { readSettings } from '@/db/settings';
-import { formatOrderNumber } from '@/lib/order/order-number';
+import { formatOrderNumber, KODE_PERANGKAT_TUNGGAL } from '@/lib/order/order-number';
 import { nowIso, wibDateCompact } from '@/lib/time';
 
 export const RECEIPT_CODE_ALPHABET = 'abcdefghijklmnopqrstuvwxyz0123456789';
@@ -31,7 +31,7 @@ export async function getDeviceCodeUntukOrder(): Promise<string> {
       'Perangkat ini belum didaftarkan ke server. Buka Pengaturan → Koneksi Sync → Daftarkan Perangkat sebelum menerima transaksi.',
     );
   }
-  return settings.device_code || 'T1';
+  return settings.device_code || KODE_PERANGKAT_TUNGGAL;
 }
 
 /** Numbers an order anew whose number the server found taken. */
@@ -42,7 +42,7 @@ export async function nomorUlangNota(orderId: string): Promise<string | null> {
   );
   if (!order) return null;
   const pieces = order.number.split('-');
-  const deviceCode = pieces.length >= 3 ? (pieces[0] ?? 'T1') : 'T1';
+  const deviceCode = pieces.length >= 3 ? (pieces[0] ?? KODE_PERANGKAT_TUNGGAL) : KODE_PERANGKAT_TUNGGAL;
   const date = order.created_at;
   const sequence = await nextDailySequence(deviceCode, date);
   const number = formatOrderNumber({ deviceCode, date, sequence });

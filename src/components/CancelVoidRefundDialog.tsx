@@ -6,18 +6,15 @@ import type { Approval } from '@/lib/people/approval';
 import { formatRupiah } from '@/lib/money/money';
 import { depositApplied } from '@/lib/money/order-totals';
 import { refundMoneyInstruction, type OrderAction } from '@/lib/money/refund-instruction';
-import { approvalWithoutPin } from '@/services/accounts/rights/approval';
-import { pembatalanNotaPerluPin, wajibPersetujuanBatal } from '@/services/accounts/rights/order-approval';
 import { bagianSaldoNota, uangDiserahkan } from '@/services/order/money-rules';
-import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { useCanCancelOrders, useCanRefundOrders, useCanVoidOrders } from '@/stores/hak-akses';
 import { ManagerApprovalDialog } from './ManagerApprovalDialog';
 import { Button } from './ui/Button';
 import { ChoiceRow } from './ui/ChoiceRow';
 import { ModalDialog } from './ui/ModalDialog';
 import { Notice } from './ui/Notice';
 import { TextArea } from './ui/TextField';
+import { useOrderApproval } from './use-order-approval';
 
 const ACTIONS = {
   cancel: {
@@ -94,7 +91,7 @@ export function CancelVoidRefundDialog({
   const [error, setError] = useState('');
   const [isBusy, setBusy] = useState(false);
   const { title, verb, permission, description } = ACTIONS[action];
-  const asksPin = useAsksPin(action);
+  const approval = useOrderApproval(action, order.id);
 
   const reason = chosen === OTHER ? `${OTHER}: ${detail.trim()}` : chosen;
   const isShown = !sembunyikanUang || approver !== null;
@@ -117,16 +114,9 @@ export function CancelVoidRefundDialog({
       if (chosen === OTHER && !detail.trim()) {
         throw new Error('Wajib isi keterangan untuk alasan "Lainnya".');
       }
-      if (!userId) return setStep('pin');
-      if (action === 'cancel') {
-        if (await pembatalanNotaPerluPin(userId, order.id)) return setStep('pin');
-        setApprover(null);
-      } else {
-        const own = await approvalWithoutPin(userId, permission);
-        if (!own) return setStep('pin');
-        setApprover(own);
-      }
-      setStep('confirm');
+      const { needsPin, own } = await approval.ask();
+      setApprover(own);
+      setStep(needsPin ? 'pin' : 'confirm');
     });
 
   if (step === 'pin') {
@@ -212,7 +202,7 @@ export function CancelVoidRefundDialog({
       <p className="text-label text-tinta-2">
         {description}
         {action === 'cancel' && order.order_type === 'dine_in' && ' Meja kembali kosong.'}
-        {asksPin && ' Perlu PIN owner atau manajer.'}
+        {approval.needsPin && ' Perlu PIN owner atau manajer.'}
       </p>
       <div role="radiogroup" aria-label="Alasan" className="flex flex-col gap-2">
         {CANCEL_REASONS.map((option) => (
@@ -233,15 +223,6 @@ export function CancelVoidRefundDialog({
       {error && <Notice tone="bahaya">{error}</Notice>}
     </ModalDialog>
   );
-}
-
-/** Whether somebody else will have to approve, told before the button is pressed. */
-function useAsksPin(action: OrderAction): boolean {
-  const approves = { cancel: useCanCancelOrders(), void: useCanVoidOrders(), refund: useCanRefundOrders() };
-  const setting = useAppStore((state) => state.settings.cancel_require_approval ?? null);
-  const outlet = useAppStore((state) => state.outlet);
-  const isRequired = action !== 'cancel' || wajibPersetujuanBatal(setting, outlet?.batal_wajib_atasan);
-  return isRequired && !approves[action];
 }
 
 function summaryOf(order: ActedOrder): string {

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { discountLimits, isOverAmountLimit, isOverPercentLimit } from '@/lib/money/discount-limit';
 import { formatRupiah } from '@/lib/money/money';
 import { useAppStore } from './app.store';
-import { useAuthStore } from './auth.store';
+import { useHasPermission } from './hak-akses';
 
 export interface TypedDiscount {
   valueType: 'percent' | 'nominal';
@@ -14,7 +14,7 @@ export interface TypedDiscount {
 /** Tells, while a discount is typed, whether a superior must approve it. */
 export function useDiscountApproval() {
   const settings = useAppStore((state) => state.settings);
-  const canBypass = useAuthStore((state) => state.permissions?.can_discount_bypass_approval === 1);
+  const canBypass = useHasPermission('can_discount_bypass_approval');
   return useMemo(() => {
     const limits = discountLimits(settings);
     const evaluate = ({ valueType, value, baseAmount }: TypedDiscount): string | null => {

@@ -12,7 +12,6 @@ import { formatQty, formatQtyTimesSign, formatQtyUnit } from '@/lib/money/quanti
 import { refundHandoverText } from '@/lib/money/refund-instruction';
 import type { OrderRow } from '@/services/order/money-rules';
 import type { PartialRefundPreview } from '@/services/order/refund-items';
-import { useCanRefundOrders } from '@/stores/hak-akses';
 import { usePartialReturn, type ConfirmedReturn } from './use-partial-return';
 
 type ReturnForm = ReturnType<typeof usePartialReturn>;
@@ -89,13 +88,12 @@ function Summary({ form, showsMoney }: { form: ReturnForm; showsMoney: boolean }
 }
 
 function Choice({ form }: { form: ReturnForm }) {
-  const approvesAlone = useCanRefundOrders();
   return (
     <div className="flex flex-col gap-4">
       <p className="text-label text-tinta-2">
         Pilih barang yang dikembalikan pembeli. Uangnya dihitung menurut nilai barang itu di nota ini termasuk
         bagian diskon, service dan pajaknya. Notanya tetap lunas untuk barang yang tidak diretur.
-        {!approvesAlone && ' Perlu PIN owner atau manajer.'}
+        {form.needsPin && ' Perlu PIN owner atau manajer.'}
       </p>
       {form.blockedReason && <Notice tone="awas">{form.blockedReason}</Notice>}
       {form.isLoading && <LoadingRows rows={3} />}

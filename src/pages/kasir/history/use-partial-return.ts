@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { useOrderApproval } from '@/components/use-order-approval';
 import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
 import { parseQuantityText } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
-import { approvalWithoutPin } from '@/services/accounts/rights/approval';
 import { returnLinesFromQuantities, type ReturnLine } from '@/services/order/money-rules';
 import { pratinjauReturSebagian } from '@/services/order/order.service';
 import { useAuthStore } from '@/stores/auth.store';
@@ -30,6 +30,7 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
   const [reason, setReason] = useState('');
   const [approver, setApprover] = useState<Approval | null>(null);
   const [warning, setWarning] = useState('');
+  const approval = useOrderApproval('refund', orderId);
 
   const sold = usePreview(orderId, []);
   const soldItems = sold.data?.items ?? [];
@@ -73,6 +74,7 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
       setWarning('');
       setReason(text);
     },
+    needsPin: approval.needsPin,
     approver,
     approvesAlone: approver !== null && approver === userId,
     warning: warning || [sold.error, priced.error].filter(Boolean).map(messageOf)[0],
@@ -82,9 +84,9 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
       if (refused) return setWarning(refused);
       setWarning('');
       try {
-        const own = userId ? await approvalWithoutPin(userId, 'can_refund') : null;
+        const { needsPin, own } = await approval.ask();
         setApprover(own);
-        setStage(own ? 'confirm' : 'pin');
+        setStage(needsPin ? 'pin' : 'confirm');
       } catch (failure) {
         setWarning(messageOf(failure));
       }

@@ -1,5 +1,7 @@
 import { bacaSerentak, getFirst, type Query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import type { OrderAction } from '@/lib/money/refund-instruction';
+import type { Approval } from '@/lib/people/approval';
 import { canCancelOrders, holderOf } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { approvalWithoutPin } from './approval';
@@ -46,6 +48,22 @@ export function cancellingBillNeedsPin(facts: CancellationFacts): boolean {
 /** Taking saved lines off it: a superior's PIN also replaces the right that the person lacks. */
 export function cancellingItemsNeedsPin(facts: CancellationFacts): boolean {
   return cancellingBillNeedsPin(facts) || !may(facts.person, holderOf('can_cancel_order'));
+}
+
+/**
+ * What undoing an order asks of somebody: a superior's PIN, or nothing. Whoever answers for a void or refund
+ * himself is its approver.
+ */
+export async function approvalToUndo(
+  action: OrderAction,
+  userId: string,
+  orderId: string,
+): Promise<{ needsPin: boolean; own: Approval | null }> {
+  if (action === 'cancel') {
+    return { needsPin: !userId || (await pembatalanNotaPerluPin(userId, orderId)), own: null };
+  }
+  const own = await approvalWithoutPin(userId, action === 'void' ? 'can_void_order' : 'can_refund');
+  return { needsPin: own === null, own };
 }
 
 export function pembatalanPerluPin(userId: string, outletId: string | null): Promise<boolean> {

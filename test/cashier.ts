@@ -1,4 +1,5 @@
 import { getFirst } from '@/db/database';
+import { saveBillFromCart, type BuyerOverride, type SavedBill } from '@/services/bills/save-bill';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
@@ -19,4 +20,12 @@ export async function startSale(quantities: readonly number[], buyer: Partial<Ca
   const items = await cartOf(...quantities);
   useCartStore.setState({ items, orderType: 'takeaway', priceLevelId, ...buyer });
   return counter;
+}
+
+/** "Bayar Nanti", as whoever is signed in would tap it. */
+export function keepCart(buyer?: BuyerOverride): Promise<SavedBill> {
+  const { outlet } = useAppStore.getState();
+  const user = useAuthStore.getState().currentUser;
+  const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
+  return saveBillFromCart({ cart: useCartStore.getState(), outlet: outlet!, user: user!, shiftId, buyer });
 }

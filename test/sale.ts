@@ -84,7 +84,6 @@ export function cashSale(
     dpLayar: null,
     outletId: outlet.id,
     userId: seller,
-    deviceCode: 'T1',
     shiftId,
     orderType: 'takeaway',
     tableId: null,

@@ -3,7 +3,7 @@ import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { readAuditPage } from '@/services/accounts/audit-log.service';
 import { HISTORY_LIMIT, listOrderHistory } from '@/services/order/order-history';
-import { saveOrder } from '@/services/order/order.service';
+import { saveOrder } from '@/services/order/save-paid';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 

@@ -27,7 +27,7 @@ export function CancelOrderDialog({
         if (!userId) throw new Error('Masuk dulu sebelum membatalkan pesanan.');
         // TODO(bills): take the order over from another device first
         // TODO(arena): stop the running session of the bill
-        const { cancelOrder } = await import('@/services/order/order.service');
+        const { cancelOrder } = await import('@/services/order/cancel-void');
         await cancelOrder({ orderId: pesanan.id, userId, reason, approvedBy });
         onSelesai(`Pesanan #${pesanan.local_order_number} dibatalkan.`);
       }}

@@ -1,16 +1,16 @@
-import { getFirst, query, type Query } from './database';
+import { query, type Query } from './database';
 import type { Tables } from './rows';
 import { readSetting } from './settings';
 
 let cached: string | null = null;
 
 /** The outlet to work on: the given one, else the tablet's own, else the oldest. */
-export async function resolveOutletId(outletId?: string | null): Promise<string> {
+export async function resolveOutletId(outletId?: string | null, read: Query = query): Promise<string> {
   if (outletId) return outletId;
   if (cached) return cached;
-  const chosen = await readSetting('outlet_id');
+  const chosen = await readSetting('outlet_id', read);
   const oldest = 'SELECT id FROM outlets ORDER BY created_at, id LIMIT 1';
-  const found = chosen || (await getFirst<{ id: string }>(oldest))?.id;
+  const found = chosen || (await read<{ id: string }>(oldest))[0]?.id;
   if (!found) throw new Error('Belum ada outlet. Buat outlet dulu di Kelola Outlet.');
   cached = found;
   return found;

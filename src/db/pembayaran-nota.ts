@@ -1,6 +1,6 @@
 import { SPLIT_METHOD, PAYMENT_KIND_ORDER, paymentKindLabel } from '@/lib/money/payment-methods';
 import { isSplitPartKind, type PaymentPart } from '@/lib/money/split-payment';
-import { query, runBatch, type BatchStatement, type SqlValue } from './database';
+import { query, runBatch, type BatchStatement, type Query, type SqlValue } from './database';
 
 export interface PaymentBreakdown {
   jenis: string;
@@ -37,8 +37,9 @@ export function paymentRowsCte(condition: string): string {
 export async function paymentBreakdown(
   condition: string,
   values: readonly SqlValue[],
+  read: Query = query,
 ): Promise<PaymentBreakdown[]> {
-  const rows = await query<PaymentGroupRow>(
+  const rows = await read<PaymentGroupRow>(
     `${paymentRowsCte(condition)}
      SELECT COALESCE(NULLIF(b.metode, ''), 'lainnya') AS jenis, COALESCE(m.name, '') AS nama,
        SUM(b.nilai) AS total, COUNT(DISTINCT b.order_id) AS nota
@@ -93,8 +94,8 @@ export const revenueExTaxSumSql = (alias = 'o') => `COALESCE(SUM(${revenueExTaxS
 export const refundExTaxSql = (alias = 'r') =>
   `(${alias}.amount - COALESCE(${alias}.tax_amount, 0) - COALESCE(${alias}.delivery_fee, 0))`;
 
-export function readOrderPayments(orderId: string): Promise<PaymentPart[]> {
-  return query(
+export function readOrderPayments(orderId: string, read: Query = query): Promise<PaymentPart[]> {
+  return read(
     `SELECT id, urutan, metode, payment_method_id, jumlah, COALESCE(diterima, 0) AS diterima,
        COALESCE(kembalian, 0) AS kembalian, bagian_ke, bagian_dari, bukti
      FROM order_payments WHERE order_id = ? ORDER BY urutan`,

@@ -15,18 +15,14 @@ import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale'
 import { closeShift } from './cash/close-shift';
 import { countDrawer } from './cash/drawer-count';
 import { getShiftSummary } from './cash/shift-summary.service';
-import {
-  cancelOrder,
-  promoteOpenOrderToPaid,
-  refundOrder,
-  refundOrderItems,
-  resumeOrderToCart,
-  saveOrder,
-  saveOrderOpen,
-  updateOpenOrder,
-  voidOrder,
-} from './order/order.service';
-import type { SaveOrderInput } from './order/save-paid';
+import { cancelOrder, voidOrder } from './order/cancel-void';
+import { promoteOpenOrderToPaid } from './order/pay-bill';
+import { refundOrder } from './order/refund-order';
+import { refundOrderItems } from './order/refund-items';
+import { resumeOrderToCart } from './order/open-orders';
+import { saveOrder, type SaveOrderInput } from './order/save-paid';
+import { saveOrderOpen } from './order/keep-bill';
+import { updateOpenOrder } from './order/update-bill';
 import { retryPendingPostings } from './stock/postings';
 
 /** The first dishes of the sample menu, with the grams of rice in a portion. */

@@ -12,19 +12,14 @@ import { exactBill } from '#test/exact-bill';
 import { seededRandom } from '#test/random';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { getShiftSummary } from './cash/shift-summary.service';
-import {
-  bacaIsiNota,
-  cancelOrder,
-  pratinjauReturSebagian,
-  promoteOpenOrderToPaid,
-  refundOrder,
-  refundOrderItems,
-  resumeOrderToCart,
-  saveOrder,
-  saveOrderOpen,
-  updateOpenOrder,
-  voidOrder,
-} from './order/order.service';
+import { bacaIsiNota, resumeOrderToCart } from './order/open-orders';
+import { cancelOrder, voidOrder } from './order/cancel-void';
+import { pratinjauReturSebagian, refundOrderItems } from './order/refund-items';
+import { promoteOpenOrderToPaid } from './order/pay-bill';
+import { refundOrder } from './order/refund-order';
+import { saveOrder } from './order/save-paid';
+import { saveOrderOpen } from './order/keep-bill';
+import { updateOpenOrder } from './order/update-bill';
 import { retryPendingPostings } from './stock/postings';
 
 const OPENING_CASH = 9_000_000;

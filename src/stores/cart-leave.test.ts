@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { resumeOrderToCart, saveOrderOpen } from '@/services/order/order.service';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { saveOrderOpen } from '@/services/order/keep-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { leaveCart } from './cart-leave';

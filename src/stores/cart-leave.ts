@@ -9,7 +9,7 @@ export async function leaveCart(hasReturned: () => boolean): Promise<void> {
     return;
   }
   if (!isResumed || !currentOrderId || cartHasUnsavedChanges(items)) return;
-  const { barangTersimpanYangDikurangi } = await import('@/services/order/order.service');
+  const { barangTersimpanYangDikurangi } = await import('@/services/order/item-cancellation');
   if ((await barangTersimpanYangDikurangi(currentOrderId, items)).length > 0) return;
   const now = useCartStore.getState();
   if (now.isResumed && now.currentOrderId === currentOrderId && !hasReturned()) clearCart();

@@ -10,9 +10,9 @@ import {
 import type { Approval } from '@/lib/people/approval';
 import { newId } from '@/lib/uuid';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
+import type { CartContent } from '@/services/order/cart-content';
 import type { ResumedOrder } from '@/services/order/open-orders';
 import type { PriceMember } from '@/services/order/sale-rules';
-import type { LockedTariff, SavedTariff } from '@/services/order/tariff';
 import { reconcileGifts, type GiftGrant, type GiftItems } from './cart-gifts';
 
 /** The member whose membership unlocks a price level. */
@@ -39,33 +39,13 @@ export interface NewCartLine {
   satuan?: string | null;
 }
 
-interface CartFields {
-  items: readonly CartLine[];
+interface CartFields extends CartContent {
   /** The line to highlight; `ke` rises with every add. */
   sorotBaris: { lineId: string; ke: number } | null;
-  orderType: OrderType;
-  deliveryPartnerId: string | null;
-  tableId: string | null;
-  priceLevelId: string | null;
-  priceLevelApprovedBy: Approval | null;
-  priceLevelApprovedFor: string | null;
   memberHarga: CartPriceMember | null;
-  customerName: string;
-  customerPhone: string;
-  customerAddress: string;
-  customerId: string | null;
-  notes: string;
-  /** The saved bill that this cart edits. */
-  currentOrderId: string | null;
-  reservationId: string | null;
   isResumed: boolean;
   modeTambah: AddMode | null;
-  /** While set, nothing that changes the price may change. */
-  kunciHarga: LockedTariff | null;
-  tarifTersimpan: SavedTariff | null;
   splitCount: number;
-  orderDiscount: AppliedDiscount | null;
-  potonganDimuat: readonly string[];
   /** Promotions whose gift the cashier removed. */
   declinedFreePromos: ReadonlySet<string>;
   hadiahDitarik: readonly CartLine[];
@@ -252,14 +232,6 @@ export const useCartStore = create<Cart>()((set, get) => {
   };
   return { ...freshCart(), ...withPriceLock(actions, () => get().kunciHarga !== null) };
 });
-
-/** An approval holds only for the user to whom it was given. */
-export function priceLevelApprover(
-  { priceLevelApprovedBy, priceLevelApprovedFor }: CartFields,
-  userId: string | null | undefined,
-): Approval | null {
-  return priceLevelApprovedBy && userId && priceLevelApprovedFor === userId ? priceLevelApprovedBy : null;
-}
 
 export function isPosPath(path: string): boolean {
   return path === '/pos' || path.startsWith('/pos/');

@@ -36,6 +36,11 @@ export interface SplitPlanEntry {
   nilaiSisa: number;
 }
 
+export interface SplitPlan {
+  pindah: SplitPlanEntry[];
+  nilaiPindah: number;
+}
+
 export function canSplitLineByUnit(line: SplitLine): boolean {
   return (
     Number.isInteger(line.quantity) &&
@@ -62,7 +67,7 @@ export function wholeOnlyReason(line: SplitLine): string | null {
 export function validateSplitSelection(
   lines: readonly SplitLine[],
   choices: readonly SplitChoice[],
-): { pindah: SplitPlanEntry[]; nilaiPindah: number } {
+): SplitPlan {
   if (choices.length === 0) throw new Error('Pilih barang yang dipisah ke tagihan baru.');
   const left = new Map(lines.map((line) => [line.id, line]));
   const pindah = choices.map(({ id, jumlah }) => {

@@ -1,12 +1,8 @@
 import { useMemo } from 'react';
 import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/money/order-totals';
 import { useAppStore } from '@/stores/app.store';
-import { useCartStore, type Cart } from '@/stores/cart.store';
-
-/** The tariff that prices the cart: a bill keeps what it was saved with, a new sale takes the outlet's. */
-export function cartTariff<Outlet extends Tariff | null>(cart: Cart, outlet: Outlet): Tariff | Outlet {
-  return cart.kunciHarga ?? cart.tarifTersimpan ?? outlet;
-}
+import { cartTariff } from '@/services/order/cart-content';
+import { useCartStore } from '@/stores/cart.store';
 
 export function useCartTariff(): Tariff | null {
   const outlet = useAppStore((state) => state.outlet);

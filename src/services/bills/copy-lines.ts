@@ -1,9 +1,8 @@
-import { query, type BatchStatement } from '@/db/database';
+import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
-import { groupBy } from '@/lib/group-by';
 import { newId } from '@/lib/uuid';
-import { readLineChildren } from '@/services/order/line-children';
+import type { StoredBill } from '@/services/order/stored-bill';
 
 export interface LineCopy {
   id: string;
@@ -15,19 +14,8 @@ export interface LineCopy {
   made: { dibuat: number; diantar: number } | null;
 }
 
-/** What goes with the copies of an order's lines, by line. */
-export type LineBelongings = Awaited<ReturnType<typeof readLineBelongings>>;
-
-export async function readLineBelongings(orderId: string) {
-  const [modifiers, components, discounts] = await Promise.all([
-    readLineChildren('order_item_modifiers', orderId),
-    readLineChildren('order_item_components', orderId),
-    query<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ? ORDER BY rowid', [
-      orderId,
-    ]),
-  ]);
-  return { modifiers, components, discounts: groupBy(discounts, (row) => row.order_item_id) };
-}
+/** What goes with the copies of an order's lines. */
+export type LineBelongings = Pick<StoredBill, 'modifiers' | 'components' | 'discounts'>;
 
 /** A line's copy in the same or another order, with its options, contents and discounts. */
 export function copyLineStatements(
@@ -38,7 +26,9 @@ export function copyLineStatements(
 ): BatchStatement[] {
   const modifiers = belongings.modifiers.get(line.id) ?? [];
   const components = belongings.components.get(line.id) ?? [];
-  const discounts = copy.keepsDiscount ? (belongings.discounts.get(line.id) ?? []) : [];
+  const discounts = copy.keepsDiscount
+    ? belongings.discounts.filter((row) => row.order_item_id === line.id)
+    : [];
   const fresh = { synced_at: null, versi_lokal: 0 };
   return [
     insertRow('order_items', {

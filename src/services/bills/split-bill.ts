@@ -1,30 +1,32 @@
 import { logAction } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
-import { getFirst, query, type BatchStatement } from '@/db/database';
+import type { CheckedChange } from '@/db/checked-change';
+import type { BatchStatement, Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
 import {
   splitMadeCounts,
   validateSplitSelection,
   type SplitChoice,
+  type SplitPlan,
   type SplitPlanEntry,
 } from '@/lib/money/bill-split';
 import { committed } from '@/lib/committed';
 import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { notaWarisan } from '@/services/accounts/rights/order-approval';
-import { changeOrder, type Commit } from '@/services/order/change-order';
+import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
+import { changeOrder } from '@/services/order/change-order';
 import { belumLunas, type OrderRow } from '@/services/order/money-rules';
-import { bacaIsiNota } from '@/services/order/open-orders';
-import { getDeviceCodeUntukOrder, nextOrderNumber } from '@/services/order/order-number';
+import { billContent } from '@/services/order/open-orders';
+import { nextOrderNumber, numberTaken } from '@/services/order/order-number';
 import { totalsColumns } from '@/services/order/order-statements';
 import { pernyataanBuangPotonganBasi } from '@/services/order/released-discounts';
+import { readStoredBill } from '@/services/order/stored-bill';
 import { assertNotPriceLocked, resolveTariff } from '@/services/order/tariff';
 import {
   copyLineStatements,
   moveKitchenMarksStatement,
-  readLineBelongings,
   splitKitchenMarksStatements,
   type LineBelongings,
   type LineCopy,
@@ -44,38 +46,76 @@ export interface SplitOptions {
 }
 
 /** Moves the chosen lines into a new open order, so that they can be paid or moved by themselves. */
-export function pisahNotaTerbuka(
+export async function pisahNotaTerbuka(
   orderId: string,
   choices: readonly SplitChoice[],
   userId: string,
   options: SplitOptions = {},
 ): Promise<{ baruId: string; nomor: string }> {
-  return changeOrder(orderId, (commit) => split(orderId, choices, userId, options, commit));
+  const baruId = newId();
+  const split = { baruId, choices, userId, options };
+  const { order, nomor, plan } = await changeOrder(
+    orderId,
+    (read) => readSplit(read, orderId),
+    (facts) => divide(facts, split),
+  );
+  committed({ kind: 'divided', orderId, userId, otherOrderId: baruId });
+  void logAction({
+    category: 'order',
+    action: 'order_split',
+    userId,
+    targetType: 'order',
+    targetId: orderId,
+    detail: {
+      asal: order.local_order_number,
+      baru: nomor,
+      baru_id: baruId,
+      baris: plan.pindah.length,
+      nilai: plan.nilaiPindah,
+    },
+  });
+  return { baruId, nomor };
 }
 
-async function split(
-  orderId: string,
-  choices: readonly SplitChoice[],
-  userId: string,
-  options: SplitOptions,
-  commit: Commit,
-): Promise<{ baruId: string; nomor: string }> {
-  const order = await splittableOrder(orderId);
-  const { pindah, nilaiPindah } = validateSplitSelection(await bacaBarisPisah(orderId), choices);
-  const totals = await priceSplitParts(order, pindah);
-  const nomor = await nextOrderNumber(await getDeviceCodeUntukOrder());
-  const baruId = newId();
+type SplitFacts = Awaited<ReturnType<typeof readSplit>>;
+
+async function readSplit(read: Query, orderId: string) {
+  const bill = await readStoredBill(read, orderId, 'Nota tidak ditemukan.');
+  const { outlet_id, table_id } = bill.order;
+  const [choosable, outlet, [table = null], { isInherited }, nomor] = await Promise.all([
+    bacaBarisPisah(orderId, read),
+    readOutlet(outlet_id, read),
+    read<{ table_number: string; isOfOutlet: number }>(
+      `SELECT meja.table_number, ruang.outlet_id IS ? AS isOfOutlet FROM dining_tables AS meja
+       LEFT JOIN dining_rooms AS ruang ON ruang.id = meja.room_id WHERE meja.id = ?`,
+      [outlet_id, table_id],
+    ),
+    readCancellationFacts(read, '', { orderId }),
+    nextOrderNumber(read),
+  ]);
+  return { bill, choosable, outlet, table, isInherited, nomor };
+}
+
+interface Split {
+  baruId: string;
+  choices: readonly SplitChoice[];
+  userId: string;
+  options: SplitOptions;
+}
+
+function divide(
+  facts: SplitFacts,
+  { baruId, choices, userId, options }: Split,
+): CheckedChange<{ order: OrderRow; nomor: string; plan: SplitPlan }> {
+  const { bill, table, nomor } = facts;
+  const { order, lines } = bill;
+  assertDivisible(facts);
+  const plan = validateSplitSelection(facts.choosable, choices);
+  const totals = priceSplitParts(facts, plan.pindah);
   const now = nowIso();
-  const table = await tableOf(order);
   const from = `Dipisah dari nota ${order.local_order_number}${table ? ` meja ${table.table_number}` : ''}`;
   const staysAtTable = !options.arenaSesiId && order.order_type === 'dine_in' && table?.isOfOutlet === 1;
-  const lines = await query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ?', [orderId]);
-  const belongings = await readLineBelongings(orderId);
-  const lineStatements = pindah.flatMap((entry) => {
-    const line = lines.find(({ id }) => id === entry.id)!;
-    return movedLine(line, belongings, entry, { orderId, baruId, nomor, now });
-  });
-  await commit([
+  const statements = [
     insertRow('orders', {
       ...copiedColumns(order),
       ...totalsColumns(totals.baru),
@@ -91,56 +131,40 @@ async function split(
       notes: options.keterangan ?? from,
       created_at: now,
     }),
-    pernyataanBuangPotonganBasi(orderId),
-    ...lineStatements,
-    updateRow('orders', orderId, {
+    pernyataanBuangPotonganBasi(order.id),
+    ...plan.pindah.flatMap((entry) => {
+      const line = lines.find(({ id }) => id === entry.id)!;
+      return movedLine(line, bill, entry, { orderId: order.id, baruId, nomor, now });
+    }),
+    updateRow('orders', order.id, {
       ...totalsColumns(totals.sisa),
       loyalty_discount_amount: totals.sisa.loyaltyDiscountAmount,
     }),
-  ]);
-  committed({ kind: 'divided', orderId, userId, otherOrderId: baruId });
-  void logAction({
-    category: 'order',
-    action: 'order_split',
-    userId,
-    targetType: 'order',
-    targetId: orderId,
-    detail: {
-      asal: order.local_order_number,
-      baru: nomor,
-      baru_id: baruId,
-      baris: pindah.length,
-      nilai: nilaiPindah,
-    },
-  });
-  return { baruId, nomor };
+  ];
+  return { obstacles: [numberTaken(nomor)], statements, result: { order, nomor, plan } };
 }
 
-async function splittableOrder(orderId: string): Promise<OrderRow> {
-  const order = await getFirst<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
-  if (!order) throw new Error('Nota tidak ditemukan.');
+function assertDivisible({ bill: { order }, isInherited }: SplitFacts): void {
   if (!belumLunas(order.status)) throw new Error('Hanya nota yang belum lunas yang bisa dipisah.');
   if ((order.loyalty_discount_amount ?? 0) > 0) throw new Error(PESAN_PISAH_NOTA_MEMBER);
   // TODO(bills): refuse an order that another device holds
-  await assertNotPriceLocked(orderId);
+  assertNotPriceLocked(order);
   if (order.reservation_id) {
     throw new Error('Nota reservasi atau pesanan ber-DP tidak bisa dipisah. Bayar notanya langsung.');
   }
-  if (await notaWarisan(orderId)) {
+  if (isInherited) {
     throw new Error('Pesanan dari shift sebelumnya tidak bisa dipisah. Selesaikan pembayarannya dulu.');
   }
-  return order;
 }
 
 /** The order's discount and delivery fee stay with what is left. */
-async function priceSplitParts(
-  order: OrderRow,
+function priceSplitParts(
+  { bill, outlet }: SplitFacts,
   plan: readonly SplitPlanEntry[],
-): Promise<{ sisa: OrderTotals; baru: OrderTotals }> {
-  const outlet = await readOutlet(order.outlet_id);
+): { sisa: OrderTotals; baru: OrderTotals } {
   if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
-  const tariff = resolveTariff(outlet, null, order);
-  const { items, orderDiscount } = await bacaIsiNota(order.id);
+  const tariff = resolveTariff(outlet, null, bill.order);
+  const { items, orderDiscount } = billContent(bill);
   const entries = new Map(plan.map((entry) => [entry.id, entry]));
   const moved = items.flatMap((line) => {
     const entry = entries.get(line.line_id);
@@ -154,17 +178,9 @@ async function priceSplitParts(
   });
   const sisa = calculateOrderTotals(left, tariff, orderDiscount ? [orderDiscount] : []);
   return {
-    sisa: { ...sisa, total: sisa.total + Math.max(0, order.delivery_fee ?? 0) },
+    sisa: { ...sisa, total: sisa.total + Math.max(0, bill.order.delivery_fee ?? 0) },
     baru: calculateOrderTotals(moved, tariff),
   };
-}
-
-function tableOf({ table_id, outlet_id }: OrderRow) {
-  return getFirst<{ table_number: string; isOfOutlet: number }>(
-    `SELECT meja.table_number, ruang.outlet_id IS ? AS isOfOutlet FROM dining_tables AS meja
-     LEFT JOIN dining_rooms AS ruang ON ruang.id = meja.room_id WHERE meja.id = ?`,
-    [outlet_id, table_id],
-  );
 }
 
 /** The old line is never deleted: server and reports see where it went. */

@@ -1,12 +1,12 @@
-import { query } from '@/db/database';
+import { query, type Query } from '@/db/database';
 import { NOT_YET_MADE_SQL } from '@/db/order-status';
 import type { SplitLine } from '@/lib/money/bill-split';
 
 /** The bill's lines, with what decides whether each can be taken apart. */
-export async function bacaBarisPisah(orderId: string): Promise<SplitLine[]> {
+export async function bacaBarisPisah(orderId: string, read: Query = query): Promise<SplitLine[]> {
   type Row = Omit<SplitLine, 'promo' | 'paket' | 'berpotongan' | 'sewa' | 'bertahap' | 'menunggu'> &
     Record<'promo' | 'paket' | 'berpotongan' | 'sewa' | 'bertahap' | 'menunggu', number>;
-  const rows = await query<Row>(
+  const rows = await read<Row>(
     `SELECT oi.id, oi.name, oi.variant_name, oi.quantity, oi.subtotal,
        COALESCE(oi.discount_amount, 0) AS discount_amount,
        oi.added_by_promo IS NOT NULL AS promo,

@@ -2,14 +2,14 @@ import { logAction } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
 import { runBatch, type BatchStatement } from '@/db/database';
 import { settingStatement } from '@/db/settings';
-import { updateRow } from '@/db/statements';
+import { breakIf, updateRow } from '@/db/statements';
 import { summariseInheritedOrders, type InheritedOrders } from '@/lib/order/unpaid-orders';
 import type { Approval } from '@/lib/people/approval';
 import { isSuperior } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
 import { canApprove, hasPermission, userMay } from '@/services/accounts/rights/person';
 import { openOrdersOfShift } from '@/services/order/made-portions';
-import { whileShiftIsOpen } from '@/services/order/money-rules';
+import { shiftClosed } from '@/services/order/money-rules';
 import {
   DRAWER_COUNT_KEY_PREFIX,
   filledOrNull,
@@ -187,7 +187,8 @@ function leftoverOf({ kasDitinggal, setorKepada, closingCashActual: actual }: Cl
 /** A sync may close the shift between the checks and the batch; nothing may then be written over it. */
 async function runBatchWhileOpen(shiftId: string, statements: BatchStatement[]): Promise<void> {
   try {
-    await runBatch([whileShiftIsOpen(shiftId), ...statements]);
+    const { condition, values } = shiftClosed(shiftId);
+    await runBatch([breakIf(condition, values), ...statements]);
   } catch (error) {
     if ((await getShiftById(shiftId))?.status === 'open') throw error;
     throw new Error(PESAN_SUDAH_DITUTUP, { cause: error });

@@ -5,7 +5,8 @@ import { insertRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
 import { openTestDatabase } from '#test/database';
 import { openCounter, type Counter } from '#test/sale';
-import { assertWithinDrawerCash, getShiftSummary, type ShiftSummary } from './shift-summary.service';
+import { assertWithinDrawerCash, readExpectedCash } from './drawer-cash';
+import { getShiftSummary, type ShiftSummary } from './shift-summary.service';
 
 let counter: Counter;
 beforeEach(async () => {
@@ -92,8 +93,9 @@ test('a closed drawer keeps what was expected then', async () => {
 });
 
 test('a drawer gives out what it holds, and not a rupiah more', async () => {
-  await assertWithinDrawerCash(counter.shiftId, 100_000, 'Kas keluar');
-  await expect(assertWithinDrawerCash(counter.shiftId, 100_001, 'Kas keluar')).rejects.toThrow(
+  const held = await readExpectedCash(counter.shiftId);
+  assertWithinDrawerCash(held, 100_000, 'Kas keluar');
+  expect(() => assertWithinDrawerCash(held, 100_001, 'Kas keluar')).toThrow(
     'Kas keluar melebihi uang yang seharusnya ada di laci.',
   );
   await expect(getShiftSummary('lain')).rejects.toThrow('Shift tidak ditemukan.');

@@ -1,10 +1,9 @@
 import { PAYMENT_KIND_ORDER } from '@/lib/money/payment-methods';
-import { getFirst, query } from '@/db/database';
+import { bacaSerentak } from '@/db/database';
 import { paymentBreakdown, paymentRowsCte, type PaymentBreakdown } from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
+import { readExpectedCash, SHIFT_ORDERS_SQL, SHIFT_PAID_SQL } from './drawer-cash';
 
-/** The orders of a shift; bound twice with its id. */
-export const SHIFT_ORDERS_SQL = '(shift_id = ? OR (shift_id IS NULL AND shift_id_asal = ?))';
 type SalesFigures = Record<`sales_${(typeof PAYMENT_KIND_ORDER)[number]}`, number>;
 
 export interface ShiftSummary extends SalesFigures {
@@ -29,34 +28,37 @@ export interface ShiftSummary extends SalesFigures {
 }
 
 export async function getShiftSummary(shiftId: string): Promise<ShiftSummary> {
-  const shift = await getFirst<Tables['shifts']>('SELECT * FROM shifts WHERE id = ?', [shiftId]);
-  if (!shift) throw new Error('Shift tidak ditemukan.');
   const ids = [shiftId, shiftId];
-  // The plus keeps SQLite from reading all orders ever paid instead of the shift's.
-  const paid = `${SHIFT_ORDERS_SQL} AND +status = 'paid'`;
-  const [kinds, breakdown, tips, movements, counts] = await Promise.all([
-    query<{ metode: string | null; nilai: number; dp: number }>(
-      `${paymentRowsCte(paid)} SELECT metode, SUM(nilai) AS nilai, SUM(dp) AS dp FROM bn_bayar GROUP BY metode`,
-      ids,
-    ),
-    paymentBreakdown(paid, ids),
-    getFirst<{ tunai: number; lain: number }>(
-      `SELECT COALESCE(SUM(CASE WHEN payment_method = 'cash' THEN tip_amount END), 0) AS tunai,
-         COALESCE(SUM(CASE WHEN payment_method IS NOT 'cash' THEN tip_amount END), 0) AS lain
-       FROM orders WHERE ${paid}`,
-      ids,
-    ),
-    query<Tables['cash_mutations']>(
-      'SELECT * FROM cash_mutations WHERE shift_id = ? ORDER BY created_at DESC',
-      [shiftId],
-    ),
-    getFirst<{ lunas: number; void: number; retur: number }>(
-      `SELECT COALESCE(SUM(status = 'paid'), 0) AS lunas, COALESCE(SUM(status IN ('voided', 'void')), 0) AS void,
-         (SELECT COUNT(*) FROM refunds WHERE shift_id = ?) AS retur
-       FROM orders WHERE ${SHIFT_ORDERS_SQL}`,
-      [shiftId, ...ids],
-    ),
-  ]);
+  const [[shift], kinds, breakdown, [tips], movements, [counts], fresh] = await bacaSerentak((read) =>
+    Promise.all([
+      read<Tables['shifts']>('SELECT * FROM shifts WHERE id = ?', [shiftId]),
+      read<{ metode: string | null; nilai: number; dp: number }>(
+        `${paymentRowsCte(SHIFT_PAID_SQL)}
+         SELECT metode, SUM(nilai) AS nilai, SUM(dp) AS dp FROM bn_bayar GROUP BY metode`,
+        ids,
+      ),
+      paymentBreakdown(SHIFT_PAID_SQL, ids, read),
+      read<{ tunai: number; lain: number }>(
+        `SELECT COALESCE(SUM(CASE WHEN payment_method = 'cash' THEN tip_amount END), 0) AS tunai,
+           COALESCE(SUM(CASE WHEN payment_method IS NOT 'cash' THEN tip_amount END), 0) AS lain
+         FROM orders WHERE ${SHIFT_PAID_SQL}`,
+        ids,
+      ),
+      read<Tables['cash_mutations']>(
+        'SELECT * FROM cash_mutations WHERE shift_id = ? ORDER BY created_at DESC',
+        [shiftId],
+      ),
+      read<{ lunas: number; void: number; retur: number }>(
+        `SELECT COALESCE(SUM(status = 'paid'), 0) AS lunas,
+           COALESCE(SUM(status IN ('voided', 'void')), 0) AS void,
+           (SELECT COUNT(*) FROM refunds WHERE shift_id = ?) AS retur
+         FROM orders WHERE ${SHIFT_ORDERS_SQL}`,
+        [shiftId, ...ids],
+      ),
+      readExpectedCash(shiftId, read),
+    ]),
+  );
+  if (!shift) throw new Error('Shift tidak ditemukan.');
   const salesOf = (kind: string) => kinds.find(({ metode }) => metode === kind)?.nilai ?? 0;
   const sales = Object.fromEntries(
     PAYMENT_KIND_ORDER.map((kind) => [`sales_${kind}`, salesOf(kind)]),
@@ -68,25 +70,18 @@ export async function getShiftSummary(shiftId: string): Promise<ShiftSummary> {
       .filter(({ metode }) => metode && (metode === 'cash') === isCash)
       .reduce((sum, { dp }) => sum + dp, 0);
 
-  const opening_cash = shift.opening_cash ?? 0;
-  const [cash_in_total, cash_out_total] = [moved('cash_in'), moved('cash_out')];
-  const tips_cash = tips?.tunai ?? 0;
-  const deposit_terpakai = deposit(true);
-  // A deposit entered the drawer when it was received, not with the receipt that uses it.
-  const fresh =
-    opening_cash + sales.sales_cash - deposit_terpakai + tips_cash + cash_in_total - cash_out_total;
   const isFrozen = shift.status === 'closed' && shift.closing_cash_expected !== null;
   return {
     shift,
-    opening_cash,
+    opening_cash: shift.opening_cash ?? 0,
     ...sales,
     sales_total: Object.values(sales).reduce((sum, value) => sum + value, 0),
     rincian_metode: breakdown,
-    cash_in_total,
-    cash_out_total,
-    tips_cash,
+    cash_in_total: moved('cash_in'),
+    cash_out_total: moved('cash_out'),
+    tips_cash: tips?.tunai ?? 0,
     tips_non_cash: tips?.lain ?? 0,
-    deposit_terpakai,
+    deposit_terpakai: deposit(true),
     deposit_terpakai_nontunai: deposit(false),
     expected_cash_hitung_ulang: fresh,
     expected_cash: isFrozen ? (shift.closing_cash_expected ?? fresh) : fresh,
@@ -95,10 +90,4 @@ export async function getShiftSummary(shiftId: string): Promise<ShiftSummary> {
     refund_count: counts?.retur ?? 0,
     cash_mutations: movements,
   };
-}
-
-/** Nothing leaves a drawer that shouldn't be in it. */
-export async function assertWithinDrawerCash(shiftId: string, amount: number, label: string): Promise<void> {
-  const { expected_cash } = await getShiftSummary(shiftId);
-  if (amount > expected_cash) throw new Error(`${label} melebihi uang yang seharusnya ada di laci.`);
 }

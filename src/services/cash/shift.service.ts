@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { getFirst, query, run } from '@/db/database';
+import { getFirst, query, run, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import type { Approval } from '@/lib/people/approval';
@@ -43,12 +43,17 @@ export interface ListedShift {
   status: string;
 }
 
-export function getOpenShiftOfUser(userId: string, outletId: string): Promise<ShiftRow | null> {
-  return getFirst(
+export async function getOpenShiftOfUser(
+  userId: string,
+  outletId: string,
+  read: Query = query,
+): Promise<ShiftRow | null> {
+  const [shift] = await read<ShiftRow>(
     `SELECT * FROM shifts WHERE user_id = ? AND outlet_id = ? AND status = 'open'
      ORDER BY opened_at DESC LIMIT 1`,
     [userId, outletId],
   );
+  return shift ?? null;
 }
 
 export function getShiftById(shiftId: string): Promise<ShiftRow | null> {

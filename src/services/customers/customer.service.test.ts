@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { customerMatchesSearch } from '@/lib/people/customer-rules';
 import { addAccount } from '#test/accounts';
@@ -48,7 +49,10 @@ test('only active customers of one outlet need names of their own', async () => 
     heir,
     id,
   ]);
-  expect(await findActiveCustomer(id, OUTLET)).toBeNull();
+  const stored = await query<Tables['customers']>('SELECT * FROM customers');
+  const customers = new Map(stored.map((customer) => [customer.id, customer]));
+  expect(findActiveCustomer(customers, id, OUTLET)).toBeNull();
+  expect(findActiveCustomer(customers, heir, OUTLET)).toMatchObject({ name: 'RATNA DEWI' });
 });
 
 test.each([

@@ -9,12 +9,6 @@ import { newId } from '@/lib/uuid';
 
 type Customer = Tables['customers'];
 
-export interface ActiveCustomer {
-  id: string;
-  name: string;
-  phone: string | null;
-}
-
 /** A customer with what is still owed on account. */
 export interface CustomerListRow extends Pick<
   Customer,
@@ -38,26 +32,26 @@ export interface SaveCustomerRequest {
   userId: string;
 }
 
+type CustomersById = ReadonlyMap<string, Customer>;
+
 /** The customer, or null for one who is gone or belongs elsewhere. */
-export async function findActiveCustomer(
+export function findActiveCustomer(
+  customers: CustomersById,
   customerId: string | null | undefined,
   outletId: string,
-): Promise<ActiveCustomer | null> {
-  if (!customerId) return null;
-  return getFirst<ActiveCustomer>(
-    'SELECT id, name, phone FROM customers WHERE id = ? AND outlet_id = ? AND is_active = 1',
-    [customerId, outletId],
-  );
+): Customer | null {
+  const customer = customers.get(customerId ?? '');
+  return customer?.outlet_id === outletId && customer.is_active === 1 ? customer : null;
 }
 
 /** As above, for a customer who was chosen and must be there. */
-export async function getActiveCustomer(
+export function getActiveCustomer(
+  customers: CustomersById,
   customerId: string | null | undefined,
   outletId: string,
-): Promise<ActiveCustomer | null> {
-  if (!customerId) return null;
-  const customer = await findActiveCustomer(customerId, outletId);
-  if (customer) return customer;
+): Customer | null {
+  const customer = findActiveCustomer(customers, customerId, outletId);
+  if (customer || !customerId) return customer;
   throw new Error('Pelanggan itu tidak ada atau sudah nonaktif di outlet ini. Pilih ulang pelanggannya.');
 }
 

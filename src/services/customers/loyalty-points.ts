@@ -1,4 +1,4 @@
-import { getFirst, type BatchStatement } from '@/db/database';
+import type { BatchStatement, Query } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { pointsFor, tierBasisOf } from '@/lib/people/loyalty-rules';
 import { nowIso, todayWib } from '@/lib/time';
@@ -8,8 +8,46 @@ import {
   getLoyaltyTiers,
   tierMoveStatements,
   type LoyaltyProgram,
+  type LoyaltyTier,
   type TieredMember,
 } from './loyalty.service';
+
+/** What a change of points depends on, for one member and one order. */
+export interface PointFacts {
+  member: TieredMember | null;
+  program: LoyaltyProgram | null;
+  tiers: readonly LoyaltyTier[];
+  /** What the order has brought so far, and what of that was taken back. */
+  earned: number;
+  reversed: number;
+}
+
+export async function readPointFacts(
+  read: Query,
+  { memberId, orderId, outletId }: { memberId: string; orderId: string; outletId: string },
+): Promise<PointFacts> {
+  const [members, program, tiers, [logged]] = await Promise.all([
+    read<TieredMember>(
+      'SELECT id, total_points, total_spend, visit_count, tier_id FROM loyalty_members WHERE id = ?',
+      [memberId],
+    ),
+    getLoyaltyProgram(outletId, read),
+    getLoyaltyTiers(outletId, read),
+    read<{ earned: number | null; reversed: number | null }>(
+      `SELECT SUM(CASE WHEN reason = 'purchase' THEN points_delta END) AS earned,
+         -SUM(CASE WHEN reason IN ('refund', 'void') THEN points_delta END) AS reversed
+       FROM loyalty_point_logs WHERE order_id = ?`,
+      [orderId],
+    ),
+  ]);
+  return {
+    member: members[0] ?? null,
+    program,
+    tiers,
+    earned: logged?.earned ?? 0,
+    reversed: logged?.reversed ?? 0,
+  };
+}
 
 export interface EarnPointsRequest {
   memberId: string;
@@ -17,21 +55,15 @@ export interface EarnPointsRequest {
   /** What points, spend and visits are counted on, in whole rupiah. */
   orderTotal: number;
   isBirthdayClaim: boolean;
-  outletId: string;
 }
 
 /** What credits a member for one paid order. An order earns once. */
-export async function earnPointsStatements(request: EarnPointsRequest): Promise<BatchStatement[]> {
-  const { memberId, orderId, orderTotal, outletId } = request;
-  const program = await getLoyaltyProgram(outletId);
-  const points = program ? pointsFor(orderTotal, program.points_per_rupiah) : 0;
-  const hasEarned = await getFirst(
-    `SELECT 1 FROM loyalty_point_logs WHERE order_id = ? AND reason = 'purchase'
-     GROUP BY order_id HAVING SUM(points_delta) > 0`,
-    [orderId],
-  );
+export function earnPointsStatements(facts: PointFacts, request: EarnPointsRequest): BatchStatement[] {
+  const { memberId, orderId, orderTotal } = request;
+  const points = facts.program ? pointsFor(orderTotal, facts.program.points_per_rupiah) : 0;
   const now = nowIso();
-  const credited = hasEarned ? { points: 0, spend: 0, visits: 0 } : { points, spend: orderTotal, visits: 1 };
+  const credited =
+    facts.earned > 0 ? { points: 0, spend: 0, visits: 0 } : { points, spend: orderTotal, visits: 1 };
   return [
     {
       statement: `UPDATE loyalty_members SET total_points = total_points + ?, total_spend = total_spend + ?,
@@ -60,42 +92,27 @@ export async function earnPointsStatements(request: EarnPointsRequest): Promise<
           },
         ]
       : []),
-    ...(await tierMove(memberId, outletId, program, credited)),
+    ...tierMove(facts, credited),
   ];
 }
 
 /** The tier that the member's balance reaches after this change of points. */
-export async function tierUpdateStatements(
-  memberId: string,
-  outletId: string,
-  change = 0,
-): Promise<BatchStatement[]> {
-  const program = await getLoyaltyProgram(outletId);
-  return tierMove(memberId, outletId, program, { points: change, spend: 0, visits: 0 });
+export function tierUpdateStatements(facts: PointFacts, change = 0): BatchStatement[] {
+  return tierMove(facts, { points: change, spend: 0, visits: 0 });
 }
 
 /** Reckoned from the values to come, since the statements have not run yet. */
-async function tierMove(
-  memberId: string,
-  outletId: string,
-  program: LoyaltyProgram | null,
+function tierMove(
+  { member, program, tiers }: PointFacts,
   change: { points: number; spend: number; visits: number },
-): Promise<BatchStatement[]> {
-  const member = await getFirst<TieredMember>(
-    'SELECT id, total_points, total_spend, visit_count, tier_id FROM loyalty_members WHERE id = ?',
-    [memberId],
-  );
+): BatchStatement[] {
   if (!member) return [];
   const standing = {
     total_points: Math.max(0, member.total_points + change.points),
     total_spend: member.total_spend + change.spend,
     visit_count: member.visit_count + change.visits,
   };
-  return tierMoveStatements(
-    { ...member, ...standing },
-    await getLoyaltyTiers(outletId),
-    tierBasisOf(program),
-  );
+  return tierMoveStatements({ ...member, ...standing }, tiers, tierBasisOf(program));
 }
 
 /** Birthday discounts are claimed once in each year of this calendar. */

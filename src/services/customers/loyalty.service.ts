@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
+import { getFirst, query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateQuietly, updateRow } from '@/db/statements';
 import {
@@ -52,13 +52,19 @@ export interface LoyaltyStatistics {
 const MAX_TIERS = 5;
 const BASIS_LABELS = { points: 'Min poin', spend: 'Min belanja', visits: 'Min kunjungan' } as const;
 
-export function getLoyaltyProgram(outletId: string): Promise<LoyaltyProgram | null> {
-  return getFirst('SELECT * FROM loyalty_programs WHERE outlet_id = ?', [outletId]);
+export async function getLoyaltyProgram(
+  outletId: string,
+  read: Query = query,
+): Promise<LoyaltyProgram | null> {
+  const programs = await read<LoyaltyProgram>('SELECT * FROM loyalty_programs WHERE outlet_id = ?', [
+    outletId,
+  ]);
+  return programs[0] ?? null;
 }
 
 /** The lowest tier first. */
-export function getLoyaltyTiers(outletId: string): Promise<LoyaltyTier[]> {
-  return query('SELECT * FROM loyalty_tiers WHERE outlet_id = ? ORDER BY tier_order', [outletId]);
+export function getLoyaltyTiers(outletId: string, read: Query = query): Promise<LoyaltyTier[]> {
+  return read('SELECT * FROM loyalty_tiers WHERE outlet_id = ? ORDER BY tier_order', [outletId]);
 }
 
 export async function saveLoyaltyProgram(

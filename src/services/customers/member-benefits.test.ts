@@ -4,7 +4,7 @@ import { todayWib } from '@/lib/time';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { createLoyaltyMember, findMemberByPhoneOrNik } from './loyalty-members';
-import { earnPointsStatements, tierUpdateStatements } from './loyalty-points';
+import { earnPointsStatements, readPointFacts, tierUpdateStatements } from './loyalty-points';
 import { saveLoyaltyProgram, saveLoyaltyTiers } from './loyalty.service';
 import { lookupMemberBenefits } from './member-benefits';
 
@@ -39,8 +39,9 @@ const benefits = async (amount: number) => {
 };
 const birthday = (date = todayWib()) =>
   run('UPDATE loyalty_members SET birth_date = ? WHERE id = ?', [`1990${date.slice(4)}`, memberId]);
+const facts = (orderId: string) => readPointFacts(query, { memberId, orderId, outletId: OUTLET });
 const sell = async (orderId: string, orderTotal: number, isBirthdayClaim = false) =>
-  runBatch(await earnPointsStatements({ memberId, orderId, orderTotal, isBirthdayClaim, outletId: OUTLET }));
+  runBatch(earnPointsStatements(await facts(orderId), { memberId, orderId, orderTotal, isBirthdayClaim }));
 const member = async () => (await findMemberByPhoneOrNik(OUTLET, PHONE))!;
 
 test('the everyday discount, and points on what is left', async () => {
@@ -92,7 +93,7 @@ test('an order credits its member once, and a void takes the tier back', async (
   expect(await query('SELECT points_delta, reason FROM loyalty_point_logs')).toEqual([
     { points_delta: 12, reason: 'purchase' },
   ]);
-  await runBatch(await tierUpdateStatements(memberId, OUTLET, -500));
+  await runBatch(tierUpdateStatements(await facts('nota'), -500));
   expect((await member()).tier_name).toBe('Silver');
 });
 

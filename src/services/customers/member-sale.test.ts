@@ -1,14 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
 import { sumLineGross } from '@/lib/money/order-totals';
-import {
-  promoteOpenOrderToPaid,
-  resumeOrderToCart,
-  saveOrder,
-  saveOrderOpen,
-  voidOrder,
-} from '@/services/order/order.service';
-import type { SaveOrderInput } from '@/services/order/save-paid';
+import { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { saveOrder, type SaveOrderInput } from '@/services/order/save-paid';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { voidOrder } from '@/services/order/cancel-void';
 import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';

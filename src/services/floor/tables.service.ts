@@ -1,15 +1,14 @@
 import type { OrderType } from '@/lib/order/order-values';
 import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query } from '@/db/database';
-import { auditStatement } from '@/db/audit';
-import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
-import { updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { groupBy } from '@/lib/group-by';
 import { todayWib } from '@/lib/time';
+import { moveBill, readPlace } from '@/services/order/bill-place';
 import { changeOrder } from '@/services/order/change-order';
-import { belumLunas } from '@/services/order/money-rules';
+import { belumLunas, type OrderRow } from '@/services/order/money-rules';
 
 export type TableStatus = 'available' | 'occupied' | 'reserved';
 export type ChoosableTable = Tables['dining_tables'] & { status: TableStatus };
@@ -64,57 +63,27 @@ export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTable
   return rooms.map((room) => ({ ...room, meja: byRoom.get(room.id) ?? [] }));
 }
 
-/** Moves an unpaid bill to the order type and table that the cashier has chosen for it. */
-export function sesuaikanMejaNota(
+/** Moves an unpaid bill to the order type and table that the cashier has chosen for it; false where it stays. */
+export async function sesuaikanMejaNota(
   orderId: string,
   orderType: OrderType,
   tableId: string | null,
   userId: string,
 ): Promise<boolean> {
-  return changeOrder(orderId, async (commit) => {
-    const order = await getFirst<Tables['orders']>('SELECT * FROM orders WHERE id = ?', [orderId]);
-    if (!order || !belumLunas(order.status) || order.arena_sesi_id) return false;
-    const target = orderType === 'dine_in' ? (tableId ?? order.table_id) : null;
-    if (order.order_type === orderType && order.table_id === target) return false;
-    // TODO(bills): refuse an order that another device holds
-    if (target && target !== order.table_id) await assertTableFree(target, orderId);
-    const [dari, ke] = [await tableNumber(order.table_id), await tableNumber(target)];
-    await commit([
-      updateRow('orders', orderId, {
-        order_type: orderType,
-        table_id: target,
-      }),
-      ...(order.table_id && order.table_id !== target
-        ? [refreshTableStatusStatement(order.table_id, null)]
-        : []),
-      ...(target ? [refreshTableStatusStatement(target, null)] : []),
-      auditStatement({
-        category: 'order',
-        action: 'order_move_table',
-        userId,
-        targetType: 'order',
-        targetId: orderId,
-        detail: { dari, ke, mode_dari: order.order_type, mode_ke: orderType },
-      }),
-    ]);
-    committed({ kind: 'moved', orderId, userId });
-    return true;
-  });
-}
-
-async function tableNumber(tableId: string | null): Promise<string | null> {
-  const table = await getFirst<{ table_number: string }>(
-    'SELECT table_number FROM dining_tables WHERE id = ?',
-    [tableId],
+  const hasMoved = await changeOrder(
+    orderId,
+    async (read) => {
+      const [order] = await read<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
+      return { order, place: await readPlace(read, orderId, tableId) };
+    },
+    ({ order, place }) => {
+      if (!order || !belumLunas(order.status)) return { statements: null, result: false };
+      // TODO(bills): refuse an order that another device holds
+      const { statements } = moveBill(place, order, { orderType, tableId }, userId);
+      const moves = statements.length > 0;
+      return { statements: moves ? statements : null, result: moves };
+    },
   );
-  return table?.table_number ?? null;
-}
-
-async function assertTableFree(tableId: string, orderId: string): Promise<void> {
-  const taken = await getFirst<{ nomor: string }>(
-    `SELECT meja.table_number AS nomor FROM orders JOIN dining_tables AS meja ON meja.id = orders.table_id
-     WHERE orders.table_id = ? AND orders.id <> ? AND orders.${UNPAID_STATUS_SQL}`,
-    [tableId, orderId],
-  );
-  if (taken) throw new Error(`Meja ${taken.nomor} baru saja terisi pesanan lain. Pilih meja lain.`);
+  if (hasMoved) committed({ kind: 'moved', orderId, userId });
+  return hasMoved;
 }

@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
+import { getFirst, query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, marks } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
@@ -27,9 +27,10 @@ export async function listBundleComponents(bundleId: string): Promise<BundleComp
 
 export async function loadBundleComponentsMap(
   bundleIds: readonly string[],
+  read: Query = query,
 ): Promise<Map<string, BundleComponent[]>> {
   if (bundleIds.length === 0) return new Map();
-  const rows = await query<BundleComponent>(
+  const rows = await read<BundleComponent>(
     `SELECT isi.parent_item_id, isi.child_item_id, isi.quantity, anak.name AS child_name,
        COALESCE(anak.base_price, 0) AS child_price, COALESCE(anak.hpp, 0) AS child_hpp,
        COALESCE(anak.is_active, 0) AS child_is_active

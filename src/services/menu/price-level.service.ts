@@ -1,6 +1,6 @@
 import { queryOptions } from '@tanstack/react-query';
 import { resolveOutletId } from '@/db/current-outlet';
-import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
+import { getFirst, query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
@@ -34,11 +34,14 @@ export const priceLevelsQuery = (outletId: string) =>
   });
 
 /** The outlet's own levels and those that all outlets share. */
-export async function listPriceLevels(outletId?: string | null): Promise<PriceLevelRow[]> {
-  return query(
+export async function listPriceLevels(
+  outletId?: string | null,
+  read: Query = query,
+): Promise<PriceLevelRow[]> {
+  return read(
     `SELECT * FROM price_levels WHERE (outlet_id = ? OR outlet_id IS NULL) AND COALESCE(is_active, 1) = 1
      ORDER BY sort_order, name`,
-    [await resolveOutletId(outletId)],
+    [await resolveOutletId(outletId, read)],
   );
 }
 

@@ -4,17 +4,14 @@ import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { approvalBy } from '#test/accounts';
 import { databaseImage, landBeforeNextChange, openFileDatabase, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import {
-  cancelOrder,
-  promoteOpenOrderToPaid,
-  refundOrder,
-  refundOrderItems,
-  resumeOrderToCart,
-  saveOrder,
-  saveOrderOpen,
-  updateOpenOrder,
-  voidOrder,
-} from './order.service';
+import { cancelOrder, voidOrder } from './cancel-void';
+import { promoteOpenOrderToPaid } from './pay-bill';
+import { refundOrder } from './refund-order';
+import { refundOrderItems } from './refund-items';
+import { resumeOrderToCart } from './open-orders';
+import { saveOrder } from './save-paid';
+import { saveOrderOpen } from './keep-bill';
+import { updateOpenOrder } from './update-bill';
 
 let counter: Counter;
 beforeEach(async () => {

@@ -1,16 +1,19 @@
-import type { CheckoutPayment } from './checkout-checks';
+import { type CheckoutPayment, validateVoucherAndPromotion } from './checkout-checks';
+import { resumeOrderToCart } from './open-orders';
+import { saveOrder, type SaveOrderInput } from './save-paid';
+import { saveOrderOpen } from './keep-bill';
+import { assertItemPricesAuthoritative } from './authoritative-prices';
+import { readMenu } from './menu-facts';
+import { readSale } from './sale-facts';
+import { findUnchangedSavedLines, readStoredBill } from './stored-bill';
 import { beforeEach, describe, expect, test } from 'vitest';
-import { getFirst, run } from '@/db/database';
+import { getFirst, query, run } from '@/db/database';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { PaymentPart } from '@/lib/money/split-payment';
 import { addAccount, approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { resumeOrderToCart, saveOrder, saveOrderOpen } from './order.service';
-import { assertItemPricesAuthoritative } from './authoritative-prices';
-import { validateVoucherAndPromotion } from './checkout-checks';
-import type { SaveOrderInput } from './save-paid';
 
 let counter: Counter;
 beforeEach(async () => {
@@ -28,11 +31,11 @@ describe('prices are those of the menu', () => {
       level,
       line.menu_item_id,
     ]);
-    await expect(assertItemPricesAuthoritative([line], level)).rejects.toThrow(
+    await expect(pricesHold([line], { level })).rejects.toThrow(
       'Harga "Nasi Goreng Spesial" tidak sesuai data master (tercatat 25000, seharusnya 27000).',
     );
     const jumbo = { ...line, variant_id: variant, base_unit_price: 32_000, unit_price: 32_000 };
-    await expect(assertItemPricesAuthoritative([jumbo], level)).resolves.toBeUndefined();
+    await expect(pricesHold([jumbo], { level })).resolves.toHaveLength(1);
   });
 
   test('and a stored line keeps its price when its option is switched off, but takes no more units', async () => {
@@ -43,8 +46,8 @@ describe('prices are those of the menu', () => {
     const { orderId } = await saveOrderOpen({ ...bill, deliveryPartnerId: null });
     await run('UPDATE modifier_options SET is_active = 0, price = 9000 WHERE id = ?', [option.id]);
     const [stored] = (await resumeOrderToCart(orderId)).items;
-    await expect(assertItemPricesAuthoritative([stored!], null)).resolves.toBeUndefined();
-    await expect(assertItemPricesAuthoritative([{ ...stored!, quantity: 2 }], null)).rejects.toThrow(
+    await expect(pricesHold([stored!], { orderId })).resolves.toHaveLength(1);
+    await expect(pricesHold([{ ...stored!, quantity: 2 }], { orderId })).rejects.toThrow(
       'Pilihan tambahan "Telur Ceplok" sudah nonaktif.',
     );
   });
@@ -57,9 +60,9 @@ describe('prices are those of the menu', () => {
     ['what costs more now', 'UPDATE menu_items SET base_price = 36000', {}, 'seharusnya 36000'],
   ])('so that %s is not sold', async (_, change, line, refusal) => {
     const bundle = await lineOf('Paket Hemat A');
-    await expect(assertItemPricesAuthoritative([bundle], null)).resolves.toBeUndefined();
+    await expect(pricesHold([bundle])).resolves.toHaveLength(1);
     if (change) await run(change);
-    await expect(assertItemPricesAuthoritative([{ ...bundle, ...line }], null)).rejects.toThrow(refusal);
+    await expect(pricesHold([{ ...bundle, ...line }])).rejects.toThrow(refusal);
   });
 });
 
@@ -117,9 +120,13 @@ describe('a voucher', () => {
     ['is_active = 0', 'Voucher sudah tidak aktif.'],
   ])('with %s', async (change, refusal) => {
     await run(`UPDATE vouchers SET ${change}`);
-    const check = validateVoucherAndPromotion({ ...manual(1000), voucher_id: (await row('vouchers'))!.id });
-    if (refusal) await expect(check).rejects.toThrow(refusal);
-    else await expect(check).resolves.toBeUndefined();
+    const { id } = (await row('vouchers'))!;
+    const orderDiscount = { ...manual(1000), voucher_id: id };
+    const sale = { outletId: null, items: [], orderDiscount, priceLevelId: null, people: [] };
+    const facts = await readSale(query, sale);
+    const check = () => validateVoucherAndPromotion(facts, orderDiscount);
+    if (refusal) expect(check).toThrow(refusal);
+    else expect(check).not.toThrow();
   });
 });
 
@@ -197,6 +204,16 @@ test('totals that the screen has reckoned at another tax are refused by name', a
   const totals = calculateOrderTotals(items, { ...counter.outlet, tax_rate: 11 });
   await expect(sell(items, { totals })).rejects.toThrow('Perhitungan pajak berubah.');
 });
+
+/** By the menu of now, and by the saved bill that the lines belong to. */
+async function pricesHold(
+  items: CartLine[],
+  { level = null, orderId }: { level?: string | null; orderId?: string } = {},
+): Promise<CartLine[]> {
+  const bill = orderId ? await readStoredBill(query, orderId) : null;
+  const menu = await readMenu(query, items, level);
+  return assertItemPricesAuthoritative(items, menu, findUnchangedSavedLines(items, bill));
+}
 
 function sell(items: CartLine[], changes: Partial<SaveOrderInput> = {}) {
   return saveOrder(cashSale(counter, items, changes));

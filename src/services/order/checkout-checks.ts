@@ -1,16 +1,7 @@
 import { type PaymentMethod, SPLIT_METHOD, checkoutMethodLabel } from '@/lib/money/payment-methods';
-import type { OrderType } from '@/lib/order/order-values';
-import { readOutlet } from '@/db/current-outlet';
-import { getFirst } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { readSettings } from '@/db/settings';
 import { discountAmountOf, type AppliedDiscount, type CartLine } from '@/lib/order/cart-line';
-import {
-  DISCOUNT_LIMIT_KEYS,
-  discountLimits,
-  isOverAmountLimit,
-  isOverPercentLimit,
-} from '@/lib/money/discount-limit';
+import { discountLimits, isOverAmountLimit, isOverPercentLimit } from '@/lib/money/discount-limit';
 import {
   amountDue,
   calculateOrderTotals,
@@ -24,23 +15,24 @@ import { splitCashTotals, validateSplitPayments, type PaymentPart } from '@/lib/
 import { holderOf } from '@/lib/people/hak-akses';
 import { todayWib } from '@/lib/time';
 import { ownApproval } from '@/services/accounts/rights/approval';
-import { hasPermission, muatPelakuStaf, requirePermission } from '@/services/accounts/rights/person';
+import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
 import { assertItemPricesAuthoritative, isMoneyEqual } from './authoritative-prices';
-import { belumLunas, getOrderOrFail, resolvePaymentShift } from './money-rules';
-import { assertDeliveryPartnerRules } from './sale-rules';
-import { assertCartNotStale } from './stale-cart';
+import type { SaleFacts } from './sale-facts';
+import { findUnchangedSavedLines, type StoredBill } from './stored-bill';
 import {
   PESAN_HARGA_TERKUNCI,
   assertLockedCartUnchanged,
-  bacaTarifBekuNota,
+  frozenTariff,
+  lockedTariff,
   pickTariff,
-  readLockedTariff,
-  resolveReservationDeposit,
 } from './tariff';
 
 export const PESAN_DP_BERUBAH =
   'DP nota ini berubah sejak layar bayar dibuka. Tutup layar bayar lalu buka lagi.';
+export const PESAN_TIP_BON = 'Tip tidak bisa masuk bon. Kosongkan tipnya, atau terima tunai terpisah.';
 const CENT = 0.01;
+
+type ApprovalFacts = Pick<SaleFacts, 'settings' | 'person'>;
 
 export interface CheckoutPayment {
   method: PaymentMethod;
@@ -52,85 +44,69 @@ export interface CheckoutPayment {
 }
 
 export interface CheckoutRequest {
-  outletId: string;
   userId: string;
-  priceLevelId: string | null;
-  items: CartLine[];
+  items: readonly CartLine[];
+  /** As the screen showed them; the total includes the delivery fee. */
   totals: OrderTotals;
   orderDiscount: AppliedDiscount | null;
-  loyaltyDiscountAmount: number | null;
-  tipAmount: number | null;
+  loyaltyDiscountAmount: number;
+  tipAmount: number;
   deliveryFee: number;
   payment: CheckoutPayment;
   paymentMethodId: string | null;
   deposit: number;
-  /** The stored bill that is being paid. */
-  notaLanjutanId: string | null;
 }
 
-export interface BillMoneyRequest extends Omit<CheckoutRequest, 'deposit'> {
-  shiftId: string | null;
-  reservationId: string | null;
-  orderType: OrderType;
-  tableId: string | null;
-  mitraId: string | null;
-  dpLayar: number | null;
+/** The cart as it is to be stored: with the charges of the menu, and the approvers of its discounts. */
+export interface CheckedCart {
+  items: readonly CartLine[];
+  orderDiscount: AppliedDiscount | null;
 }
 
-/** All that could refuse the payment, before any money is taken. */
-export async function periksaKeuanganNota(request: BillMoneyRequest): Promise<void> {
-  const bill = await billUnderPayment(request);
-  assertDpUnchanged(bill.deposit, request.dpLayar);
-  await resolvePaymentShift(request.shiftId, bill.outletId);
-  await assertDeliveryPartnerRules({
-    ...bill,
-    partnerId: bill.orderType === 'delivery' ? request.mitraId : null,
-    paymentMethodId: request.paymentMethodId,
-    atPayment: true,
-  });
-  await validateCheckout({ ...request, ...bill });
-}
-
-/**
- * Proves a payment against the database. It also settles what the writers then store: the lines'
- * tax flags, and the user as approver of a large discount that he may give alone.
- */
-export async function validateCheckout(request: CheckoutRequest): Promise<void> {
-  const { items, orderDiscount, notaLanjutanId } = request;
-  const locked = await readLockedTariff(notaLanjutanId);
-  const frozen = locked ?? (await bacaTarifBekuNota(notaLanjutanId));
-  const member = request.loyaltyDiscountAmount ?? 0;
-  if (locked && notaLanjutanId) {
-    if (discountAmountOf(orderDiscount) > 0 || member > 0 || request.deliveryFee > 0) {
-      throw new Error(PESAN_HARGA_TERKUNCI);
-    }
-    await assertLockedCartUnchanged(notaLanjutanId, items);
-  } else {
-    await assertItemPricesAuthoritative(items, request.priceLevelId);
+/** Proves a payment against the facts; the bill is the stored one that is being paid. */
+export function validateCheckout(
+  facts: SaleFacts,
+  bill: StoredBill | null,
+  request: CheckoutRequest,
+): CheckedCart {
+  const { loyaltyDiscountAmount: member, tipAmount: tip, deliveryFee } = request;
+  const locked = bill && lockedTariff(bill.order);
+  if (locked && (discountAmountOf(request.orderDiscount) > 0 || member > 0 || deliveryFee > 0)) {
+    throw new Error(PESAN_HARGA_TERKUNCI);
   }
-  await validateVoucherAndPromotion(orderDiscount);
+  const items =
+    bill && locked
+      ? assertLockedCartUnchanged(bill, request.items)
+      : assertItemPricesAuthoritative(
+          request.items,
+          facts.menu,
+          findUnchangedSavedLines(request.items, bill),
+        );
+  validateVoucherAndPromotion(facts, request.orderDiscount);
   assertLinesConsistent(items);
-  await assertDiscountsAllowed(request, member);
-  if (!isAmount(request.deliveryFee)) throw new Error('Ongkos kirim tidak valid.');
+  const cart = assertDiscountsAllowed(facts, { ...request, items });
+  if (!isAmount(deliveryFee)) throw new Error('Ongkos kirim tidak valid.');
 
-  const outlet = await readOutlet(request.outletId);
+  const { outlet } = facts;
   if (!outlet) throw new Error('Konfigurasi outlet tidak ditemukan.');
   assertTariffValid(outlet);
   const enabled = enabledMethods(outlet);
-  await assertMethodAllowed(request, enabled);
-  const total = assertTotalsCurrent(request, pickTariff(outlet, frozen), member);
-  const tip = request.tipAmount ?? 0;
+  assertMethodAllowed(facts, request, enabled);
+  const tariff = pickTariff(outlet, locked ?? (bill && frozenTariff(bill.order, outlet)));
+  const total = assertTotalsCurrent({ ...request, ...cart }, tariff);
   if (!isAmount(tip)) throw new Error('Nominal tip tidak valid.');
-  await assertTender(request, enabled, amountDue({ total, deposit_amount: request.deposit }), tip);
+  assertTender(facts, request, enabled, amountDue({ total, deposit_amount: request.deposit }));
+  return cart;
 }
 
 /** Vouchers and promotions by their own dates, both ends included. */
-export async function validateVoucherAndPromotion(discount: AppliedDiscount | null): Promise<void> {
-  if (!discount) return;
-  if (discount.voucher_id) {
-    const voucher = await getFirst<Tables['vouchers']>('SELECT * FROM vouchers WHERE id = ?', [
-      discount.voucher_id,
-    ]);
+export function validateVoucherAndPromotion(
+  { vouchers, promotions }: Pick<SaleFacts, 'vouchers' | 'promotions'>,
+  discount: AppliedDiscount | null,
+): void {
+  const assertRunning = (id: string, name: string) => assertPromotionRunning(promotions.get(id), name);
+  if (discount?.voucher_id) {
+    const voucher = vouchers.get(discount.voucher_id);
     if (!voucher) throw new Error('Voucher tidak ditemukan.');
     if (voucher.is_active !== 1) throw new Error('Voucher sudah tidak aktif.');
     if ((voucher.used_count ?? 0) >= (voucher.max_uses ?? 0))
@@ -138,62 +114,30 @@ export async function validateVoucherAndPromotion(discount: AppliedDiscount | nu
     const period = periodState(voucher.valid_from, voucher.valid_to);
     if (period === 'before') throw new Error('Voucher belum berlaku.');
     if (period === 'after') throw new Error('Voucher sudah kedaluwarsa.');
-    if (voucher.promotion_id) await assertPromotionRunning(voucher.promotion_id, 'Promo induk voucher');
+    if (voucher.promotion_id) assertRunning(voucher.promotion_id, 'Promo induk voucher');
   }
-  if (discount.promotion_id) await assertPromotionRunning(discount.promotion_id, 'Promo');
+  if (discount?.promotion_id) assertRunning(discount.promotion_id, 'Promo');
 }
 
 /**
  * The discounts of a bill that is paid later. Whoever may give a large one alone is its approver from now
  * on: the cashier who takes the money may not be allowed to.
  */
-export async function withOwnApprovals(
-  userId: string,
-  items: readonly CartLine[],
-  orderDiscount: AppliedDiscount | null,
-): Promise<{ items: readonly CartLine[]; orderDiscount: AppliedDiscount | null }> {
-  const isManual = orderDiscount?.source === 'manual';
-  if (!isManual && !items.some(hasManualDiscount)) return { items, orderDiscount };
-  const approval = await approvalRule(userId);
+export function withOwnApprovals(facts: ApprovalFacts, userId: string, cart: CheckedCart): CheckedCart {
+  const { items, orderDiscount } = cart;
+  const approval = approvalRule(facts, userId);
   return {
-    items: await Promise.all(
-      items.map(async (line) =>
-        hasManualDiscount(line)
-          ? { ...line, discount: await approval(line.discount, lineAmount(line)) }
-          : line,
-      ),
+    items: items.map((line) =>
+      hasManualDiscount(line) ? { ...line, discount: approval(line.discount, lineAmount(line)) } : line,
     ),
-    orderDiscount: isManual ? await approval(orderDiscount, sumLineNet(items)) : orderDiscount,
+    orderDiscount:
+      orderDiscount?.source === 'manual' ? approval(orderDiscount, sumLineNet(items)) : orderDiscount,
   };
 }
 
 export function assertDpUnchanged(current: number, shown: number | null | undefined): void {
   if (shown === null || shown === undefined) return;
   if (Math.abs(Math.max(0, current) - Math.max(0, shown)) > CENT) throw new Error(PESAN_DP_BERUBAH);
-}
-
-async function billUnderPayment(request: BillMoneyRequest): Promise<{
-  outletId: string;
-  priceLevelId: string | null;
-  orderType: OrderType;
-  savedPartnerId: string | null;
-  deposit: number;
-}> {
-  const { notaLanjutanId, outletId, priceLevelId, orderType } = request;
-  if (!notaLanjutanId) {
-    const { dp } = await resolveReservationDeposit(request);
-    return { outletId, priceLevelId, orderType, savedPartnerId: null, deposit: dp };
-  }
-  const order = await getOrderOrFail(notaLanjutanId);
-  if (!belumLunas(order.status)) throw new Error(`Order sudah selesai (status: ${order.status}).`);
-  await assertCartNotStale(order.id, request.items);
-  return {
-    outletId: order.outlet_id ?? outletId,
-    priceLevelId: order.price_level_id,
-    orderType: order.order_type,
-    savedPartnerId: order.delivery_partner_id,
-    deposit: order.deposit_amount ?? 0,
-  };
 }
 
 function assertLinesConsistent(items: readonly CartLine[]): void {
@@ -214,28 +158,31 @@ function assertLinesConsistent(items: readonly CartLine[]): void {
   }
 }
 
-async function assertDiscountsAllowed(request: CheckoutRequest, member: number): Promise<void> {
-  const { items, orderDiscount, userId } = request;
-  const approval = await approvalRule(userId);
-  const manual = items.filter(hasManualDiscount);
-  if (manual.length > 0 && !(await hasPermission(userId, 'can_discount_item'))) {
+function assertDiscountsAllowed(
+  facts: ApprovalFacts,
+  { items, orderDiscount, userId, loyaltyDiscountAmount: member }: CheckoutRequest,
+): CheckedCart {
+  const approval = approvalRule(facts, userId);
+  const user = facts.person(userId);
+  if (items.some(hasManualDiscount) && !may(user, holderOf('can_discount_item'))) {
     throw new Error('User tidak memiliki izin memberi diskon item.');
   }
-  for (const line of manual) {
-    const refusal = 'Diskon item memerlukan persetujuan manager.';
-    line.discount = await approval(line.discount, lineAmount(line), refusal);
-  }
+  const approvedItems = items.map((line) =>
+    hasManualDiscount(line)
+      ? {
+          ...line,
+          discount: approval(line.discount, lineAmount(line), 'Diskon item memerlukan persetujuan manager.'),
+        }
+      : line,
+  );
   const afterLines = sumLineNet(items);
-  if (orderDiscount?.source === 'manual') {
-    if (!(await hasPermission(userId, 'can_discount_order'))) {
-      throw new Error('User tidak memiliki izin memberi diskon order.');
-    }
-    request.orderDiscount = await approval(
-      orderDiscount,
-      afterLines,
-      'Diskon order memerlukan persetujuan manager.',
-    );
+  const isManual = orderDiscount?.source === 'manual';
+  if (isManual && !may(user, holderOf('can_discount_order'))) {
+    throw new Error('User tidak memiliki izin memberi diskon order.');
   }
+  const approvedDiscount = isManual
+    ? approval(orderDiscount, afterLines, 'Diskon order memerlukan persetujuan manager.')
+    : orderDiscount;
   const ordered = orderDiscount?.amount ?? 0;
   if (!isAmount(ordered) || ordered > afterLines + CENT) {
     throw new Error('Diskon order melebihi nilai belanja yang tersisa.');
@@ -244,6 +191,7 @@ async function assertDiscountsAllowed(request: CheckoutRequest, member: number):
   if (!isAmount(member) || member > Math.ceil(afterLines - ordered) + CENT) {
     throw new Error('Diskon member melebihi nilai belanja yang tersisa.');
   }
+  return { items: approvedItems, orderDiscount: approvedDiscount };
 }
 
 function hasManualDiscount(line: CartLine): line is CartLine & { discount: AppliedDiscount } {
@@ -251,17 +199,18 @@ function hasManualDiscount(line: CartLine): line is CartLine & { discount: Appli
 }
 
 /** Gives the discount back with its approver. One that lacks a needed approval meets the refusal, if any. */
-async function approvalRule(userId: string) {
-  const limits = discountLimits(await readSettings(DISCOUNT_LIMIT_KEYS));
-  const own = ownApproval(await muatPelakuStaf(userId), holderOf('can_discount_bypass_approval'));
-  return async (discount: AppliedDiscount, base: number, refusal?: string): Promise<AppliedDiscount> => {
+function approvalRule({ settings, person }: ApprovalFacts, userId: string) {
+  const limits = discountLimits(settings);
+  const alone = holderOf('can_discount_bypass_approval');
+  const own = ownApproval(person(userId), alone);
+  return (discount: AppliedDiscount, base: number, refusal?: string): AppliedDiscount => {
     const isOver =
       isOverPercentLimit(discount.amount, base, limits) || isOverAmountLimit(discount.amount, limits);
     if (!isOver) return discount;
     if (own) return { ...discount, approved_by: discount.approved_by || own };
     if (!refusal) return discount;
     if (!discount.approved_by) throw new Error(refusal);
-    await requirePermission(discount.approved_by, 'can_discount_bypass_approval');
+    if (!may(person(discount.approved_by), alone)) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
     return discount;
   };
 }
@@ -286,35 +235,40 @@ function enabledMethods(outlet: Tables['outlets']): EnabledMethods {
   };
 }
 
-async function assertMethodAllowed(request: CheckoutRequest, enabled: EnabledMethods): Promise<void> {
-  const { method, bagian, proofImage } = request.payment;
+function assertMethodAllowed(
+  facts: SaleFacts,
+  { payment, tipAmount, paymentMethodId }: CheckoutRequest,
+  enabled: EnabledMethods,
+): void {
+  const { method, bagian, proofImage } = payment;
   if (method === SPLIT_METHOD) return;
   if (enabled[method] !== true) throw new Error('Metode pembayaran ini tidak aktif pada outlet.');
   if (bagian?.length) throw new Error('Rincian bayar campuran hanya untuk cara bayar campuran.');
-  if (method === 'saldo' && (request.tipAmount ?? 0) > 0) {
-    throw new Error('Tip tidak bisa dibayar dengan saldo member.');
-  }
+  if (tipAmount > 0 && method === 'saldo') throw new Error('Tip tidak bisa dibayar dengan saldo member.');
+  if (tipAmount > 0 && method === 'credit') throw new Error(PESAN_TIP_BON);
   if (['qris', 'edc', 'transfer'].includes(method) && !proofImage) {
     throw new Error('Bukti pembayaran non-tunai wajib dilampirkan.');
   }
-  await assertProviderValid(request.paymentMethodId, method);
+  assertProviderValid(facts, paymentMethodId, method);
 }
 
-async function assertProviderValid(providerId: string | null, method: string): Promise<void> {
-  if (!providerId) return;
-  const valid = await getFirst(
-    'SELECT 1 FROM payment_methods WHERE id = ? AND is_active = 1 AND settlement_type = ?',
-    [providerId, method],
+function assertProviderValid({ providers }: SaleFacts, providerId: string | null, method: string): void {
+  const isValid = providers.some(
+    ({ id, settlement_type }) => id === providerId && settlement_type === method,
   );
-  if (!valid) throw new Error('Penyedia pembayaran tidak valid atau tidak sesuai jenis pembayaran.');
+  if (providerId && !isValid) {
+    throw new Error('Penyedia pembayaran tidak valid atau tidak sesuai jenis pembayaran.');
+  }
 }
 
 /** Compares what the screen showed with a fresh calculation, and gives the total back. */
-function assertTotalsCurrent(request: CheckoutRequest, tariff: Tariff, member: number): number {
-  const { items, totals, orderDiscount } = request;
+function assertTotalsCurrent(
+  { items, totals, orderDiscount, loyaltyDiscountAmount, deliveryFee }: CheckoutRequest,
+  tariff: Tariff,
+): number {
   const amount = discountAmountOf(orderDiscount);
-  const fresh = calculateOrderTotals(items, tariff, [{ amount }], member);
-  const total = fresh.total + request.deliveryFee;
+  const fresh = calculateOrderTotals(items, tariff, [{ amount }], loyaltyDiscountAmount);
+  const total = fresh.total + deliveryFee;
   const compared = [
     ['subtotal', fresh.subtotal, totals.subtotal],
     ['diskon', fresh.discountAmount, totals.discountAmount],
@@ -329,15 +283,16 @@ function assertTotalsCurrent(request: CheckoutRequest, tariff: Tariff, member: n
   return total;
 }
 
-async function assertTender(
+function assertTender(
+  facts: SaleFacts,
   request: CheckoutRequest,
   enabled: EnabledMethods,
   bill: number,
-  tip: number,
-): Promise<void> {
+): void {
   const { method, cashTendered, changeAmount } = request.payment;
+  const tip = request.tipAmount;
   if (method === SPLIT_METHOD) {
-    await validateSplitTender(request, enabled, bill, tip);
+    validateSplitTender(facts, request, enabled, bill);
   } else if (method !== 'cash') {
     if (cashTendered !== null || changeAmount !== null) {
       throw new Error('Pembayaran non-tunai tidak boleh memiliki uang diterima/kembalian tunai.');
@@ -352,14 +307,14 @@ async function assertTender(
   }
 }
 
-async function validateSplitTender(
-  { payment, deposit, paymentMethodId }: CheckoutRequest,
+function validateSplitTender(
+  facts: SaleFacts,
+  { payment, deposit, tipAmount, paymentMethodId }: CheckoutRequest,
   enabled: EnabledMethods,
   bill: number,
-  tip: number,
-): Promise<void> {
+): void {
   const parts = payment.bagian ?? [];
-  const refusal = validateSplitPayments(parts, bill, tip, deposit);
+  const refusal = validateSplitPayments(parts, bill, tipAmount, deposit);
   if (refusal) throw new Error(refusal);
   if (paymentMethodId) throw new Error('Penyedia pembayaran dipilih per bagian pada bayar campuran.');
   for (const part of parts) {
@@ -368,7 +323,7 @@ async function validateSplitTender(
     if (part.metode !== 'cash' && !part.bukti) {
       throw new Error(`Foto bukti bagian ${part.urutan} (${label}) wajib dilampirkan.`);
     }
-    await assertProviderValid(part.payment_method_id, part.metode);
+    assertProviderValid(facts, part.payment_method_id, part.metode);
   }
   const cash = splitCashTotals(parts);
   const matches =
@@ -377,8 +332,7 @@ async function validateSplitTender(
   if (!matches) throw new Error('Perhitungan kembalian tidak valid.');
 }
 
-async function assertPromotionRunning(id: string, name: string): Promise<void> {
-  const promotion = await getFirst<Tables['promotions']>('SELECT * FROM promotions WHERE id = ?', [id]);
+function assertPromotionRunning(promotion: Tables['promotions'] | undefined, name: string): void {
   if (!promotion) throw new Error(`${name} tidak ditemukan.`);
   if (promotion.is_active !== 1) throw new Error(`${name} sudah tidak aktif.`);
   const period = periodState(promotion.active_from, promotion.active_to);

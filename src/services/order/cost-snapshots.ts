@@ -1,9 +1,10 @@
-import { query, type BatchStatement } from '@/db/database';
-import { insertRow, marks } from '@/db/statements';
+import type { BatchStatement } from '@/db/database';
+import { insertRow } from '@/db/statements';
 import type { CartLine } from '@/lib/order/cart-line';
 import { roundRupiah } from '@/lib/money/order-totals';
 import { newId } from '@/lib/uuid';
-import { loadBundleComponentsMap, type BundleComponent } from '@/services/menu/bundles';
+import type { BundleComponent } from '@/services/menu/bundles';
+import type { MenuFacts } from './menu-facts';
 
 export interface CostSnapshots {
   /** What one unit of the line costs. */
@@ -12,29 +13,10 @@ export interface CostSnapshots {
   isiPaket: (menuItemId: string) => BundleComponent[];
 }
 
-/** Costs as they are at the sale, read once for all lines. */
-export async function prepareCostSnapshots(cart: readonly CartLine[]): Promise<CostSnapshots> {
-  const [items, variants, options] = await Promise.all([
-    costsById<{ is_bundle: number }>(
-      'menu_items',
-      'hpp, is_bundle',
-      distinct(cart, (line) => [line.menu_item_id]),
-    ),
-    costsById(
-      'item_variants',
-      'hpp_delta AS hpp',
-      distinct(cart, (line) => [line.variant_id]),
-    ),
-    costsById(
-      'modifier_options',
-      'hpp',
-      distinct(cart, (line) => line.modifiers.map(({ option_id }) => option_id)),
-    ),
-  ]);
-  const bundleIds = [...items.values()].filter((item) => item.is_bundle === 1).map(({ id }) => id);
-  const contents = bundleIds.length > 0 ? await loadBundleComponentsMap(bundleIds) : new Map();
-  const isiPaket = (menuItemId: string): BundleComponent[] => contents.get(menuItemId) ?? [];
-
+/** Costs as they are at the sale. */
+export function prepareCostSnapshots({ items, variants, options, contents }: MenuFacts): CostSnapshots {
+  const isiPaket = (menuItemId: string): BundleComponent[] =>
+    items.get(menuItemId)?.is_bundle === 1 ? (contents.get(menuItemId) ?? []) : [];
   const itemCost = (menuItemId: string): number => {
     const item = items.get(menuItemId);
     if (item?.is_bundle !== 1) return item?.hpp ?? 0;
@@ -48,7 +30,7 @@ export async function prepareCostSnapshots(cart: readonly CartLine[]): Promise<C
       roundRupiah(
         line.modifiers.reduce(
           (sum, { option_id }) => sum + (options.get(option_id)?.hpp ?? 0),
-          itemCost(line.menu_item_id) + (variants.get(line.variant_id ?? '')?.hpp ?? 0),
+          itemCost(line.menu_item_id) + (variants.get(line.variant_id ?? '')?.hpp_delta ?? 0),
         ),
       ),
     componentStatements: (orderItemId, menuItemId) =>
@@ -63,23 +45,4 @@ export async function prepareCostSnapshots(cart: readonly CartLine[]): Promise<C
         }),
       ),
   };
-}
-
-type Cost<Extra> = { id: string; hpp: number | null } & Extra;
-
-async function costsById<Extra = object>(
-  table: 'menu_items' | 'item_variants' | 'modifier_options',
-  columns: string,
-  ids: readonly string[],
-): Promise<Map<string, Cost<Extra>>> {
-  if (ids.length === 0) return new Map();
-  const rows = await query<Cost<Extra>>(
-    `SELECT id, ${columns} FROM ${table} WHERE id IN (${marks(ids)})`,
-    ids,
-  );
-  return new Map(rows.map((row) => [row.id, row]));
-}
-
-function distinct(cart: readonly CartLine[], idsOf: (line: CartLine) => (string | null)[]): string[] {
-  return [...new Set(cart.flatMap(idsOf))].filter((id) => id !== null && id !== '') as string[];
 }

@@ -1,18 +1,18 @@
 import { logAction } from '@/db/audit';
 import { query, type BatchStatement } from '@/db/database';
-import type { Tables } from '@/db/rows';
+import { updateRow } from '@/db/statements';
 import type { CartLine } from '@/lib/order/cart-line';
 import { subtractQty, toMilli } from '@/lib/money/quantity';
 import type { Approval } from '@/lib/people/approval';
 import { canCancelOrders } from '@/lib/people/hak-akses';
+import type { StaffActor } from '@/lib/people/kebijakan-staf';
+import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { ownApproval } from '@/services/accounts/rights/approval';
-import {
-  notaWarisan,
-  orderOutletId,
-  pembatalanBarangPerluPin,
-} from '@/services/accounts/rights/order-approval';
-import { PESAN_PERSETUJUAN_TIDAK_SAH, canApprove, muatPelakuStaf } from '@/services/accounts/rights/person';
+import { cancellingItemsNeedsPin, type CancellationFacts } from '@/services/accounts/rights/order-approval';
+import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
+import { PerluPembatalanBarang, type CancelledLine } from './refusals';
+import type { StoredLine } from './stored-bill';
 import {
   ALASAN_HADIAH_BERKURANG,
   ALASAN_HADIAH_DIBATALKAN,
@@ -29,40 +29,20 @@ export interface ItemCancellation {
   approvedBy?: Approval | null;
 }
 
-export interface CancelledLine {
-  id: string;
-  name: string;
-  quantity: number;
-}
-
-/** Saved lines were reduced without a reason; the screen asks for one. */
-export class PerluPembatalanBarang extends Error {
-  override readonly name = 'PerluPembatalanBarang';
-
-  constructor(readonly barang: readonly CancelledLine[]) {
-    super('Barang yang sudah tersimpan di nota hanya bisa dikurangi dengan alasan pembatalan.');
-  }
-}
-
-export type StoredLine = Tables['order_items'];
-
 export interface LineCancellationPlan {
   /** The bill's lines, and the withdrawn gifts that the cart brings back. */
   tersimpan: StoredLine[];
-  dibatalkan: (CancelledLine & { satuan: string | null; penuh: boolean })[];
+  dibatalkan: (CancelledLine & { penuh: boolean })[];
   hadiahHilang: { id: string; diproses: boolean; dikenalPusat: boolean }[];
   hadiahBerkurang: { id: string; quantity: number }[];
   hadiahDipulihkan: string[];
 }
 
 /** What one save of the cart takes off the bill or gives back to it. */
-export async function planLineCancellations(
-  orderId: string,
+export function planLineCancellations(
+  rows: readonly StoredLine[],
   cart: readonly CartLine[],
-): Promise<LineCancellationPlan> {
-  const rows = await query<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [
-    orderId,
-  ]);
+): LineCancellationPlan {
   const inCart = new Map(cart.map((line) => [line.line_id, line]));
   const restored = findRestorablePromoGifts(rows, inCart);
   const plan: LineCancellationPlan = {
@@ -89,32 +69,45 @@ export async function planLineCancellations(
   return plan;
 }
 
-/** What the cart takes off the saved bill, for the dialog that asks why. */
+/** What the cart takes off the saved bill, for whoever is about to leave it. */
 export async function barangTersimpanYangDikurangi(
   orderId: string,
   cart: readonly CartLine[],
-): Promise<(CancelledLine & { satuan: string | null })[]> {
-  const { dibatalkan } = await planLineCancellations(orderId, cart);
-  return dibatalkan.map(({ id, name, quantity, satuan }) => ({ id, name, quantity, satuan }));
+): Promise<CancelledLine[]> {
+  const rows = await query<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [
+    orderId,
+  ]);
+  return planLineCancellations(rows, cart).dibatalkan;
+}
+
+/** Before anything is done for the bill: taking saved dishes off it needs a reason. */
+export async function assertNothingTakenOff(orderId: string, cart: readonly CartLine[]): Promise<void> {
+  const lines = await barangTersimpanYangDikurangi(orderId, cart);
+  if (lines.length > 0) throw new PerluPembatalanBarang(lines);
+}
+
+/** Who takes something off, and who may have allowed it. */
+export interface ItemCancellationRights extends CancellationFacts {
+  approver: StaffActor | null;
 }
 
 /** The reason under which the lines are cancelled, or a refusal. */
-export async function resolveItemCancellation(
-  userId: string,
+export function resolveItemCancellation(
+  rights: ItemCancellationRights,
   pembatalan: ItemCancellation | null,
   lines: readonly CancelledLine[],
-  outletId: string | null,
-): Promise<string> {
+): string {
   if (!pembatalan) {
-    throw new PerluPembatalanBarang(lines.map(({ id, name, quantity }) => ({ id, name, quantity })));
+    throw new PerluPembatalanBarang(
+      lines.map(({ id, name, quantity, satuan }) => ({ id, name, quantity, satuan })),
+    );
   }
   const alasan = pembatalan.alasan.trim();
   if (alasan.length < 3) throw new Error('Isi alasan pembatalan barang.');
-  if (!(await pembatalanBarangPerluPin(userId, outletId))) return alasan;
+  // What an earlier shift left has a refusal of its own.
+  if (!cancellingItemsNeedsPin({ ...rights, isInherited: false })) return alasan;
   if (!pembatalan.approvedBy) throw new Error('Pembatalan barang memerlukan persetujuan manager.');
-  if (!(await canApprove(pembatalan.approvedBy, 'can_cancel_order'))) {
-    throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
-  }
+  if (!may(rights.approver, canCancelOrders)) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
   return alasan;
 }
 
@@ -124,23 +117,18 @@ export interface CancellationStatements {
 }
 
 /** A cancelled quantity always stands in a row of its own, with its reason and the kitchen's progress. */
-export async function cancellationStatements(
+export function cancellationStatements(
   orderId: string,
-  userId: string,
   plan: LineCancellationPlan,
+  rights: ItemCancellationRights,
   pembatalan: ItemCancellation | null,
-  now: string,
-): Promise<CancellationStatements> {
+): CancellationStatements {
   const { dibatalkan } = plan;
-  const alasan =
-    dibatalkan.length > 0
-      ? await resolveItemCancellation(userId, pembatalan, dibatalkan, await orderOutletId(orderId))
-      : null;
-  const stamp = dibatalkan.length > 0 ? await inheritedApprovalStamp(orderId, userId, pembatalan, now) : [];
+  const alasan = dibatalkan.length > 0 ? resolveItemCancellation(rights, pembatalan, dibatalkan) : null;
   return {
     alasan,
     statements: [
-      ...stamp,
+      ...(dibatalkan.length > 0 ? inheritedApprovalStamp(orderId, rights, pembatalan) : []),
       ...plan.hadiahDipulihkan.map((id) => ({
         statement:
           'UPDATE order_items SET cancelled = 0, cancel_reason = NULL, is_dirty = 1 WHERE id = ? AND cancelled = 1',
@@ -189,26 +177,23 @@ function findRestorablePromoGifts(
 }
 
 /** What an earlier shift left is taken off only by a superior, whose name goes with the bill. */
-async function inheritedApprovalStamp(
+function inheritedApprovalStamp(
   orderId: string,
-  userId: string,
+  { person, approver, isInherited }: ItemCancellationRights,
   pembatalan: ItemCancellation | null,
-  now: string,
-): Promise<BatchStatement[]> {
-  if (!(await notaWarisan(orderId))) return [];
-  const approvedBy = pembatalan?.approvedBy ?? null;
-  const own = ownApproval(await muatPelakuStaf(userId), canCancelOrders);
-  if (!own && !(await canApprove(approvedBy, 'can_cancel_order'))) {
+): BatchStatement[] {
+  if (!isInherited) return [];
+  const own = ownApproval(person, canCancelOrders);
+  if (!own && !may(approver, canCancelOrders)) {
     throw new Error(
       'Barang pada pesanan dari shift sebelumnya hanya bisa dibatalkan dengan persetujuan owner atau manajer.',
     );
   }
   return [
-    {
-      statement:
-        'UPDATE orders SET batal_disetujui_oleh = ?, batal_disetujui_pada = ?, is_dirty = 1 WHERE id = ?',
-      values: [approvedBy ?? own, now, orderId],
-    },
+    updateRow('orders', orderId, {
+      batal_disetujui_oleh: pembatalan?.approvedBy ?? own,
+      batal_disetujui_pada: nowIso(),
+    }),
   ];
 }
 

@@ -10,20 +10,22 @@ import { prepareCostSnapshots, type CostSnapshots } from './cost-snapshots';
 import {
   cancellationStatements,
   planLineCancellations,
-  type CancelledLine,
   type ItemCancellation,
-  type StoredLine,
+  type ItemCancellationRights,
 } from './item-cancellation';
-import { readLineChildren } from './line-children';
+import type { CancelledLine } from './refusals';
+import type { MenuFacts } from './menu-facts';
 import { lineColumns, modifierStatement, newLineStatements, type LineStatements } from './new-lines';
 import { discountStatements } from './order-statements';
 import { pernyataanPotonganDilepas } from './released-discounts';
 import { assertCartNotStale } from './stale-cart';
+import type { StoredBill, StoredLine } from './stored-bill';
 
 export interface ReconcileRequest {
-  orderId: string;
+  bill: StoredBill;
   items: readonly CartLine[];
-  userId: string;
+  menu: MenuFacts;
+  rights: ItemCancellationRights;
   pembatalan: ItemCancellation | null;
   /** The order is being paid. */
   final: boolean;
@@ -34,33 +36,28 @@ export interface OrderLineStatements {
   statements: BatchStatement[];
   /** Contents of bundles, to run last. */
   komponen: BatchStatement[];
-  dibatalkan: CancelledLine[];
+  dibatalkan: readonly CancelledLine[];
   alasan: string | null;
 }
 
 /** What makes the stored lines and discounts of a bill equal to the cart. */
-export async function buildOrderLineStatements(request: ReconcileRequest): Promise<OrderLineStatements> {
-  const { orderId, items, userId, pembatalan, final } = request;
-  const now = nowIso();
-  await assertCartNotStale(orderId, items);
-  const plan = await planLineCancellations(orderId, items);
-  const cancelled = await cancellationStatements(orderId, userId, plan, pembatalan, now);
-  const costs = await prepareCostSnapshots(items);
+export function buildOrderLineStatements(request: ReconcileRequest): OrderLineStatements {
+  const { bill, items, final } = request;
+  const orderId = bill.order.id;
+  assertCartNotStale(bill.lines, items);
+  const plan = planLineCancellations(bill.lines, items);
+  const cancelled = cancellationStatements(orderId, plan, request.rights, request.pembatalan);
   const stored = new Map(plan.tersimpan.map((row) => [row.id, row]));
-  const children: Children = {
-    modifiers: await readLineChildren('order_item_modifiers', orderId),
-    components: await readLineChildren('order_item_components', orderId),
-  };
-  const context = { orderId, costs, final, now };
+  const context = { orderId, costs: prepareCostSnapshots(request.menu), final, now: nowIso() };
   const lines = items.map((line): LineStatements => {
     const row = stored.get(line.line_id);
     if (!row) return newLineStatements(context, line, { id: line.line_id });
     const total = discountAmountOf(line.discount);
     const isRaised = !line.satuan && toMilli(line.quantity) > toMilli(row.quantity);
-    if (!isRaised) return keptLineStatements(context, line, row, line.quantity, total, children);
+    if (!isRaised) return keptLineStatements(context, line, row, line.quantity, total, bill);
     // The kitchen gets a raise as a line of its own, with its own time.
     const kept = Math.floor((total * row.quantity) / line.quantity);
-    const first = keptLineStatements(context, line, row, row.quantity, kept, children);
+    const first = keptLineStatements(context, line, row, row.quantity, kept, bill);
     const raise = newLineStatements(context, line, {
       id: newId(),
       quantity: subtractQty(line.quantity, row.quantity),
@@ -84,18 +81,13 @@ export async function buildOrderLineStatements(request: ReconcileRequest): Promi
   };
 }
 
-interface Children {
-  modifiers: Map<string | null, Tables['order_item_modifiers'][]>;
-  components: Map<string | null, Tables['order_item_components'][]>;
-}
-
 function keptLineStatements(
   { orderId, costs, final }: { orderId: string; costs: CostSnapshots; final: boolean },
   line: CartLine,
   row: StoredLine,
   quantity: number,
   discount: number,
-  children: Children,
+  { modifiers, components }: Pick<StoredBill, 'modifiers' | 'components'>,
 ): LineStatements {
   return {
     statements: [
@@ -104,11 +96,11 @@ function keptLineStatements(
         hpp_snapshot: final ? costs.hppBaris(line) : row.hpp_snapshot,
         ...progressAfter(row, quantity),
       }),
-      ...diffLineModifiers(row.id, children.modifiers.get(row.id) ?? [], line.modifiers),
+      ...diffLineModifiers(row.id, modifiers.get(row.id) ?? [], line.modifiers),
       ...discountStatements(orderId, line.discount, 'discount_item', row.id, discount),
     ],
     components: diffLineComponents(
-      children.components.get(row.id) ?? [],
+      components.get(row.id) ?? [],
       costs.isiPaket(line.menu_item_id),
       costs.componentStatements(row.id, line.menu_item_id),
     ),

@@ -13,8 +13,9 @@ import {
   openOrdersOfShift,
   orderBillSummary,
 } from './made-portions';
-import { refundOrderItems, saveOrder, saveOrderOpen } from './order.service';
-import type { SaveOrderInput } from './save-paid';
+import { refundOrderItems } from './refund-items';
+import { saveOrder, type SaveOrderInput } from './save-paid';
+import { saveOrderOpen } from './keep-bill';
 
 let counter: Counter;
 beforeEach(async () => {

@@ -1,6 +1,6 @@
 import type { PaymentMethod } from '@/lib/money/payment-methods';
 import { expect, test } from 'vitest';
-import { run } from '@/db/database';
+import { query, run } from '@/db/database';
 import { openTestDatabase } from '#test/database';
 import { openCounter } from '#test/sale';
 import {
@@ -16,6 +16,7 @@ import {
   uangKembaliVoid,
   type OrderRow,
 } from './money-rules';
+import { readSale } from './sale-facts';
 
 test.each<[string, Partial<OrderRow>, [number, number]]>([
   ['a tip', { tip_amount: 5000 }, [105_000, 105_000]],
@@ -71,12 +72,16 @@ test('money leaves the drawer only under an open shift', async () => {
 test('a payment goes to the shift that is open at this outlet', async () => {
   await openTestDatabase({ sample: true });
   const { outlet, shiftId } = await openCounter();
-  expect(await resolvePaymentShift(shiftId, outlet.id)).toBe(shiftId);
-  await expect(resolvePaymentShift(null, outlet.id)).rejects.toThrow('sebelum menerima pembayaran.');
-  await expect(resolvePaymentShift(null, outlet.id, 'refund')).rejects.toThrow('sebelum melakukan refund.');
-  await expect(resolvePaymentShift(shiftId, 'lain')).rejects.toThrow('milik outlet lain');
+  const shiftFor = async (id: string | null, outletId: string, purpose?: 'refund') => {
+    const sale = { outletId, shiftId: id, items: [], orderDiscount: null, priceLevelId: null, people: [] };
+    return resolvePaymentShift(await readSale(query, sale), id, outletId, purpose);
+  };
+  expect(await shiftFor(shiftId, outlet.id)).toBe(shiftId);
+  await expect(shiftFor(null, outlet.id)).rejects.toThrow('sebelum menerima pembayaran.');
+  await expect(shiftFor(null, outlet.id, 'refund')).rejects.toThrow('sebelum melakukan refund.');
+  await expect(shiftFor(shiftId, 'lain')).rejects.toThrow('milik outlet lain');
   await run("UPDATE app_settings SET value = '0' WHERE key = 'shift_required'");
   await run("UPDATE shifts SET status = 'closed'");
-  expect(await resolvePaymentShift(null, outlet.id)).toBeNull();
-  await expect(resolvePaymentShift(shiftId, outlet.id)).rejects.toThrow('Shift sudah ditutup.');
+  expect(await shiftFor(null, outlet.id)).toBeNull();
+  await expect(shiftFor(shiftId, outlet.id)).rejects.toThrow('Shift sudah ditutup.');
 });

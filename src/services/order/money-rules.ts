@@ -1,12 +1,13 @@
-import { getFirst, query, type BatchStatement } from '@/db/database';
+import type { Obstacle } from '@/db/checked-change';
+import { getFirst, query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
-import { breakIf } from '@/db/statements';
 import type { MovedMoney } from '@/lib/committed';
 import { amountDueWithTip, positive } from '@/lib/money/order-totals';
 import { SPLIT_METHOD, type PaymentKind, type PaymentMethod } from '@/lib/money/payment-methods';
 import { toMilli } from '@/lib/money/quantity';
+import type { SaleFacts } from './sale-facts';
 
 export type OrderRow = Tables['orders'];
 
@@ -28,9 +29,9 @@ export function belumLunas(status: string | null): boolean {
   return status === 'open' || status === 'ready';
 }
 
-/** Lets a transaction through only while the shift is open: a sync may have closed it after the checks. */
-export function whileShiftIsOpen(shiftId: string): BatchStatement {
-  return breakIf("(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", [shiftId]);
+/** A sync may have closed the shift after it was checked; money moves only while it is open. */
+export function shiftClosed(shiftId: string): Obstacle {
+  return { condition: "(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", values: [shiftId] };
 }
 
 export async function getOrderOrFail(orderId: string): Promise<OrderRow> {
@@ -82,7 +83,11 @@ export async function cicilanBon(orderId: string): Promise<number> {
 }
 
 export async function shiftWajib(): Promise<boolean> {
-  return ((await readSetting('shift_required')) ?? '1') === '1';
+  return isShiftRequired(await readSetting('shift_required'));
+}
+
+export function isShiftRequired(setting: string | null | undefined): boolean {
+  return (setting ?? '1') === '1';
 }
 
 /** Money that leaves the drawer must be recorded against an open shift. */
@@ -113,19 +118,19 @@ export async function kasirShift(shiftId: string | null): Promise<string | null>
 }
 
 /** The shift under which money is received or returned; none only where shifts aren't required. */
-export async function resolvePaymentShift(
+export function resolvePaymentShift(
+  { settings, shift }: Pick<SaleFacts, 'settings' | 'shift'>,
   shiftId: string | null,
   outletId: string | null,
   purpose: 'pembayaran' | 'refund' = 'pembayaran',
-): Promise<string | null> {
+): string | null {
   const verb = purpose === 'refund' ? 'melakukan refund' : 'menerima pembayaran';
   if (!shiftId) {
-    if (await shiftWajib()) {
+    if (isShiftRequired(settings.shift_required)) {
       throw new Error(`Shift aktif tidak ditemukan. Buka shift dulu sebelum ${verb}.`);
     }
     return null;
   }
-  const shift = await getFirst<Tables['shifts']>('SELECT * FROM shifts WHERE id = ?', [shiftId]);
   if (!shift) throw new Error('Shift pembayaran tidak ditemukan.');
   if (shift.status !== 'open') throw new Error(`Shift sudah ditutup. Buka shift baru sebelum ${verb}.`);
   if (shift.outlet_id !== outletId) {

@@ -1,19 +1,21 @@
 import type { OrderType } from '@/lib/order/order-values';
 import { auditStatement } from '@/db/audit';
-import type { BatchStatement } from '@/db/database';
+import type { Obstacle } from '@/db/checked-change';
+import type { BatchStatement, Query } from '@/db/database';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { OrderTotals } from '@/lib/money/order-totals';
 import type { Approval } from '@/lib/people/approval';
 import type { OrderRow } from './money-rules';
+import { nextOrderNumber, numberTaken } from './order-number';
 import { totalsColumns } from './order-statements';
 import type { PriceLevelRecord, PriceMember } from './sale-rules';
+import { depositTaken, resolveReservationDeposit, type ReservationDeposit } from './tariff';
 
 /** What every new order brings, whether it is paid at once or later. */
 export interface NewOrderInput {
   reservationId: string | null;
   outletId: string;
   userId: string;
-  deviceCode: string;
   shiftId: string | null;
   orderType: OrderType;
   tableId: string | null;
@@ -32,32 +34,51 @@ export interface NewOrderInput {
   waiterId: string | null;
 }
 
+/** Where a new order takes its place, and what it takes over from a reservation. */
+export interface NewOrderFacts {
+  localOrderNumber: string;
+  deposit: ReservationDeposit;
+}
+
+export async function readNewOrder(
+  read: Query,
+  input: NewOrderInput,
+  orderId: string,
+): Promise<NewOrderFacts> {
+  const [localOrderNumber, deposit] = await Promise.all([
+    nextOrderNumber(read),
+    resolveReservationDeposit({ ...input, exceptOrderId: orderId }, read),
+  ]);
+  return { localOrderNumber, deposit };
+}
+
+/** Nobody else may have taken its number or its deposit meanwhile. */
+export function newOrderObstacles({ localOrderNumber, deposit }: NewOrderFacts, orderId: string): Obstacle[] {
+  const { reservationId, dp } = deposit;
+  return [numberTaken(localOrderNumber), ...(dp > 0 ? [depositTaken(reservationId, orderId)] : [])];
+}
+
 export function newOrderColumns(
   input: NewOrderInput,
-  order: {
-    orderId: string;
-    localOrderNumber: string;
-    reservationId: string | null;
-    deposit: number;
-    now: string;
-  },
+  { localOrderNumber, deposit }: NewOrderFacts,
+  order: { id: string; now: string },
 ): Partial<OrderRow> {
   return {
-    id: order.orderId,
-    local_order_number: order.localOrderNumber,
+    id: order.id,
+    local_order_number: localOrderNumber,
     shift_id: input.shiftId,
     outlet_id: input.outletId,
     user_id: input.userId,
     order_type: input.orderType,
     table_id: input.tableId,
-    reservation_id: order.reservationId,
+    reservation_id: deposit.reservationId,
     customer_name: input.customerName || null,
     customer_phone: input.customerPhone || null,
     customer_address: input.customerAddress || null,
     price_level_id: input.priceLevelId,
     ...totalsColumns(input.totals),
     discount_pct: 0,
-    deposit_amount: order.deposit,
+    deposit_amount: deposit.dp,
     waiter_id: input.waiterId,
     notes: input.notes || null,
     created_at: order.now,
@@ -67,16 +88,18 @@ export function newOrderColumns(
 
 export function priceLevelAuditStatement(
   { levelId, nama, approvedBy, member }: PriceLevelRecord,
-  order: { orderId: string; userId: string; shiftId: string | null; localOrderNumber: string },
+  { userId, shiftId }: NewOrderInput,
+  orderId: string,
+  localOrderNumber: string,
 ): BatchStatement {
   return auditStatement({
     category: 'order',
     action: 'price_level',
-    userId: order.userId,
+    userId,
     targetType: 'order',
-    targetId: order.orderId,
+    targetId: orderId,
     approvedBy,
-    shiftId: order.shiftId,
-    detail: { orderNumber: order.localOrderNumber, levelId, level: nama, ...(member ? { member } : {}) },
+    shiftId,
+    detail: { orderNumber: localOrderNumber, levelId, level: nama, ...(member ? { member } : {}) },
   });
 }

@@ -9,16 +9,11 @@ import { approvalBy } from '#test/accounts';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
 import { ALASAN_HADIAH_BERKURANG, ALASAN_HADIAH_DIBATALKAN, ALASAN_HADIAH_DITARIK } from './withdrawn-gifts';
-import type { OpenOrderRequest } from './open-orders';
-import {
-  PerluPembatalanBarang,
-  listParkedOrders,
-  promoteOpenOrderToPaid,
-  resumeOrderToCart,
-  saveOrderOpen,
-  updateOpenOrder,
-} from './order.service';
-import type { OpenOrderUpdateOptions, PromoteToPaidRequest } from './update-and-pay';
+import { type OpenOrderRequest, saveOrderOpen } from './keep-bill';
+import { PerluPembatalanBarang } from './refusals';
+import { listParkedOrders, resumeOrderToCart } from './open-orders';
+import { promoteOpenOrderToPaid, type PromoteToPaidRequest } from './pay-bill';
+import { updateOpenOrder, type OpenOrderUpdateOptions } from './update-bill';
 
 type Edit = (items: CartLine[]) => CartLine[];
 type Line = Tables['order_items'];

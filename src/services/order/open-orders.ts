@@ -1,40 +1,18 @@
 import type { OrderType } from '@/lib/order/order-values';
-import { logAction } from '@/db/audit';
-import { query, type BatchStatement } from '@/db/database';
+import { readOutlet } from '@/db/current-outlet';
+import { bacaSerentak, query, type Query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
-import { insertRow, marks, updateQuietly, updateRow } from '@/db/statements';
-import { committed } from '@/lib/committed';
+import { marks } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
 import { sumLineNet } from '@/lib/money/order-totals';
-import { nowIso } from '@/lib/time';
-import { newId } from '@/lib/uuid';
-import { findActiveCustomer } from '@/services/customers/customer.service';
-import { ALASAN_HADIAH_PROMO } from './withdrawn-gifts';
-import { withOwnApprovals } from './checkout-checks';
-import { DpSudahTerpakai, commitSale } from './commit-sale';
-import { prepareCostSnapshots } from './cost-snapshots';
 import { readLineChildren } from './line-children';
-import { belumLunas, getOrderOrFail } from './money-rules';
-import { newLinesStatements } from './new-lines';
-import { newOrderColumns, priceLevelAuditStatement, type NewOrderInput } from './new-order';
-import { nextOrderNumber } from './order-number';
-import { discountStatements } from './order-statements';
-import { assertDeliveryPartnerRules, periksaLevelHargaNota, periksaPecahanKeranjang } from './sale-rules';
-import {
-  bacaTarifBekuNota,
-  readLockedTariff,
-  resolveReservationDeposit,
-  type LockedTariff,
-  type SavedTariff,
-} from './tariff';
-
-export interface OpenOrderRequest extends NewOrderInput {
-  deliveryPartnerId: string | null;
-  /** The tariff of a pre-order with a deposit, which locks the bill's prices. */
-  kunciPesanan?: Omit<LockedTariff, 'orderId'>;
-}
+import { distinct, readRows } from './menu-facts';
+import { belumLunas } from './money-rules';
+import { readStoredBill, type StoredBill, type StoredLine } from './stored-bill';
+import { frozenTariff, lockedTariff, type LockedTariff, type SavedTariff } from './tariff';
+import { ALASAN_HADIAH_PROMO } from './withdrawn-gifts';
 
 /** A saved bill in the form of the cart. */
 export interface ResumedOrder {
@@ -58,114 +36,40 @@ export interface ResumedOrder {
   hadiahDitarik: CartLine[];
 }
 
-interface KeptOrder {
-  orderId: string;
-  localOrderNumber: string;
-}
-
-/** Stores the cart before it is paid, so that the kitchen can start. */
-export async function saveOrderOpen(request: OpenOrderRequest): Promise<KeptOrder> {
-  try {
-    return await keepOrder(request);
-  } catch (error) {
-    // Nobody has paid yet: the bill is kept all the same, without the deposit.
-    if (error instanceof DpSudahTerpakai) return keepOrder(request);
-    throw error;
-  }
-}
-
-async function keepOrder(request: OpenOrderRequest): Promise<KeptOrder> {
-  const { outletId, userId, orderType, kunciPesanan, tableId } = request;
-  if (request.items.length === 0) throw new Error('Cart kosong.');
-  await periksaPecahanKeranjang(request.items);
-  const partnerId = orderType === 'delivery' ? request.deliveryPartnerId : null;
-  await assertDeliveryPartnerRules({ ...request, partnerId, atPayment: false });
-  const level = kunciPesanan
-    ? null
-    : await periksaLevelHargaNota({
-        ...request,
-        approvedBy: request.priceLevelApprovedBy,
-        member: request.memberHarga,
-        partnerId,
-      });
-  const { reservationId, dp } = await resolveReservationDeposit(request);
-  if (kunciPesanan && !reservationId) throw new Error('Pesanan untuk nota ini tidak ditemukan.');
-  const customer = await findActiveCustomer(request.customerId, outletId);
-  const { items, orderDiscount } = await withOwnApprovals(userId, request.items, request.orderDiscount);
-  const costs = await prepareCostSnapshots(items);
-  const localOrderNumber = await nextOrderNumber(request.deviceCode);
-  const orderId = newId();
-  const now = nowIso();
-  const lines = newLinesStatements({ orderId, items, costs, final: false, now });
-  const audited = { orderId, userId, shiftId: request.shiftId, localOrderNumber };
-
-  const statements = [
-    ...(level ? [priceLevelAuditStatement(level, audited)] : []),
-    insertRow('orders', {
-      ...newOrderColumns(request, { orderId, localOrderNumber, reservationId, deposit: dp, now }),
-      status: 'open',
-    }),
-    ...(kunciPesanan ? priceLockStatements(orderId, reservationId, kunciPesanan, now) : []),
-    ...(partnerId ? [updateRow('orders', orderId, { delivery_partner_id: partnerId })] : []),
-    ...(customer ? [updateRow('orders', orderId, { customer_id: customer.id })] : []),
-    ...lines.statements,
-    ...discountStatements(orderId, orderDiscount, 'discount_order'),
-    ...(tableId
-      ? // The server reads a table's state from its bills.
-        [updateQuietly('dining_tables', tableId, { status: 'occupied', current_order_id: orderId })]
-      : []),
-    ...lines.components,
-  ];
-  // The bill may be kept after its shift was closed; only money needs an open one.
-  await commitSale({ orderId, outletId, shiftId: null, reservationId, deposit: dp }, statements);
-  committed({ kind: 'saved', orderId, userId });
-  void logAction({
-    category: 'order',
-    action: 'create_open',
-    userId,
-    targetType: 'order',
-    targetId: orderId,
-    detail: { orderNumber: localOrderNumber, tableId, itemCount: items.length },
-  });
-  return { orderId, localOrderNumber };
-}
-
-export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> {
-  const order = await getOrderOrFail(orderId);
-  if (!belumLunas(order.status)) throw new Error(`Order ini sudah selesai (status: ${order.status}).`);
+export function resumeOrderToCart(orderId: string): Promise<ResumedOrder> {
   // TODO(printing): let kitchen printing adopt the order, so that later tickets print only what changes
-  const content = await bacaIsiNota(orderId);
-  const kunciHarga = await readLockedTariff(orderId);
-  return {
-    orderId,
-    orderType: order.order_type,
-    tableId: order.table_id,
-    reservationId: order.reservation_id,
-    priceLevelId: order.price_level_id,
-    deliveryPartnerId: order.delivery_partner_id,
-    customerName: order.customer_name ?? '',
-    customerPhone: order.customer_phone ?? '',
-    customerAddress: order.customer_address ?? '',
-    customerId: order.customer_id,
-    notes: order.notes ?? '',
-    ...content,
-    items: kunciHarga ? content.items : await chargedAsToday(content.items),
-    kunciHarga,
-    tarifTersimpan: await bacaTarifBekuNota(orderId),
-    hadiahDitarik: await listWithdrawnPromoGifts(orderId),
-  };
+  return bacaSerentak(async (read) => {
+    const bill = await readStoredBill(read, orderId);
+    const { order } = bill;
+    if (!belumLunas(order.status)) throw new Error(`Order ini sudah selesai (status: ${order.status}).`);
+    const content = billContent(bill);
+    const kunciHarga = lockedTariff(order);
+    return {
+      orderId,
+      orderType: order.order_type,
+      tableId: order.table_id,
+      reservationId: order.reservation_id,
+      priceLevelId: order.price_level_id,
+      deliveryPartnerId: order.delivery_partner_id,
+      customerName: order.customer_name ?? '',
+      customerPhone: order.customer_phone ?? '',
+      customerAddress: order.customer_address ?? '',
+      customerId: order.customer_id,
+      notes: order.notes ?? '',
+      ...content,
+      items: kunciHarga ? content.items : await chargedAsToday(read, content.items),
+      kunciHarga,
+      tarifTersimpan: frozenTariff(order, await readOutlet(order.outlet_id, read)),
+      hadiahDitarik: listWithdrawnPromoGifts(bill),
+    };
+  });
 }
 
 /** Payment charges tax and service by today's menu; a cart that shows other totals could never be paid. */
-async function chargedAsToday(items: readonly CartLine[]): Promise<CartLine[]> {
-  const ids = [...new Set(items.map((line) => line.menu_item_id))];
-  const menu = await query<Pick<Tables['menu_items'], 'id' | 'is_taxable' | 'is_service_charged'>>(
-    `SELECT id, is_taxable, is_service_charged FROM menu_items WHERE id IN (${marks(ids)})`,
-    ids,
-  );
-  const byId = new Map(menu.map((item) => [item.id, item]));
+async function chargedAsToday(read: Query, items: readonly CartLine[]): Promise<CartLine[]> {
+  const menu = await readRows(read, 'menu_items', distinct(items.map((line) => line.menu_item_id)));
   return items.map((line) => {
-    const item = byId.get(line.menu_item_id);
+    const item = menu.get(line.menu_item_id);
     if (!item) return line;
     return { ...line, is_taxable: item.is_taxable ?? 1, is_service_charged: item.is_service_charged ?? 1 };
   });
@@ -180,38 +84,38 @@ export async function bacaIsiNota(orderId: string): Promise<BillContent> {
 
 /** Of many bills with as few questions as of one. */
 export async function readBillContents(orderIds: readonly string[]): Promise<Map<string, BillContent>> {
-  const [rows, chosen, discounts] = await Promise.all([
-    query<Tables['order_items']>(
-      `SELECT * FROM order_items WHERE order_id IN (${marks(orderIds)}) AND COALESCE(cancelled, 0) = 0 ORDER BY rowid`,
-      orderIds,
-    ),
-    readLineChildren('order_item_modifiers', ...orderIds),
-    query<Tables['order_discounts']>(
-      `SELECT * FROM order_discounts WHERE order_id IN (${marks(orderIds)}) ORDER BY rowid`,
-      orderIds,
-    ),
+  const of = `order_id IN (${marks(orderIds)}) ORDER BY rowid`;
+  const [rows, modifiers, discounts] = await Promise.all([
+    query<StoredLine>(`SELECT * FROM order_items WHERE ${of}`, orderIds),
+    readLineChildren('order_item_modifiers', orderIds),
+    query<Tables['order_discounts']>(`SELECT * FROM order_discounts WHERE ${of}`, orderIds),
   ]);
   const rowsOf = groupBy(rows, (row) => row.order_id);
   const discountsOf = groupBy(discounts, (row) => row.order_id);
   return new Map(
-    orderIds.map((id) => [id, billContent(rowsOf.get(id) ?? [], chosen, discountsOf.get(id) ?? [])]),
+    orderIds.map((id) => [
+      id,
+      billContent({ lines: rowsOf.get(id) ?? [], modifiers, discounts: discountsOf.get(id) ?? [] }),
+    ]),
   );
 }
 
-function billContent(
-  rows: readonly Tables['order_items'][],
-  chosen: ReadonlyMap<string | null, Tables['order_item_modifiers'][]>,
-  discounts: readonly Tables['order_discounts'][],
-): BillContent {
+export function billContent({
+  lines,
+  modifiers,
+  discounts,
+}: Pick<StoredBill, 'lines' | 'modifiers' | 'discounts'>): BillContent {
   const lineDiscounts = new Map(
     discounts.filter((row) => row.order_item_id).map((row) => [row.order_item_id, row]),
   );
   const potonganDimuat: string[] = [];
-  const items = rows.map((row) => {
-    const discount = lineDiscounts.get(row.id);
-    if (discount) potonganDimuat.push(discount.id);
-    return cartLineOf(row, (chosen.get(row.id) ?? []).map(cartModifier), discount);
-  });
+  const items = lines
+    .filter((row) => row.cancelled !== 1)
+    .map((row) => {
+      const discount = lineDiscounts.get(row.id);
+      if (discount) potonganDimuat.push(discount.id);
+      return cartLineOf(row, (modifiers.get(row.id) ?? []).map(cartModifier), discount);
+    });
   const ordered = discounts
     .filter((row) => !row.order_item_id && row.type !== 'discount_item')
     .toSorted((a, b) => typeRank(a.type) - typeRank(b.type))[0];
@@ -230,14 +134,16 @@ function withinLines(discount: AppliedDiscount, items: readonly CartLine[]): App
 }
 
 /** Gifts that were taken off the bill after the kitchen had made them; the promotion may grant them again. */
-export async function listWithdrawnPromoGifts(orderId: string): Promise<CartLine[]> {
-  const rows = await query<Tables['order_items']>(
-    `SELECT * FROM order_items WHERE order_id = ? AND cancelled = 1 AND added_by_promo IS NOT NULL
-       AND COALESCE(status, 'pending') <> 'pending'
-       AND cancel_reason IN (${marks(ALASAN_HADIAH_PROMO)}) ORDER BY rowid`,
-    [orderId, ...ALASAN_HADIAH_PROMO],
-  );
-  return rows.map((row) => ({ ...cartLineOf(row, []), discount: null, diproses: true }));
+function listWithdrawnPromoGifts({ lines }: StoredBill): CartLine[] {
+  return lines
+    .filter(
+      ({ cancelled, added_by_promo, status, cancel_reason }) =>
+        cancelled === 1 &&
+        added_by_promo !== null &&
+        (status ?? 'pending') !== 'pending' &&
+        ALASAN_HADIAH_PROMO.includes(cancel_reason ?? ''),
+    )
+    .map((row) => ({ ...cartLineOf(row, []), discount: null, diproses: true }));
 }
 
 export interface ParkedOrder {
@@ -267,30 +173,6 @@ export function listParkedOrders(outletId: string): Promise<ParkedOrder[]> {
      ORDER BY created_at DESC`,
     [outletId],
   );
-}
-
-function priceLockStatements(
-  orderId: string,
-  reservationId: string | null,
-  tariff: Omit<LockedTariff, 'orderId'>,
-  now: string,
-): BatchStatement[] {
-  return [
-    updateRow('orders', orderId, {
-      harga_terkunci: 1,
-      tax_type_snapshot: tariff.tax_type,
-      tax_rate_snapshot: tariff.tax_rate,
-      service_charge_rate_snapshot: tariff.service_charge_rate,
-      price_mode_snapshot: tariff.price_mode,
-      rounding_mode_snapshot: tariff.rounding_mode,
-      rounding_to_snapshot: tariff.rounding_to,
-    }),
-    {
-      statement: `UPDATE dining_reservations SET status = 'seated', order_id = ?, updated_at = ?
-        WHERE id = ? AND jenis = 'pesanan' AND status IN ('confirmed', 'seated')`,
-      values: [orderId, now, reservationId],
-    },
-  ];
 }
 
 function cartLineOf(

@@ -6,7 +6,8 @@ import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
 import { HISTORY_LIMIT, listOrderHistory, readOrderDetail, type HistoryFilter } from './order-history';
-import { refundOrderItems, saveOrder } from './order.service';
+import { refundOrderItems } from './refund-items';
+import { saveOrder } from './save-paid';
 
 let counter: Counter;
 let filter: HistoryFilter;

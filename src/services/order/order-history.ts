@@ -103,9 +103,9 @@ export async function readOrderDetail(id: string): Promise<OrderDetail> {
 
 async function readLines(orderId: string): Promise<OrderLine[]> {
   const [items, modifiers, contents, returned] = await Promise.all([
-    query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ? ORDER BY id', [orderId]),
-    readLineChildren('order_item_modifiers', orderId),
-    readLineChildren('order_item_components', orderId),
+    query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]),
+    readLineChildren('order_item_modifiers', [orderId]),
+    readLineChildren('order_item_components', [orderId]),
     barangSudahDiretur(orderId),
   ]);
   return items.map((line) => ({

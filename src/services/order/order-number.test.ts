@@ -5,7 +5,7 @@ import { formatOrderNumber } from '@/lib/order/order-number';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { digitalReceiptUrl, newReceiptCode, nextDailySequence, nomorUlangNota } from './order-number';
-import { saveOrder } from './order.service';
+import { saveOrder } from './save-paid';
 
 beforeEach(() => openTestDatabase({ sample: true }));
 

@@ -1,4 +1,5 @@
-import { getFirst, query, run, type BatchStatement } from '@/db/database';
+import type { Obstacle } from '@/db/checked-change';
+import { query, run, type BatchStatement, type Query } from '@/db/database';
 import { readSettings } from '@/db/settings';
 import { formatOrderNumber, KODE_PERANGKAT_TUNGGAL } from '@/lib/order/order-number';
 import { nowIso, wibDateCompact } from '@/lib/time';
@@ -8,9 +9,13 @@ export const RECEIPT_CODE_PATTERN = /^[a-z0-9]{12}$/;
 const RECEIPT_CODE_LENGTH = 12;
 
 /** The next place in this device's day. Gaps stay; cancelled and received orders count too. */
-export async function nextDailySequence(deviceCode: string, time: Date | string): Promise<number> {
+export async function nextDailySequence(
+  deviceCode: string,
+  time: Date | string,
+  read: Query = query,
+): Promise<number> {
   const prefix = `${deviceCode}-${wibDateCompact(time)}-`;
-  const row = await getFirst<{ highest: number | null }>(
+  const [row] = await read<{ highest: number | null }>(
     `SELECT MAX(CAST(SUBSTR(local_order_number, ?) AS INTEGER)) AS highest FROM orders
      WHERE local_order_number >= ? AND local_order_number < ?`,
     [prefix.length + 1, prefix, `${prefix}:`],
@@ -18,14 +23,24 @@ export async function nextDailySequence(deviceCode: string, time: Date | string)
   return Math.max(0, row?.highest ?? 0) + 1;
 }
 
-export async function nextOrderNumber(deviceCode: string): Promise<string> {
+/** The number of this tablet's next order; a tablet that may not number orders is refused. */
+export async function nextOrderNumber(read: Query): Promise<string> {
+  const deviceCode = await getDeviceCodeUntukOrder(read);
   const date = new Date();
-  return formatOrderNumber({ deviceCode, date, sequence: await nextDailySequence(deviceCode, date) });
+  return formatOrderNumber({ deviceCode, date, sequence: await nextDailySequence(deviceCode, date, read) });
+}
+
+/** Another order of this tablet was stored first. */
+export function numberTaken(localOrderNumber: string): Obstacle {
+  return {
+    condition: 'EXISTS (SELECT 1 FROM orders WHERE local_order_number = ?)',
+    values: [localOrderNumber],
+  };
 }
 
 /** The code in this device's order numbers. A linked tablet that isn't registered may not number orders. */
-export async function getDeviceCodeUntukOrder(): Promise<string> {
-  const settings = await readSettings(['device_code', 'sync_server_ready', 'device_id']);
+export async function getDeviceCodeUntukOrder(read: Query = query): Promise<string> {
+  const settings = await readSettings(['device_code', 'sync_server_ready', 'device_id'], read);
   if (settings.sync_server_ready === '1' && !settings.device_id) {
     throw new Error(
       'Perangkat ini belum didaftarkan ke server. Buka Pengaturan → Koneksi Sync → Daftarkan Perangkat sebelum menerima transaksi.',

@@ -1,36 +1,21 @@
-import { SPLIT_METHOD } from '@/lib/money/payment-methods';
-import { getFirst, type BatchStatement } from '@/db/database';
+import { refreshTableStatusStatement } from '@/db/order-status';
+import type { BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
 import { insertQuietly, insertRow, updateRow } from '@/db/statements';
-import { readSettings } from '@/db/settings';
 import type { MovedMoney } from '@/lib/committed';
-import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
+import { SPLIT_METHOD } from '@/lib/money/payment-methods';
 import { amountDue, roundRupiah, type OrderTotals } from '@/lib/money/order-totals';
-import { newId } from '@/lib/uuid';
+import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
 import { collapseSpaces } from '@/lib/text';
-import {
-  findActiveCustomer,
-  getActiveCustomer,
-  type ActiveCustomer,
-} from '@/services/customers/customer.service';
+import { newId } from '@/lib/uuid';
+import { getActiveCustomer } from '@/services/customers/customer.service';
 import { earnPointsStatements } from '@/services/customers/loyalty-points';
+import { pendingPostingStatement } from '@/services/stock/postings';
 import type { CheckoutPayment } from './checkout-checks';
 import type { OrderRow } from './money-rules';
-
-export interface LevyConfig {
-  tax_type: string | null;
-  tax_rate: number | null;
-  service_charge_rate: number | null;
-  price_mode: string | null;
-}
-
-export interface ReceivableRequest {
-  customerId: string | null;
-  customerName: string;
-  customerPhone: string;
-  /** YYYY-MM-DD. */
-  dueDate: string | null;
-  notes: string;
-}
+import { receiptCodeStatement } from './order-number';
+import type { PaymentFacts, PaymentTerms } from './payment-terms';
+import type { SaleFacts } from './sale-facts';
 
 export function totalsColumns(totals: OrderTotals): Partial<OrderRow> {
   return {
@@ -43,44 +28,85 @@ export function totalsColumns(totals: OrderTotals): Partial<OrderRow> {
   };
 }
 
-const STATION_NAMES: Readonly<Record<string, string>> = { bar: 'Bar', dapur: 'Dapur' };
-
-/** The central server takes no payments from the screens of a bar or kitchen. */
-export async function assertDeviceTakesPayments(): Promise<void> {
-  const { device_kind, device_id } = await readSettings(['device_kind', 'device_id']);
-  const station = STATION_NAMES[device_kind ?? ''];
-  if (!device_id || !station) return;
-  throw new Error(
-    `Perangkat ini terdaftar sebagai ${station}, dan pusat tidak menerima pembayaran dari perangkat ${station}. Pembayaran di sini tidak akan tercatat. Terima pembayarannya di perangkat Kasir atau Pelayan.`,
-  );
+/** What a payment writes into the order's own row. */
+export function paymentColumns(terms: PaymentTerms, shiftId: string | null): Partial<OrderRow> {
+  const { payment, totals } = terms;
+  return {
+    ...totalsColumns(totals),
+    status: 'paid',
+    shift_id: shiftId,
+    payment_method: payment.method,
+    cash_tendered: payment.cashTendered,
+    change_amount: payment.changeAmount,
+    payment_proof_image: payment.proofImage,
+    payment_method_id: terms.paymentMethodId ?? null,
+    tip_amount: terms.tipAmount ?? 0,
+    loyalty_discount_amount: terms.loyaltyDiscountAmount ?? 0,
+    loyalty_member_id: terms.loyaltyMemberId ?? null,
+  };
 }
 
-export async function readOutletLevyConfig(outletId: string | null): Promise<LevyConfig> {
-  const config = await getFirst<LevyConfig>(
-    'SELECT tax_type, tax_rate, service_charge_rate, price_mode FROM outlets WHERE id = ?',
-    [outletId],
-  );
-  if (!config) throw new Error('Konfigurasi pungutan outlet tidak ditemukan.');
-  return config;
+export interface SettledOrder {
+  id: string;
+  number: string;
+  outletId: string;
+  tableId: string | null;
+  deposit: number;
+  /** The charges that the sale keeps, however the outlet's change. */
+  levy: Levy;
+  orderDiscount: AppliedDiscount | null;
+  /** A new sale names a voucher as such, a saved bill only by the voucher's id. */
+  discountType: 'voucher' | 'discount_order';
+  now: string;
 }
 
-/** Later changes of the outlet's rates must not relabel this sale. */
-export function levySnapshotStatement(orderId: string, levy: LevyConfig): BatchStatement {
-  return updateRow('orders', orderId, {
-    tax_type_snapshot: levy.tax_type,
-    tax_rate_snapshot: levy.tax_rate,
-    service_charge_rate_snapshot: levy.service_charge_rate,
-    price_mode_snapshot: levy.price_mode,
-  });
+export interface Levy {
+  tax_type?: string | null;
+  tax_rate: number | null;
+  service_charge_rate: number | null;
+  price_mode: string | null;
+}
+
+/** What follows the row and the lines of an order that is being paid. */
+export function settlementStatements(
+  facts: PaymentFacts,
+  terms: PaymentTerms,
+  order: SettledOrder,
+): BatchStatement[] {
+  const { id, outletId, tableId, levy, orderDiscount, now } = order;
+  const { loyaltyMemberId: memberId, loyalty } = terms;
+  return [
+    updateRow('orders', id, {
+      tax_type_snapshot: levy.tax_type ?? null,
+      tax_rate_snapshot: levy.tax_rate,
+      service_charge_rate_snapshot: levy.service_charge_rate,
+      price_mode_snapshot: levy.price_mode,
+    }),
+    receiptCodeStatement(id),
+    ...splitPaymentStatements(id, terms.payment, now),
+    ...discountStatements(id, orderDiscount, order.discountType),
+    ...voucherUseStatements(id, orderDiscount, terms.userId, now),
+    ...(tableId ? [refreshTableStatusStatement(tableId, id)] : []),
+    pendingPostingStatement(id, outletId, 'deduct'),
+    ...(memberId && loyalty && facts.points
+      ? earnPointsStatements(facts.points, {
+          memberId,
+          orderId: id,
+          orderTotal: loyalty.pointsBase,
+          isBirthdayClaim: loyalty.isBirthdayClaim,
+        })
+      : []),
+  ];
 }
 
 /** How the money of a payment came in. */
 export function moneyReceived(
-  { method, bagian = [] }: CheckoutPayment,
-  order: { total: number; deposit_amount: number },
+  { payment: { method, bagian = [] }, totals }: PaymentTerms,
+  deposit: number,
 ): MovedMoney['money'] {
-  if (method !== SPLIT_METHOD) return [{ method, amount: amountDue(order) }];
-  return bagian.map((part) => ({ method: part.metode, amount: part.jumlah }));
+  if (method === SPLIT_METHOD)
+    return bagian.map(({ metode, jumlah }) => ({ method: metode, amount: jumlah }));
+  return [{ method, amount: amountDue({ total: totals.total, deposit_amount: deposit }) }];
 }
 
 /** They count only for an order paid in parts, so they follow the statement that pays it. */
@@ -139,7 +165,7 @@ export function discountStatements(
   ];
 }
 
-export function voucherUseStatements(
+function voucherUseStatements(
   orderId: string,
   discount: AppliedDiscount | null,
   userId: string,
@@ -161,79 +187,48 @@ export function voucherUseStatements(
   ];
 }
 
-export interface LoyaltyCredit {
-  /** The amount that earns points. */
-  pointsBase: number;
-  isBirthdayClaim: boolean;
-}
-
-/** The points that a paid order brings its member. */
-export async function earnedPointsStatements(
-  orderId: string,
-  outletId: string,
-  { loyaltyMemberId, loyalty }: { loyaltyMemberId?: string | null; loyalty?: LoyaltyCredit | null },
-): Promise<BatchStatement[]> {
-  if (!loyaltyMemberId || !loyalty) return [];
-  return earnPointsStatements({
-    memberId: loyaltyMemberId,
-    orderId,
-    outletId,
-    orderTotal: loyalty.pointsBase,
-    isBirthdayClaim: loyalty.isBirthdayClaim,
-  });
-}
-
-export interface Debt {
-  orderId: string;
-  outletId: string;
-  userId: string;
-  memberId: string | null;
-  orderNumber: string;
-  total: number;
-  deposit: number;
-  now: string;
-}
+type Customer = Tables['customers'];
 
 export interface Debtor {
-  customer: ActiveCustomer | null;
+  customer: Customer | null;
   name: string;
 }
 
 /** Who owes the money of a payment on account: a chosen customer, or a typed name; else the buyer. */
-export async function resolveDebtor(
-  receivable: ReceivableRequest | null,
+export function resolveDebtor(
+  facts: SaleFacts,
+  { receivable }: PaymentTerms,
   outletId: string,
-  buyerId: string | null = null,
-): Promise<Debtor> {
+  buyer: Customer | null,
+): Debtor {
   const typed = collapseSpaces(receivable?.customerName ?? '');
-  const customer =
-    (await getActiveCustomer(receivable?.customerId ?? null, outletId)) ??
-    (typed ? null : await findActiveCustomer(buyerId, outletId));
+  const chosen = getActiveCustomer(facts.customers, receivable?.customerId, outletId);
+  const customer = chosen ?? (typed ? null : buyer);
   const name = customer?.name ?? typed;
   if (!name) throw new Error('Nama pelanggan wajib diisi untuk pembayaran bon.');
   return { customer, name };
 }
 
 export function receivableStatement(
-  debt: Debt,
-  receivable: ReceivableRequest | null,
+  { receivable, totals, loyaltyMemberId, userId }: PaymentTerms,
+  order: SettledOrder,
   { customer, name }: Debtor,
 ): BatchStatement {
   return insertRow('receivables', {
     id: newId(),
-    outlet_id: debt.outletId,
-    order_id: debt.orderId,
-    member_id: debt.memberId,
+    outlet_id: order.outletId,
+    order_id: order.id,
+    member_id: loyaltyMemberId ?? null,
     customer_name: name,
     customer_phone: receivable?.customerPhone.trim() || customer?.phone || null,
-    amount: amountDue({ total: debt.total, deposit_amount: debt.deposit }),
+    amount: amountDue({ total: totals.total, deposit_amount: order.deposit }),
     paid_amount: 0,
     due_date: receivable?.dueDate || null,
     status: 'open',
-    notes: receivable?.notes.trim() || `Order ${debt.orderNumber}`,
-    created_by: debt.userId,
-    created_at: debt.now,
-    updated_at: debt.now,
+    notes: receivable?.notes.trim() || `Order ${order.number}`,
+    created_by: userId,
+    created_at: order.now,
+    updated_at: order.now,
     customer_id: customer?.id ?? null,
   });
 }

@@ -37,18 +37,17 @@ export interface PartialRefundResult {
   per_baris: number[];
 }
 
-/** Sets what is asked of each line, or refuses it. */
+/** Gives the lines with what is asked of each, or refuses it. */
 export function validatePartialRefundItems(
-  { baris, nama }: { baris: RefundableLine[]; nama: ReadonlyMap<string, string> },
+  { baris, nama }: { baris: readonly RefundableLine[]; nama: ReadonlyMap<string, string> },
   requested: readonly ReturnLine[],
-): void {
+): RefundableLine[] {
   if (requested.length === 0) throw new Error('Pilih paling sedikit satu barang untuk diretur.');
-  const named = new Set<string>();
+  const asked = new Map<string, number>();
   for (const { order_item_id, quantity } of requested) {
     const line = baris.find(({ id }) => id === order_item_id);
     if (!line) throw new Error('Ada barang yang tidak ada di nota ini atau sudah dibatalkan.');
-    if (named.has(line.id)) throw new Error('Barang yang sama disebut dua kali.');
-    named.add(line.id);
+    if (asked.has(line.id)) throw new Error('Barang yang sama disebut dua kali.');
     if (!isValidQty(quantity, line.satuan)) {
       throw new Error(
         line.satuan
@@ -62,8 +61,9 @@ export function validatePartialRefundItems(
         `${nama.get(line.id) || 'Barang'} yang bisa diretur tinggal ${formatQtyUnit(left, line.satuan)}.`,
       );
     }
-    line.minta = quantity;
+    asked.set(line.id, quantity);
   }
+  return baris.map((line) => ({ ...line, minta: asked.get(line.id) ?? 0 }));
 }
 
 /** What the line carries of the order's total, unrounded. */

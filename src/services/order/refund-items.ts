@@ -1,19 +1,19 @@
 import { auditStatement } from '@/db/audit';
+import type { CheckedChange } from '@/db/checked-change';
 import { readOutlet } from '@/db/current-outlet';
-import { getFirst, query, type BatchStatement } from '@/db/database';
+import { bacaSerentak, type BatchStatement, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly, insertRow } from '@/db/statements';
-import { committed } from '@/lib/committed';
+import { committed, type MovedMoney } from '@/lib/committed';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { subtractQty } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { refuseBuiltInPinSelfApproval } from '@/services/accounts/rights/approval';
 import { jenisPostingRetur, pendingPostingStatement, runPosting } from '@/services/stock/postings';
-import type { OrderActionRequest } from './cancel-void';
-import { changeOrder, type Commit } from './change-order';
+import { changeOrder } from './change-order';
 import {
   PESAN_RETUR_SALDO,
-  getOrderOrFail,
   metodeUangRetur,
   refundRefusalReason,
   type OrderRow,
@@ -28,7 +28,9 @@ import {
   type RefundedOrderMoney,
 } from './partial-refund';
 import { reversePoints } from './points-reversal';
-import { cashOutStatements, requireRefundApprover, resolveRefundShift } from './refund-money';
+import { cashGivenBack, giveBackCash, requireRefundApprover } from './refund-money';
+import { moneyReturned } from './refund-order';
+import { readUndo, type OrderActionRequest, type UndoFacts } from './undo-facts';
 
 export interface PartialRefundRequest extends OrderActionRequest {
   /** Made once when the dialog opens: a second tap finds the first refund. */
@@ -51,19 +53,22 @@ export interface PartialRefundPreview {
   }[];
   method: PaymentKind;
   refund: PartialRefundResult;
+  /** What of it the guest gets in cash. */
+  cash: number;
   refunded_amount: number;
   goods_total: number;
   can_refund: boolean;
   blocked_reason: string | null;
 }
 
+/** What of the order can come back, and what has. */
 interface RefundContext {
   order: OrderRow;
   nota: RefundedOrderMoney;
   baris: RefundableLine[];
   nama: Map<string, string>;
   diretur: boolean;
-  bon: Pick<Tables['receivables'], 'id' | 'paid_amount' | 'amount'> | null;
+  bon: Tables['receivables'] | null;
   sudahJumlah: number;
   sudahPajak: number;
   sudahService: number;
@@ -78,120 +83,139 @@ const NO_REFUND: PartialRefundResult = {
 };
 
 /** Returns chosen quantities of chosen lines; may be repeated until nothing is left. */
-export function refundOrderItems(request: PartialRefundRequest): Promise<PartialRefundResult> {
-  return changeOrder(request.orderId, (commit) => refundLines(request, commit));
+export async function refundOrderItems(request: PartialRefundRequest): Promise<PartialRefundResult> {
+  const { orderId, userId, approvedBy, activeShiftId, refundId } = request;
+  if (approvedBy) await refuseBuiltInPinSelfApproval(userId, approvedBy);
+  const { refund, moved } = await changeOrder(
+    orderId,
+    async (read) => {
+      const facts = await readUndo(read, request, activeShiftId);
+      const [lines, earlier] = await Promise.all([
+        readRefundableLines(read, facts.order),
+        read<Tables['refunds']>('SELECT * FROM refunds WHERE id = ?', [refundId]),
+      ]);
+      return { ...facts, ...lines, earlier: earlier[0] ?? null };
+    },
+    (facts) => refundLines(facts, request),
+  );
+  if (!moved) return refund;
+  committed({ kind: 'returned', orderId, userId, ...moved });
+  await runPosting({ orderId, outletId: moved.outletId, kind: jenisPostingRetur(refundId), userId });
+  return refund;
 }
 
-async function refundLines(request: PartialRefundRequest, commit: Commit): Promise<PartialRefundResult> {
+type RefundFacts = UndoFacts & RefundableLines & { earlier: Tables['refunds'] | null };
+
+function refundLines(
+  facts: RefundFacts,
+  request: PartialRefundRequest,
+): CheckedChange<{ refund: PartialRefundResult; moved: MovedMoney | null }> {
   const { orderId, userId, refundId } = request;
-  const context = await loadRefundContext(orderId);
-  const { order } = context;
+  const { order, earlier } = facts;
   if (order.status !== 'paid') {
     throw new Error(`Refund hanya untuk order paid (status sekarang: ${order.status}).`);
   }
   if (order.payment_method === 'saldo') throw new Error(PESAN_RETUR_SALDO);
-  const approvedBy = await requireRefundApprover(userId, request.approvedBy);
-  const earlier = await findEarlierRefund(refundId, orderId);
-  if (earlier) return earlier;
+  const approvedBy = requireRefundApprover(facts, request);
+  if (earlier) return { statements: null, result: { refund: earlierRefund(earlier, orderId), moved: null } };
+  const context = refundContext(facts);
   const refusal = refundRefusalReason(order, context.diretur, context.bon);
   if (refusal) throw new Error(refusal);
   const reason = request.reason.trim().slice(0, 200);
   if (reason.length < 3) throw new Error('Isi alasan returnya.');
 
-  validatePartialRefundItems(context, request.items);
-  const refund = refundOf(context);
+  const lines = validatePartialRefundItems(context, request.items);
+  const refund = refundOf(context, lines);
   if (request.expectedAmount !== undefined && request.expectedAmount !== refund.amount) {
     throw new Error(
       'Uang retur nota ini berubah sejak layarnya dibuka. Tutup lalu buka lagi Retur Sebagian.',
     );
   }
   const method = refundMethodOf(order, request.refundMethod);
+  const cash = cashGivenBack(facts, method, refund.amount);
   const outletId = order.outlet_id ?? '';
-  const isCash = method === 'cash' && refund.amount > 0;
-  const shiftId = await resolveRefundShift(request.activeShiftId, outletId, isCash ? refund.amount : 0);
-  const points = await reversePoints(order, 'refund', 'Retur sebagian', refund.porsi);
-  const returned = context.baris.filter(({ minta }) => minta > 0);
-  const cashId = isCash ? newId() : null;
-  const before = goodsTotal(context.nota) - context.sudahJumlah;
   const now = nowIso();
-
-  const statements = [
-    insertRow('refunds', {
-      id: refundId,
-      order_id: orderId,
-      outlet_id: outletId,
-      shift_id: shiftId,
-      refund_at: now,
-      method,
-      amount: refund.amount,
-      tip_amount: 0,
-      tax_amount: refund.tax_amount,
-      delivery_fee: 0,
-      service_charge_amount: refund.service_charge_amount,
-      reason,
-      approved_by: approvedBy,
-      created_by: userId,
-      cash_mutation_id: cashId,
-      created_at: now,
-      jenis: 'sebagian',
-    }),
-    ...returned.map((line, index) =>
-      // It travels with its refund.
-      insertQuietly('refund_items', {
-        id: newId(),
-        refund_id: refundId,
-        order_item_id: line.id,
-        quantity: line.minta,
-        amount: refund.per_baris[index],
-        created_at: now,
-        is_dirty: 0,
-      }),
-    ),
-    ...(context.bon ? [lowerReceivableStatement(context.bon.id, refund.amount, now)] : []),
-    ...points.statements,
-    auditStatement({
-      category: 'order',
-      action: 'refund_partial',
-      userId,
-      targetType: 'order',
-      targetId: orderId,
-      approvedBy,
-      shiftId,
-      amountBefore: before,
-      amountAfter: before - refund.amount,
-      detail: {
-        orderNumber: order.local_order_number,
-        refundId,
-        reason,
+  const out = giveBackCash(facts, {
+    activeShiftId: request.activeShiftId,
+    amount: cash,
+    description: `Retur sebagian order #${order.local_order_number}`,
+    userId,
+    now,
+  });
+  const { shiftId } = out;
+  const returned = lines.filter(({ minta }) => minta > 0);
+  const before = goodsTotal(context.nota) - context.sudahJumlah;
+  return {
+    obstacles: out.obstacles,
+    statements: [
+      insertRow('refunds', {
+        id: refundId,
+        order_id: orderId,
+        outlet_id: outletId,
+        shift_id: shiftId,
+        refund_at: now,
         method,
         amount: refund.amount,
-        items: returned.map((line, index) => ({
-          item: context.nama.get(line.id),
-          qty: line.minta,
+        tip_amount: 0,
+        tax_amount: refund.tax_amount,
+        delivery_fee: 0,
+        service_charge_amount: refund.service_charge_amount,
+        reason,
+        approved_by: approvedBy,
+        created_by: userId,
+        cash_mutation_id: out.mutationId,
+        created_at: now,
+        jenis: 'sebagian',
+      }),
+      ...returned.map((line, index) =>
+        // It travels with its refund.
+        insertQuietly('refund_items', {
+          id: newId(),
+          refund_id: refundId,
+          order_item_id: line.id,
+          quantity: line.minta,
           amount: refund.per_baris[index],
-        })),
+          created_at: now,
+          is_dirty: 0,
+        }),
+      ),
+      ...(context.bon ? [lowerReceivableStatement(context.bon.id, refund.amount, now)] : []),
+      ...reversePoints(facts, 'refund', 'Retur sebagian', refund.porsi),
+      auditStatement({
+        category: 'order',
+        action: 'refund_partial',
+        userId,
+        targetType: 'order',
+        targetId: orderId,
+        approvedBy,
+        shiftId,
+        amountBefore: before,
+        amountAfter: before - refund.amount,
+        detail: {
+          orderNumber: order.local_order_number,
+          refundId,
+          reason,
+          method,
+          amount: refund.amount,
+          items: returned.map((line, index) => ({
+            item: context.nama.get(line.id),
+            qty: line.minta,
+            amount: refund.per_baris[index],
+          })),
+        },
+      }),
+      pendingPostingStatement(orderId, outletId, jenisPostingRetur(refundId)),
+      ...out.statements,
+      {
+        statement: 'UPDATE orders SET push_gagal = 0 WHERE id = ? AND is_dirty = 1 AND push_gagal > 0',
+        values: [orderId],
       },
-    }),
-    pendingPostingStatement(orderId, outletId, jenisPostingRetur(refundId)),
-    ...cashOutStatements({
-      id: cashId,
-      shiftId,
-      amount: refund.amount,
-      description: `Retur sebagian order #${order.local_order_number}`,
-      userId,
-      now,
-    }),
-    ...points.tier,
-    {
-      statement: 'UPDATE orders SET push_gagal = 0 WHERE id = ? AND is_dirty = 1 AND push_gagal > 0',
-      values: [orderId],
+    ],
+    result: {
+      refund,
+      moved: { outletId, shiftId, money: moneyReturned(method, refund.amount, cash) },
     },
-  ];
-  await commit(statements, shiftId);
-  const money = [{ method, amount: refund.amount }];
-  committed({ kind: 'returned', orderId, userId, outletId, shiftId, money });
-  await runPosting({ orderId, outletId, kind: jenisPostingRetur(refundId), userId });
-  return refund;
+  };
 }
 
 /** What a partial refund would give, and whether it may be made at all. */
@@ -199,7 +223,10 @@ export async function pratinjauReturSebagian(
   orderId: string,
   requested: readonly ReturnLine[] = [],
 ): Promise<PartialRefundPreview> {
-  const context = await loadRefundContext(orderId);
+  const context = await bacaSerentak(async (read) => {
+    const facts = await readUndo(read, { orderId, approvedBy: null });
+    return refundContext({ ...facts, ...(await readRefundableLines(read, facts.order)) });
+  });
   const blocked = refundRefusalReason(context.order, context.diretur, context.bon);
   const items = context.baris.map((line) => ({
     order_item_id: line.id,
@@ -209,16 +236,17 @@ export async function pratinjauReturSebagian(
     remaining: Math.max(0, subtractQty(line.quantity, line.sudah)),
     satuan: line.satuan,
   }));
-  let refund = NO_REFUND;
-  if (!blocked && requested.length > 0) {
-    validatePartialRefundItems(context, requested);
-    refund = refundOf(context);
-  }
+  const refund =
+    !blocked && requested.length > 0
+      ? refundOf(context, validatePartialRefundItems(context, requested))
+      : NO_REFUND;
+  const method = metodeUangRetur(context.order.payment_method);
   const isAnyLeft = items.some(({ remaining }) => remaining > 0);
   return {
     items,
-    method: metodeUangRetur(context.order.payment_method),
+    method,
     refund,
+    cash: cashGivenBack({ order: context.order, debt: context.bon }, method, refund.amount),
     refunded_amount: context.sudahJumlah,
     goods_total: goodsTotal(context.nota),
     can_refund: !blocked && isAnyLeft,
@@ -226,27 +254,27 @@ export async function pratinjauReturSebagian(
   };
 }
 
-async function loadRefundContext(orderId: string): Promise<RefundContext> {
-  const order = await getOrderOrFail(orderId);
-  const [outlet, lines, sums, bon] = await Promise.all([
-    readOutlet(order.outlet_id),
-    query<Tables['order_items'] & { sudah: number }>(
+interface RefundableLines {
+  outlet: Tables['outlets'] | null;
+  lines: (Tables['order_items'] & { sudah: number })[];
+}
+
+async function readRefundableLines(read: Query, { id, outlet_id }: OrderRow): Promise<RefundableLines> {
+  const [outlet, lines] = await Promise.all([
+    readOutlet(outlet_id, read),
+    read<RefundableLines['lines'][number]>(
       `SELECT oi.*, COALESCE((SELECT SUM(quantity) FROM refund_items WHERE order_item_id = oi.id), 0) AS sudah
        FROM order_items AS oi WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0 ORDER BY oi.rowid`,
-      [orderId],
+      [id],
     ),
-    getFirst<{ penuh: number; amount: number; tax: number; service: number }>(
-      `SELECT COALESCE(SUM(jenis = 'penuh'), 0) AS penuh,
-         COALESCE(SUM(CASE WHEN jenis = 'sebagian' THEN amount END), 0) AS amount,
-         COALESCE(SUM(CASE WHEN jenis = 'sebagian' THEN tax_amount END), 0) AS tax,
-         COALESCE(SUM(CASE WHEN jenis = 'sebagian' THEN service_charge_amount END), 0) AS service
-       FROM refunds WHERE order_id = ?`,
-      [orderId],
-    ),
-    order.payment_method === 'credit'
-      ? getFirst<Tables['receivables']>('SELECT * FROM receivables WHERE order_id = ?', [orderId])
-      : null,
   ]);
+  return { outlet, lines };
+}
+
+function refundContext({ order, refunds, debt, outlet, lines }: UndoFacts & RefundableLines): RefundContext {
+  const parts = refunds.filter(({ jenis }) => jenis === 'sebagian');
+  const sumOf = (column: 'amount' | 'tax_amount' | 'service_charge_amount') =>
+    parts.reduce((sum, refund) => sum + (refund[column] ?? 0), 0);
   return {
     order,
     nota: {
@@ -270,25 +298,23 @@ async function loadRefundContext(orderId: string): Promise<RefundContext> {
       minta: 0,
     })),
     nama: new Map(lines.map(({ id, name }) => [id, name])),
-    diretur: order.refunded_at !== null || (sums?.penuh ?? 0) > 0,
-    bon,
-    sudahJumlah: sums?.amount ?? 0,
-    sudahPajak: sums?.tax ?? 0,
-    sudahService: sums?.service ?? 0,
+    diretur: order.refunded_at !== null || refunds.some(({ jenis }) => jenis === 'penuh'),
+    bon: order.payment_method === 'credit' ? debt : null,
+    sudahJumlah: sumOf('amount'),
+    sudahPajak: sumOf('tax_amount'),
+    sudahService: sumOf('service_charge_amount'),
   };
 }
 
-function refundOf(context: RefundContext): PartialRefundResult {
-  return apportionPartialRefund(context.nota, context.baris, {
+function refundOf(context: RefundContext, lines: readonly RefundableLine[]): PartialRefundResult {
+  return apportionPartialRefund(context.nota, lines, {
     amount: context.sudahJumlah,
     tax: context.sudahPajak,
     service: context.sudahService,
   });
 }
 
-async function findEarlierRefund(refundId: string, orderId: string): Promise<PartialRefundResult | null> {
-  const refund = await getFirst<Tables['refunds']>('SELECT * FROM refunds WHERE id = ?', [refundId]);
-  if (!refund) return null;
+function earlierRefund(refund: Tables['refunds'], orderId: string): PartialRefundResult {
   if (refund.order_id !== orderId) throw new Error('Id retur sudah dipakai retur lain.');
   const { amount, tax_amount, service_charge_amount } = refund;
   return { ...NO_REFUND, amount, tax_amount, service_charge_amount };

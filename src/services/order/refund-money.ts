@@ -1,55 +1,70 @@
+import type { Obstacle } from '@/db/checked-change';
 import type { BatchStatement } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import type { PaymentKind } from '@/lib/money/payment-methods';
+import { depositApplied } from '@/lib/money/order-totals';
 import type { Approval } from '@/lib/people/approval';
 import { canRefundOrders } from '@/lib/people/hak-akses';
-import { refuseBuiltInPinSelfApproval } from '@/services/accounts/rights/approval';
-import { userMay } from '@/services/accounts/rights/person';
-import { assertWithinDrawerCash } from '@/services/cash/shift-summary.service';
-import { resolvePaymentShift } from './money-rules';
+import { newId } from '@/lib/uuid';
+import { may } from '@/services/accounts/rights/person';
+import { assertWithinDrawerCash, drawerTooEmpty } from '@/services/cash/drawer-cash';
+import { bagianSaldoNota, resolvePaymentShift, shiftClosed } from './money-rules';
+import type { OrderActionRequest, UndoFacts } from './undo-facts';
 
-export async function requireRefundApprover(userId: string, approvedBy: Approval | null): Promise<Approval> {
-  if (!approvedBy || !(await userMay(approvedBy, canRefundOrders))) {
-    throw new Error('Refund perlu persetujuan owner atau manajer yang berhak melakukan refund.');
-  }
-  await refuseBuiltInPinSelfApproval(userId, approvedBy);
-  return approvedBy;
+export function requireRefundApprover({ approver }: UndoFacts, { approvedBy }: OrderActionRequest): Approval {
+  if (approvedBy && may(approver, canRefundOrders)) return approvedBy;
+  throw new Error('Refund perlu persetujuan owner atau manajer yang berhak melakukan refund.');
 }
 
-/** The running shift under which the money goes back, with enough in its drawer for the cash part. */
-export async function resolveRefundShift(
-  activeShiftId: string | null,
-  outletId: string,
-  cashAmount: number,
-): Promise<string | null> {
-  const shiftId = await resolvePaymentShift(activeShiftId, outletId, 'refund');
-  if (cashAmount <= 0) return shiftId;
-  if (!shiftId) {
-    throw new Error('Refund tunai butuh shift terbuka: uang yang keluar laci harus tercatat.');
-  }
-  await assertWithinDrawerCash(shiftId, cashAmount, 'Refund tunai');
-  return shiftId;
+/**
+ * What of a refund the guest gets in cash. A debt shrinks first; only what it can't take, because a deposit was
+ * paid, comes back as money.
+ */
+export function cashGivenBack(
+  { order, debt }: Pick<UndoFacts, 'order' | 'debt'>,
+  method: PaymentKind,
+  amount: number,
+): number {
+  if (method === 'cash') return Math.max(0, amount);
+  if (method !== 'credit') return 0;
+  const deposit = depositApplied(order) - bagianSaldoNota(order);
+  return Math.min(Math.max(0, deposit), Math.max(0, amount - (debt?.amount ?? 0)));
 }
 
-/** Money that leaves the drawer; a refund without cash has no id for it. */
-export function cashOutStatements(cashOut: {
-  id: string | null;
+export interface CashOut {
   shiftId: string | null;
-  amount: number;
-  description: string;
-  userId: string;
-  now: string;
-}): BatchStatement[] {
-  const { id, shiftId, amount, description, userId, now } = cashOut;
-  if (!id || !shiftId) return [];
-  return [
-    insertRow('cash_mutations', {
-      id,
-      shift_id: shiftId,
-      type: 'cash_out',
-      amount,
-      description,
-      created_at: now,
-      created_by: userId,
-    }),
-  ];
+  obstacles: Obstacle[];
+  /** Of the record in the drawer's book; none without cash. */
+  mutationId: string | null;
+  statements: BatchStatement[];
+}
+
+/** Lets the money go back under the running shift, and the cash out of its drawer. */
+export function giveBackCash(
+  facts: UndoFacts,
+  out: { activeShiftId: string | null; amount: number; description: string; userId: string; now: string },
+): CashOut {
+  const { amount, description, userId, now } = out;
+  const shiftId = resolvePaymentShift(facts, out.activeShiftId, facts.order.outlet_id, 'refund');
+  const isOpen = shiftId ? [shiftClosed(shiftId)] : [];
+  if (amount <= 0) return { shiftId, obstacles: isOpen, mutationId: null, statements: [] };
+  if (!shiftId) throw new Error('Refund tunai butuh shift terbuka: uang yang keluar laci harus tercatat.');
+  assertWithinDrawerCash(facts.drawerCash, amount, 'Refund tunai');
+  const id = newId();
+  return {
+    shiftId,
+    obstacles: [...isOpen, drawerTooEmpty(shiftId, amount)],
+    mutationId: id,
+    statements: [
+      insertRow('cash_mutations', {
+        id,
+        shift_id: shiftId,
+        type: 'cash_out',
+        amount,
+        description,
+        created_at: now,
+        created_by: userId,
+      }),
+    ],
+  };
 }

@@ -1,26 +1,26 @@
 import { auditStatement } from '@/db/audit';
-import { query } from '@/db/database';
+import type { CheckedChange } from '@/db/checked-change';
 import { insertRow, updateRow } from '@/db/statements';
-import { committed } from '@/lib/committed';
+import { committed, type MovedMoney } from '@/lib/committed';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { formatDateTime, nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { refuseBuiltInPinSelfApproval } from '@/services/accounts/rights/approval';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
-import { changeOrder, type Commit } from './change-order';
-import { unpaidReceivableRemoval, type OrderActionRequest } from './cancel-void';
+import { unpaidReceivableRemoval } from './cancel-void';
+import { changeOrder } from './change-order';
 import {
   PESAN_RETUR_SALDO,
   PESAN_SUDAH_RETUR_SEBAGIAN,
   bagianSaldoNota,
   bonSudahDicicil,
-  cicilanBon,
-  getOrderOrFail,
   metodeUangRetur,
   nilaiRefundPenuh,
   type OrderRow,
 } from './money-rules';
 import { reversePoints } from './points-reversal';
-import { cashOutStatements, requireRefundApprover, resolveRefundShift } from './refund-money';
+import { cashGivenBack, giveBackCash, requireRefundApprover } from './refund-money';
+import { readUndo, type OrderActionRequest, type UndoFacts } from './undo-facts';
 
 export interface FullRefundRequest extends OrderActionRequest {
   activeShiftId: string | null;
@@ -29,85 +29,94 @@ export interface FullRefundRequest extends OrderActionRequest {
 }
 
 /** Gives the whole order back. The sale stays in its period; the money leaves the drawer of today. */
-export function refundOrder(request: FullRefundRequest): Promise<void> {
-  return changeOrder(request.orderId, (commit) => refundWhole(request, commit));
+export async function refundOrder(request: FullRefundRequest): Promise<void> {
+  const { orderId, userId, approvedBy, activeShiftId } = request;
+  if (approvedBy) await refuseBuiltInPinSelfApproval(userId, approvedBy);
+  const { outletId, shiftId, money } = await changeOrder(
+    orderId,
+    (read) => readUndo(read, request, activeShiftId),
+    (facts) => refundWhole(facts, request),
+  );
+  committed({ kind: 'refunded', orderId, userId, outletId, shiftId, money });
+  await runPosting({ orderId, outletId, kind: 'reversal', userId });
 }
 
-async function refundWhole(request: FullRefundRequest, commit: Commit): Promise<void> {
+function refundWhole(facts: UndoFacts, request: FullRefundRequest): CheckedChange<MovedMoney> {
   const { orderId, userId, reason } = request;
-  const order = await getOrderOrFail(orderId);
+  const { order } = facts;
   if (order.status !== 'paid') {
     throw new Error(`Refund hanya untuk order paid (status sekarang: ${order.status}).`);
   }
   if (order.payment_method === 'saldo') throw new Error(PESAN_RETUR_SALDO);
-  const approvedBy = await requireRefundApprover(userId, request.approvedBy);
-  await assertNotRefunded(order);
+  const approvedBy = requireRefundApprover(facts, request);
+  assertNotRefunded(facts);
   const amount = refundAmountOf(order, request.refundAmount);
-  await assertDebtRefundable(order, request.refundMethod);
+  assertDebtRefundable(facts, request.refundMethod);
   const method = request.refundMethod ?? metodeUangRetur(order.payment_method);
-  const isCash = amount > 0 && method === 'cash';
+  const cash = cashGivenBack(facts, method, amount);
   const outletId = order.outlet_id ?? '';
-  const shiftId = await resolveRefundShift(request.activeShiftId, outletId, isCash ? amount : 0);
-  const points = await reversePoints(order, 'refund', 'Refund');
-  const cashId = isCash ? newId() : null;
+  const now = nowIso();
+  const out = giveBackCash(facts, {
+    activeShiftId: request.activeShiftId,
+    amount: cash,
+    description: `Refund order #${order.local_order_number}`,
+    userId,
+    now,
+  });
+  const { shiftId } = out;
   const tip = Math.max(0, order.tip_amount ?? 0);
   const total = order.total ?? 0;
-  const now = nowIso();
-
-  const statements = [
-    updateRow('orders', orderId, { refunded_at: now, push_gagal: 0 }),
-    insertRow('refunds', {
-      id: newId(),
-      order_id: orderId,
-      outlet_id: outletId,
-      shift_id: shiftId,
-      refund_at: now,
-      method,
-      amount: total,
-      tip_amount: tip,
-      tax_amount: order.tax_amount ?? 0,
-      delivery_fee: order.delivery_fee ?? 0,
-      service_charge_amount: order.service_charge_amount ?? 0,
-      reason,
-      approved_by: approvedBy,
-      created_by: userId,
-      cash_mutation_id: cashId,
-      created_at: now,
-      jenis: 'penuh',
-      saldo_amount: bagianSaldoNota(order),
-    }),
-    ...(order.payment_method === 'credit' ? [unpaidReceivableRemoval(orderId)] : []),
-    ...points.statements,
-    auditStatement({
-      category: 'order',
-      action: 'refund',
-      userId,
-      targetType: 'order',
-      targetId: orderId,
-      approvedBy,
-      shiftId,
-      amountBefore: total + tip,
-      amountAfter: 0,
-      detail: { orderNumber: order.local_order_number, reason, method, shiftAsal: order.shift_id },
-    }),
-    pendingPostingStatement(orderId, outletId, 'reversal'),
-    ...cashOutStatements({
-      id: cashId,
-      shiftId,
-      amount,
-      description: `Refund order #${order.local_order_number}`,
-      userId,
-      now,
-    }),
-    ...points.tier,
-  ];
-  await commit(statements, shiftId);
-  committed({ kind: 'refunded', orderId, userId, outletId, shiftId, money: [{ method, amount }] });
-  await runPosting({ orderId, outletId, kind: 'reversal', userId });
+  return {
+    obstacles: out.obstacles,
+    statements: [
+      updateRow('orders', orderId, { refunded_at: now, push_gagal: 0 }),
+      insertRow('refunds', {
+        id: newId(),
+        order_id: orderId,
+        outlet_id: outletId,
+        shift_id: shiftId,
+        refund_at: now,
+        method,
+        amount: total,
+        tip_amount: tip,
+        tax_amount: order.tax_amount ?? 0,
+        delivery_fee: order.delivery_fee ?? 0,
+        service_charge_amount: order.service_charge_amount ?? 0,
+        reason,
+        approved_by: approvedBy,
+        created_by: userId,
+        cash_mutation_id: out.mutationId,
+        created_at: now,
+        jenis: 'penuh',
+        saldo_amount: bagianSaldoNota(order),
+      }),
+      ...(order.payment_method === 'credit' ? [unpaidReceivableRemoval(orderId)] : []),
+      ...reversePoints(facts, 'refund', 'Refund'),
+      auditStatement({
+        category: 'order',
+        action: 'refund',
+        userId,
+        targetType: 'order',
+        targetId: orderId,
+        approvedBy,
+        shiftId,
+        amountBefore: total + tip,
+        amountAfter: 0,
+        detail: { orderNumber: order.local_order_number, reason, method, shiftAsal: order.shift_id },
+      }),
+      pendingPostingStatement(orderId, outletId, 'reversal'),
+      ...out.statements,
+    ],
+    result: { outletId, shiftId, money: moneyReturned(method, amount, cash) },
+  };
 }
 
-async function assertNotRefunded(order: OrderRow): Promise<void> {
-  const refunds = await query<{ jenis: string }>('SELECT jenis FROM refunds WHERE order_id = ?', [order.id]);
+/** A debt that shrinks moves no money; what comes back beside it is cash. */
+export function moneyReturned(method: PaymentKind, amount: number, cash: number): MovedMoney['money'] {
+  return method === 'credit' ? [{ method: 'cash', amount: cash }] : [{ method, amount }];
+}
+
+function assertNotRefunded({ order, refunds }: UndoFacts): void {
   if (refunds.some(({ jenis }) => jenis === 'penuh')) throw new Error('Order ini sudah pernah di-refund.');
   if (refunds.length > 0) throw new Error(PESAN_SUDAH_RETUR_SEBAGIAN);
   if (!order.refunded_at) return;
@@ -119,7 +128,11 @@ async function assertNotRefunded(order: OrderRow): Promise<void> {
 function refundAmountOf(order: OrderRow, asked: number | undefined): number {
   const full = nilaiRefundPenuh(order);
   const amount = asked ?? full;
-  if (amount <= 0 && bagianSaldoNota(order) === 0) throw new Error('Nominal refund harus lebih dari 0.');
+  if (full <= 0 && bagianSaldoNota(order) === 0) {
+    throw new Error(
+      'Nota ini bernilai Rp 0, jadi tidak ada uang untuk di-refund. Kembalikan barangnya lewat Retur Sebagian.',
+    );
+  }
   if (Math.abs(amount - full) > 0.01) {
     throw new Error(
       'Refund sebagian belum didukung. Gunakan full refund agar stok, kas, dan laporan tetap konsisten.',
@@ -128,9 +141,9 @@ function refundAmountOf(order: OrderRow, asked: number | undefined): number {
   return amount;
 }
 
-async function assertDebtRefundable(order: OrderRow, method: string | undefined): Promise<void> {
+function assertDebtRefundable({ order, debt }: UndoFacts, method: PaymentKind | undefined): void {
   if (order.payment_method !== 'credit') return;
-  if (bonSudahDicicil(await cicilanBon(order.id))) {
+  if (bonSudahDicicil(debt?.paid_amount)) {
     throw new Error(
       'Bon ini sudah memiliki pembayaran. Reversal pembayaran piutang diperlukan sebelum refund order.',
     );

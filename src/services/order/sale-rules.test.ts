@@ -8,7 +8,12 @@ import { nowIso } from '@/lib/time';
 import { addAccount, approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { resumeOrderToCart, saveOrder, saveOrderOpen } from './order.service';
+import { readMenu } from './menu-facts';
+import { resumeOrderToCart } from './open-orders';
+import { readSale, type SaleFacts, type SaleSubject } from './sale-facts';
+import { findUnchangedSavedLines, readStoredBill } from './stored-bill';
+import { saveOrder } from './save-paid';
+import { saveOrderOpen } from './keep-bill';
 import {
   assertDeliveryPartnerRules,
   periksaLevelHargaNota,
@@ -85,7 +90,7 @@ describe('a price level', () => {
     ['that is switched off', { priceLevelId: 'mati' }, 'sudah tidak aktif atau bukan milik outlet ini'],
     ['of another outlet', { priceLevelId: 'cabang' }, 'sudah tidak aktif atau bukan milik outlet ini'],
   ])('%s', async (_, changes, expected) => {
-    const check = periksaLevelHargaNota({
+    const request = {
       priceLevelId: null,
       outletId: counter.outlet.id,
       userId: 'kasir',
@@ -94,10 +99,12 @@ describe('a price level', () => {
       partnerId: null,
       orderType: 'takeaway' as const,
       ...changes,
-    });
-    if (typeof expected === 'string') await expect(check).rejects.toThrow(expected);
-    else if (expected === null) expect(await check).toBeNull();
-    else expect(await check).toMatchObject(expected);
+    };
+    const facts = await factsOf({ people: ['kasir', 'manajer'], partners: ['kurir'], members: ['ratna'] });
+    const check = () => periksaLevelHargaNota(facts, request);
+    if (typeof expected === 'string') expect(check).toThrow(expected);
+    else if (expected === null) expect(check()).toBeNull();
+    else expect(check()).toMatchObject(expected);
   });
 
   test('for a member who has left needs approval again, and is written down', async () => {
@@ -156,23 +163,26 @@ describe('a delivery partner', () => {
     ],
     ['who is unknown', { partnerId: 'Siapa' }, 'tidak ditemukan atau sudah nonaktif'],
   ])('%s', async (_, changes, refusal) => {
-    const check = assertDeliveryPartnerRules({
+    const request = {
       outletId: counter.outlet.id,
-      orderType: 'delivery',
+      orderType: 'delivery' as const,
       priceLevelId: 'biasa',
       partnerId: null,
       atPayment: true,
       ...changes,
-    });
-    if (refusal) await expect(check).rejects.toThrow(refusal);
-    else await expect(check).resolves.toBeUndefined();
+    };
+    const facts = await factsOf({ partners: ['Kurir', 'Ojek', 'Siapa'] });
+    const check = () => assertDeliveryPartnerRules(facts, request);
+    if (refusal) expect(check).toThrow(refusal);
+    else expect(check).not.toThrow();
   });
 
   test('who was switched off still takes the bill that was saved with him', async () => {
     await run('UPDATE delivery_partners SET is_active = 0');
     const bill = { outletId: counter.outlet.id, orderType: 'delivery' as const, ...kurir, atPayment: true };
-    await expect(assertDeliveryPartnerRules(bill)).rejects.toThrow('sudah nonaktif');
-    await expect(assertDeliveryPartnerRules({ ...bill, savedPartnerId: 'Kurir' })).resolves.toBeUndefined();
+    const facts = await factsOf({ partners: ['Kurir'] });
+    expect(() => assertDeliveryPartnerRules(facts, bill)).toThrow('sudah nonaktif');
+    expect(() => assertDeliveryPartnerRules(facts, { ...bill, savedPartnerId: 'Kurir' })).not.toThrow();
   });
 });
 
@@ -195,8 +205,9 @@ describe('a quantity', () => {
       await run(`DELETE FROM ${table}`);
     }
     await run(`UPDATE menu_items SET ${item}`);
-    if (refusal) await expect(periksaPecahanKeranjang(cart)).rejects.toThrow(refusal);
-    else await expect(periksaPecahanKeranjang(cart)).resolves.toBeUndefined();
+    const menu = await readMenu(query, cart, null);
+    if (refusal) expect(() => periksaPecahanKeranjang(cart, menu)).toThrow(refusal);
+    else expect(() => periksaPecahanKeranjang(cart, menu)).not.toThrow();
   });
 
   test('that was weighed before its item went by the piece can be paid or dropped, not changed', async () => {
@@ -206,9 +217,18 @@ describe('a quantity', () => {
     const { orderId } = await saveOrderOpen({ ...bill, deliveryPartnerId: null });
     await run('UPDATE menu_items SET jual_pecahan = 0');
     const [stored] = (await resumeOrderToCart(orderId)).items;
-    await expect(periksaPecahanKeranjang([stored!])).resolves.toBeUndefined();
-    await expect(periksaPecahanKeranjang([{ ...stored!, quantity: 2 }])).rejects.toThrow(
+    const menu = await readMenu(query, [stored!], null);
+    const saved = await readStoredBill(query, orderId);
+    const check = (line: CartLine) =>
+      periksaPecahanKeranjang([line], menu, findUnchangedSavedLines([line], saved));
+    expect(() => check(stored!)).not.toThrow();
+    expect(() => check({ ...stored!, quantity: 2 })).toThrow(
       'kini dijual per buah. Barisnya hanya bisa dihapus, beratnya tidak bisa diubah.',
     );
   });
 });
+
+function factsOf(concerned: Partial<SaleSubject>): Promise<SaleFacts> {
+  const sale = { items: [], orderDiscount: null, priceLevelId: null, people: [] };
+  return readSale(query, { ...sale, outletId: counter.outlet.id, ...concerned });
+}

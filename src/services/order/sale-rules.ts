@@ -1,8 +1,5 @@
 import type { OrderType } from '@/lib/order/order-values';
-import { readOutlet } from '@/db/current-outlet';
-import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { marks } from '@/db/statements';
 import type { CartLine } from '@/lib/order/cart-line';
 import {
   checkDeliveryPartnerRules,
@@ -15,9 +12,9 @@ import {
 import type { Approval } from '@/lib/people/approval';
 import { isSuperior } from '@/lib/people/hak-akses';
 import { isMeasureUnit, isValidQty, toMilli } from '@/lib/money/quantity';
-import { userMay } from '@/services/accounts/rights/person';
-import { listPriceLevels } from '@/services/menu/price-level.service';
-import { findUnchangedSavedLines } from './saved-lines';
+import { may } from '@/services/accounts/rights/person';
+import type { MenuFacts } from './menu-facts';
+import type { SaleFacts } from './sale-facts';
 
 /** The member whose membership unlocks a price level of their own. */
 export interface PriceMember {
@@ -25,6 +22,8 @@ export interface PriceMember {
   id: string;
   nama: string;
 }
+
+type PartnerFacts = Pick<SaleFacts, 'outlet' | 'levels' | 'partners' | 'providers'>;
 
 export interface DeliveryPartnerRequest {
   outletId: string;
@@ -36,18 +35,15 @@ export interface DeliveryPartnerRequest {
   atPayment: boolean;
 }
 
-export async function assertDeliveryPartnerRules(request: DeliveryPartnerRequest): Promise<void> {
+export function assertDeliveryPartnerRules(facts: PartnerFacts, request: DeliveryPartnerRequest): void {
   const { outletId, orderType, priceLevelId, partnerId, atPayment } = request;
   const savedPartnerId = request.savedPartnerId ?? null;
   if (!partnerId && !savedPartnerId) return;
-  const levels = await listPriceLevels(outletId);
-  const savedPartner = await getFirst<Tables['delivery_partners']>(
-    'SELECT * FROM delivery_partners WHERE id = ?',
-    [savedPartnerId],
-  );
+  const { levels } = facts;
+  const savedPartner = facts.partners.get(savedPartnerId ?? '') ?? null;
   // A partner switched off after the bill was saved stays valid for that bill.
   const partner =
-    (await activePartner(partnerId, outletId)) ?? (partnerId === savedPartnerId ? savedPartner : null);
+    activePartner(facts, partnerId, outletId) ?? (partnerId === savedPartnerId ? savedPartner : null);
   if (partnerId && !partner) throw new Error('Mitra antar tidak ditemukan atau sudah nonaktif.');
   const refusal = checkDeliveryPartnerRules({
     orderType,
@@ -56,7 +52,7 @@ export async function assertDeliveryPartnerRules(request: DeliveryPartnerRequest
     savedPartner,
     levels,
     defaultLevelId: defaultPriceLevel(levels, outletId)?.id ?? null,
-    methods: await enabledProviders(outletId),
+    methods: enabledProviders(facts),
     paymentMethodId: request.paymentMethodId ?? null,
     atPayment,
   });
@@ -81,24 +77,27 @@ export interface PriceLevelRecord {
   member?: PriceMember;
 }
 
-export async function periksaLevelHargaNota(request: PriceLevelRequest): Promise<PriceLevelRecord | null> {
+export function periksaLevelHargaNota(
+  facts: Pick<SaleFacts, 'levels' | 'partners' | 'members' | 'person'>,
+  request: PriceLevelRequest,
+): PriceLevelRecord | null {
   const { priceLevelId, outletId, userId, approvedBy } = request;
-  const levels = await listPriceLevels(outletId);
+  const { levels, person } = facts;
   const level = levels.find(({ id }) => id === priceLevelId);
   if (priceLevelId && !level) {
     throw new Error(
       'Level harga di keranjang ini sudah tidak aktif atau bukan milik outlet ini. Kosongkan keranjang lalu masukkan lagi barangnya supaya harganya mengikuti level yang berlaku.',
     );
   }
-  const partner = request.orderType === 'delivery' ? await activePartner(request.partnerId, outletId) : null;
-  const member = isMemberOnlyLevel(levels, priceLevelId) ? await validMember(request.member) : null;
+  const partner = request.orderType === 'delivery' ? activePartner(facts, request.partnerId, outletId) : null;
+  const member = isMemberOnlyLevel(levels, priceLevelId) ? validMember(facts, request.member) : null;
   const partnerLevel = partnerPriceLevel(partner, levels);
   if (!priceLevelNeedsApproval(levels, outletId, priceLevelId, partnerLevel, member !== null)) {
     return member && { levelId: priceLevelId, nama: level?.name ?? 'Harga member', approvedBy: null, member };
   }
-  if (!(await userMay(userId, isSuperior))) {
+  if (!may(person(userId), isSuperior)) {
     if (!approvedBy) throw new Error('Level harga selain level bawaan butuh persetujuan manager atau owner.');
-    if (!(await userMay(approvedBy, isSuperior))) {
+    if (!may(person(approvedBy), isSuperior)) {
       throw new Error('Penyetuju level harga harus manager atau owner yang aktif.');
     }
   }
@@ -106,21 +105,14 @@ export async function periksaLevelHargaNota(request: PriceLevelRequest): Promise
 }
 
 /** A fraction may be sold only of what is sold by weight or length. */
-export async function periksaPecahanKeranjang(
+export function periksaPecahanKeranjang(
   cart: readonly CartLine[],
-  knownUnchanged?: ReadonlySet<string>,
-): Promise<void> {
-  const lines = cart.filter((line) => line.satuan || !Number.isInteger(line.quantity));
-  if (lines.length === 0) return;
-  const unchanged = knownUnchanged ?? (await findUnchangedSavedLines(cart));
-  const ids = [...new Set(lines.map((line) => line.menu_item_id))];
-  const items = await query<Pick<Tables['menu_items'], 'id' | 'name' | 'is_bundle' | 'jual_pecahan'>>(
-    `SELECT id, name, is_bundle, jual_pecahan FROM menu_items WHERE id IN (${marks(ids)})`,
-    ids,
-  );
-  const byId = new Map(items.map((item) => [item.id, item]));
-  for (const line of lines) {
-    const refusal = fractionRefusal(line, byId.get(line.menu_item_id), unchanged.has(line.line_id));
+  menu: MenuFacts,
+  unchanged: ReadonlySet<string> = new Set(),
+): void {
+  for (const line of cart.filter(({ satuan, quantity }) => satuan || !Number.isInteger(quantity))) {
+    const item = menu.items.get(line.menu_item_id);
+    const refusal = fractionRefusal(line, item, unchanged.has(line.line_id));
     if (refusal) throw new Error(refusal);
   }
 }
@@ -146,29 +138,26 @@ function fractionRefusal(
   return null;
 }
 
-async function activePartner(partnerId: string | null, outletId: string): Promise<DeliveryPartner | null> {
-  return getFirst<DeliveryPartner>(
-    'SELECT * FROM delivery_partners WHERE id = ? AND outlet_id = ? AND is_active = 1',
-    [partnerId, outletId],
-  );
+function activePartner(
+  { partners }: Pick<SaleFacts, 'partners'>,
+  partnerId: string | null,
+  outletId: string,
+): DeliveryPartner | null {
+  const partner = partners.get(partnerId ?? '');
+  return partner?.outlet_id === outletId && partner.is_active === 1 ? partner : null;
 }
 
-async function enabledProviders(outletId: string): Promise<Tables['payment_methods'][]> {
-  const outlet = await readOutlet(outletId);
+function enabledProviders({ outlet, providers }: PartnerFacts): Tables['payment_methods'][] {
   const enabled = (['qris', 'edc', 'transfer'] as const).filter((kind) => outlet?.[`payment_${kind}`] === 1);
-  return query<Tables['payment_methods']>(
-    `SELECT * FROM payment_methods WHERE is_active = 1
-       AND settlement_type IN (${marks(enabled)})`,
-    enabled,
-  );
+  return providers.filter(({ settlement_type }) => enabled.some((kind) => kind === settlement_type));
 }
 
-async function validMember(member: PriceMember | null): Promise<PriceMember | null> {
+function validMember(
+  { members }: Pick<SaleFacts, 'members'>,
+  member: PriceMember | null,
+): PriceMember | null {
   if (!member) return null;
   const { jenis, id, nama } = member;
-  if (jenis === 'arena') return { jenis, id, nama };
-  const active = await getFirst('SELECT 1 FROM loyalty_members WHERE id = ? AND COALESCE(is_active, 1) = 1', [
-    id,
-  ]);
-  return active ? { jenis, id, nama } : null;
+  const stored = members.get(id);
+  return jenis === 'arena' || (stored && stored.is_active !== 0) ? { jenis, id, nama } : null;
 }

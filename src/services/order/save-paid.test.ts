@@ -16,9 +16,11 @@ import { openTestDatabase } from '#test/database';
 import { exactBill } from '#test/exact-bill';
 import { seededRandom } from '#test/random';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { PESAN_DP_BERUBAH, resumeOrderToCart, saveOrder, saveOrderOpen } from './order.service';
-import type { ReceivableRequest } from './order-statements';
-import type { SaveOrderInput } from './save-paid';
+import { PESAN_DP_BERUBAH } from './checkout-checks';
+import { resumeOrderToCart } from './open-orders';
+import { saveOrder, type SaveOrderInput } from './save-paid';
+import { saveOrderOpen } from './keep-bill';
+import type { ReceivableRequest } from './payment-terms';
 
 const CASHLESS = { method: 'credit' as const, cashTendered: null, changeAmount: null, proofImage: null };
 
@@ -62,7 +64,7 @@ test('over a day of mixed sales every stored order proves itself, and the money 
     const method =
       totals.total < 10 ? 'cash' : pick<PaymentMethod>(['cash', 'cash', 'qris', 'credit', 'split']);
     const deposit = method !== 'split' && random(5) === 0 ? await reserve(pick([5000, 500_000])) : null;
-    const tip = method === 'split' || random(4) > 0 ? 0 : 2000;
+    const tip = method === 'split' || method === 'credit' || random(4) > 0 ? 0 : 2000;
     const due = Math.max(0, totals.total - (deposit?.amount ?? 0)) + tip;
     const parts = method === 'split' ? partsOf(totals.total, pick([2, 3])) : [];
     const received = method === 'cash' ? due + random(2) * 5000 : parts[0]?.diterima;
@@ -163,7 +165,7 @@ describe('a sale', () => {
 
   test('and another at the same moment count a deposit once', async () => {
     const { id: reservationId } = await reserve(5000);
-    const sale = cashSale(counter, await cartOf(1), { reservationId });
+    const sale = cashSale(counter, await cartOf(1), { reservationId, dpLayar: 5000 });
     const { total } = sale.totals;
     const payment = { ...sale.payment, cashTendered: total - 5000 };
     const results = await Promise.allSettled([

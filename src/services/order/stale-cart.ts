@@ -1,7 +1,6 @@
-import { query } from '@/db/database';
-import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
 import { toMilli } from '@/lib/money/quantity';
+import type { StoredLine } from './stored-bill';
 import { isRestorableGiftLine } from './withdrawn-gifts';
 
 export interface StaleLine {
@@ -27,8 +26,7 @@ export class KeranjangNotaBasi extends Error {
   }
 }
 
-export async function assertCartNotStale(orderId: string, cart: readonly CartLine[]): Promise<void> {
-  const rows = await query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ?', [orderId]);
+export function assertCartNotStale(rows: readonly StoredLine[], cart: readonly CartLine[]): void {
   const stored = new Map(rows.map((row) => [row.id, row]));
   const stale = cart.flatMap((line): StaleLine[] => {
     const row = stored.get(line.line_id);

@@ -1,6 +1,6 @@
 import type { OrderStatus } from '@/lib/order/order-values';
 import { beforeEach, describe, expect, test } from 'vitest';
-import { getFirst, run, runBatch } from '@/db/database';
+import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
 import type { CartLine } from '@/lib/order/cart-line';
@@ -8,14 +8,17 @@ import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { promoteOpenOrderToPaid, resumeOrderToCart, saveOrderOpen, updateOpenOrder } from './order.service';
+import { promoteOpenOrderToPaid } from './pay-bill';
+import { resumeOrderToCart } from './open-orders';
+import { saveOrderOpen } from './keep-bill';
+import { readStoredBill } from './stored-bill';
+import { updateOpenOrder } from './update-bill';
 import {
   PESAN_HARGA_TERKUNCI,
   PESAN_KUNCI_HARGA_BASI,
   PESAN_TARIF_KUNCI_BELUM_LENGKAP,
   assertLockedCartUnchanged,
   assertPriceLockAllowsEdit,
-  readLockedTariff,
   resolveReservationDeposit,
   resolveTariff,
 } from './tariff';
@@ -107,23 +110,26 @@ describe('on the database', () => {
       ['a discount', first({ discount })],
       ['a gift', first({ added_by_promo: 'promo' })],
     ])('is refused with %s', async (_, change) => {
-      await expect(assertLockedCartUnchanged(bill, cart)).resolves.toBeUndefined();
-      await expect(assertLockedCartUnchanged(bill, change(cart))).rejects.toThrow(PESAN_HARGA_TERKUNCI);
+      const stored = await readStoredBill(query, bill);
+      expect(assertLockedCartUnchanged(stored, cart)).toEqual(cart);
+      expect(() => assertLockedCartUnchanged(stored, change(cart))).toThrow(PESAN_HARGA_TERKUNCI);
     });
 
     test('can be neither changed nor called off, until its order is', async () => {
       const totals = calculateOrderTotals(cart, outlet);
       const options = { userId: counter.owner, potonganDimuat: [] };
       await expect(updateOpenOrder(bill, cart, totals, null, options)).rejects.toThrow(PESAN_HARGA_TERKUNCI);
-      await expect(assertPriceLockAllowsEdit(bill)).rejects.toThrow(PESAN_HARGA_TERKUNCI);
+      const asOrdered = await readStoredBill(query, bill);
+      expect(() => assertPriceLockAllowsEdit(asOrdered)).toThrow(PESAN_HARGA_TERKUNCI);
       await run("UPDATE dining_reservations SET status = 'cancelled' WHERE id = 'pesanan'");
-      await expect(assertPriceLockAllowsEdit(bill)).resolves.toBeUndefined();
-      await expect(assertLockedCartUnchanged(bill, cart)).rejects.toThrow(PESAN_KUNCI_HARGA_BASI);
+      const calledOff = await readStoredBill(query, bill);
+      expect(() => assertPriceLockAllowsEdit(calledOff)).not.toThrow();
+      expect(() => assertLockedCartUnchanged(calledOff, cart)).toThrow(PESAN_KUNCI_HARGA_BASI);
     });
 
     test('waits for a tariff that has not arrived', async () => {
       await runBatch([updateRow('orders', bill, { rounding_to_snapshot: null })]);
-      await expect(readLockedTariff(bill)).rejects.toThrow(PESAN_TARIF_KUNCI_BELUM_LENGKAP);
+      await expect(resumeOrderToCart(bill)).rejects.toThrow(PESAN_TARIF_KUNCI_BELUM_LENGKAP);
     });
   });
 

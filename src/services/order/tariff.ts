@@ -1,12 +1,12 @@
 import type { OrderType } from '@/lib/order/order-values';
-import { readOutlet } from '@/db/current-outlet';
-import { getFirst, query } from '@/db/database';
+import type { Obstacle } from '@/db/checked-change';
+import { query, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
 import { ROUNDING_MODES, type RoundingMode, type Tariff } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
-import { readLineChildren } from './line-children';
 import type { OrderRow } from './money-rules';
+import type { StoredBill } from './stored-bill';
 
 export const PESAN_HARGA_TERKUNCI =
   'Nota ini berasal dari pesanan ber-DP dan harganya sudah dikunci. Lunasi apa adanya, buat nota baru untuk tambahan atau batalkan lewat menu Riwayat Transaksi.';
@@ -21,6 +21,8 @@ export interface LockedTariff extends Tariff {
 }
 /** The tariff that an unlocked bill brought with it. */
 export type SavedTariff = Tariff & { tax_type: string | null };
+
+type PriceLock = Pick<StoredBill, 'order' | 'reservation'>;
 
 type Snapshot = Pick<
   OrderRow,
@@ -58,11 +60,6 @@ export function savedTariff(outlet: Tariff, order: Snapshot | null): SavedTariff
   return { ...resolveTariff(outlet, null, order), tax_type };
 }
 
-export async function readLockedTariff(orderId: string | null): Promise<LockedTariff | null> {
-  const order = await readOrder(orderId);
-  return order && lockedTariff(order);
-}
-
 export function lockedTariff(order: OrderRow): LockedTariff | null {
   if (order.harga_terkunci !== 1) return null;
   if (lacksLockedTariff(order)) throw new Error(PESAN_TARIF_KUNCI_BELUM_LENGKAP);
@@ -82,49 +79,35 @@ export function lacksLockedTariff(order: OrderRow): boolean {
   return order.harga_terkunci === 1 && !(hasValidCharges(order) && hasValidRounding(order));
 }
 
-export async function bacaTarifBekuNota(orderId: string | null): Promise<SavedTariff | null> {
-  const order = await readOrder(orderId);
-  if (!order || order.harga_terkunci === 1 || order.tax_rate_snapshot === null) return null;
-  const outlet = await readOutlet(order.outlet_id);
-  return outlet && savedTariff(outlet, order);
-}
-
-export async function isPriceLocked(orderId: string | null): Promise<boolean> {
-  return (await readOrder(orderId))?.harga_terkunci === 1;
+/** The tariff that the unlocked order brought with it, or nothing: then the outlet's holds. */
+export function frozenTariff(order: OrderRow, outlet: Tariff | null): SavedTariff | null {
+  return outlet && order.harga_terkunci !== 1 ? savedTariff(outlet, order) : null;
 }
 
 /** Whether the pre-order that locked the price was called off or became another bill. */
-export async function isPriceLockStale(orderId: string | null): Promise<boolean> {
-  const order = await readOrder(orderId);
-  if (!order || order.harga_terkunci !== 1) return false;
+export function isPriceLockStale({ order, reservation }: PriceLock): boolean {
+  if (order.harga_terkunci !== 1) return false;
   if (!order.reservation_id) return true;
-  const reservation = await readReservation(order.reservation_id);
+  // It may not have arrived yet.
   if (!reservation) return false;
   const { order_id: taker } = reservation;
   return isCalledOff(reservation) || (Boolean(taker) && taker !== order.id);
 }
 
-export async function assertNotPriceLocked(orderId: string | null): Promise<void> {
-  if (await isPriceLocked(orderId)) throw new Error(PESAN_HARGA_TERKUNCI);
+export function assertNotPriceLocked(order: OrderRow): void {
+  if (order.harga_terkunci === 1) throw new Error(PESAN_HARGA_TERKUNCI);
 }
 
-export async function assertPriceLockAllowsEdit(orderId: string): Promise<void> {
-  if ((await isPriceLocked(orderId)) && !(await isPriceLockStale(orderId))) {
-    throw new Error(PESAN_HARGA_TERKUNCI);
-  }
+export function assertPriceLockAllowsEdit(bill: PriceLock): void {
+  if (bill.order.harga_terkunci === 1 && !isPriceLockStale(bill)) throw new Error(PESAN_HARGA_TERKUNCI);
 }
 
-/** A locked order is paid as it was ordered, and taxed as it was then, whatever the menu says today. */
-export async function assertLockedCartUnchanged(orderId: string, cart: readonly CartLine[]): Promise<void> {
-  if (await isPriceLockStale(orderId)) throw new Error(PESAN_KUNCI_HARGA_BASI);
-  const stored = await query<Tables['order_items']>(
-    'SELECT * FROM order_items WHERE order_id = ? AND COALESCE(cancelled, 0) = 0',
-    [orderId],
-  );
-  const modifiers = await readLineChildren('order_item_modifiers', orderId);
-  const unmatched = new Map(stored.map((row) => [row.id, row]));
-  if (stored.length === 0 || stored.length !== cart.length) throw new Error(PESAN_HARGA_TERKUNCI);
-  for (const line of cart) {
+/** A locked order is paid as it was ordered. Gives its lines, taxed as they were then, whatever the menu says. */
+export function assertLockedCartUnchanged(bill: StoredBill, cart: readonly CartLine[]): CartLine[] {
+  if (isPriceLockStale(bill)) throw new Error(PESAN_KUNCI_HARGA_BASI);
+  const unmatched = new Map(bill.lines.filter((row) => row.cancelled !== 1).map((row) => [row.id, row]));
+  if (unmatched.size === 0 || unmatched.size !== cart.length) throw new Error(PESAN_HARGA_TERKUNCI);
+  return cart.map((line) => {
     const row = unmatched.get(line.line_id);
     unmatched.delete(line.line_id);
     const same =
@@ -133,13 +116,16 @@ export async function assertLockedCartUnchanged(orderId: string, cart: readonly 
       (row.variant_id || null) === (line.variant_id || null) &&
       Math.abs(row.unit_price - line.unit_price) <= 0.01 &&
       row.quantity === line.quantity &&
-      modifierKey(modifiers.get(line.line_id) ?? []) === modifierKey(line.modifiers) &&
+      modifierKey(bill.modifiers.get(line.line_id) ?? []) === modifierKey(line.modifiers) &&
       !(line.discount && line.discount.amount > 0) &&
       !line.added_by_promo;
     if (!same) throw new Error(PESAN_HARGA_TERKUNCI);
-    line.is_taxable = row.is_taxable === 0 ? 0 : 1;
-    line.is_service_charged = row.is_service_charged === 0 ? 0 : 1;
-  }
+    return {
+      ...line,
+      is_taxable: row.is_taxable === 0 ? 0 : 1,
+      is_service_charged: row.is_service_charged === 0 ? 0 : 1,
+    };
+  });
 }
 
 export interface DepositRequest {
@@ -156,12 +142,23 @@ export interface ReservationDeposit {
   dp: number;
 }
 
+const UNDONE_SQL = "status IN ('cancelled', 'voided', 'void')";
+/** An order that was undone leaves its deposit to the next. */
+const TAKEN_SQL = `EXISTS (SELECT 1 FROM orders
+  WHERE reservation_id = ? AND id IS NOT ? AND deposit_amount > 0 AND NOT ${UNDONE_SQL})`;
+
 /** The reservation of a new order and the deposit that it takes over; a deposit counts once. */
-export async function resolveReservationDeposit(request: DepositRequest): Promise<ReservationDeposit> {
-  const found = request.reservationId ? null : await seatedReservation(request);
+export async function resolveReservationDeposit(
+  request: DepositRequest,
+  read: Query = query,
+): Promise<ReservationDeposit> {
+  const found = request.reservationId ? null : await seatedReservation(read, request);
   const reservationId = request.reservationId ?? found;
   if (!reservationId) return { reservationId: null, dp: 0 };
-  const reservation = await readReservation(reservationId);
+  const [reservation] = await read<Tables['dining_reservations']>(
+    'SELECT * FROM dining_reservations WHERE id = ?',
+    [reservationId],
+  );
   if (!reservation || reservation.outlet_id !== request.outletId) {
     return { reservationId: request.reservationId, dp: 0 };
   }
@@ -170,43 +167,45 @@ export async function resolveReservationDeposit(request: DepositRequest): Promis
     Number.isFinite(deposit) &&
     deposit > 0 &&
     !isCalledOff(reservation) &&
-    !(await isDepositTaken(reservation, request.exceptOrderId ?? null));
+    !(await isDepositTaken(read, reservation, request.exceptOrderId ?? null));
   return { reservationId, dp: free ? deposit : 0 };
 }
 
-async function seatedReservation({ orderType, tableId, outletId }: DepositRequest): Promise<string | null> {
+/** Another order has taken the deposit that this one was checked with. */
+export function depositTaken(reservationId: string | null, orderId: string): Obstacle {
+  return { condition: TAKEN_SQL, values: [reservationId, orderId] };
+}
+
+/** Of guests who sit at this table now, or whose bill there was undone. */
+async function seatedReservation(
+  read: Query,
+  { orderType, tableId, outletId }: DepositRequest,
+): Promise<string | null> {
   if (orderType !== 'dine_in' || !tableId) return null;
-  const seated = await query<{ id: string }>(
-    `SELECT id FROM dining_reservations WHERE table_id = ? AND outlet_id = ? AND reservation_date = ?
-       AND status = 'seated' AND deposit_amount > 0 LIMIT 2`,
+  const seated = await read<{ id: string }>(
+    `SELECT id FROM dining_reservations AS pesan
+     WHERE table_id = ? AND outlet_id = ? AND reservation_date = ? AND deposit_amount > 0
+       AND (status = 'seated' OR status = 'completed' AND (
+         SELECT MIN(${UNDONE_SQL}) FROM orders WHERE reservation_id = pesan.id))
+     LIMIT 2`,
     [tableId, outletId, todayWib()],
   );
   return seated.length === 1 ? (seated[0]?.id ?? null) : null;
 }
 
-/** An order that this tablet hasn't received yet has taken the deposit all the same. */
 async function isDepositTaken(
+  read: Query,
   { id, order_id }: Tables['dining_reservations'],
   exceptOrderId: string | null,
 ): Promise<boolean> {
-  if (order_id && order_id !== exceptOrderId) {
-    const order = await readOrder(order_id);
-    if (order?.status !== 'cancelled') return true;
-  }
-  const taken = await getFirst(
-    `SELECT 1 FROM orders WHERE id IS NOT ? AND status IS NOT 'cancelled' AND reservation_id = ? AND deposit_amount > 0`,
-    [exceptOrderId, id],
+  const taker = order_id && order_id !== exceptOrderId ? order_id : null;
+  // An order that this tablet hasn't received yet has taken the deposit all the same.
+  const [taken] = await read(
+    `SELECT 1 WHERE ${TAKEN_SQL}
+       OR ? IS NOT NULL AND NOT EXISTS (SELECT 1 FROM orders WHERE id = ? AND ${UNDONE_SQL})`,
+    [id, exceptOrderId, taker, taker],
   );
-  return taken !== null;
-}
-
-async function readOrder(orderId: string | null): Promise<OrderRow | null> {
-  if (!orderId) return null;
-  return getFirst<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
-}
-
-function readReservation(id: string): Promise<Tables['dining_reservations'] | null> {
-  return getFirst<Tables['dining_reservations']>('SELECT * FROM dining_reservations WHERE id = ?', [id]);
+  return taken !== undefined;
 }
 
 function isCalledOff({ status }: { status: string | null }): boolean {

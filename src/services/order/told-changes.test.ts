@@ -7,11 +7,13 @@ import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { cancelOrder, voidOrder } from './cancel-void';
-import { resumeOrderToCart, saveOrderOpen } from './open-orders';
+import { resumeOrderToCart } from './open-orders';
+import { saveOrderOpen } from './keep-bill';
 import { refundOrderItems } from './refund-items';
 import { refundOrder } from './refund-order';
 import { saveOrder } from './save-paid';
-import { promoteOpenOrderToPaid, updateOpenOrder } from './update-and-pay';
+import { promoteOpenOrderToPaid } from './pay-bill';
+import { updateOpenOrder } from './update-bill';
 
 let counter: Counter;
 let told: CommittedChange[];

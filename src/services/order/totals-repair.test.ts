@@ -2,7 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { query, run } from '@/db/database';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
-import { saveOrder, saveOrderOpen } from './order.service';
+import { saveOrder } from './save-paid';
+import { saveOrderOpen } from './keep-bill';
 import { repairQuarantinedOrderTotals } from './totals-repair';
 
 beforeEach(() => openTestDatabase({ sample: true }));

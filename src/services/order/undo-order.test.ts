@@ -9,18 +9,11 @@ import { openShift } from '@/services/cash/shift.service';
 import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
-import {
-  cancelOrder,
-  pratinjauReturSebagian,
-  refundOrder,
-  refundOrderItems,
-  saveOrder,
-  saveOrderOpen,
-  voidOrder,
-} from './order.service';
-import type { PartialRefundRequest } from './refund-items';
-import type { FullRefundRequest } from './refund-order';
-import type { SaveOrderInput } from './save-paid';
+import { cancelOrder, voidOrder } from './cancel-void';
+import { pratinjauReturSebagian, refundOrderItems, type PartialRefundRequest } from './refund-items';
+import { refundOrder, type FullRefundRequest } from './refund-order';
+import { saveOrder, type SaveOrderInput } from './save-paid';
+import { saveOrderOpen } from './keep-bill';
 
 const WITHOUT_CASH = { cashTendered: null, changeAmount: null, proofImage: 'foto' };
 const ON_ACCOUNT: Partial<SaveOrderInput> = {

@@ -9,7 +9,7 @@ import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { preparePayment, type PaymentCheckRequest } from './cek-bayar.service';
+import { preparePayment } from './cek-bayar.service';
 
 const CLAIM = '/api/v1/mobile/sync/stok/klaim';
 const limit = vi.spyOn(AbortSignal, 'timeout');
@@ -86,12 +86,11 @@ async function linkTablet(): Promise<void> {
   const outletId = await readSetting('outlet_id');
   await connectTablet(ALAMAT_SERVER_BAWAAN);
   await run("UPDATE app_settings SET value = ? WHERE key = 'outlet_id'", [outletId]);
+  await run("INSERT OR REPLACE INTO app_settings (key, value) VALUES ('device_id', 'tablet')");
 }
 
-async function request(quantity: number): Promise<PaymentCheckRequest> {
-  const items = await cartOf(quantity);
-  const sale = cashSale(counter, items);
-  return { ...sale, items, orderId: newId(), deliveryFee: 0, mitraId: null, notaLanjutanId: null };
+async function request(quantity: number) {
+  return { ...cashSale(counter, await cartOf(quantity)), orderId: newId() };
 }
 
 /** The menu's first item takes this much milk, of which the outlet has so much. */

@@ -28,7 +28,7 @@ import { PaymentConfirmSheet } from './PaymentConfirmSheet';
 import { TipPanel } from './TipPanel';
 import { useBonApproval } from './use-bon-approval';
 import { splitBlocks } from './split-blocks';
-import type { PaymentInput } from './store-payment';
+import type { PaymentInput } from '@/services/payment/process-payment';
 import { useCheckout } from './use-checkout';
 import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
 import { usePayPerMenu } from './use-pay-per-menu';

@@ -3,10 +3,16 @@ import { CustomerPickerDialog } from '@/components/CustomerPickerDialog';
 import { Button } from '@/components/ui/Button';
 import { TextField } from '@/components/ui/TextField';
 import { useAppStore } from '@/stores/app.store';
-import type { Debtor } from './store-payment';
+import type { EnteredDebtor } from '@/services/payment/process-payment';
 
 /** Who owes the money of a sale on account. */
-export function DebtorFields({ debtor, onChange }: { debtor: Debtor; onChange: (debtor: Debtor) => void }) {
+export function DebtorFields({
+  debtor,
+  onChange,
+}: {
+  debtor: EnteredDebtor;
+  onChange: (debtor: EnteredDebtor) => void;
+}) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const [isPicking, setPicking] = useState(false);
   return (

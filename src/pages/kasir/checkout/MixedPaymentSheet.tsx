@@ -10,7 +10,7 @@ import { formatRupiah } from '@/lib/money/money';
 import { splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/money/split-payment';
 import { newId } from '@/lib/uuid';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
-import type { PartWithProof } from './store-payment';
+import type { PartWithProof } from '@/services/payment/process-payment';
 
 const BANKNOTES = [50_000, 100_000];
 

@@ -19,7 +19,7 @@ export function PaidPanel({
   const { data: order } = useQuery({
     queryKey: ['nota-lunas', orderId],
     meta: { reads: ['orders'] },
-    queryFn: async () => (await import('@/services/order/order.service')).getOrderOrFail(orderId),
+    queryFn: async () => (await import('@/services/order/money-rules')).getOrderOrFail(orderId),
   });
   // TODO(printing): print the receipt again, or send it
   return (

@@ -1,8 +1,8 @@
 import { ArrowLeftRight, Banknote, CreditCard, NotebookPen, QrCode, type LucideIcon } from 'lucide-react';
 import { useAppStore } from '@/stores/app.store';
-import type { PaymentKind } from './store-payment';
+import type { CheckoutMethod } from '@/services/payment/process-payment';
 
-const CHECKOUT_METHODS: readonly { kind: PaymentKind; label: string; Icon: LucideIcon }[] = [
+const CHECKOUT_METHODS: readonly { kind: CheckoutMethod; label: string; Icon: LucideIcon }[] = [
   { kind: 'cash', label: 'Tunai', Icon: Banknote },
   { kind: 'qris', label: 'QRIS', Icon: QrCode },
   { kind: 'edc', label: 'Kartu (EDC)', Icon: CreditCard },

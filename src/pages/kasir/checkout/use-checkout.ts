@@ -4,12 +4,20 @@ import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
 import { calculateOrderTotals, cashTenderCheck } from '@/lib/money/order-totals';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { whileStoringCart } from '@/stores/cart-storing';
-import type { ReducedLine } from '@/pages/kasir/counter/CancelSavedItemsDialog';
-import { StokDitolak, storePayment, type Debtor, type PaidOrder, type PaymentInput } from './store-payment';
+import { readOrderDeposit } from '@/services/order/money-rules';
+import { PerluPembatalanBarang, StokDitolak, type CancelledLine } from '@/services/order/refusals';
+import { resolveReservationDeposit } from '@/services/order/tariff';
+import {
+  processPayment,
+  type EnteredDebtor,
+  type PaidOrder,
+  type PaymentInput,
+} from '@/services/payment/process-payment';
 import { useCartTariff } from '@/pages/kasir/use-cart-totals';
 
 const UNPAID_MS = 8000;
@@ -26,7 +34,7 @@ export function useCheckout() {
   const [waiterId, setWaiterId] = useState<string | null>(null);
   // A waiter's own tips can't go to nobody.
   const tippedId = waiterId ?? (user?.role === 'waiter' ? user.id : null);
-  const [debtor, setDebtor] = useState<Debtor>({
+  const [debtor, setDebtor] = useState<EnteredDebtor>({
     customerId: cart.customerId,
     name: cart.customerId ? cart.customerName : '',
     phone: '',
@@ -34,7 +42,9 @@ export function useCheckout() {
   });
   const [error, setError] = useState('');
   const isOpen = useIsOpen();
-  const [reduced, setReduced] = useState<{ lines: readonly ReducedLine[]; input: PaymentInput } | null>(null);
+  const [reduced, setReduced] = useState<{ lines: readonly CancelledLine[]; input: PaymentInput } | null>(
+    null,
+  );
 
   const { items, orderDiscount, loyaltyDiscountAmount, currentOrderId, reservationId, orderType, tableId } =
     cart;
@@ -55,10 +65,8 @@ export function useCheckout() {
     queryKey: ['dp-checkout', currentOrderId, outlet?.id, reservationId, orderType, tableId],
     queryFn: async () => {
       if (currentOrderId) {
-        const { readOrderDeposit } = await import('@/services/order/money-rules');
         return readOrderDeposit(currentOrderId);
       }
-      const { resolveReservationDeposit } = await import('@/services/order/tariff');
       const request = { reservationId, orderType, tableId, outletId: outlet?.id ?? '' };
       return { dp: (await resolveReservationDeposit(request)).dp, dpSaldo: 0 };
     },
@@ -79,6 +87,7 @@ export function useCheckout() {
       cart,
       outletId: outlet.id,
       userId: user.id,
+      shiftId: useActiveShiftStore.getState().activeShift?.id ?? null,
       totals,
       memberBase,
       deposit: money.deposit_amount,
@@ -93,12 +102,10 @@ export function useCheckout() {
     setError('');
     await whileStoringCart(async () => {
       try {
-        const result = await storePayment(bill, input);
-        if ('reduced' in result) setReduced({ lines: result.reduced, input });
-        else paid = result;
+        paid = await processPayment(bill, input);
+        cart.clearCart();
       } catch (failure) {
         if (failure instanceof StokDitolak) paid = 'ulangi';
-        const { PerluPembatalanBarang } = await import('@/services/order/order.service');
         if (failure instanceof PerluPembatalanBarang) setReduced({ lines: failure.barang, input });
         else if (isOpen()) setError(messageOf(failure));
         // The cashier has gone on, and would take the sale for paid.

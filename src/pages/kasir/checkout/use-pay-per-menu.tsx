@@ -1,7 +1,9 @@
 import { useState, type ReactNode } from 'react';
 import { cartMatchesSavedOrder, type SplitChoice } from '@/lib/money/bill-split';
 import { messageOf } from '@/lib/message-of';
+import { bayarSebagian } from '@/services/bills/pay-part';
 import { bacaBarisPisah } from '@/services/bills/split-lines';
+import { resumeOrderToCart } from '@/services/order/open-orders';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
@@ -21,7 +23,6 @@ export function usePayPerMenu(
     onError('');
     if (!orderId) return;
     try {
-      const { resumeOrderToCart } = await import('@/services/order/order.service');
       const [lines, saved] = await Promise.all([bacaBarisPisah(orderId), resumeOrderToCart(orderId)]);
       const cart = useCartStore.getState();
       // The divided bill is loaded anew: a discount that only the cart has would be gone without a word.
@@ -37,8 +38,6 @@ export function usePayPerMenu(
     onError('');
     await whileStoringCart(async () => {
       try {
-        const { bayarSebagian } = await import('@/services/bills/pay-part');
-        const { resumeOrderToCart } = await import('@/services/order/order.service');
         const { bayarId } = await bayarSebagian(orderId, choices, userId);
         useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(bayarId));
         onSplit();

@@ -7,10 +7,9 @@ import { TextArea } from '@/components/ui/TextField';
 import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
 import { formatQtyUnit } from '@/lib/money/quantity';
-import type { CancelledLine, ItemCancellation } from '@/services/order/item-cancellation';
+import type { CancelledLine } from '@/services/order/refusals';
+import type { ItemCancellation } from '@/services/order/item-cancellation';
 import { useAuthStore } from '@/stores/auth.store';
-
-export type ReducedLine = CancelledLine & { satuan?: string | null };
 
 /** Saved lines may be in the kitchen already, so taking them off needs a reason and sometimes a superior. */
 export function CancelSavedItemsDialog({
@@ -19,7 +18,7 @@ export function CancelSavedItemsDialog({
   onBack,
   onAgree,
 }: {
-  lines: readonly ReducedLine[];
+  lines: readonly CancelledLine[];
   orderId: string;
   onBack: () => void;
   onAgree: (cancellation: ItemCancellation) => void;
@@ -93,7 +92,7 @@ export function CancelSavedItemsDialog({
   );
 }
 
-function ReducedLines({ lines }: { lines: readonly ReducedLine[] }) {
+function ReducedLines({ lines }: { lines: readonly CancelledLine[] }) {
   return (
     <ul className="text-label">
       {lines.map(({ id, name, quantity, satuan }) => (

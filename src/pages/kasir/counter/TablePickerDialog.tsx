@@ -92,7 +92,7 @@ function TakenTable({
     setLoading(true);
     try {
       // TODO(bills): take the order over from another device first
-      const { resumeOrderToCart } = await import('@/services/order/order.service');
+      const { resumeOrderToCart } = await import('@/services/order/open-orders');
       const bill = await resumeOrderToCart(orderId);
       // The cashier has chosen otherwise meanwhile: the cart is no longer this bill's.
       if (!isOpen()) return;

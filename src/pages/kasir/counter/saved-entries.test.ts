@@ -1,17 +1,15 @@
-import { QueryClient } from '@tanstack/react-query';
 import { expect, test } from 'vitest';
 import { getFirst } from '@/db/database';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
-import { resumeOrderToCart } from '@/services/order/order.service';
+import { resumeOrderToCart } from '@/services/order/open-orders';
 import { useCartStore } from '@/stores/cart.store';
-import { startSale } from '#test/cashier';
+import { keepCart, startSale } from '#test/cashier';
 import { hasSavedEntries } from './saved-entries';
-import { storeBill } from './store-bill';
 
 test('a discount or a note that only the cart has is told from what its bill has saved', async () => {
   await startSale([2], { customerName: 'Ratna' });
   const cart = useCartStore.getState;
-  await storeBill(new QueryClient());
+  await keepCart();
   const { id } = (await getFirst<{ id: string }>('SELECT id FROM orders'))!;
   const isSaved = async () => hasSavedEntries(cart(), await resumeOrderToCart(id));
 
@@ -26,7 +24,7 @@ test('a discount or a note that only the cart has is told from what its bill has
   ]) {
     change();
     expect(await isSaved()).toBe(false);
-    await storeBill(new QueryClient());
+    await keepCart();
     cart().hydrateFromOrder(await resumeOrderToCart(id));
     expect(await isSaved()).toBe(true);
   }

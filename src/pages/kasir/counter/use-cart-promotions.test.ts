@@ -4,13 +4,11 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { createPromotion, listActivePromotions, listPromoItems } from '@/services/customers/promo.service';
 import type { PromotionInput } from '@/services/customers/promo-rules';
-import {
-  promoteOpenOrderToPaid,
-  resumeOrderToCart,
-  saveOrder,
-  saveOrderOpen,
-  updateOpenOrder,
-} from '@/services/order/order.service';
+import { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { saveOrder } from '@/services/order/save-paid';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { updateOpenOrder } from '@/services/order/update-bill';
 import { useCartStore } from '@/stores/cart.store';
 import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';

@@ -3,20 +3,29 @@ import { useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { PayLaterNameSheet } from '@/components/PayLaterNameSheet';
 import { PersonalCodeSheet } from '@/components/PersonalCodeSheet';
+import { cachedBuyerLookup, markBuyerReturning } from '@/components/use-buyer-lookup';
 import { useBillsMadeItemsOnly, useKitchenName } from '@/components/use-kitchen';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
+import { countNewCartUnits } from '@/lib/order/cart-line';
 import { messageOf } from '@/lib/message-of';
 import { kabarKodeMenyusul } from '@/lib/people/phone-field';
 import { formatQty } from '@/lib/money/quantity';
+import type { BuyerOverride, SavedBill } from '@/services/bills/save-bill';
 import type { ItemCancellation } from '@/services/order/item-cancellation';
+import { PerluNamaPembeli, PerluPembatalanBarang, type CancelledLine } from '@/services/order/refusals';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
 import { whileStoringCart } from '@/stores/cart-storing';
-import { useCartStore } from '@/stores/cart.store';
+import { useCartStore, type Cart } from '@/stores/cart.store';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
-import { storeBill, type BillQuestion, type BuyerOverride, type StoredBill } from './store-bill';
 
-/** A returning buyer's own code, which the cashier may read out. */
-type Question = BillQuestion | { about: 'kode'; nama: string; hp: string; kode: string };
+/** What must be known before the bill can be kept, or a returning buyer's own code, to be read out. */
+type Question =
+  | { about: 'nama'; cancellation?: ItemCancellation }
+  | { about: 'barang'; lines: readonly CancelledLine[]; orderId: string }
+  | { about: 'kode'; nama: string; hp: string; kode: string };
 
 const BANNER_MS = 4500;
 
@@ -31,22 +40,34 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
 
   const save = (cancellation?: ItemCancellation, buyer?: BuyerOverride) =>
     whileStoringCart(async () => {
+      const cart = useCartStore.getState();
+      const { outlet } = useAppStore.getState();
+      const user = useAuthStore.getState().currentUser;
+      // Whoever signs in while the server is asked about the buyer brings another shift.
+      const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
+      if (cart.items.length === 0 || !outlet || !user) return;
+      const known = cachedBuyerLookup(queries, buyer?.hp ?? cart.customerPhone);
       try {
-        const result = await storeBill(queries, cancellation, buyer);
-        if (result && 'about' in result) setQuestion(result);
-        else if (result) tell(result);
+        const { saveBillFromCart } = await import('@/services/bills/save-bill');
+        const bill = await saveBillFromCart({ cart, outlet, user, shiftId, cancellation, buyer, known });
+        if (bill.customer) markBuyerReturning(queries, bill.customer);
+        cart.clearCart();
+        tell(cart, bill);
       } catch (error) {
-        const { PerluPembatalanBarang } = await import('@/services/order/order.service');
-        const orderId = useCartStore.getState().currentOrderId;
-        if (error instanceof PerluPembatalanBarang && orderId) {
+        const orderId = cart.currentOrderId;
+        if (error instanceof PerluNamaPembeli) setQuestion({ about: 'nama', cancellation });
+        else if (error instanceof PerluPembatalanBarang && orderId) {
           setQuestion({ about: 'barang', lines: error.barang, orderId });
-        } else {
-          showToast(messageOf(error), { failed: true });
-        }
+        } else showToast(messageOf(error), { failed: true });
       }
     });
 
-  const tell = ({ isUpdate, name, phone, customer, newUnits, addMode }: StoredBill) => {
+  const tell = (
+    { items, currentOrderId, modeTambah: addMode }: Cart,
+    { name, phone, customer }: SavedBill,
+  ) => {
+    const isUpdate = currentOrderId !== null;
+    const newUnits = countNewCartUnits(items);
     const sent = `${formatQty(newUnits)} menu`;
     const code =
       !isUpdate && customer?.kode

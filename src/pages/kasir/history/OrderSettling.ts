@@ -7,7 +7,8 @@ import { defaultPriceLevel, priceLevelNeedsApproval } from '@/lib/menu/price-lev
 import { priceLevelsQuery } from '@/services/menu/price-level.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { priceLevelApprover, useCartStore } from '@/stores/cart.store';
+import { priceLevelApprover } from '@/services/order/cart-content';
+import { useCartStore } from '@/stores/cart.store';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
 
 /**

@@ -6,7 +6,7 @@ import type { Approval } from '@/lib/people/approval';
 import { parseQuantityText } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
 import { returnLinesFromQuantities, type ReturnLine } from '@/services/order/money-rules';
-import { pratinjauReturSebagian } from '@/services/order/order.service';
+import { pratinjauReturSebagian } from '@/services/order/refund-items';
 import { useAuthStore } from '@/stores/auth.store';
 
 export interface ConfirmedReturn {

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { getFirst } from '@/db/database';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { PerluNamaPembeli, PerluPembatalanBarang } from '@/services/order/refusals';
+import { useCartStore } from '@/stores/cart.store';
+import { keepCart, startSale } from '#test/cashier';
+
+const cart = useCartStore.getState;
+
+test('a phone number that the cashier has taken out again is not kept on the bill', async () => {
+  await startSale([1], { customerPhone: '0812' });
+  await keepCart({ nama: 'Wayan', hp: '', pusat: null });
+  expect(await getFirst('SELECT customer_name, customer_phone FROM orders')).toEqual({
+    customer_name: 'Wayan',
+    customer_phone: null,
+  });
+});
+
+test('a bill that could not be found again asks for a name: new, or taken from its table', async () => {
+  await startSale([1], {});
+  await expect(keepCart()).rejects.toThrow(PerluNamaPembeli);
+  const table = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
+  useCartStore.setState({ orderType: 'dine_in', tableId: table.id });
+  const { orderId } = await keepCart();
+
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  cart().setOrderType('takeaway');
+  await expect(keepCart()).rejects.toThrow(PerluNamaPembeli);
+  const place = () => getFirst('SELECT order_type, table_id, customer_name FROM orders');
+  expect(await place()).toMatchObject({ order_type: 'dine_in', table_id: table.id });
+  await keepCart({ nama: 'Wayan', hp: '', pusat: null });
+  expect(await place()).toEqual({ order_type: 'takeaway', table_id: null, customer_name: 'Wayan' });
+});
+
+test('dishes of a saved bill leave it only with a reason', async () => {
+  await startSale([2], { customerName: 'Wayan' });
+  const { orderId } = await keepCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  cart().updateQty(cart().items[0]!.line_id, 1);
+  await expect(keepCart()).rejects.toThrow(PerluPembatalanBarang);
+});

@@ -1,0 +1,31 @@
+/** Refusals that a screen answers with a question of its own, instead of showing their sentence. */
+
+export interface CancelledLine {
+  id: string;
+  name: string;
+  quantity: number;
+  satuan: string | null;
+}
+
+/** Saved lines were reduced without a reason; the screen asks for one. */
+export class PerluPembatalanBarang extends Error {
+  override readonly name = 'PerluPembatalanBarang';
+
+  constructor(readonly barang: readonly CancelledLine[]) {
+    super('Barang yang sudah tersimpan di nota hanya bisa dikurangi dengan alasan pembatalan.');
+  }
+}
+
+/** A bill must be found again: by its table, or by a name. */
+export class PerluNamaPembeli extends Error {
+  override readonly name = 'PerluNamaPembeli';
+
+  constructor() {
+    super('Isi nama pembeli supaya nota tanpa meja ini mudah ditemukan.');
+  }
+}
+
+/** The stock doesn't allow the sale now. Nothing is wrong with the payment itself. */
+export class StokDitolak extends Error {
+  override readonly name = 'StokDitolak';
+}

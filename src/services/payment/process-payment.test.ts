@@ -1,0 +1,104 @@
+import { expect, test, vi } from 'vitest';
+import { getFirst, query, run } from '@/db/database';
+import type * as Turns from '@/db/turns';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { PerluPembatalanBarang } from '@/services/order/refusals';
+import { useCartStore } from '@/stores/cart.store';
+import { keepCart, startSale } from '#test/cashier';
+import type { Counter } from '#test/sale';
+import { processPayment, type EnteredDebtor, type PaymentInput } from './process-payment';
+
+/** How often anything has waited for the database. */
+const turns = vi.hoisted(() => ({ taken: 0 }));
+vi.mock('@/db/turns', async (original) => {
+  const { createTurns } = await original<typeof Turns>();
+  return {
+    createTurns: () => {
+      const inTurn = createTurns();
+      return <T>(lane: Turns.Lane, task: () => Promise<T>) => {
+        turns.taken += 1;
+        return inTurn(lane, task);
+      };
+    },
+  };
+});
+
+const cart = useCartStore.getState;
+
+test.each([
+  ['the buyer', 'budi', '0812'],
+  ['somebody else', 'Bu Sri', null],
+])("a debt of %s has no other person's phone number", async (_, name, customer_phone) => {
+  const counter = await startSale([1], { customerName: 'Budi', customerPhone: '0812' });
+  await run('UPDATE outlets SET payment_credit = 1');
+  await pay(counter, { method: 'credit' }, { customerId: null, name, phone: '', due: '' });
+  expect(await getFirst('SELECT customer_phone FROM receivables')).toEqual({ customer_phone });
+});
+
+test('a bill moves to the table of its cart in the very change that pays it, and frees both', async () => {
+  const counter = await startSale([1], {});
+  const [from, to] = (await query<{ id: string }>('SELECT id FROM dining_tables LIMIT 2')).map(
+    ({ id }) => id,
+  );
+  useCartStore.setState({ orderType: 'dine_in', tableId: from });
+  const { orderId } = await keepCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  cart().setTable(to!);
+
+  await run("CREATE TRIGGER penuh BEFORE UPDATE OF status ON orders BEGIN SELECT RAISE(ABORT, 'penuh'); END");
+  await expect(pay(counter)).rejects.toThrow('penuh');
+  const place = () => getFirst('SELECT table_id, status FROM orders');
+  expect(await place()).toEqual({ table_id: from, status: 'open' });
+
+  await run('DROP TRIGGER penuh');
+  await pay(counter);
+  expect(await place()).toEqual({ table_id: to, status: 'paid' });
+  expect(await query("SELECT id FROM dining_tables WHERE status = 'occupied'")).toEqual([]);
+});
+
+test('what was taken off a saved bill needs its reason before any photo is kept', async () => {
+  const counter = await startSale([2], { customerName: 'Ratna' });
+  const { orderId } = await keepCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  cart().updateQty(cart().items[0]!.line_id, 1);
+  await expect(pay(counter)).rejects.toThrow(PerluPembatalanBarang);
+  await pay(counter, { method: 'cash', cancellation: { alasan: 'Habis' } });
+  expect(await getFirst('SELECT status FROM orders')).toEqual({ status: 'paid' });
+});
+
+test('paying a saved bill waits for the database at most twelve times, however many dishes it has', async () => {
+  const counter = await startSale([1, 2, 3, 1, 2, 3, 1, 2], { customerName: 'Ratna' });
+  const { orderId } = await keepCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  turns.taken = 0;
+  await pay(counter);
+  // What goes on after the answer counts too.
+  await query('SELECT 1');
+  expect(turns.taken - 1).toBeLessThanOrEqual(12);
+});
+
+const NOBODY: EnteredDebtor = { customerId: null, name: '', phone: '', due: '' };
+
+/** Pays what the cart shows, with exactly enough. */
+function pay(
+  { outlet, seller, shiftId }: Counter,
+  input: PaymentInput = { method: 'cash' },
+  debtor = NOBODY,
+): Promise<{ orderId: string }> {
+  const totals = calculateOrderTotals(cart().items, outlet);
+  const shown = { memberBase: 0, deposit: 0, tip: 0, tippedId: null, deliveryFee: 0, debtor };
+  return processPayment(
+    {
+      ...shown,
+      cart: cart(),
+      outletId: outlet.id,
+      userId: seller,
+      shiftId,
+      totals,
+      toPay: totals.total,
+      received: totals.total,
+    },
+    input,
+  );
+}

@@ -1,0 +1,166 @@
+import { isSameName } from '@/lib/people/customer-rules';
+import type { OrderTotals } from '@/lib/money/order-totals';
+import { SPLIT_METHOD, type PaymentKind } from '@/lib/money/payment-methods';
+import { equalSplitNote, splitCashTotals, type PaymentPart } from '@/lib/money/split-payment';
+import type { Approval } from '@/lib/people/approval';
+import { newId } from '@/lib/uuid';
+import type { MemberBenefits } from '@/services/customers/member-benefits';
+import { newOrderOf, type CartContent } from '@/services/order/cart-content';
+import type { CheckoutPayment } from '@/services/order/checkout-checks';
+import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/item-cancellation';
+import { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
+import type { PaymentTerms } from '@/services/order/payment-terms';
+import { StokDitolak } from '@/services/order/refusals';
+import { saveOrder } from '@/services/order/save-paid';
+import { logBonApproval } from './bon-approval';
+import { preparePayment } from './cek-bayar.service';
+import { saveProofPhoto } from './payment-proof';
+
+export type PartWithProof = PaymentPart & { foto: Blob | null };
+
+export interface EnteredDebtor {
+  /** Of the list of customers; a typed name has none. */
+  customerId: string | null;
+  name: string;
+  phone: string;
+  due: string;
+}
+
+/** The balance of a member isn't among them: it pays only saved bills. */
+export type CheckoutMethod = Exclude<PaymentKind, 'saldo'>;
+
+/** How the money comes. */
+export interface PaymentInput {
+  method: CheckoutMethod | typeof SPLIT_METHOD;
+  /** The provider or account, where the outlet tells them apart. */
+  namedId?: string | null;
+  /** The owner who allowed a sale on account. */
+  bonApprovedBy?: Approval | null;
+  proof?: Blob | null;
+  parts?: readonly PartWithProof[];
+  cancellation?: ItemCancellation;
+}
+
+/** What is paid, as the screen showed it. */
+export interface ShownBill {
+  cart: CartContent & { splitCount: number; loyaltyInfo: MemberBenefits | null };
+  outletId: string;
+  userId: string;
+  /** Of whoever took the money, also when somebody else signs in before it is stored. */
+  shiftId: string | null;
+  totals: OrderTotals;
+  /** What the member's discount and points are reckoned on. */
+  memberBase: number;
+  deposit: number;
+  tip: number;
+  tippedId: string | null;
+  deliveryFee: number;
+  debtor: EnteredDebtor;
+  /** Still to pay, with the tip. */
+  toPay: number;
+  received: number;
+}
+
+export interface PaidOrder {
+  orderId: string;
+  /** Told beside the paid order; the sale itself stands. */
+  warning: string | null;
+}
+
+/** Takes the money for a cart, a new sale's or a saved bill's. Whatever refuses it leaves everything as it was. */
+export async function processPayment(bill: ShownBill, input: PaymentInput): Promise<PaidOrder> {
+  const { cart, outletId, userId, debtor } = bill;
+  const { currentOrderId: billId } = cart;
+  // Before any photo is stored.
+  if (billId && !input.cancellation) await assertNothingTakenOff(billId, cart.items);
+  const order = newOrderOf(cart, userId);
+  const notes = [cart.notes, equalSplitNote(cart.splitCount)].filter(Boolean).join(' · ');
+  const terms = { ...order, ...(await paymentTerms(bill, input)), notes };
+  const sale = billId
+    ? { ...terms, orderId: billId, potonganDimuat: cart.potonganDimuat, pembatalan: input.cancellation }
+    : { ...terms, orderId: newId(), outletId };
+  const decision = await preparePayment(sale);
+  if (decision.keputusan === 'tolak') throw new StokDitolak(decision.pesan);
+  // TODO(bills): charge the member's balance here, and give it back when the order isn't stored
+  await ('potonganDimuat' in sale ? promoteOpenOrderToPaid(sale) : saveOrder(sale));
+  if (input.method === 'credit' && input.bonApprovedBy) {
+    const pelanggan = debtor.name.trim();
+    const jumlah = bill.toPay - bill.tip;
+    const { orderId } = sale;
+    void logBonApproval({ userId, orderId, approvedBy: input.bonApprovedBy, pelanggan, jumlah });
+  }
+  return {
+    orderId: sale.orderId,
+    warning: decision.keputusan === 'peringatan' ? decision.pesan : null,
+  };
+}
+
+async function paymentTerms(bill: ShownBill, input: PaymentInput) {
+  const { cart, userId, shiftId, totals, deliveryFee } = bill;
+  const { items, orderDiscount, customerId, loyaltyInfo: member } = cart;
+  const memberDiscount = totals.loyaltyDiscountAmount;
+  return {
+    userId,
+    shiftId,
+    items,
+    totals,
+    orderDiscount,
+    customerId,
+    payment: await withStoredProofs(input, bill),
+    dpLayar: bill.deposit,
+    loyaltyDiscountAmount: memberDiscount || null,
+    loyaltyMemberId: member?.member.id ?? null,
+    loyalty: member && {
+      pointsBase: Math.max(0, bill.memberBase - memberDiscount),
+      isBirthdayClaim: member.isBirthday,
+    },
+    tipAmount: bill.tip || null,
+    paymentMethodId: input.namedId ?? null,
+    waiterId: bill.tippedId,
+    delivery: cart.orderType === 'delivery' ? { partnerId: cart.deliveryPartnerId, fee: deliveryFee } : null,
+    receivable: input.method === 'credit' ? receivableOf(bill) : null,
+  } satisfies PaymentTerms;
+}
+
+function receivableOf({ debtor, cart }: ShownBill): PaymentTerms['receivable'] {
+  const { customerId, name, phone, due } = debtor;
+  const { customerName: buyer, customerPhone: buyersPhone } = cart;
+  // Whoever pays for another guest can't be reached at that guest's number.
+  const isBuyer = !buyer.trim() || isSameName(name, buyer);
+  return {
+    customerId,
+    customerName: name,
+    customerPhone: phone || (isBuyer ? buyersPhone : ''),
+    dueDate: due || null,
+    notes: '',
+  };
+}
+
+/** Photos go into files first; the order keeps their paths. */
+async function withStoredProofs(
+  { method, proof, parts }: PaymentInput,
+  { received, toPay }: ShownBill,
+): Promise<CheckoutPayment> {
+  const name = String(Date.now());
+  if (method !== SPLIT_METHOD) {
+    const isCash = method === 'cash';
+    return {
+      method,
+      cashTendered: isCash ? received : null,
+      changeAmount: isCash ? received - toPay : null,
+      proofImage: proof ? await saveProofPhoto(name, proof) : null,
+    };
+  }
+  const bagian: PaymentPart[] = [];
+  for (const { foto, ...part } of parts ?? []) {
+    bagian.push({ ...part, bukti: foto ? await saveProofPhoto(`${name}-${part.urutan}`, foto) : null });
+  }
+  const cash = splitCashTotals(bagian);
+  return {
+    method,
+    cashTendered: cash.diterima,
+    changeAmount: cash.kembalian,
+    proofImage: bagian.find(({ bukti }) => bukti)?.bukti ?? null,
+    bagian,
+  };
+}

@@ -1,15 +1,77 @@
-import { onCommitted, type CommittedChange } from '@/lib/committed';
+import { onCommitted, type CommittedChange, type OrderPaid } from '@/lib/committed';
+import type { CashDrawerEvent } from '@/services/cash/cash-drawer.service';
+import { openDrawerOnCashEvent } from '@/stores/drawer-notice.store';
+import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 
 /** The one place that knows what follows a stored change, in this order. */
 export function followCommits(): () => void {
   return onCommitted(follow);
 }
 
-function follow(_change: CommittedChange): void {
-  // TODO(printing): open the drawer for cash that came in or goes out; tell the kitchen what is new or called off
-  // TODO(printing): print the receipt of a paid order after its kitchen tickets
+function follow(change: CommittedChange): void {
+  const drawer = drawerEventOf(change);
+  if (drawer) void openDrawerOnCashEvent(drawer);
+  const kitchen = tellKitchen(change);
+  if (change.kind === 'paid') void printReceipt(change, kitchen);
   // TODO(arena): issue and print the coupons that a paid order earns, after its receipt
   // TODO(floor): complete the reservation that a paid order came from
   // TODO(guest): mark what the guest has paid by phone for a bill paid by QRIS as received
   // TODO(sync): ask for a run at once
+}
+
+/** Cash that comes or goes needs the drawer. */
+function drawerEventOf(change: CommittedChange): CashDrawerEvent | null {
+  if (!('money' in change)) return null;
+  const { userId, outletId, shiftId, money } = change;
+  const pembayaran = money.map(({ method, amount }) => ({ metode: method, jumlah: amount }));
+  const jumlah = money.reduce((sum, { amount }) => sum + amount, 0);
+  const event = { userId, outletId, shiftId, pembayaran, jumlah };
+  if (change.kind === 'cash') return { ...event, sebab: change.reason, keterangan: change.note };
+  const { kind, orderId } = change;
+  if (kind === 'paid') return { ...event, sebab: 'bayar_tunai', orderId };
+  const keterangan = { voided: 'Void', refunded: 'Refund', returned: 'Retur sebagian' }[kind];
+  return { ...event, sebab: 'refund_tunai', orderId, keterangan };
+}
+
+/** What was paid may already be eaten: when it is undone, the kitchen hears nothing. */
+async function tellKitchen(change: CommittedChange): Promise<void> {
+  const { kirim, info } = useKitchenPrintStore.getState();
+  switch (change.kind) {
+    case 'saved':
+    case 'moved':
+    case 'paid': {
+      const { orderId } = change;
+      await kirim(orderId);
+      const { printTableMove } = await import('@/services/kitchen/table-notices');
+      await info(orderId, () => printTableMove(orderId));
+      return;
+    }
+    case 'cancelled':
+      await kirim(change.orderId);
+      return;
+    case 'divided':
+    case 'merged': {
+      const { kind, orderId, otherOrderId } = change;
+      const orders = [orderId, otherOrderId].filter((id) => id !== undefined);
+      await Promise.all(orders.map(kirim));
+      if (kind === 'divided' || !otherOrderId) return;
+      const { printMergedOrderNotice } = await import('@/services/kitchen/table-notices');
+      await info(otherOrderId, () => printMergedOrderNotice(orderId, otherOrderId));
+      return;
+    }
+    case 'voided':
+    case 'refunded':
+    case 'returned':
+    case 'cash':
+  }
+}
+
+/** Whoever waits for food comes before whoever waits for paper. */
+async function printReceipt({ orderId, userId }: OrderPaid, kitchen: Promise<void>): Promise<void> {
+  const { loadReceiptSettings } = await import('@/services/printing/receipt-data');
+  const settings = await loadReceiptSettings().catch(() => null);
+  if (settings?.cetakOtomatis === false) return;
+  const { cetak } = useReceiptPrintStore.getState();
+  await cetak(orderId, { ulang: false, actorId: userId, sesudah: kitchen });
 }

@@ -373,6 +373,7 @@ export interface Tables {
   kot_nota: {
     order_id: string;
     dibuat: string | null;
+    meja: string | null;
   };
   kot_tercetak: {
     order_item_id: string;

@@ -1,3 +1,4 @@
+import type { CashEventReason } from './cash/laci-uang';
 import type { PaymentMethod } from './money/payment-methods';
 
 /**
@@ -38,12 +39,13 @@ export interface MovedMoney {
   money: readonly { method: PaymentMethod; amount: number }[];
 }
 
-/** Money in the drawer that belongs to no order. */
-export interface CashChange {
+/** Money that came or went without an order being paid or undone. */
+export interface CashChange extends MovedMoney {
   kind: 'cash';
   userId: string;
-  /** Rupiah that went into the drawer; less than 0 when it came out. */
-  cash: number;
+  reason: Exclude<CashEventReason, 'bayar_tunai' | 'refund_tunai'>;
+  /** What the drawer's log says of it: "Biaya: es batu". */
+  note: string;
 }
 
 type Listener = (change: CommittedChange) => void;

@@ -1,13 +1,13 @@
 import { wibDateCompact } from '@/lib/time';
 
-/** The device code of a tablet that isn't registered. */
-export const KODE_PERANGKAT_TUNGGAL = 'T1';
-
 export interface OrderNumberParts {
   deviceCode: string;
   date?: Date | string;
   sequence: number;
 }
+
+/** The device code of a tablet that isn't registered. */
+export const KODE_PERANGKAT_TUNGGAL = 'T1';
 
 /** "T1-20261204-0007": the device, the business day, and the order's place in it. */
 export function formatOrderNumber({ deviceCode, date = new Date(), sequence }: OrderNumberParts): string {

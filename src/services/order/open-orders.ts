@@ -7,6 +7,7 @@ import { marks } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
 import { sumLineNet } from '@/lib/money/order-totals';
+import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { readLineChildren } from './line-children';
 import { distinct, readRows } from './menu-facts';
 import { belumLunas } from './money-rules';
@@ -36,8 +37,9 @@ export interface ResumedOrder {
   hadiahDitarik: CartLine[];
 }
 
-export function resumeOrderToCart(orderId: string): Promise<ResumedOrder> {
-  // TODO(printing): let kitchen printing adopt the order, so that later tickets print only what changes
+export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> {
+  // Later tickets then tell only what changes.
+  await adoptOrderForKitchen(orderId).catch(() => undefined);
   return bacaSerentak(async (read) => {
     const bill = await readStoredBill(read, orderId);
     const { order } = bill;

@@ -1,6 +1,7 @@
 import { logAction } from '@/db/audit';
 import type { Tables } from '@/db/rows';
 import type { BusinessType, FeatureKey, OrderMode } from '@/lib/shell/business-types';
+import { syncLabelBaseline } from '@/services/kitchen/label-baseline';
 import { saveAppSettings, type Actor } from './app-settings.service';
 import { updateOutletSettings, type OutletChanges } from './outlet-settings.service';
 
@@ -35,7 +36,7 @@ export async function saveBusinessFeatures(
     if (itemCodes !== (outlet.fitur_barcode === 1)) changes.fitur_barcode = itemCodes ? 1 : 0;
     if (packageLabels !== (outlet.cetak_label === 1)) changes.cetak_label = packageLabels ? 1 : 0;
     await updateOutletSettings(outlet.id, changes);
-    // TODO(printing): lines already in the kitchen count as labelled when labels are switched on
+    if (changes.cetak_label !== undefined) await syncLabelBaseline(outlet.id);
     // TODO(sync): ask for a run, so that the other tablets learn of it
   }
   await logAction({

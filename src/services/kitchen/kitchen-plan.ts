@@ -1,0 +1,129 @@
+import { query, type Query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { marks } from '@/db/statements';
+import { groupBy } from '@/lib/group-by';
+import { KITCHEN_STATIONS, type KitchenStation } from '@/lib/printer-roles';
+import { kotDiffHasChanges, type KitchenDiff, type KitchenTicketHead } from '@/printing/kitchen-ticket';
+import type { LabelSequence } from '@/printing/label-units';
+import {
+  getPrinterConfig,
+  readCategoryPrinterMap,
+  readLabelCategories,
+  type PrinterConfig,
+} from '@/printing/printer-configs';
+import { labelsOf } from './adoption';
+import {
+  diffKitchenTicket,
+  kotPlaceLabel,
+  loadKitchenLinesOf,
+  type KitchenLine,
+  type PrintedRecord,
+} from './kitchen-diff';
+
+export interface KitchenPrinter {
+  tujuan: KitchenStation;
+  cfg: PrinterConfig;
+}
+
+export type KitchenOrder = Pick<
+  Tables['orders'],
+  | 'id'
+  | 'local_order_number'
+  | 'order_type'
+  | 'status'
+  | 'table_id'
+  | 'customer_name'
+  | 'refunded_at'
+  | 'created_at'
+>;
+
+/** What an order still owes its printers. */
+export interface KitchenPrintPlan {
+  nota: KitchenOrder;
+  kepala: KitchenTicketHead;
+  perPrinter: (KitchenPrinter & { selisih: KitchenDiff })[];
+  label: { cfg: PrinterConfig; selisih: KitchenDiff; urutan: LabelSequence } | null;
+}
+
+export async function listKitchenPrinters(): Promise<KitchenPrinter[]> {
+  const configs = await Promise.all(KITCHEN_STATIONS.map(getPrinterConfig));
+  return KITCHEN_STATIONS.flatMap((tujuan, index) => {
+    const cfg = configs[index];
+    return cfg ? [{ tujuan, cfg }] : [];
+  });
+}
+
+export async function loadKitchenPrintPlan(
+  orderId: string,
+  printers: readonly KitchenPrinter[],
+  labelPrinter: PrinterConfig | null,
+): Promise<KitchenPrintPlan | null> {
+  return (await loadKitchenPrintPlans([orderId], printers, labelPrinter))[0] ?? null;
+}
+
+/** The same for many orders, with no more questions than for one. */
+export async function loadKitchenPrintPlans(
+  orderIds: readonly string[],
+  printers: readonly KitchenPrinter[],
+  labelPrinter: PrinterConfig | null,
+  read: Query = query,
+): Promise<KitchenPrintPlan[]> {
+  const [orders, categoryMap, labelCategories, records] = await Promise.all([
+    read<KitchenOrder & { meja: string | null }>(
+      `SELECT o.id, o.local_order_number, o.order_type, o.status, o.table_id, o.customer_name, o.refunded_at,
+         o.created_at, dining_tables.table_number AS meja
+       FROM orders AS o LEFT JOIN dining_tables ON dining_tables.id = o.table_id
+       WHERE o.id IN (${marks(orderIds)}) ORDER BY o.created_at`,
+      orderIds,
+    ),
+    readCategoryPrinterMap(),
+    labelPrinter ? readLabelCategories() : undefined,
+    read<PrintedRecord>(`SELECT * FROM kot_tercetak WHERE order_id IN (${marks(orderIds)})`, orderIds),
+  ]);
+  const lines = await loadKitchenLinesOf(orderIds, categoryMap, labelCategories, read);
+  const printed = groupBy(records, ({ order_id }) => order_id);
+  return orders.map(({ meja, ...nota }) => {
+    const [own, done, isDead] = [lines.get(nota.id) ?? [], printed.get(nota.id) ?? [], isDeadOrder(nota)];
+    return {
+      nota,
+      kepala: {
+        nomor: nota.local_order_number,
+        tempat: kotPlaceLabel(nota.order_type, meja),
+        pelanggan: nota.customer_name,
+        waktu: new Date(),
+      },
+      perPrinter: printers
+        .map((printer) => ({ ...printer, selisih: diffKitchenTicket(printer.tujuan, own, done, isDead) }))
+        .filter(({ selisih }) => kotDiffHasChanges(selisih)),
+      label: labelPrinter && labelPlan(labelPrinter, own, done, isDead),
+    };
+  });
+}
+
+/** Called off or undone: nothing of it is to be made any more. */
+export function isDeadOrder({ status, refunded_at }: Pick<KitchenOrder, 'status' | 'refunded_at'>): boolean {
+  return status === 'cancelled' || status === 'voided' || refunded_at !== null;
+}
+
+/** New or changed portions lack their sticker. One that is out can't be called off. */
+export function owesLabels({ label }: KitchenPrintPlan): boolean {
+  return label !== null && label.selisih.baru.length + label.selisih.ubah.length > 0;
+}
+
+/** The order's labelled lines, with a sticker counted as a portion. */
+export function labelLines(lines: readonly KitchenLine[]): KitchenLine[] {
+  return lines.map((line) => ({ ...line, quantity: labelsOf(line), satuan: null }));
+}
+
+function labelPlan(
+  cfg: PrinterConfig,
+  lines: readonly KitchenLine[],
+  records: readonly PrintedRecord[],
+  isDead: boolean,
+): KitchenPrintPlan['label'] {
+  const counted = labelLines(lines);
+  const selisih = diffKitchenTicket('label', counted, records, isDead);
+  if (!kotDiffHasChanges(selisih)) return null;
+  const alive = isDead ? [] : counted.filter((line) => line.label && !line.cancelled && line.quantity > 0);
+  return { cfg, selisih, urutan: alive.map(({ id, quantity }) => ({ id, qty: quantity })) };
+}

@@ -1,0 +1,170 @@
+import { beforeEach, expect, test } from 'vitest';
+import { getFirst, query, run } from '@/db/database';
+import type { CartLine } from '@/lib/order/cart-line';
+import { savePrinterConfig, setCategoryLabel, setCategoryPrinter } from '@/printing/printer-configs';
+import { cancelOrder, voidOrder } from '@/services/order/cancel-void';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { saveOrder } from '@/services/order/save-paid';
+import { updateOpenOrder } from '@/services/order/update-bill';
+import { approvalBy } from '#test/accounts';
+import { openTestDatabase } from '#test/database';
+import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { queueKitchenPrint } from './kitchen-print.service';
+import { kitchenReprintMessage, reprintKitchenTickets, reprintOrderLabels } from './kitchen-reprint';
+import { listUnprintedKitchenOrders } from './owed-prints';
+import { printTableMove } from './table-notices';
+
+let counter: Counter;
+let dapur: FakePrinter;
+let bar: FakePrinter;
+
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+  [dapur, bar] = [new FakePrinter(), new FakePrinter()];
+  plugInPrinters({ dapur, bar });
+  await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
+  await savePrinterConfig({ type: 'bar', device_id: 'bar' });
+  await setCategoryPrinter(await categoryOf('Minuman'), 'bar');
+});
+
+test('a station that failed gets its own paper later, and the other no second one', async () => {
+  const { orderId } = await saveOrder(
+    cashSale(counter, await menuLines({ 'Kopi Susu': 1, 'Pudding Karamel': 2 })),
+  );
+  expect(await owed()).toEqual([orderId]);
+  bar.isOff = true;
+  const failed = await queueKitchenPrint(orderId);
+  expect(failed).toMatchObject({ status: 'gagal', gagal: ['bar'], tercetak: ['dapur'] });
+  expect(kitchenReprintMessage(failed)).toMatch(
+    /^Pesanan belum tercetak di printer bar\. Gagal menghubungkan/,
+  );
+  expect(portionsOn(dapur)).toEqual(['2x PUDDING KARAMEL']);
+  expect(await owed()).toEqual([orderId]);
+
+  bar.isOff = false;
+  expect(await queueKitchenPrint(orderId)).toEqual({ status: 'tercetak', tujuan: ['bar'] });
+  expect(portionsOn(bar)).toEqual(['1x KOPI SUSU']);
+  expect([await owed(), portionsOn(dapur)]).toEqual([[], []]);
+});
+
+test('a bill tells the kitchen what changes, and two prints at once tell it once', async () => {
+  const bill = await saveBill({ 'Pudding Karamel': 1 });
+  await Promise.all([queueKitchenPrint(bill), queueKitchenPrint(bill)]);
+  expect(portionsOn(dapur)).toEqual(['1x PUDDING KARAMEL']);
+  const { items, potonganDimuat } = await resumeOrderToCart(bill);
+  const more = [{ ...items[0]!, quantity: 3 }, ...(await menuLines({ 'Kopi Susu': 1 }))];
+  const { totals, seller: userId } = { ...cashSale(counter, more), ...counter };
+  await updateOpenOrder(bill, more, totals, null, { userId, potonganDimuat, notes: '' });
+  await queueKitchenPrint(bill);
+  expect(dapur.takeTexts()[0]).toMatch(/TAMBAHAN[\s\S]*\n2x PUDDING KARAMEL\n/);
+  expect(portionsOn(bar)).toEqual(['1x KOPI SUSU']);
+  await cancelOrder({ orderId: bill, userId, reason: 'Tamu pergi', approvedBy: null });
+  await queueKitchenPrint(bill);
+  expect([portionsOn(dapur), portionsOn(bar)]).toEqual([
+    ['BATAL 1x PUDDING KARAMEL', 'BATAL 2x PUDDING KARAMEL'],
+    ['BATAL 1x KOPI SUSU'],
+  ]);
+});
+
+test('nothing is owed of what was undone, nor to a printer that came later', async () => {
+  const orderId = (await saveOrder(cashSale(counter, await menuLines({ 'Kopi Susu': 1 })))).orderId;
+  await run("UPDATE printer_configs SET created_at = '2999-01-01' WHERE type = 'bar'");
+  expect(await owed()).toEqual([]);
+  await run("UPDATE printer_configs SET created_at = '2000-01-01' WHERE type = 'bar'");
+  expect(await owed()).toEqual([orderId]);
+  const { seller: userId } = counter;
+  await voidOrder({ orderId, userId, reason: 'Salah', approvedBy: approvalBy(userId) });
+  expect(await owed()).toEqual([]);
+});
+
+test('a copy says so, and the kitchen hears first what it has missed', async () => {
+  const bill = await saveBill({ 'Pudding Karamel': 1 });
+  await queueKitchenPrint(bill);
+  dapur.takeTexts();
+  await reprintKitchenTickets(bill, counter.seller);
+  expect(dapur.takeTexts()).toEqual([expect.stringMatching(/SALINAN[\s\S]*\n1x PUDDING KARAMEL\n/)]);
+  await run('UPDATE order_items SET quantity = 2 WHERE order_id = ?', [bill]);
+  await reprintKitchenTickets(bill, counter.seller);
+  expect(dapur.takeTexts()).toEqual([expect.stringMatching(/TAMBAHAN[\s\S]*\n1x PUDDING KARAMEL\n/)]);
+  const logged = "SELECT detail FROM audit_log WHERE action = 'kot_reprint'";
+  expect(await query(logged)).toEqual([{ detail: expect.stringContaining('"tujuan":"dapur"') }]);
+});
+
+test("another device's bill prints only what is changed here", async () => {
+  const bill = await saveBill({ 'Pudding Karamel': 2 });
+  await run("UPDATE orders SET owner_device_id = 'hp', local_order_number = 'H1-20261223-0001'");
+  await resumeOrderToCart(bill);
+  expect(await queueKitchenPrint(bill)).toEqual({ status: 'tidak-ada' });
+  await run('UPDATE order_items SET quantity = 3');
+  await queueKitchenPrint(bill);
+  expect(portionsOn(dapur)).toEqual(['1x PUDDING KARAMEL']);
+});
+
+test('a bill stored just before the app ended is owed, also when it is opened first', async () => {
+  const bill = await saveBill({ 'Pudding Karamel': 2 });
+  expect(await owed()).toEqual([bill]);
+  await resumeOrderToCart(bill);
+  await queueKitchenPrint(bill);
+  expect(portionsOn(dapur)).toEqual(['2x PUDDING KARAMEL']);
+});
+
+test('every cup gets its sticker, but not those made before there were stickers', async () => {
+  const label = new FakePrinter();
+  plugInPrinters({ dapur, bar, label });
+  const early = await saveBill({ 'Kopi Susu': 2 });
+  await run('UPDATE orders SET created_at = ?', [new Date(Date.now() - 600_000).toISOString()]);
+  await run('UPDATE outlets SET cetak_label = 1');
+  await setCategoryLabel(await categoryOf('Minuman'), true);
+  await savePrinterConfig({ type: 'label', device_id: 'label', label_bahasa: 'escpos' });
+  await queueKitchenPrint(early);
+  expect(label.received).toEqual([]);
+  const bill = await saveBill({ 'Kopi Susu': 2, 'Pudding Karamel': 1 });
+  await queueKitchenPrint(bill);
+  expect(label.takeTexts().map((text) => /\d\/\d/.exec(text)?.[0])).toEqual(['1/2', '2/2']);
+  await run("UPDATE order_items SET notes = 'panas' WHERE order_id = ?", [bill]);
+  await queueKitchenPrint(bill);
+  expect(label.takeTexts()[0]).toMatch(/GANTI[\s\S]*>> panas/);
+  expect(await reprintOrderLabels(bill, counter.seller)).toEqual({ status: 'tercetak', tujuan: ['label'] });
+  expect(label.takeTexts()).toHaveLength(2);
+});
+
+test('only the stations that know an order hear where its guests went, and once', async () => {
+  const bill = await saveBill({ 'Kopi Susu': 1 });
+  await queueKitchenPrint(bill);
+  bar.takeTexts();
+  const [table] = await query<{ id: string; nomor: string }>(
+    'SELECT id, table_number AS nomor FROM dining_tables LIMIT 1',
+  );
+  await run("UPDATE orders SET order_type = 'dine_in', table_id = ? WHERE id = ?", [table!.id, bill]);
+  expect(await printTableMove(bill)).toEqual({ status: 'tercetak', tujuan: ['bar'] });
+  expect(bar.takeTexts()).toEqual([expect.stringMatching(`PINDAH MEJA[^]*Meja - -> Meja ${table!.nomor}\n`)]);
+  expect([await printTableMove(bill), dapur.received]).toEqual([{ status: 'tidak-ada' }, []]);
+});
+
+async function saveBill(dishes: Record<string, number>): Promise<string> {
+  const bill = cashSale(counter, await menuLines(dishes), { customerName: 'Budi' });
+  return (await saveOrderOpen({ ...bill, deliveryPartnerId: null })).orderId;
+}
+
+async function menuLines(dishes: Record<string, number>): Promise<CartLine[]> {
+  const menu = await cartOf(...Array<number>(12).fill(1));
+  return menu.flatMap((line) => (dishes[line.name] ? [{ ...line, quantity: dishes[line.name]! }] : []));
+}
+
+async function categoryOf(name: string): Promise<string> {
+  return (await getFirst<{ id: string }>('SELECT id FROM menu_categories WHERE name = ?', [name]))!.id;
+}
+
+/** Large lines are the dishes. */
+function portionsOn(printer: FakePrinter): string[] {
+  return printer
+    .takeTexts()
+    .flatMap((text) => text.split('\n').filter((line) => /^(BATAL |UBAH )?\d+x /.test(line)));
+}
+
+async function owed(): Promise<string[]> {
+  return (await listUnprintedKitchenOrders(counter.outlet.id)).map(({ orderId }) => orderId);
+}

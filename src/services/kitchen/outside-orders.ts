@@ -1,0 +1,135 @@
+import { query as readQuietly } from '@/db/background';
+import { getFirst, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { nowIso, parseStoredTime } from '@/lib/time';
+import {
+  getLabelPrinterConfig,
+  readCategoryPrinterMap,
+  readLabelCategories,
+} from '@/printing/printer-configs';
+import { adoptedLineStatement, adoptionStatement } from './adoption';
+import { loadKitchenLines } from './kitchen-diff';
+import { listKitchenPrinters } from './kitchen-plan';
+import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
+import { readKotPrintRole, type KotPrintSettings } from './printer-role';
+
+/** Orders older than this are never printed for having come from outside. */
+const KOT_WINDOW_MS = 12 * 60 * 60_000;
+const PRINTED_STATUSES: readonly (string | null)[] = ['open', 'ready', 'paid'];
+
+type OutsideOrder = Pick<Tables['orders'], 'status' | 'created_at' | 'owner_device_id' | 'asal_pusat'>;
+
+/** The state of each order, by its `updated_at`, that is being printed or has failed to print. */
+const underWay = new Map<string, string>();
+const failed = new Map<string, string>();
+
+/** Of the orders that a pull has brought, those that this tablet prints for the kitchen, oldest first. */
+export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: string): Promise<string[]> {
+  const labelPrinter = await getLabelPrinterConfig(outletId);
+  if (labelPrinter) await syncLabelBaseline(outletId, LABEL_BASELINE_GRACE_MS);
+  if (!labelPrinter && (await listKitchenPrinters()).length === 0) return [];
+  type Pulled = OutsideOrder &
+    Pick<Tables['orders'], 'id' | 'local_order_number' | 'updated_at'> & { adopted: number };
+  const orders = await readQuietly<Pulled>(
+    `SELECT id, local_order_number, status, created_at, updated_at, owner_device_id, asal_pusat,
+       EXISTS (SELECT 1 FROM kot_nota WHERE order_id = orders.id) AS adopted
+     FROM orders WHERE outlet_id = ? AND synced_at >= ? ORDER BY created_at`,
+    [outletId, pullStartIso],
+  );
+  const { perangkatIni, kodePerangkat, setelan } = await readKotPrintRole();
+  const now = Date.now();
+  const due = orders.filter((order) => {
+    if (failed.get(order.id) === (order.updated_at ?? '')) return false;
+    if (order.adopted) return kotFollowsAdoptedOrder(order, perangkatIni, setelan, now);
+    return !isNumberedBy(kodePerangkat, order) && isDueForAutoKot(order, perangkatIni, setelan, now);
+  });
+  for (const { id, updated_at: stamp } of due) underWay.set(id, stamp ?? '');
+  return due.map(({ id }) => id);
+}
+
+/** What failed stays with the banner until the order changes. */
+export function outsideOrderEnded(orderId: string, hasFailed: boolean): void {
+  if (hasFailed) failed.set(orderId, underWay.get(orderId) ?? '');
+  else failed.delete(orderId);
+  underWay.delete(orderId);
+}
+
+/**
+ * Called before an order is opened here for the first time. The kitchen has the paper of whoever took it, so
+ * that only later changes print; unless it is this tablet that has yet to print it.
+ */
+export async function adoptOrderForKitchen(orderId: string): Promise<void> {
+  const order = await getFirst<Tables['orders']>(
+    'SELECT * FROM orders WHERE id = ? AND NOT EXISTS (SELECT 1 FROM kot_nota WHERE order_id = orders.id)',
+    [orderId],
+  );
+  if (!order) return;
+  const role = await readKotPrintRole();
+  const now = nowIso();
+  // One of its own that it hasn't adopted was stored just before the app ended.
+  const isToPrint =
+    isNumberedBy(role.kodePerangkat, order) ||
+    isDueForAutoKot(order, role.perangkatIni, role.setelan, Date.now());
+  if (isToPrint) return runBatch([adoptionStatement(orderId, now)]);
+  const lines = await loadKitchenLines(orderId, await readCategoryPrinterMap(), await readLabelCategories());
+  await runBatch([
+    adoptionStatement(orderId, now),
+    ...lines.flatMap((line) => [
+      ...(line.tujuan ? adoptedLineStatement(orderId, line, line.tujuan, now) : []),
+      ...(line.label ? adoptedLineStatement(orderId, line, 'label', now) : []),
+    ]),
+  ]);
+}
+
+export function isDueForAutoKot(
+  order: OutsideOrder,
+  deviceId: string,
+  settings: KotPrintSettings,
+  now: number,
+): boolean {
+  const origin = kotOrderOrigin(order, deviceId);
+  if (origin === 'sendiri' || !PRINTED_STATUSES.includes(order.status) || !isRecent(order, now)) return false;
+  const [isOn, since] =
+    origin === 'pusat'
+      ? [settings.dariPusat, settings.sejakPusat]
+      : [settings.dariTablet, settings.sejakTablet];
+  return isOn && (!since || createdAt(order) >= since);
+}
+
+/** An order once handled here goes on printing here, as long as no other tablet does the same. */
+export function kotFollowsAdoptedOrder(
+  order: OutsideOrder,
+  deviceId: string,
+  settings: KotPrintSettings,
+  now: number,
+): boolean {
+  if (!isRecent(order, now)) return false;
+  const origin = kotOrderOrigin(order, deviceId);
+  if (origin === 'tablet') return settings.dariTablet;
+  return origin === 'sendiri' || !settings.pusatDiTabletLain;
+}
+
+/** Whether the tablet with this code took the order. */
+function isNumberedBy(
+  code: string,
+  { local_order_number: number }: Pick<Tables['orders'], 'local_order_number'>,
+) {
+  return number.startsWith(`${code}-`);
+}
+
+/** Who took the order. What the web cashier holds was made on the server too. */
+function kotOrderOrigin(
+  { asal_pusat, owner_device_id: holder }: OutsideOrder,
+  deviceId: string,
+): 'pusat' | 'sendiri' | 'tablet' {
+  if (asal_pusat === 1 || !holder) return 'pusat';
+  return holder === deviceId ? 'sendiri' : 'tablet';
+}
+
+function isRecent(order: OutsideOrder, now: number): boolean {
+  return now - createdAt(order) <= KOT_WINDOW_MS;
+}
+
+function createdAt({ created_at: created }: OutsideOrder): number {
+  return parseStoredTime(created ?? '').getTime();
+}

@@ -1,0 +1,50 @@
+import { query } from '@/db/background';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { getLabelPrinterConfig, type PrinterConfig } from '@/printing/printer-configs';
+import { listKitchenPrinters, loadKitchenPrintPlans, owesLabels } from './kitchen-plan';
+import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
+import { readKotPrintRole } from './printer-role';
+
+const LOOK_BACK_MS = 12 * 60 * 60_000;
+
+export interface OwedPrint {
+  orderId: string;
+  nomor: string;
+  /** Only stickers are missing. */
+  hanyaLabel: boolean;
+}
+
+/**
+ * The orders whose paper this tablet still owes, oldest first. What is undone needs none, and a printer owes
+ * nothing of the time before it was there.
+ */
+export async function listUnprintedKitchenOrders(outletId: string): Promise<OwedPrint[]> {
+  const [printers, labelPrinter] = await Promise.all([
+    listKitchenPrinters(),
+    getLabelPrinterConfig(outletId),
+  ]);
+  if (labelPrinter) await syncLabelBaseline(outletId, LABEL_BASELINE_GRACE_MS);
+  if (printers.length === 0 && !labelPrinter) return [];
+  const since = new Date(Date.now() - LOOK_BACK_MS).toISOString();
+  const { kodePerangkat } = await readKotPrintRole();
+  // An order of its own may have been stored just before the app ended: nothing has adopted it yet.
+  const orders = await query<{ id: string }>(
+    `SELECT id FROM orders WHERE outlet_id = ? AND status IS NOT 'voided' AND refunded_at IS NULL
+       AND (${UNPAID_STATUS_SQL} OR created_at >= ?)
+       AND (EXISTS (SELECT 1 FROM kot_nota WHERE order_id = orders.id) OR substr(local_order_number, 1, ?) = ?)`,
+    [outletId, since, kodePerangkat.length + 1, `${kodePerangkat}-`],
+  );
+  const plans = await loadKitchenPrintPlans(
+    orders.map(({ id }) => id),
+    printers,
+    labelPrinter,
+    query,
+  );
+  return plans.flatMap((plan) => {
+    const { id: orderId, local_order_number: nomor, created_at: created } = plan.nota;
+    const wasThere = ({ created_at: since }: PrinterConfig) => !since || !created || since <= created;
+    const owesTickets = plan.perPrinter.some(({ cfg }) => wasThere(cfg));
+    const owesStickers = owesLabels(plan) && wasThere(labelPrinter!);
+    return owesTickets || owesStickers ? [{ orderId, nomor, hanyaLabel: !owesTickets }] : [];
+  });
+}

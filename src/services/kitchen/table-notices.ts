@@ -1,0 +1,98 @@
+import { getFirst, query, run } from '@/db/database';
+import { readOrderNumber } from '@/db/order-number';
+import { encodeText } from '@/lib/escpos';
+import type { KitchenDestination } from '@/lib/printer-roles';
+import { documentBytes } from '@/printing/document-bytes';
+import { renderKitchenInfoTicket } from '@/printing/kitchen-ticket';
+import { cutsPaper, paperWidth } from '@/printing/printer-configs';
+import { printDocuments } from '@/printing/transport';
+import { listKitchenPrinters } from './kitchen-plan';
+import { afterPrintsOf, printEach, type KitchenPrintResult } from './kitchen-print.service';
+
+/** Tells the kitchen where the guests sit now, if it still believes them elsewhere. */
+export async function printTableMove(orderId: string): Promise<KitchenPrintResult> {
+  const place = await getFirst<{ told: string | null; now: string }>(
+    `SELECT kot_nota.meja AS told, COALESCE(orders.table_id, '') AS now FROM kot_nota
+     JOIN orders ON orders.id = kot_nota.order_id WHERE order_id = ?`,
+    [orderId],
+  );
+  if (!place || place.told === place.now) return { status: 'tidak-ada' };
+  // Told once: when it doesn't print, people are asked to say it.
+  await run('UPDATE kot_nota SET meja = ? WHERE order_id = ?', [place.now, orderId]);
+  if (place.told === null) return { status: 'tidak-ada' };
+  return printTableMoveNotice(orderId, place.told || null, place.now || null);
+}
+
+export async function printTableMoveNotice(
+  orderId: string,
+  oldTableId: string | null,
+  newTableId: string | null,
+): Promise<KitchenPrintResult> {
+  const [from, to] = await Promise.all([oldTableId, newTableId].map(tableNumber));
+  return printTableNotice(orderId, 'PINDAH MEJA', [`Meja ${from} -> Meja ${to}`]);
+}
+
+/** Tells the kitchen whose dishes go to another table's order now. */
+export async function printMergedOrderNotice(
+  mergedOrderId: string,
+  targetOrderId: string,
+): Promise<KitchenPrintResult> {
+  const merged = await getFirst<{ nomor: string; meja: string | null }>(
+    `SELECT local_order_number AS nomor, table_number AS meja FROM orders
+     LEFT JOIN dining_tables ON dining_tables.id = orders.table_id WHERE orders.id = ?`,
+    [mergedOrderId],
+  );
+  return printTableMergeNotice(targetOrderId, merged?.nomor ?? '', merged?.meja ?? null);
+}
+
+export async function printTableMergeNotice(
+  targetOrderId: string,
+  mergedNumber: string,
+  mergedTable: string | null,
+): Promise<KitchenPrintResult> {
+  const target = await getFirst<{ table_id: string | null }>('SELECT table_id FROM orders WHERE id = ?', [
+    targetOrderId,
+  ]);
+  return printTableNotice(targetOrderId, 'GABUNG MEJA', [
+    `#${mergedNumber} (Meja ${mergedTable || '-'})`,
+    `digabung ke Meja ${await tableNumber(target?.table_id ?? null)}`,
+  ]);
+}
+
+/** Goes to the stations that know the order, after whatever they are still being told of it. */
+export function printTableNotice(
+  orderId: string,
+  title: string,
+  infoLines: readonly string[],
+): Promise<KitchenPrintResult> {
+  return afterPrintsOf(orderId, async () => {
+    const [printers, number, told] = await Promise.all([
+      listKitchenPrinters(),
+      readOrderNumber(orderId),
+      query<{ tujuan: KitchenDestination }>(
+        'SELECT DISTINCT tujuan FROM kot_tercetak WHERE order_id = ? AND qty > 0',
+        [orderId],
+      ),
+    ]);
+    if (printers.length === 0) return { status: 'tanpa-printer' };
+    const informed = printers.filter((printer) => told.some(({ tujuan }) => tujuan === printer.tujuan));
+    return printEach(
+      informed.map(({ tujuan, cfg }) => ({
+        tujuan,
+        print: () => {
+          const about = [title, number, infoLines, new Date(), paperWidth(cfg)] as const;
+          const text = renderKitchenInfoTicket(tujuan, ...about);
+          return printDocuments(cfg, [documentBytes(cutsPaper(cfg), encodeText(text))]);
+        },
+      })),
+    );
+  });
+}
+
+async function tableNumber(tableId: string | null): Promise<string> {
+  const table = await getFirst<{ table_number: string }>(
+    'SELECT table_number FROM dining_tables WHERE id = ?',
+    [tableId],
+  );
+  return table?.table_number || '-';
+}

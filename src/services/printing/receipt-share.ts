@@ -1,0 +1,129 @@
+import { logAction } from '@/db/audit';
+import { getFirst } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { amountDueWithTip, positive } from '@/lib/money/order-totals';
+import { paymentMethodLabel, SPLIT_METHOD } from '@/lib/money/payment-methods';
+import { buildWhatsAppReceiptText, normalisePhoneForWhatsApp } from '@/lib/order/whatsapp-receipt';
+import { share } from '@/platform/share';
+import { formatReceiptMoney } from '@/printing/receipt-lines';
+import { renderReceiptImage } from '@/printing/receipt-picture';
+import { receiptNumber } from '@/printing/receipt-text';
+import { digitalReceiptUrl } from '@/services/order/order-number';
+import { loadReceiptSettings } from './receipt-data';
+import { teksStrukNota } from './receipt-print.service';
+
+/** What is said of a paid order when its receipt is handed over. */
+export interface ReceiptShareInfo {
+  orderId: string;
+  nomorNota: string;
+  status: Tables['orders']['status'];
+  dikembalikan: boolean;
+  namaUsaha: string;
+  total: number;
+  tip: number;
+  totalDibayar: number;
+  metodeBayar: Tables['orders']['payment_method'];
+  /** What goes back to the guest; null where no cash was taken. */
+  kembalian: number | null;
+  strukKode: string | null;
+  /** The digital receipt, where guests can have one. */
+  url: string | null;
+  nomorPelanggan: string | null;
+}
+
+export type ReceiptChannel = 'whatsapp' | 'bagikan';
+
+export async function loadReceiptShareInfo(orderId: string): Promise<ReceiptShareInfo | null> {
+  const [order, settings] = await Promise.all([
+    getFirst<Tables['orders'] & { usaha: string | null; hp_member: string | null; hp_bon: string | null }>(
+      `SELECT orders.*, COALESCE(NULLIF(TRIM(outlets.receipt_business_name), ''), outlets.name) AS usaha,
+         loyalty_members.phone AS hp_member,
+         (SELECT customer_phone FROM receivables WHERE order_id = orders.id LIMIT 1) AS hp_bon
+       FROM orders LEFT JOIN outlets ON outlets.id = orders.outlet_id
+       LEFT JOIN loyalty_members ON loyalty_members.id = orders.loyalty_member_id WHERE orders.id = ?`,
+      [orderId],
+    ),
+    loadReceiptSettings(),
+  ]);
+  if (!order) return null;
+  const [total, tip] = [order.total ?? 0, positive(order.tip_amount)];
+  const phones = [order.customer_phone, order.hp_member, order.hp_bon];
+  return {
+    orderId,
+    nomorNota: receiptNumber(order),
+    status: order.status,
+    dikembalikan: Boolean(order.refunded_at),
+    namaUsaha: order.usaha || 'Sorvena',
+    total,
+    tip,
+    totalDibayar: total + tip,
+    metodeBayar: order.payment_method,
+    kembalian: changeOf(order),
+    strukKode: order.struk_kode,
+    url: settings.linkDigital ? digitalReceiptUrl(settings.serverUrl ?? '', order.struk_kode) : null,
+    nomorPelanggan: phones.map(normalisePhoneForWhatsApp).find(Boolean) ?? null,
+  };
+}
+
+/** The receipt as a picture, for the device's share sheet. False when that was closed. */
+export async function shareReceiptImage(info: ReceiptShareInfo): Promise<boolean> {
+  const text = await teksStrukNota(info.orderId);
+  if (!text) throw new Error('Nota tidak ditemukan.');
+  const name = `struk-${info.nomorNota.replace(/[^A-Za-z0-9-]/g, '_')}.png`;
+  const picture = await renderReceiptImage(text);
+  return share({ ...shareRequest(info), files: [new File([picture], name, { type: picture.type })] });
+}
+
+export function shareReceiptLink(info: ReceiptShareInfo): Promise<boolean> {
+  return share(shareRequest(info));
+}
+
+/** With a link the message is short; without one it carries the whole receipt. */
+export async function buildReceiptWhatsAppMessage(info: ReceiptShareInfo): Promise<string> {
+  return summaryText(info, info.url ? null : await teksStrukNota(info.orderId));
+}
+
+/** Nobody waits for the entry. */
+export function logReceiptSent(
+  orderId: string,
+  order_number: string,
+  kanal: ReceiptChannel,
+  userId: string | null,
+  isResend: boolean,
+): void {
+  void logAction({
+    category: 'order',
+    action: isResend ? 'struk_dikirim_ulang' : 'struk_dikirim',
+    userId,
+    targetId: orderId,
+    targetType: 'order',
+    detail: { order_number, kanal },
+  });
+}
+
+function shareRequest(info: ReceiptShareInfo) {
+  return { title: `Struk ${info.nomorNota}`, text: summaryText(info) };
+}
+
+function summaryText(info: ReceiptShareInfo, teksStruk: string | null = null): string {
+  return buildWhatsAppReceiptText({
+    namaUsaha: info.namaUsaha,
+    nomorNota: info.nomorNota,
+    totalDibayar: formatReceiptMoney(info.totalDibayar),
+    labelBayar: paymentMethodLabel(info.metodeBayar),
+    url: info.url,
+    teksStruk,
+  });
+}
+
+/** A deposit has been paid before, and isn't taken out of the cash again. */
+function changeOf(order: Tables['orders']): number | null {
+  const { payment_method: method, cash_tendered: tendered, change_amount: stored } = order;
+  const change =
+    method === 'cash' && tendered
+      ? tendered - amountDueWithTip(order)
+      : method === SPLIT_METHOD
+        ? stored
+        : null;
+  return change !== null && change >= 0 ? change : null;
+}

@@ -1,0 +1,141 @@
+import { create } from 'zustand';
+import { readOrderNumber } from '@/db/order-number';
+import { messageOf } from '@/lib/message-of';
+import type { KitchenPrintResult } from '@/services/kitchen/kitchen-print.service';
+
+export interface KitchenPrintAlertEntry {
+  /** An order, or the key of a notice that belongs to none. */
+  orderId: string;
+  nomor: string;
+  pesan: string;
+  /** Only stickers are missing. */
+  hanyaLabel?: boolean;
+  /** A notice: there is nothing to print again. */
+  kabar?: boolean;
+  judul?: string;
+  /** Good news, or at least none that needs help. */
+  info?: boolean;
+}
+
+interface KitchenPrints {
+  gagal: KitchenPrintAlertEntry[];
+  /** The orders that are being printed. */
+  mencetak: Record<string, true>;
+  /** Tells the kitchen what it doesn't know of the order yet. Never fails. */
+  kirim: (orderId: string) => Promise<KitchenPrintResult>;
+  /** Prints a notice about an order that the kitchen has already. */
+  info: (orderId: string, print: () => Promise<KitchenPrintResult>) => Promise<void>;
+  kabarUmum: (key: string, title: string, message: string, info?: boolean) => void;
+  /** Finds the orders whose paper is still owed, also from before a restart. */
+  muatTertunda: (outletId: string) => Promise<void>;
+  tutup: (key: string, isNotice?: boolean) => void;
+}
+
+/** Closed by a person, and not to come back before the order is printed anew. */
+const dismissedKitchenAlerts = new Set<string>();
+
+const lastPrints = new Map<string, symbol>();
+
+export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
+  gagal: [],
+  mencetak: {},
+
+  async kirim(orderId) {
+    dismissedKitchenAlerts.delete(orderId);
+    const own = Symbol(orderId);
+    lastPrints.set(orderId, own);
+    set(({ mencetak }) => ({ mencetak: { ...mencetak, [orderId]: true } }));
+    const result = await attempt(async () => {
+      const { queueKitchenPrint } = await import('@/services/kitchen/kitchen-print.service');
+      return queueKitchenPrint(orderId);
+    });
+    const owed = result.status === 'gagal' ? [await failureEntry(orderId, result)] : [];
+    // A later one goes on printing all that is still owed, and tells what came of it.
+    if (lastPrints.get(orderId) !== own) return result;
+    lastPrints.delete(orderId);
+    set(({ gagal, mencetak: { [orderId]: _done, ...mencetak } }) => ({
+      mencetak,
+      gagal: [...without(gagal, orderId, false), ...owed],
+    }));
+    return result;
+  },
+
+  async info(orderId, print) {
+    const result = await attempt(print);
+    if (result.status !== 'gagal') return;
+    const nomor = await readOrderNumber(orderId).catch(() => '');
+    const pesan = `Kabar perubahan meja belum tercetak di dapur. ${result.pesan} Sampaikan langsung ke dapur.`;
+    set(({ gagal }) => ({
+      gagal: [...without(gagal, orderId, true), { orderId, nomor, pesan, kabar: true }],
+    }));
+  },
+
+  kabarUmum(orderId, judul, pesan, info = false) {
+    const entry = { orderId, nomor: '', pesan, kabar: true, judul, info };
+    set(({ gagal }) => ({ gagal: [...gagal.filter((other) => other.orderId !== orderId), entry] }));
+  },
+
+  async muatTertunda(outletId) {
+    // What is printing now may be out before the list is read, and must not raise an alarm.
+    const before = get().mencetak;
+    const { listUnprintedKitchenOrders } = await import('@/services/kitchen/owed-prints');
+    const owed = await listUnprintedKitchenOrders(outletId).catch(() => []);
+    const { gagal, mencetak } = get();
+    const isNew = (orderId: string) =>
+      !before[orderId] &&
+      !mencetak[orderId] &&
+      !dismissedKitchenAlerts.has(orderId) &&
+      !gagal.some((entry) => entry.orderId === orderId && !entry.kabar);
+    const added = owed.filter(({ orderId }) => isNew(orderId));
+    if (added.length === 0) return;
+    set({ gagal: [...gagal, ...added.map((order) => ({ ...order, pesan: owedText(order.hanyaLabel) }))] });
+  },
+
+  tutup(key, isNotice = false) {
+    if (!isNotice) dismissedKitchenAlerts.add(key);
+    set(({ gagal }) => ({ gagal: without(gagal, key, isNotice) }));
+  },
+}));
+
+const waiting: string[] = [];
+
+/** Prints orders that came from elsewhere, one after the other. */
+export async function printOutsideOrders(orderIds: readonly string[]): Promise<void> {
+  waiting.push(...orderIds);
+  const { outsideOrderEnded } = await import('@/services/kitchen/outside-orders');
+  for (let orderId = waiting.shift(); orderId; orderId = waiting.shift()) {
+    const { status } = await useKitchenPrintStore.getState().kirim(orderId);
+    outsideOrderEnded(orderId, status === 'gagal');
+  }
+}
+
+async function attempt(print: () => Promise<KitchenPrintResult>): Promise<KitchenPrintResult> {
+  try {
+    return await print();
+  } catch (error) {
+    return { status: 'gagal', gagal: ['dapur'], tercetak: [], pesan: messageOf(error) };
+  }
+}
+
+async function failureEntry(
+  orderId: string,
+  result: Extract<KitchenPrintResult, { status: 'gagal' }>,
+): Promise<KitchenPrintAlertEntry> {
+  const { kitchenPrintFailureText } = await import('@/services/kitchen/kitchen-reprint');
+  return {
+    orderId,
+    nomor: await readOrderNumber(orderId).catch(() => ''),
+    pesan: kitchenPrintFailureText(result),
+    hanyaLabel: result.gagal.every((destination) => destination === 'label'),
+  };
+}
+
+function owedText(hanyaLabel: boolean): string {
+  return hanyaLabel
+    ? 'Label kemasan pesanan ini belum keluar di printer label.'
+    : 'Kertas pesanan ini belum keluar di printer dapur atau bar.';
+}
+
+function without(entries: readonly KitchenPrintAlertEntry[], key: string, isNotice: boolean) {
+  return entries.filter((entry) => entry.orderId !== key || Boolean(entry.kabar) !== isNotice);
+}

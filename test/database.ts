@@ -102,7 +102,7 @@ function restore(bytes?: Uint8Array): void {
   }
   current.exec('PRAGMA foreign_keys = ON');
   engine?.close();
-  engine = new SqliteEngine(current);
+  engine = new SqliteEngine(current, databaseImage as () => Uint8Array<ArrayBuffer>);
 }
 
 /** The same connection for the whole test file; the engine behind it is exchanged. */
@@ -128,6 +128,7 @@ const connection: SqliteConnection = {
   beginTransaction: async () => engine.beginTransaction(),
   commitTransaction: async () => engine.commitTransaction(),
   rollbackTransaction: async () => engine.rollbackTransaction(),
+  image: async () => engine.image(),
   fileUrl: async () => '',
   close: async () => undefined,
 };

@@ -1,19 +1,30 @@
 import { vi } from 'vitest';
-import { files } from '@/platform/files';
+import { files, type FilePlace } from '@/platform/files';
 
-/** The device's files in memory, by path. A path put into `broken` can't be written. */
+/**
+ * The device's files in memory, by path; those outside of the app's own folder begin with the name of their place.
+ * A path put into `broken` can't be written.
+ */
 export function keepFilesInMemory(): { kept: Map<string, Blob | string>; broken: Set<string> } {
   const kept = new Map<string, Blob | string>();
   const broken = new Set<string>();
-  vi.spyOn(files, 'write').mockImplementation(async (_place, path, data) => {
-    if ([...broken].some((part) => path.includes(part))) throw new Error('Berkas tidak bisa ditulis.');
-    kept.set(path, data);
+  const keyOf = (place: FilePlace, path: string) => (place === 'app' ? path : `${place}/${path}`);
+  vi.spyOn(files, 'write').mockImplementation(async (place, path, data) => {
+    const key = keyOf(place, path);
+    if ([...broken].some((part) => key.includes(part))) throw new Error('Berkas tidak bisa ditulis.');
+    kept.set(key, data);
     return path;
   });
-  vi.spyOn(files, 'read').mockImplementation(async (_place, path) => {
-    const data = kept.get(path);
+  vi.spyOn(files, 'read').mockImplementation(async (place, path) => {
+    const data = kept.get(keyOf(place, path));
     return data === undefined ? null : new Blob([data]);
   });
-  vi.spyOn(files, 'remove').mockImplementation(async (_place, path) => void kept.delete(path));
+  vi.spyOn(files, 'remove').mockImplementation(async (place, path) => void kept.delete(keyOf(place, path)));
+  vi.spyOn(files, 'list').mockImplementation(async (place, folder) => {
+    const start = `${keyOf(place, folder)}/`;
+    return [...kept]
+      .filter(([key]) => key.startsWith(start))
+      .map(([key, data]) => ({ name: key.slice(start.length), size: new Blob([data]).size }));
+  });
   return { kept, broken };
 }

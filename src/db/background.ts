@@ -13,6 +13,7 @@ export const {
   runBatchBertahan,
   dalamTransaksiTanpaKunciAsing,
   bacaSerentak,
+  databaseImage,
 } = databaseIn('background');
 
 export { tellTogether } from './written-tables';

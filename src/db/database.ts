@@ -116,6 +116,9 @@ export function databaseIn(lane: Lane) {
     return inLane((db) => reader(queryOf(db)));
   }
 
+  /** Everything as of one moment, as the bytes of a database file. */
+  const databaseImage = () => inLane((db) => db.image());
+
   return {
     query,
     getAll: query,
@@ -126,6 +129,7 @@ export function databaseIn(lane: Lane) {
     runBatchBertahan,
     dalamTransaksiTanpaKunciAsing,
     bacaSerentak,
+    databaseImage,
   };
 }
 

@@ -13,16 +13,26 @@ export interface StoredFile {
 }
 
 export interface FileStore {
-  /** Writes the whole file, replacing an older one, and returns the path to read it by. */
-  write: (place: FilePlace, path: string, data: Blob | string) => Promise<string>;
+  /**
+   * Writes the whole file, replacing an older one, and returns the path to read it by. A quiet one hands out no
+   * copy: what the app only rewrites is nothing new to people.
+   */
+  write: (
+    place: FilePlace,
+    path: string,
+    data: Blob | string,
+    options?: { quiet?: boolean },
+  ) => Promise<string>;
   /** null when there is no such file. */
   read: (place: FilePlace, path: string) => Promise<Blob | null>;
   remove: (place: FilePlace, path: string) => Promise<void>;
   list: (place: FilePlace, folder: string) => Promise<StoredFile[]>;
+  /** Where other apps find the file; empty in a browser, whose private files no other app can read. */
+  address: (place: FilePlace, path: string) => Promise<string>;
 }
 
 export const files: FileStore = {
-  async write(place, path, data) {
+  async write(place, path, data, { quiet = false } = {}) {
     const { folders, name } = parsePath(path);
     if (place !== 'download') {
       const folder = await openFolder(place, folders, true);
@@ -32,7 +42,7 @@ export const files: FileStore = {
       await stream.write(data);
       await stream.close();
     }
-    if (place !== 'app') offerDownload(name, data instanceof Blob ? data : new Blob([data]));
+    if (place !== 'app' && !quiet) offerDownload(name, data instanceof Blob ? data : new Blob([data]));
     return path;
   },
   async read(place, path) {
@@ -67,6 +77,7 @@ export const files: FileStore = {
     }
     return found.sort((a, b) => a.name.localeCompare(b.name));
   },
+  address: async () => '',
 };
 
 function parsePath(path: string): { folders: string[]; name: string } {

@@ -1,5 +1,6 @@
 import { ENGINE_MISSING, lockOf, type SqliteConnection, type SqliteHost } from './sqlite';
-import type { EngineAnswer, EngineCall } from './sqlite.worker';
+import type { EngineOperation } from './sqlite.worker';
+import { callsTo } from './worker-calls';
 
 const ENGINE_ENDED =
   'Database sempat berhenti. Periksa dulu apakah yang terakhir sudah tersimpan sebelum mencoba lagi.';
@@ -8,7 +9,7 @@ const ENGINE_ENDED =
 export const browserSqliteHost: SqliteHost = {
   async open(name, onEnd) {
     const worker = new Worker(new URL('./sqlite.worker.ts', import.meta.url), { type: 'module' });
-    const { call, refuse } = callsTo(worker);
+    const { call, refuse } = callsTo<EngineOperation>(worker);
     worker.onerror = () => refuse(ENGINE_MISSING);
     try {
       await call('open', name);
@@ -35,6 +36,7 @@ export const browserSqliteHost: SqliteHost = {
       beginTransaction: () => call('beginTransaction'),
       commitTransaction: () => call('commitTransaction'),
       rollbackTransaction: () => call('rollbackTransaction'),
+      image: () => call('image'),
       // The private file system has no address that another program could copy from.
       fileUrl: () => Promise.resolve(''),
       async close() {
@@ -45,29 +47,3 @@ export const browserSqliteHost: SqliteHost = {
     return connection;
   },
 };
-
-function callsTo(worker: Worker) {
-  let refusal: string | undefined;
-  const waiting = new Map<number, { resolve: (value: never) => void; reject: (error: Error) => void }>();
-  let lastId = 0;
-  worker.onmessage = ({ data }: MessageEvent<EngineAnswer>) => {
-    const caller = waiting.get(data.id);
-    waiting.delete(data.id);
-    if (data.error) caller?.reject(Object.assign(new Error(data.error.message), { name: data.error.name }));
-    else caller?.resolve(data.result as never);
-  };
-  /** Nobody will answer any more: neither those who wait nor those still to come. */
-  const refuse = (message: string) => {
-    refusal = message;
-    for (const caller of waiting.values()) caller.reject(new Error(message));
-    waiting.clear();
-  };
-  const call = <Result>(operation: EngineCall['operation'], ...args: unknown[]): Promise<Result> =>
-    new Promise((resolve, reject) => {
-      if (refusal) throw new Error(refusal);
-      lastId += 1;
-      waiting.set(lastId, { resolve, reject });
-      worker.postMessage({ id: lastId, operation, args } satisfies EngineCall);
-    });
-  return { call, refuse };
-}

@@ -6,11 +6,13 @@ const KEPT_STATEMENTS = 200;
 /** The synchronous heart of a connection, the same in the browser's worker and in Node. */
 export class SqliteEngine {
   readonly #db: Database;
+  readonly #readFile: () => Uint8Array<ArrayBuffer>;
   /** Prepared statements by text, least recently used first. Preparing costs more than most runs. */
   readonly #prepared = new Map<string, PreparedStatement>();
 
-  constructor(db: Database) {
+  constructor(db: Database, readFile: () => Uint8Array<ArrayBuffer>) {
     this.#db = db;
+    this.#readFile = readFile;
   }
 
   execute(script: string, transaction = true): void {
@@ -71,6 +73,12 @@ export class SqliteEngine {
 
   rollbackTransaction(): void {
     this.#db.exec('ROLLBACK');
+  }
+
+  /** Reading the file's bytes takes a moment, reading all rows would hold up the counter for seconds. */
+  image(): Uint8Array<ArrayBuffer> {
+    this.#db.exec('PRAGMA wal_checkpoint(TRUNCATE)');
+    return this.#readFile();
   }
 
   close(): void {

@@ -26,6 +26,8 @@ export interface SqliteConnection {
   beginTransaction(): Promise<void>;
   commitTransaction(): Promise<void>;
   rollbackTransaction(): Promise<void>;
+  /** The whole database of this moment, as the bytes of a file. */
+  image(): Promise<Uint8Array<ArrayBuffer>>;
   /** Where the database file can be copied from, "" where the platform shows none. */
   fileUrl(): Promise<string>;
   close(): Promise<void>;

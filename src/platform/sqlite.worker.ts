@@ -1,28 +1,10 @@
 /// <reference lib="webworker" />
-import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
-import { ENGINE_MISSING, lockOf } from './sqlite';
+import { lockOf } from './sqlite';
 import { SqliteEngine } from './sqlite-engine';
+import { loadSqlite } from './sqlite-module';
+import type { WorkerAnswer, WorkerCall } from './worker-calls';
 
-export interface EngineCall {
-  id: number;
-  operation:
-    | 'open'
-    | 'execute'
-    | 'runSet'
-    | 'runEach'
-    | 'query'
-    | 'beginTransaction'
-    | 'commitTransaction'
-    | 'rollbackTransaction'
-    | 'close';
-  args: unknown[];
-}
-
-export interface EngineAnswer {
-  id: number;
-  result?: unknown;
-  error?: { name: string; message: string };
-}
+export type EngineOperation = 'open' | keyof SqliteEngine;
 
 const OPEN_ELSEWHERE =
   'Sorvena sudah terbuka di tab atau jendela lain: tutup yang itu, lalu muat ulang halaman ini.';
@@ -42,44 +24,37 @@ const KEEP_FILES = {
   forceReinitIfPreviouslyFailed: true,
 };
 
-/**
- * Other file systems of the engine, which nothing here uses. Where the host isolates the page, they would start
- * workers that can't be had from the app's offline copy, and their failure would count as the engine's.
- */
-const UNUSED = { disable: { vfs: { opfs: true, 'opfs-wl': true } } };
-
 const scope = globalThis as unknown as DedicatedWorkerGlobalScope;
 let engine: SqliteEngine | undefined;
 
-scope.onmessage = ({ data }: MessageEvent<EngineCall>) => {
+scope.onmessage = ({ data }: MessageEvent<WorkerCall>) => {
   void answer(data);
 };
 
-async function answer({ id, operation, args }: EngineCall): Promise<void> {
+async function answer({ id, operation, args }: WorkerCall): Promise<void> {
   try {
     let result: unknown;
     if (operation === 'open') {
       engine = await openEngine(args[0] as string);
     } else {
       if (!engine) throw new Error('database not opened');
-      result = (engine[operation] as (...values: unknown[]) => unknown)(...args);
+      result = (engine[operation as keyof SqliteEngine] as (...values: unknown[]) => unknown)(...args);
     }
-    scope.postMessage({ id, result } satisfies EngineAnswer);
+    // A whole database is handed over, not copied once more.
+    const transfer = result instanceof Uint8Array ? [result.buffer] : [];
+    scope.postMessage({ id, result } satisfies WorkerAnswer, transfer);
   } catch (error) {
     // What the engine was doing is left half done in its memory. The files are whole for the next one.
     if (engine && error instanceof WebAssembly.RuntimeError) return scope.close();
     const { name, message } = error instanceof Error ? error : new Error(String(error));
-    scope.postMessage({ id, error: { name, message } } satisfies EngineAnswer);
+    scope.postMessage({ id, error: { name, message } } satisfies WorkerAnswer);
   }
 }
 
 async function openEngine(name: string): Promise<SqliteEngine> {
   if (!navigator.storage?.getDirectory || !('FileSystemFileHandle' in scope)) throw new Error(NO_FILE_SYSTEM);
   await holdAlone(name);
-  Object.assign(scope, { sqlite3ApiConfig: UNUSED });
-  const sqlite3 = await sqlite3InitModule().catch((error: unknown) => {
-    throw new Error(ENGINE_MISSING, { cause: error });
-  });
+  const sqlite3 = await loadSqlite();
   const pool = await openPool(async () => {
     const opened = await sqlite3.installOpfsSAHPoolVfs({ directory: `/${name}`, ...KEEP_FILES });
     // A first start that was broken off leaves fewer files than a database needs.
@@ -89,7 +64,7 @@ async function openEngine(name: string): Promise<SqliteEngine> {
   const db = new pool.OpfsSAHPoolDb(`/${name}.db`);
   // Exclusive locking keeps the WAL index in memory, which this file system needs.
   db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;');
-  return new SqliteEngine(db);
+  return new SqliteEngine(db, () => pool.exportFile(`/${name}.db`) as Uint8Array<ArrayBuffer>);
 }
 
 /** Holds the database's name for this worker's whole life. */

@@ -1,0 +1,15 @@
+const KEYS = new Set([
+  'aturan_awal_terkirim',
+  'usaha_perangkat',
+  'sync_server_ready',
+  'mode',
+  'auth_token',
+  'calon_pemilik_pusat',
+  'pin_migration_v6',
+]);
+const PREFIXES = ['device_', 'rem_percobaan:', 'cadangan_lama_'];
+
+/** Belongs to this tablet and not to the business: no backup holds it, and no restore touches it. */
+export function isDeviceLocalSetting(key: string): boolean {
+  return KEYS.has(key) || PREFIXES.some((prefix) => key.startsWith(prefix));
+}

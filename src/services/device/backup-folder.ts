@@ -1,0 +1,114 @@
+import { files, type FilePlace } from '@/platform/files';
+
+/** A file written for people. */
+export interface SavedFile {
+  namaBerkas: string;
+  /** Within its directory. */
+  filePath: string;
+  /** Where people find it. */
+  lokasi: string;
+  /** For sharing; empty where other apps can't read the file. */
+  uri: string;
+  ukuranBytes: number;
+  direktori: string;
+}
+
+export interface BackupFolderFile {
+  name: string;
+  path: string;
+  size: number;
+  directory: FilePlace;
+}
+
+export const BACKUP_EXTENSION = '.svbackup';
+/** People's own documents, and where those can't be written the folder of the app. */
+export const BACKUP_DIRECTORIES = ['documents', 'app'] as const satisfies readonly FilePlace[];
+const FOLDER = 'Sorvena';
+const PIECE_BYTES = 4 * 1024 * 1024;
+
+/** "backup_20261223_094100.svbackup": the time is that on the tablet's clock. */
+export function timedFileName(prefix: string, extension: string, time = new Date()): string {
+  const [date, clock] = [
+    [time.getFullYear(), time.getMonth() + 1, time.getDate()],
+    [time.getHours(), time.getMinutes(), time.getSeconds()],
+  ].map((parts) => parts.map((part) => String(part).padStart(2, '0')).join(''));
+  return `${prefix}_${date}_${clock}${extension}`;
+}
+
+/** Counts as saved only once it was read back the same. */
+export async function saveToBackupFolder(name: string, data: Blob): Promise<SavedFile> {
+  const path = `${FOLDER}/${name}`;
+  const failures: string[] = [];
+  for (const directory of BACKUP_DIRECTORIES) {
+    try {
+      await files.write(directory, path, data);
+      await verifyFile(directory, path, data);
+      const uri = await files.address(directory, path);
+      const lokasi = uri
+        ? readableLocation(uri)
+        : `${directory === 'documents' ? 'Unduhan' : FOLDER}/${name}`;
+      return { namaBerkas: name, filePath: path, lokasi, uri, ukuranBytes: data.size, direktori: directory };
+    } catch (error) {
+      await files.remove(directory, path).catch(() => undefined);
+      failures.push(`${directory} → ${error instanceof Error ? error.message : String(error)}`);
+    }
+  }
+  throw new Error(`Berkas tidak bisa disimpan di perangkat ini. ${failures.join(' | ')}`);
+}
+
+/** The backups in all folders, people's documents first. A folder that can't be read counts as empty. */
+export async function listBackupFolderFiles(extension = BACKUP_EXTENSION): Promise<BackupFolderFile[]> {
+  const found: BackupFolderFile[] = [];
+  for (const directory of BACKUP_DIRECTORIES) {
+    for (const { name, size } of await files.list(directory, FOLDER).catch(() => [])) {
+      if (name.endsWith(extension)) found.push({ name, size, path: `${FOLDER}/${name}`, directory });
+    }
+  }
+  return found;
+}
+
+/**
+ * Puts new content into a file without ever being without a whole one: the new content is complete beside it
+ * before the old one is touched. Returns whether it worked.
+ */
+export async function safeRewrite({ directory, path }: BackupFolderFile, data: Blob): Promise<boolean> {
+  const copy = path.replace(/\.svbackup$/, `-baru${BACKUP_EXTENSION}`);
+  let isOverwritten = false;
+  try {
+    await files.write(directory, copy, data, { quiet: true });
+    await verifyFile(directory, copy, data);
+    // From here on the copy may be the only whole one.
+    isOverwritten = true;
+    await files.write(directory, path, data, { quiet: true });
+    await verifyFile(directory, path, data);
+    await files.remove(directory, copy).catch(() => undefined);
+    return true;
+  } catch {
+    if (!isOverwritten) await files.remove(directory, copy).catch(() => undefined);
+    return false;
+  }
+}
+
+async function verifyFile(directory: FilePlace, path: string, expected: Blob): Promise<void> {
+  const written = await files.read(directory, path);
+  if (!written?.size) throw new Error('berkas tersimpan kosong');
+  if (!(await isSame(written, expected))) throw new Error('berkas tidak tersimpan utuh');
+}
+
+async function isSame(one: Blob, other: Blob): Promise<boolean> {
+  if (one.size !== other.size) return false;
+  for (let from = 0; from < one.size; from += PIECE_BYTES) {
+    const [ours, theirs] = await Promise.all(
+      [one, other].map(
+        async (blob) => new Uint8Array(await blob.slice(from, from + PIECE_BYTES).arrayBuffer()),
+      ),
+    );
+    if (ours!.some((byte, at) => byte !== theirs![at])) return false;
+  }
+  return true;
+}
+
+function readableLocation(uri: string): string {
+  const path = decodeURIComponent(uri.replace(/^file:\/\//, ''));
+  return path.replace(/^\/storage\/emulated\/\d+\//, '');
+}

@@ -1,0 +1,91 @@
+/// <reference lib="webworker" />
+import type { Database } from '@sqlite.org/sqlite-wasm';
+import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
+import { decryptLegacyBackup, openBackup, sealBackup, type BackupEnvelope } from '@/lib/backup/backup-format';
+import type { BackupKeyRecord } from '@/lib/backup/backup-key';
+import {
+  readPayload,
+  readRows,
+  writePayload,
+  type Payload,
+  type PayloadHead,
+  type PayloadRow,
+} from '@/lib/backup/payload';
+import { openSqliteImage } from '@/platform/sqlite-module';
+import type { WorkerAnswer, WorkerCall } from '@/platform/worker-calls';
+import { AUDIT_ROWS, BACKUP_TABLES } from './backup-tables';
+
+/** The heavy half of backups, beside the counter instead of in front of it. */
+const scope = globalThis as unknown as DedicatedWorkerGlobalScope;
+
+let opened: { bytes: Uint8Array<ArrayBuffer>; payload: Payload } | undefined;
+let tell: (share: number) => void;
+
+const operations = {
+  /** Every row of a database file, encrypted: the finished backup. */
+  async seal(image: Uint8Array, head: PayloadHead, key: BackupKeyRecord): Promise<Blob> {
+    const db = await openSqliteImage(image);
+    try {
+      const payload = await writePayload(head, tablesOf(db));
+      return await sealBackup(payload, key);
+    } finally {
+      db.close();
+    }
+  },
+
+  /** What the file says of itself; its rows are fetched piece by piece. */
+  async open(file: Blob, key: { envelope: BackupEnvelope; dek: Uint8Array<ArrayBuffer> } | CryptoKey) {
+    const bytes =
+      'dek' in key ? await openBackup(file, key.envelope, key.dek) : await decryptLegacyBackup(file, key);
+    const payload = readPayload(bytes);
+    opened = { bytes, payload };
+    return { ...payload, size: bytes.length };
+  },
+
+  rows(table: string, from: number | null, count: number) {
+    const span = opened?.payload.tables?.get(table);
+    return span ? readRows(opened!.bytes, span, from, count) : { rows: [], next: null };
+  },
+};
+
+export type BackupOperations = typeof operations;
+
+scope.onmessage = async ({ data: { id, operation, args } }: MessageEvent<WorkerCall>) => {
+  tell = (progress) => scope.postMessage({ id, progress } satisfies WorkerAnswer);
+  try {
+    const work = operations[operation as keyof BackupOperations] as (...values: unknown[]) => unknown;
+    scope.postMessage({ id, result: await work(...args) } satisfies WorkerAnswer);
+  } catch (error) {
+    const { name, message } = error instanceof Error ? error : new Error(String(error));
+    scope.postMessage({ id, error: { name, message } } satisfies WorkerAnswer);
+  }
+};
+
+function* tablesOf(db: Database): Generator<[string, Iterable<PayloadRow>]> {
+  const sources = [
+    ...BACKUP_TABLES.map((table) => [table, `FROM "${table}"`] as const),
+    ['audit_log', `FROM audit_log ORDER BY created_at DESC LIMIT ${AUDIT_ROWS}`] as const,
+  ];
+  const counts = sources.map(([, from]) => Number(db.selectValue(`SELECT COUNT(*) FROM (SELECT 1 ${from})`)));
+  const progress = { done: 0, total: counts.reduce((sum, count) => sum + count, 0) };
+  for (const [table, from] of sources) yield [table, rowsOf(db, table, from, progress)];
+}
+
+function* rowsOf(
+  db: Database,
+  table: string,
+  from: string,
+  progress: { done: number; total: number },
+): Generator<PayloadRow> {
+  const selected = db.prepare(`SELECT * ${from}`);
+  try {
+    while (selected.step()) {
+      const row = selected.get({}) as PayloadRow;
+      progress.done += 1;
+      if (progress.done % 5000 === 0) tell(progress.done / progress.total);
+      if (table !== 'app_settings' || !isDeviceLocalSetting(String(row.key))) yield row;
+    }
+  } finally {
+    selected.finalize();
+  }
+}

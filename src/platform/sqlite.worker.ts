@@ -64,6 +64,8 @@ async function openEngine(name: string): Promise<SqliteEngine> {
   const db = new pool.OpfsSAHPoolDb(`/${name}.db`);
   // Exclusive locking keeps the WAL index in memory, which this file system needs.
   db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;');
+  // What a failed start has found stays as it is, log and all, for whoever has to save it.
+  sqlite3.capi.sqlite3_db_config(db.pointer!, sqlite3.capi.SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1);
   return new SqliteEngine(db, () => pool.exportFile(`/${name}.db`) as Uint8Array<ArrayBuffer>);
 }
 

@@ -27,6 +27,7 @@ export function DayRangeFields({
         label="Sampai"
         type="date"
         value={range.to}
+        error={range.to < range.from ? 'Lebih awal dari tanggal "Dari", jadi tidak ada isinya.' : null}
         onChange={(to) => isDay(to) && onChange({ to })}
       />
     </>

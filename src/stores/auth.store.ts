@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import type { Tables } from '@/db/rows';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import type { SessionPort } from '@/services/accounts/rapikan-akun-bawaan';
 import { forgetSavedSession, readSavedSession, saveSession } from '@/services/accounts/saved-session';
 import {
@@ -19,6 +20,13 @@ import {
   unlockSession,
   type SignInAnswer,
 } from '@/services/accounts/sign-in';
+import {
+  hasDashboardToReopen,
+  rememberDashboardOnLock,
+  reopenDashboardAfterUnlock,
+  resetDashboardBrowser,
+} from '@/services/device/dashboard-browser';
+import { hapusTokenLaporan, mintaTokenLaporanDiam } from '@/services/device/token-laporan.service';
 import { clearEntryMode } from './pintu-masuk';
 
 export type SignInResult = { ok: true } | { ok: false; error: string };
@@ -53,7 +61,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
   const enter = (answer: SignInAnswer): SignInResult => {
     if (!answer.ok) return answer;
     set({ ...answer.session, isLocked: false, lastActivity: Date.now() });
-    // TODO(device): drop the held report token and close the dashboard's browser
+    leaveServer();
     return { ok: true };
   };
 
@@ -68,14 +76,15 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     loginEmail: async (email, password) => enter(await signInByEmail(email, password, sesiKini)),
 
     async loginPin(userId, pin) {
-      const result = enter(await signInByPin(userId, pin));
-      // TODO(device): after a success, ask for the report token in silence, with this PIN
+      const answer = await signInByPin(userId, pin);
+      const result = enter(answer);
+      if (answer.ok) void mintaTokenLaporanDiam(answer.session.currentUser, pin);
       return result;
     },
 
     logout() {
       const user = get().currentUser;
-      // TODO(device): drop the held report token and close the dashboard's browser
+      leaveServer();
       void clearEntryMode();
       if (user) void logAuth('logout', user);
       void forgetSavedSession();
@@ -92,7 +101,8 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     lock() {
       const user = get().currentUser;
       if (!user) return;
-      // TODO(device): drop the report token; remember an open dashboard for after the unlock
+      hapusTokenLaporan();
+      rememberDashboardOnLock(user.id);
       set({ isLocked: true });
       void logAuth('lock', user);
       void lacksPin(user.id).then(
@@ -110,8 +120,10 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       // "Logout & ganti akun" may have been tapped while the PIN was compared.
       if (!isSignedIn(held.id)) return SIGNED_OUT;
       set({ ...answer.session, isLocked: false, lastActivity: Date.now() });
-      void logAuth('unlock', answer.session.currentUser);
-      // TODO(device): ask for the report token, and reopen the dashboard that the lock closed
+      const { currentUser } = answer.session;
+      void logAuth('unlock', currentUser);
+      const gotToken = mintaTokenLaporanDiam(currentUser, pin, hasDashboardToReopen(held.id));
+      void reopenDashboardAfterUnlock(currentUser, gotToken, () => mayUseDashboard(get(), held.id));
       return { ok: true };
     },
 
@@ -158,7 +170,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       const session = await openSession(user);
       // Whoever has signed out meanwhile must not come back as somebody else.
       if (!isSignedIn(fromId)) return;
-      // TODO(device): drop the held report token and close the dashboard's browser
+      leaveServer();
       set(session);
       void saveSession(toId);
     },
@@ -175,3 +187,17 @@ export const sesiKini: SessionPort = {
   userId: () => useAuthStore.getState().currentUser?.id ?? null,
   alihkanSesi: (fromId, toId) => useAuthStore.getState().alihkanSesi(fromId, toId),
 };
+
+/** What the server has opened for one person isn't there for the next. */
+function leaveServer(): void {
+  hapusTokenLaporan();
+  resetDashboardBrowser();
+}
+
+function mayUseDashboard(
+  { currentUser, isLocked, wajibGantiKredensial }: AuthState,
+  userId: string,
+): boolean {
+  const isSame = currentUser?.id === userId && isOwnerOrManager(currentUser.role);
+  return isSame && !isLocked && !wajibGantiKredensial;
+}

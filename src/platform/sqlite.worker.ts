@@ -10,6 +10,8 @@ const OPEN_ELSEWHERE =
   'Sorvena sudah terbuka di tab atau jendela lain: tutup yang itu, lalu muat ulang halaman ini.';
 const NO_FILE_SYSTEM =
   'Browser ini tidak bisa menyimpan data Sorvena dengan aman. Pakai Chrome atau Edge versi terbaru, bukan jendela privat.';
+const HTTPS_MISSING =
+  'Halaman ini dibuka lewat http, padahal browser hanya menyimpan data lewat https. Buka dengan alamat yang diawali https://.';
 
 const FILES_HELD =
   'Browser belum melepas berkas data Sorvena. Datanya tetap aman. Tutup browser sepenuhnya, lalu buka lagi.';
@@ -52,6 +54,7 @@ async function answer({ id, operation, args }: WorkerCall): Promise<void> {
 }
 
 async function openEngine(name: string): Promise<SqliteEngine> {
+  if (!scope.isSecureContext) throw new Error(HTTPS_MISSING);
   if (!navigator.storage?.getDirectory || !('FileSystemFileHandle' in scope)) throw new Error(NO_FILE_SYSTEM);
   await holdAlone(name);
   const sqlite3 = await loadSqlite();

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
+import { showToast } from '@/components/ui/Toast';
 import {
   initPushNotifications,
   registerPushAddress,
@@ -7,7 +8,8 @@ import {
   setPushHandlers,
   setPushIdentity,
 } from '@/services/settings/push-notification.service';
-import { announcePushMessage } from '@/stores/order-alerts';
+
+const SHOWN_MS = 8000;
 
 /** Announces orders that come from outside. There while somebody works online; draws nothing. */
 export function PushNotificationBridge({ userId, outletId }: { userId: string; outletId: string }) {
@@ -16,7 +18,9 @@ export function PushNotificationBridge({ userId, outletId }: { userId: string; o
 
   useEffect(() => {
     setPushHandlers({
-      onMessage: ({ title, body, data }) => announcePushMessage({ title, body, orderId: data.order_id }),
+      // TODO(printing): keep the notice among those of the kitchen, and ring until somebody has seen it
+      onMessage: ({ title, body }) =>
+        showToast([title || 'Pesanan baru masuk', body].filter(Boolean).join('. '), { ms: SHOWN_MS }),
       onOpened: ({ data }) => open(data.jenis),
     });
     void initPushNotifications().then(registerPushAddress);

@@ -29,6 +29,7 @@ export class ScreenBoundary extends Component<Props, State> {
     return (
       <div className="flex h-full">
         <ErrorState
+          isScreen
           title="Layar ini tidak bisa dibuka"
           message="Data yang tersimpan tetap aman. Pilih layar lain, atau muat ulang aplikasi."
           action={<Button onClick={() => location.reload()}>Muat ulang</Button>}

@@ -13,7 +13,7 @@ export function Starting() {
 export function StartFailed({ message }: { message: string }) {
   return (
     <main className="flex h-dvh items-center justify-center p-4">
-      <ErrorState title="Gagal memuat aplikasi" message={message} />
+      <ErrorState isScreen title="Gagal memuat aplikasi" message={message} />
     </main>
   );
 }

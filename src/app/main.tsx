@@ -2,6 +2,7 @@ import '@/styles/app.css';
 import '@/stores/theme.store';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
+import { keepFieldInView } from '@/components/ui/keep-field-in-view';
 import { ignoreStrayClicks } from '@/components/ui/stray-clicks';
 import { keepAppOffline } from '@/platform/offline';
 import { followCommits } from './after-commit';
@@ -13,6 +14,7 @@ const cache = createQueryClient();
 clearCacheOnUserChange(cache);
 keepFresh(cache);
 ignoreStrayClicks();
+keepFieldInView();
 followCommits();
 
 const root = document.getElementById('root');

@@ -6,6 +6,7 @@ import { approveWithPin } from '@/services/accounts/rights/approval';
 import { Button } from './ui/Button';
 import { ModalDialog } from './ui/ModalDialog';
 import { PinPad } from './ui/PinPad';
+import { ResultLine } from './ui/ResultLine';
 
 export interface ApprovalResult {
   approved: true;
@@ -60,11 +61,6 @@ export function ManagerApprovalDialog({
     }
   };
 
-  const refusal = error && (
-    <p role="alert" className="pt-3 text-center text-label font-tegas text-bahaya">
-      {error}
-    </p>
-  );
   return (
     <ModalDialog
       title={title}
@@ -72,18 +68,16 @@ export function ManagerApprovalDialog({
       role="dialog"
       beside={
         !choice && (
-          <>
-            <PinPad
-              value={pin}
-              disabled={isBusy}
-              onChange={(next) => {
-                setError('');
-                setPin(next);
-              }}
-              onSubmit={(full) => void submit(full)}
-            />
-            {refusal}
-          </>
+          <PinPad
+            value={pin}
+            disabled={isBusy}
+            error={error}
+            onChange={(next) => {
+              setError('');
+              setPin(next);
+            }}
+            onSubmit={(full) => void submit(full)}
+          />
         )
       }
       closeLabel="Tutup"
@@ -110,7 +104,7 @@ export function ManagerApprovalDialog({
             </Button>
           ))}
           <p className="text-label text-tinta-2">Sebaiknya ganti PIN supaya tidak sama dengan atasan lain.</p>
-          {refusal}
+          <ResultLine error={error} />
         </div>
       )}
     </ModalDialog>

@@ -16,6 +16,7 @@ export function NotBuiltYet({ name }: { name: string }) {
   return (
     <div className="flex h-full items-center justify-center p-4">
       <EmptyState
+        isScreen
         title={name}
         message="Layar ini belum tersedia di versi ini."
         action={

@@ -39,15 +39,8 @@ export function PersonPin({
       </div>
       {note && <p className="text-center text-label text-tinta-2">{note}</p>}
       <div className="tegak:max-lebar:pendek:-mt-12 tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-span-6 tegak:max-lebar:pendek:row-start-1">
-        <PinPad value={pin} onChange={onChange} onSubmit={onSubmit} disabled={busy} />
+        <PinPad value={pin} onChange={onChange} onSubmit={onSubmit} disabled={busy} error={error} />
       </div>
-      {/* Its place is kept free, so that neither keys nor buttons move away from under the thumb. */}
-      <p
-        role="alert"
-        className="-my-2 flex min-h-10 items-center justify-center text-center text-label font-tegas text-balance text-bahaya lebar:-mx-11"
-      >
-        {error}
-      </p>
       {children}
     </div>
   );

@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
 import { autoLockDecision, holdAutoLock, isAutoLockHeld } from '@/lib/people/kunci-otomatis';
-import { onDashboardActivity } from '@/services/device/dashboard-browser';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 
@@ -14,7 +13,7 @@ export function useAutoLock(): void {
   useEffect(() => {
     if (!userId || isLocked) return;
     const { touchActivity, lock } = useAuthStore.getState();
-    const stopListening = onDashboardActivity(touchActivity);
+    // TODO(device): take what the dashboard's page reports for activity too
     for (const event of ACTIVITY_EVENTS) window.addEventListener(event, touchActivity, { passive: true });
     const timer = setInterval(() => {
       const minutes = useAppStore.getState().getSetting('auto_lock_minutes', '10');
@@ -25,7 +24,6 @@ export function useAutoLock(): void {
     }, CHECK_MS);
     return () => {
       clearInterval(timer);
-      stopListening();
       for (const event of ACTIVITY_EVENTS) window.removeEventListener(event, touchActivity);
     };
   }, [userId, isLocked]);

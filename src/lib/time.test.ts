@@ -19,7 +19,7 @@ describe('business time', () => {
   test('what SQL stamped itself is read in the same zone as the rest', () => {
     const stamped = formatDateTime('2026-12-04 17:30:00');
     expect(stamped).toBe(formatDateTime(new Date('2026-12-04T17:30:00Z')));
-    expect(stamped).toMatch(/^\d\d\/12\/2026 \d\d:\d\d$/);
+    expect(stamped).toMatch(/^\d\d\/12\/2026 \d\d\.\d\d$/);
     expect([formatDateTime('kapan-kapan'), formatDateTime(null)]).toEqual(['-', '-']);
   });
 

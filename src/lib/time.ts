@@ -51,18 +51,22 @@ export function wibDayBounds(from: string, to: string = from): [string, string] 
   return [wibDayStart(from).toISOString(), new Date(wibDayStart(to).getTime() + DAY_MS).toISOString()];
 }
 
-/** For history lines and labels: the device's own zone. */
+/** 23/12/2026 09.41, in the device's own zone; "-" for what is no time. */
 export function formatDateTime(time: Time | null | undefined, withClock = true): string {
   const date = instantOf(time ?? '');
   if (Number.isNaN(date.getTime())) return '-';
-  const two = (value: number) => String(value).padStart(2, '0');
   const day = `${two(date.getDate())}/${two(date.getMonth() + 1)}/${String(date.getFullYear()).padStart(4, '0')}`;
-  return withClock ? `${day} ${two(date.getHours())}:${two(date.getMinutes())}` : day;
+  return withClock ? `${day} ${formatClock(date)}` : day;
 }
 
-/** Hour and minute in the device's own zone. */
+/** 09.41, in the device's own zone. */
 export function formatClock(time: Date): string {
-  return time.toLocaleTimeString('id-ID', { hour: '2-digit', minute: '2-digit' });
+  return `${two(time.getHours())}.${two(time.getMinutes())}`;
+}
+
+/** A stored day, 2026-12-23, as people write it: 23/12/2026. */
+export function formatDay(day: string): string {
+  return day.split('-').reverse().join('/');
 }
 
 /** Time stamps that SQL fills in itself carry no zone, but are UTC. */
@@ -72,4 +76,8 @@ export function parseStoredTime(text: string): Date {
 
 function instantOf(time: Time): Date {
   return time instanceof Date ? time : parseStoredTime(time);
+}
+
+function two(value: number): string {
+  return String(value).padStart(2, '0');
 }

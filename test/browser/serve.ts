@@ -43,14 +43,19 @@ export interface ServedApp {
   close: () => Promise<void>;
 }
 
-/** Builds the app as it is shipped, with the page that reaches its database beside it. */
+/** Builds the app as it is shipped, with the page that reaches its database beside it, and with the kit's page. */
 export async function serveApp(outDir: string): Promise<ServedApp> {
   const input = ['index.html', WITH_DATABASE];
   // Tests and scripts run under another name, which would bundle React with its checks.
   const environment = process.env.NODE_ENV;
   process.env.NODE_ENV = 'production';
   try {
-    await build({ logLevel: 'error', build: { outDir, emptyOutDir: true, rollupOptions: { input } } });
+    const define = { 'import.meta.env.DEV': 'true' };
+    await build({
+      logLevel: 'error',
+      define,
+      build: { outDir, emptyOutDir: true, rollupOptions: { input } },
+    });
   } finally {
     process.env.NODE_ENV = environment;
   }

@@ -1,10 +1,11 @@
 import '@/app/main';
+import { screenRoutes } from '@/app/routes';
 import * as database from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { approveWithPin } from '@/services/accounts/rights/approval';
 
 /** Beside the app as it is shipped: its database, which a test may reach past the screens. */
-const reach = { ...database, insertRow, approveWithPin };
+const reach = { ...database, insertRow, approveWithPin, paths: screenRoutes.map(({ path }) => path) };
 
 declare global {
   var appDatabase: typeof reach;

@@ -38,7 +38,8 @@ export function Amount({ value, size = 'isi', struck, plus, className = '' }: Am
     <span className={`whitespace-nowrap ${SIZES[size]} ${tone} ${className}`}>
       {minus && '− '}
       {plus && !minus && '+ '}
-      <span className={`font-biasa opacity-75 ${SYMBOL[size]} ${symbol}`}>Rp</span> {digits}
+      <span className={`font-biasa ${struck ? '' : 'opacity-75'} ${SYMBOL[size]} ${symbol}`}>Rp</span>{' '}
+      {digits}
     </span>
   );
 }

@@ -60,7 +60,7 @@ export function BottomSheet({
               </div>
             </div>
           </header>
-          <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pb-4 tegak:px-6 rendah:col-span-2">
+          <div className="relative min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pb-4 tegak:px-6 rendah:col-span-2">
             {children}
           </div>
           <ToastPlace />

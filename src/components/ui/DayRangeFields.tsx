@@ -1,4 +1,4 @@
-import { TextField } from './TextField';
+import { DateField } from './DateField';
 
 interface DayRange {
   from: string;
@@ -13,23 +13,10 @@ export function DayRangeFields({
   range: DayRange;
   onChange: (changes: Partial<DayRange>) => void;
 }) {
-  // While somebody types, a date field also reports an empty text and years of five digits, which are no days.
-  const isDay = (typed: string) => /^\d{4}-\d\d-\d\d$/.test(typed);
   return (
     <>
-      <TextField
-        label="Dari"
-        type="date"
-        value={range.from}
-        onChange={(from) => isDay(from) && onChange({ from })}
-      />
-      <TextField
-        label="Sampai"
-        type="date"
-        value={range.to}
-        error={range.to < range.from ? 'Lebih awal dari tanggal "Dari", jadi tidak ada isinya.' : null}
-        onChange={(to) => isDay(to) && onChange({ to })}
-      />
+      <DateField required label="Dari" value={range.from} onChange={(from) => onChange({ from })} />
+      <DateField required label="Sampai" value={range.to} onChange={(to) => onChange({ to })} />
     </>
   );
 }

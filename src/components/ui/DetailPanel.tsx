@@ -40,7 +40,7 @@ export function DetailPanel({
             </div>
             <IconButton label="Tutup" icon={<X />} onClick={onClose} />
           </header>
-          <div className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain px-5 pb-5">
+          <div className="relative flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto overscroll-contain px-5 pb-5">
             {children}
           </div>
           <ToastPlace />

@@ -44,7 +44,7 @@ export function FieldFrame({
       : 'bg-kertas inset-ring inset-ring-garis-kuat focus-within:inset-ring-3 focus-within:inset-ring-fokus';
   const below = error || lockedBy || hint;
   return (
-    <div className={`flex min-w-0 flex-col ${className}`}>
+    <div data-field className={`relative flex min-w-0 scroll-my-2 flex-col ${className}`}>
       <label htmlFor={id} className={hideLabel ? 'sr-only' : 'mb-1 text-label text-tinta-2'}>
         {label}
       </label>

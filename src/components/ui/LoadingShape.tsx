@@ -1,7 +1,7 @@
 /** The shape of the list that is coming. */
 export function LoadingRows({ rows = 6 }: { rows?: number }) {
   return (
-    <div aria-busy aria-label="Memuat" className="overflow-hidden rounded-kartu bg-kertas">
+    <div role="status" aria-busy aria-label="Memuat" className="overflow-hidden rounded-kartu bg-kertas">
       {Array.from({ length: rows }, (_, row) => (
         <div
           key={row}

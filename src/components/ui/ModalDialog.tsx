@@ -50,7 +50,7 @@ export function ModalDialog({
             {title}
           </AlertDialog.Title>
           <div
-            className={`flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-6 py-1 pendek:px-5 ${beside ? 'tegak:pendek:contents' : 'rendah:col-span-2'}`}
+            className={`relative flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-6 py-1 pendek:px-5 ${beside ? 'tegak:pendek:contents' : 'rendah:col-span-2'}`}
           >
             <div
               className={`contents ${beside ? 'tegak:pendek:flex tegak:pendek:min-h-0 tegak:pendek:flex-col tegak:pendek:gap-3 tegak:pendek:overflow-y-auto tegak:pendek:px-5' : ''}`}

@@ -1,21 +1,26 @@
 import { Delete } from 'lucide-react';
-import { useTypedDigits } from './typed-digits';
 
 const KEYS = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0', '⌫'];
 
-/** The caller holds the value. A full value is submitted by the key that filled it. */
+/**
+ * The caller holds the value. A full value is submitted by the key that filled it. What was wrong with it takes the
+ * place of the dots, where everybody looks.
+ */
 export function PinPad({
   value,
   onChange,
   onSubmit,
   maxLength = 6,
   disabled = false,
+  error,
 }: {
   value: string;
   onChange: (value: string) => void;
   onSubmit?: (value: string) => void;
   maxLength?: number;
   disabled?: boolean;
+  /** Until the next key is pressed. */
+  error?: string;
 }) {
   const press = (key: string) => {
     if (key === '⌫') return onChange(value.slice(0, -1));
@@ -24,20 +29,30 @@ export function PinPad({
     onChange(next);
     if (next.length === maxLength) onSubmit?.(next);
   };
-  const keys = useTypedDigits((key) => {
-    if (!disabled) press(key === 'Backspace' ? '⌫' : key);
-  });
   return (
-    <div className="flex flex-col items-center gap-5 pendek:gap-3">
-      <div className="flex h-5 gap-4" role="status" aria-label={`${value.length} dari ${maxLength} angka`}>
-        {Array.from({ length: maxLength }, (_, place) => (
-          <i
-            key={place}
-            className={`size-5 rounded-bulat ${place < value.length ? 'bg-pilih' : 'inset-ring-2 inset-ring-garis-kuat'}`}
-          />
-        ))}
-      </div>
-      <div ref={keys} className="grid w-full max-w-90 grid-cols-3 gap-3 pendek:gap-2">
+    <div className="flex flex-col items-center gap-2.5 pendek:gap-1">
+      {error ? (
+        <p
+          role="alert"
+          className="flex min-h-10 max-w-90 items-center text-center text-label font-tegas text-balance text-bahaya"
+        >
+          {error}
+        </p>
+      ) : (
+        <div
+          className="flex h-10 items-center gap-4"
+          role="status"
+          aria-label={`${value.length} dari ${maxLength} angka`}
+        >
+          {Array.from({ length: maxLength }, (_, place) => (
+            <i
+              key={place}
+              className={`size-5 rounded-bulat ${place < value.length ? 'bg-pilih' : 'inset-ring-2 inset-ring-garis-kuat'}`}
+            />
+          ))}
+        </div>
+      )}
+      <div className="grid w-full max-w-90 grid-cols-3 gap-3 pendek:gap-2">
         {KEYS.map((key) =>
           key === '' ? (
             <span key="kosong" />

@@ -17,6 +17,9 @@ import { showToast } from './Toast';
 
 const RUPIAH_MESSAGE_MS = 4000;
 
+const LARGE_DIGITS =
+  'text-uang font-tebal tracking-tight tegak:text-uang-besar tegak:max-lebar:pendek:text-uang';
+
 type InputProps = Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange' | 'className' | 'size'>;
 
 interface RupiahInputProps extends FieldProps, InputProps {
@@ -50,6 +53,7 @@ export function RupiahInput({
   const [composing, setComposing] = useState<{ text: string; from: string } | null>(null);
   const [, rerender] = useState(0);
   const shown = formatRupiahInput(value);
+  const text = composing?.text ?? shown;
 
   useLayoutEffect(() => {
     const element = field.current;
@@ -83,75 +87,95 @@ export function RupiahInput({
     <FieldFrame
       {...{ label, error, hint, lockedBy, hideLabel, className }}
       tall={large}
-      before={<span className={`text-tinta-2 ${large ? 'text-layar' : ''}`}>Rp</span>}
+      before={!large && <span className="text-tinta-2">Rp</span>}
     >
       {(control) => (
-        <input
-          {...control}
-          {...input}
-          ref={field}
-          type="text"
-          inputMode="numeric"
-          autoComplete="off"
-          disabled={input.disabled || Boolean(lockedBy)}
-          placeholder={placeholder}
-          className={`${FIELD_CONTROL} text-right ${large ? 'h-18 text-uang font-tebal tracking-tight tegak:text-uang-besar tegak:max-lebar:pendek:text-uang' : 'font-tegas'}`}
-          value={composing?.text ?? shown}
-          onBeforeInput={({ currentTarget: element }) => {
-            const { value: text, selectionStart, selectionEnd } = element;
-            before.current = { text, start: selectionStart ?? text.length, end: selectionEnd ?? text.length };
-          }}
-          onChange={(event) => {
-            const { value: text, selectionStart } = event.target;
-            event.target.setCustomValidity('');
-            const caret = selectionStart ?? text.length;
-            if ((event.nativeEvent as InputEvent).isComposing) {
-              const from = composing?.from ?? shown;
-              setComposing({ text, from });
-              const read = readTypedRupiah(text, caret, from, shown);
-              if ('digits' in read) onChange(read.digits);
-              return;
-            }
-            if (composing) return finishComposing(event.target);
-            const known =
-              before.current.text === shown ? before.current : { text: shown, start: -1, end: -1 };
-            apply(interpretRupiahEdit(known, text, caret));
-          }}
-          onCompositionEnd={(event) => finishComposing(event.currentTarget)}
-          onPaste={(event) => {
-            onPaste?.(event);
-            const element = event.currentTarget;
-            if (event.defaultPrevented || element.readOnly) return;
-            event.preventDefault();
-            const { value: text, selectionStart, selectionEnd } = element;
-            const refused = pastePositionRefusal({
-              text,
-              start: selectionStart ?? 0,
-              end: selectionEnd ?? 0,
-            });
-            if (refused) return refuse(refused);
-            const pasted = parsePastedRupiah(event.clipboardData.getData('text/plain'));
-            if ('refused' in pasted) return refuse(pasted.refused);
-            element.setCustomValidity('');
-            apply({ digits: pasted.digits, caret: pasted.digits.length });
-          }}
-          onKeyDown={(event) => {
-            onKeyDown?.(event);
-            const element = event.currentTarget;
-            const { selectionStart: start, selectionEnd: end } = element;
-            element.setCustomValidity('');
-            const modified = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
-            if (event.defaultPrevented || modified || start === null || start !== end) return;
-            const at = caretSkipOverDot(event.key, element.value, start);
-            if (at !== start) element.setSelectionRange(at, at);
-          }}
-          onBlur={(event) => {
-            finishComposing(event.currentTarget);
-            event.currentTarget.setCustomValidity('');
-            onBlur?.(event);
-          }}
-        />
+        <div className="relative flex min-w-0 flex-1 items-center self-stretch">
+          <input
+            {...control}
+            {...input}
+            ref={field}
+            type="text"
+            inputMode="numeric"
+            autoComplete="off"
+            disabled={input.disabled || Boolean(lockedBy)}
+            placeholder={placeholder}
+            className={`${FIELD_CONTROL} w-full ${large ? `h-18 text-right ceper:h-14 ${LARGE_DIGITS}` : 'font-tegas'}`}
+            value={text}
+            onBeforeInput={({ currentTarget: element }) => {
+              const { value: text, selectionStart, selectionEnd } = element;
+              before.current = {
+                text,
+                start: selectionStart ?? text.length,
+                end: selectionEnd ?? text.length,
+              };
+            }}
+            onChange={(event) => {
+              const { value: text, selectionStart } = event.target;
+              event.target.setCustomValidity('');
+              const caret = selectionStart ?? text.length;
+              if ((event.nativeEvent as InputEvent).isComposing) {
+                const from = composing?.from ?? shown;
+                setComposing({ text, from });
+                const read = readTypedRupiah(text, caret, from, shown);
+                if ('digits' in read) onChange(read.digits);
+                return;
+              }
+              if (composing) return finishComposing(event.target);
+              const known =
+                before.current.text === shown ? before.current : { text: shown, start: -1, end: -1 };
+              apply(interpretRupiahEdit(known, text, caret));
+            }}
+            onCompositionEnd={(event) => finishComposing(event.currentTarget)}
+            onPaste={(event) => {
+              onPaste?.(event);
+              const element = event.currentTarget;
+              if (event.defaultPrevented || element.readOnly) return;
+              event.preventDefault();
+              const { value: text, selectionStart, selectionEnd } = element;
+              const refused = pastePositionRefusal({
+                text,
+                start: selectionStart ?? 0,
+                end: selectionEnd ?? 0,
+              });
+              if (refused) return refuse(refused);
+              const pasted = parsePastedRupiah(event.clipboardData.getData('text/plain'));
+              if ('refused' in pasted) return refuse(pasted.refused);
+              element.setCustomValidity('');
+              apply({ digits: pasted.digits, caret: pasted.digits.length });
+            }}
+            onKeyDown={(event) => {
+              onKeyDown?.(event);
+              const element = event.currentTarget;
+              const { selectionStart: start, selectionEnd: end } = element;
+              element.setCustomValidity('');
+              const modified = event.ctrlKey || event.altKey || event.metaKey || event.shiftKey;
+              if (event.defaultPrevented || modified || start === null || start !== end) return;
+              const at = caretSkipOverDot(event.key, element.value, start);
+              if (at !== start) element.setSelectionRange(at, at);
+            }}
+            onBlur={(event) => {
+              finishComposing(event.currentTarget);
+              event.currentTarget.setCustomValidity('');
+              onBlur?.(event);
+            }}
+          />
+          {large && <SignBefore text={text || placeholder} />}
+        </div>
       )}
     </FieldFrame>
+  );
+}
+
+/** Directly before the digits, wherever they begin: the same digits, unseen, keep it there. */
+function SignBefore({ text }: { text: string }) {
+  return (
+    <span
+      aria-hidden
+      className="pointer-events-none absolute inset-x-0 flex items-baseline justify-end gap-2 overflow-hidden"
+    >
+      <span className="text-judul text-tinta-2 tegak:text-layar">Rp</span>
+      <span className={`invisible ${LARGE_DIGITS}`}>{text}</span>
+    </span>
   );
 }

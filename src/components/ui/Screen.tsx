@@ -15,6 +15,7 @@ export function Screen({
   aside,
   footer,
   wide = false,
+  beside,
   children,
 }: {
   title: ReactNode;
@@ -25,10 +26,12 @@ export function Screen({
   footer?: ReactNode;
   /** Lists may use the whole width; forms are easier to read narrower. */
   wide?: boolean;
+  /** Where a `DetailPanel` will lie on wide screens, and what is said there until a row is opened. */
+  beside?: ReactNode;
   children: ReactNode;
 }) {
   const width = wide ? '' : 'mx-auto w-full max-w-240';
-  return (
+  const screen = (
     <div
       className={`grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)_auto_auto] tegak:pendek:grid-cols-[minmax(0,1fr)_auto] ${wide ? '' : 'tegak:pendek:mx-auto tegak:pendek:max-w-248'}`}
     >
@@ -44,7 +47,7 @@ export function Screen({
           {aside}
         </div>
       </header>
-      <div className="col-span-full row-start-2 overflow-y-auto px-4 pb-6">
+      <div className="col-span-full relative row-start-2 overflow-y-auto px-4 pb-6">
         <div className={`flex min-h-full flex-col gap-4 ${width}`}>{children}</div>
       </div>
       <ToastPlace />
@@ -53,6 +56,13 @@ export function Screen({
           <div className={`flex items-center justify-end gap-3 ${width}`}>{footer}</div>
         </footer>
       )}
+    </div>
+  );
+  if (beside === undefined) return screen;
+  return (
+    <div className="flex h-full">
+      <div className="min-w-0 flex-1">{screen}</div>
+      <aside className="hidden w-120 shrink-0 lebar:flex">{beside}</aside>
     </div>
   );
 }

@@ -8,20 +8,23 @@ function StateMessage({
   message,
   action,
   alert,
+  isScreen,
 }: {
   drawing: DrawingName;
   title?: string;
   message: string;
   action?: ReactNode;
   alert?: boolean;
+  isScreen?: boolean;
 }) {
+  const Title = isScreen ? 'h1' : 'h2';
   return (
     <div
       role={alert ? 'alert' : undefined}
       className="mx-auto flex max-w-110 flex-1 flex-col items-center justify-center gap-3 p-6 text-center text-balance"
     >
       <Drawing name={drawing} className="mb-3 w-38" />
-      {title && <h2 className="text-judul font-tebal">{title}</h2>}
+      {title && <Title className="text-judul font-tebal">{title}</Title>}
       <p className="text-tinta-2">{message}</p>
       {action && <div className="mt-3">{action}</div>}
     </div>
@@ -33,6 +36,8 @@ interface StateProps {
   message: string;
   action?: ReactNode;
   drawing?: DrawingName;
+  /** It is all that the screen shows. */
+  isScreen?: boolean;
 }
 
 export function EmptyState({ drawing = 'kosong', ...props }: StateProps) {

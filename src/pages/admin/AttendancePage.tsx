@@ -14,7 +14,7 @@ import { useBusinessDate } from '@/components/use-business-date';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { backRouteForScreen } from '@/lib/shell/menu-model';
 import { messageOf } from '@/lib/message-of';
-import { formatDateTime } from '@/lib/time';
+import { formatDay } from '@/lib/time';
 import {
   attendanceListQuery,
   attendanceSummaryQuery,
@@ -179,8 +179,4 @@ function Stays({ rows, withNames }: { rows: Stay[]; withNames: boolean }) {
       )}
     </Panel>
   );
-}
-
-function formatDay(date: string): string {
-  return formatDateTime(new Date(`${date}T00:00`), false);
 }

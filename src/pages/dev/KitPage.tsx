@@ -10,15 +10,26 @@ import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { CountBadge } from '@/components/ui/CountBadge';
 import { DataTable } from '@/components/ui/DataTable';
+import { DateField } from '@/components/ui/DateField';
+import { DayRangeFields, lastDays } from '@/components/ui/DayRangeFields';
+import { DetailPanel } from '@/components/ui/DetailPanel';
 import { dishPicture } from '@/components/ui/dish-picture';
 import { Drawing } from '@/components/ui/Drawing';
+import { Filters } from '@/components/ui/Filters';
+import { FormDialog } from '@/components/ui/FormDialog';
 import { IconButton } from '@/components/ui/IconButton';
+import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { ListRow } from '@/components/ui/ListRow';
 import { LoadingRows } from '@/components/ui/LoadingShape';
+import { LongList } from '@/components/ui/LongList';
 import { Notice } from '@/components/ui/Notice';
+import { NumberField } from '@/components/ui/NumberField';
 import { Panel } from '@/components/ui/Panel';
+import { PhotoPicker, type PickedPhoto } from '@/components/ui/PhotoPicker';
 import { PinPad } from '@/components/ui/PinPad';
+import { ProgressBar } from '@/components/ui/ProgressBar';
 import { RupiahInput } from '@/components/ui/RupiahInput';
+import { SaveBar } from '@/components/ui/SaveBar';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SelectField } from '@/components/ui/SelectField';
@@ -27,6 +38,7 @@ import { StateTag } from '@/components/ui/StateTag';
 import { Stepper } from '@/components/ui/Stepper';
 import { TabBar } from '@/components/ui/TabBar';
 import { PasswordField, SearchField, TextArea, TextField } from '@/components/ui/TextField';
+import { TimeField } from '@/components/ui/TimeField';
 import { showToast } from '@/components/ui/Toast';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useThemeStore } from '@/stores/theme.store';
@@ -37,6 +49,14 @@ const SALES = [
   { menu: 'Es Teh Manis', sold: 63, sales: 504_000 },
 ];
 
+const PRODUCTS = Array.from({ length: 5000 }, (_, at) => ({
+  id: String(at),
+  name: `${SALES[at % SALES.length]!.menu} ${at + 1}`,
+  price: 8000 + (at % 40) * 500,
+}));
+
+const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 3"><path fill="sienna" d="M0 0h4v3H0z"/><circle cx="2" cy="1.5" r="1" fill="linen"/></svg>')}`;
+
 /** Every part of the kit in every state, for whoever builds a screen from it. */
 export function KitPage() {
   const { mode, pilih } = useThemeStore();
@@ -44,6 +64,7 @@ export function KitPage() {
     <Screen
       title="Bahan layar"
       wide
+      footer={<SaveBar busy={false} error={null} saved={null} save={() => showToast('Tersimpan')} />}
       aside={
         <SegmentedChoice
           label="Tema"
@@ -62,12 +83,14 @@ export function KitPage() {
         <Fields />
         <Choices />
         <Lists />
+        <Photos />
         <States />
         <Floating />
         <Panel title="PIN">
           <Pin />
         </Panel>
       </div>
+      <ThousandRows />
     </Screen>
   );
 }
@@ -137,6 +160,9 @@ function Signs() {
 function Fields() {
   const [text, setText] = useState('');
   const [amount, setAmount] = useState('20000');
+  const [day, setDay] = useState('2026-12-23');
+  const [clock, setClock] = useState('09:41');
+  const [weight, setWeight] = useState('2,5');
   return (
     <Panel title="Kolom isian">
       <div className="grid gap-3 tegak:grid-cols-2">
@@ -149,7 +175,17 @@ function Fields() {
         />
         <TextField label="Pajak" value="PB1 10%" onChange={() => {}} lockedBy="Diatur di dashboard." />
         <PasswordField label="Sandi" value={text} onChange={setText} />
-        <RupiahInput label="Diterima tunai" value={amount} onChange={setAmount} />
+        <RupiahInput label="Modal awal" value={amount} onChange={setAmount} />
+        <NumberField label="Stok minimum" unit="kg" value={weight} onChange={setWeight} />
+        <DateField label="Tanggal" max="2026-12-31" value={day} onChange={setDay} />
+        <TimeField label="Jam ambil" value={clock} onChange={setClock} />
+        <RupiahInput
+          className="col-span-full"
+          large
+          label="Diterima tunai"
+          value={amount}
+          onChange={setAmount}
+        />
         <SelectField
           label="Kategori"
           value="a"
@@ -237,6 +273,49 @@ function Lists() {
   );
 }
 
+function Photos() {
+  const [photos, setPhotos] = useState<PickedPhoto[]>([{ id: '1', src: PICTURE, isMain: true }]);
+  return (
+    <Panel title="Foto">
+      <PhotoPicker
+        label="Foto menu"
+        max={5}
+        photos={photos}
+        onAdd={() => setPhotos([...photos, { id: String(photos.length + 1), src: PICTURE }])}
+        onRemove={(id) => setPhotos(photos.filter((photo) => photo.id !== id))}
+        onMakeMain={(id) => setPhotos(photos.map((photo) => ({ ...photo, isMain: photo.id === id })))}
+      />
+    </Panel>
+  );
+}
+
+/** Only the rows in sight are drawn; filters fold into one button where the list needs the room. */
+function ThousandRows() {
+  const [search, setSearch] = useState('');
+  const [range, setRange] = useState(lastDays(7));
+  const found = PRODUCTS.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase()));
+  return (
+    <>
+      <Filters
+        active={1}
+        search={<SearchField placeholder="Cari produk..." value={search} onChange={setSearch} />}
+      >
+        <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
+      </Filters>
+      <Panel flush>
+        <LongList
+          label="Produk"
+          rows={found}
+          rowKey={({ id }) => id}
+          row={({ name, price }) => (
+            <ListRow title={name} detail="Minuman" amount={<Amount value={price} />} />
+          )}
+        />
+      </Panel>
+    </>
+  );
+}
+
 function States() {
   return (
     <Panel title="Kabar">
@@ -244,6 +323,11 @@ function States() {
         <Notice tone="awas">Printer kasir belum diatur. Atur dulu di Pengaturan Printer.</Notice>
         <Notice tone="putus">Mode offline: layar dapur hanya menampilkan pesanan di perangkat ini.</Notice>
         <Notice tone="bahaya">Gagal menyimpan. Coba lagi.</Notice>
+        <ProgressBar label="Memeriksa berkas" share={0.62} detail="620 dari 1.000 baris" />
+        <dl>
+          <LabelValueRow label="Kasir" value="Ratna" />
+          <LabelValueRow label="Dibuka" value="23/12/2026 09.41" />
+        </dl>
         <LoadingRows rows={2} />
         <EmptyState message="Belum ada transaksi hari ini." />
         <ErrorState message="Riwayat gagal dimuat." action={<Button>Coba lagi</Button>} />
@@ -253,7 +337,7 @@ function States() {
 }
 
 function Floating() {
-  const [open, setOpen] = useState<'sheet' | 'dialog' | null>(null);
+  const [open, setOpen] = useState<'sheet' | 'dialog' | 'form' | 'panel' | null>(null);
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const close = () => setOpen(null);
   return (
@@ -261,6 +345,8 @@ function Floating() {
       <Row>
         <Button onClick={() => setOpen('sheet')}>Lembar</Button>
         <Button onClick={() => setOpen('dialog')}>Dialog</Button>
+        <Button onClick={() => setOpen('form')}>Formulir</Button>
+        <Button onClick={() => setOpen('panel')}>Panel</Button>
         <button type="button" className="min-h-14 px-3" onClick={(event) => setAnchor(event.currentTarget)}>
           Lainnya
         </button>
@@ -279,6 +365,22 @@ function Floating() {
         >
           Isi lembar
         </BottomSheet>
+      )}
+      {open === 'form' && (
+        <FormDialog title="Pemasok baru" busy={false} error={null} onSave={close} onClose={close}>
+          <TextField label="Nama" autoFocus value="" onChange={() => {}} />
+          <TextField label="Nomor HP" type="tel" value="" onChange={() => {}} />
+        </FormDialog>
+      )}
+      {open === 'panel' && (
+        <DetailPanel
+          title="Order #T1-20261204-0007"
+          subtitle="04/12/2026 09.41"
+          onClose={close}
+          footer={<Button className="w-full">Cetak ulang</Button>}
+        >
+          Isi panel
+        </DetailPanel>
       )}
       {open === 'dialog' && (
         <ConfirmDialog

@@ -1,5 +1,4 @@
 import { queryOptions } from '@tanstack/react-query';
-import { listOpenDrawers } from './open-drawers.service';
 import { readLeftoverCash } from './leftover-cash';
 
 export const leftoverCashQuery = (outletId: string) =>
@@ -9,9 +8,14 @@ export const leftoverCashQuery = (outletId: string) =>
     meta: { reads: ['app_settings'] },
   });
 
-export const openDrawersQuery = (outletId: string) =>
+export const openOrdersQuery = (outletId: string) =>
   queryOptions({
-    queryKey: ['laci-terbuka', outletId],
-    queryFn: () => listOpenDrawers(outletId),
-    meta: { reads: ['shifts', 'laci_terbuka_pusat'] },
+    queryKey: ['pesanan-terbuka', outletId],
+    meta: {
+      reads: ['orders', 'order_items', 'refund_items', 'menu_items', 'shifts', 'dining_tables', 'outlets'],
+    },
+    queryFn: async () => {
+      const { listOpenOrders } = await import('@/services/order/made-portions');
+      return listOpenOrders(outletId);
+    },
   });

@@ -1,4 +1,5 @@
 import { keepPreviousData, queryOptions } from '@tanstack/react-query';
+import { listOpenDrawers } from '@/services/cash/open-drawers.service';
 import { listOrderHistory, readOrderDetail, type HistoryFilter } from './order-history';
 
 export const orderHistoryQuery = (filter: HistoryFilter) =>
@@ -30,4 +31,11 @@ export const orderDetailQuery = (orderId: string) =>
         'users',
       ],
     },
+  });
+
+export const openDrawersQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['laci-terbuka', outletId],
+    queryFn: () => listOpenDrawers(outletId),
+    meta: { reads: ['shifts', 'laci_terbuka_pusat'] },
   });

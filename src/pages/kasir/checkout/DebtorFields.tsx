@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { CustomerPickerDialog } from '@/components/CustomerPickerDialog';
 import { Button } from '@/components/ui/Button';
+import { DateField } from '@/components/ui/DateField';
 import { TextField } from '@/components/ui/TextField';
 import { useAppStore } from '@/stores/app.store';
 import type { EnteredDebtor } from '@/services/payment/process-payment';
@@ -35,9 +36,8 @@ export function DebtorFields({
         value={debtor.phone}
         onChange={(phone) => onChange({ ...debtor, phone })}
       />
-      <TextField
+      <DateField
         label="Jatuh tempo (opsional)"
-        type="date"
         value={debtor.due}
         onChange={(due) => onChange({ ...debtor, due })}
       />

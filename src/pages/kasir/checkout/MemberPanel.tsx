@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { Panel } from '@/components/ui/Panel';
+import { DateField } from '@/components/ui/DateField';
 import { TextField } from '@/components/ui/TextField';
 import { pointsFor } from '@/lib/people/loyalty-rules';
 import { loyaltyProgramQuery } from '@/services/customers/customer.queries';
@@ -154,10 +155,9 @@ function SignUpForm({
         value={values.nik}
         onChange={(nik) => setValues({ ...values, nik })}
       />
-      <TextField
+      <DateField
         className="col-span-full"
         label="Tanggal lahir (opsional)"
-        type="date"
         value={values.birthDate}
         onChange={(birthDate) => setValues({ ...values, birthDate })}
         hint="NIK dan tanggal lahir boleh dikosongkan. NIK berguna kalau pelanggan berganti nomor HP; tanggal lahir untuk diskon ulang tahun."

@@ -105,6 +105,7 @@ export function CashierPage() {
 
   const head = (
     <>
+      <h1 className="sr-only">Kasir</h1>
       {/* TODO(sync): warn of money that the central server doesn't know of yet, and offer to sync */}
       {/* TODO(printing): tell which tickets didn't reach the kitchen */}
       <header

@@ -27,7 +27,7 @@ export function usePromotionStrip(running: readonly Promotion[]) {
     promoButton: count > 0 && (
       <button
         type="button"
-        aria-label="Lihat promo aktif"
+        aria-label={`${count} promo aktif`}
         aria-expanded={isShown}
         onClick={() => setShown(!isShown)}
         className={HEADER_CONTROL}

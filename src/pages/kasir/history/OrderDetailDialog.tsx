@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button';
 import { ErrorState } from '@/components/ui/StateMessage';
 import { orderActionLabel, orderTypeLabel } from '@/lib/order/kasir';
 import { messageOf } from '@/lib/message-of';
+import { formatDateTime } from '@/lib/time';
 import type { ListedOrder, OrderDetail } from '@/services/order/order-history';
 import { orderDetailQuery } from '@/services/order/order-history.queries';
 import { DetailPanel } from '@/components/ui/DetailPanel';
@@ -13,7 +14,7 @@ import { OrderOfferButtons } from './OrderOfferButtons';
 import { OrderStepDialog, type OrderStep } from './OrderStepDialog';
 import { OrderTotals } from './OrderTotals';
 import { PaymentProof } from './PaymentProof';
-import { localDateTime, orderStatusLabel } from './order-labels';
+import { orderStatusLabel } from './order-labels';
 import { OrderItemLine } from './OrderItemLine';
 
 /** A past order with everything that was done to it, and what may still be done. */
@@ -32,7 +33,7 @@ export function OrderDetailDialog({
 }) {
   const { data: detail, error, refetch } = useQuery(orderDetailQuery(order.id));
   const [step, setStep] = useState<OrderStep | null>(null);
-  const about = [localDateTime(order.created_at), orderTypeLabel(order.order_type), orderStatusLabel(order)];
+  const about = [formatDateTime(order.created_at), orderTypeLabel(order.order_type), orderStatusLabel(order)];
   return (
     <HiddenMoney value={uangTertutup}>
       <DetailPanel
@@ -87,7 +88,7 @@ function Contents({ detail }: { detail: OrderDetail }) {
         <ul className="flex flex-col gap-1 text-kecil text-tinta-2">
           {events.map(({ id, action, user_name, created_at }) => (
             <li key={id}>
-              {orderActionLabel(action)} • {user_name || 'Sistem'} • {localDateTime(created_at)}
+              {orderActionLabel(action)} • {user_name || 'Sistem'} • {formatDateTime(created_at)}
             </li>
           ))}
           {events.length === 0 && <li>Belum ada audit trail.</li>}

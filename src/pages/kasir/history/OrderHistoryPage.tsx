@@ -16,67 +16,61 @@ export function OrderHistoryPage() {
   const history = useOrderHistory();
   const { orders, choices, change, isHidden } = history;
   const [openedId, setOpenedId] = useState<string | null>(null);
-  const { isPhone, isLargeTablet } = useViewport();
+  const { isPhone } = useViewport();
   const opened = orders?.find(({ id }) => id === openedId);
   const close = () => setOpenedId(null);
   const period = <PeriodChoice choices={choices} onChange={change} />;
   return (
-    <div className="flex h-full">
-      <div className="min-w-0 flex-1">
-        <Screen
-          title="Riwayat Order"
-          wide
-          aside={
-            <>
-              {!isPhone && period}
-              <AllMenusButton />
-            </>
-          }
-        >
-          {/* TODO(printing): tell of kitchen tickets that didn't print */}
-          {isPhone && period}
-          <HistoryFilters choices={choices} onChange={change} />
-          {history.isConfined && (
-            <Notice>
-              Menampilkan transaksi dari shift Anda sendiri dan pesanan yang belum dibayar. Owner dan manajer
-              melihat semua transaksi.
-            </Notice>
-          )}
-          {orders?.some(isHidden) && (
-            <Notice>
-              Uang nota di laci yang masih terbuka hanya tampil untuk owner dan manajer sampai laci itu
-              ditutup, supaya laci dihitung tanpa patokan.
-            </Notice>
-          )}
-          {history.failed ? (
-            <ErrorState
-              message="Riwayat order belum bisa dibaca."
-              action={<Button onClick={history.retry}>Coba lagi</Button>}
-            />
-          ) : !orders ? (
-            <LoadingRows />
-          ) : orders.length === 0 ? (
-            <EmptyState message="Belum ada order untuk filter ini." />
-          ) : (
-            <OrderList
-              orders={orders}
-              filter={choices}
-              openedId={openedId}
-              isPhone={isPhone}
-              isHidden={isHidden}
-              onOpen={setOpenedId}
-            />
-          )}
-        </Screen>
-      </div>
-      {/* The opened order lies here. */}
-      {isLargeTablet && (
-        <aside className="flex w-120 shrink-0">
-          {orders?.length !== 0 && !opened && (
-            <EmptyState drawing="riwayat" message="Ketuk satu order untuk melihat rinciannya." />
-          )}
-        </aside>
-      )}
+    <>
+      <Screen
+        title="Riwayat Order"
+        wide
+        beside={
+          orders?.length !== 0 &&
+          !opened && <EmptyState drawing="riwayat" message="Ketuk satu order untuk melihat rinciannya." />
+        }
+        aside={
+          <>
+            {!isPhone && period}
+            <AllMenusButton />
+          </>
+        }
+      >
+        {/* TODO(printing): tell of kitchen tickets that didn't print */}
+        {isPhone && period}
+        <HistoryFilters choices={choices} onChange={change} />
+        {history.isConfined && (
+          <Notice>
+            Menampilkan transaksi dari shift Anda sendiri dan pesanan yang belum dibayar. Owner dan manajer
+            melihat semua transaksi.
+          </Notice>
+        )}
+        {orders?.some(isHidden) && (
+          <Notice>
+            Uang nota di laci yang masih terbuka hanya tampil untuk owner dan manajer sampai laci itu ditutup,
+            supaya laci dihitung tanpa patokan.
+          </Notice>
+        )}
+        {history.failed ? (
+          <ErrorState
+            message="Riwayat order belum bisa dibaca."
+            action={<Button onClick={history.retry}>Coba lagi</Button>}
+          />
+        ) : !orders ? (
+          <LoadingRows />
+        ) : orders.length === 0 ? (
+          <EmptyState message="Belum ada order untuk filter ini." />
+        ) : (
+          <OrderList
+            orders={orders}
+            filter={choices}
+            openedId={openedId}
+            isPhone={isPhone}
+            isHidden={isHidden}
+            onOpen={setOpenedId}
+          />
+        )}
+      </Screen>
       {opened && (
         <OrderDetailDialog
           key={opened.id}
@@ -86,6 +80,6 @@ export function OrderHistoryPage() {
           onChanged={close}
         />
       )}
-    </div>
+    </>
   );
 }

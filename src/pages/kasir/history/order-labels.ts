@@ -1,6 +1,5 @@
 import type { OrderStatus } from '@/lib/order/order-values';
 import { namaPembeli } from '@/lib/people/buyer-name';
-import { parseStoredTime } from '@/lib/time';
 import type { ListedOrder } from '@/services/order/order-history';
 
 const STATUS_LABELS: Readonly<Record<OrderStatus, string>> = {
@@ -36,18 +35,4 @@ export function orderBillLabel(
   ]
     .filter(Boolean)
     .join(' · ');
-}
-
-const dateTime = new Intl.DateTimeFormat('id-ID', {
-  day: 'numeric',
-  month: 'numeric',
-  year: 'numeric',
-  hour: '2-digit',
-  minute: '2-digit',
-});
-
-/** "14/7/2026, 09.38" in the device's own zone. */
-export function localDateTime(stored: string | null): string {
-  const time = parseStoredTime(stored ?? '');
-  return Number.isNaN(time.getTime()) ? '-' : dateTime.format(time);
 }

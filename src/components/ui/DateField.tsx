@@ -1,0 +1,121 @@
+import { Popover } from '@base-ui/react/popover';
+import { CalendarDays } from 'lucide-react';
+import { useState } from 'react';
+import { formatDay } from '@/lib/time';
+import { readTypedDay, withSigns } from '@/lib/typed-time';
+import { Calendar } from './Calendar';
+import { FIELD_CONTROL, FieldFrame, type FieldProps } from './Field';
+
+/** A day, typed or chosen, always written 23/12/2026: the browser's own field follows the tablet's language. */
+export function DateField({
+  value,
+  onChange,
+  min,
+  max,
+  required,
+  disabled,
+  error,
+  ...field
+}: FieldProps & {
+  /** As it is stored, 2026-12-23; empty for none. */
+  value: string;
+  onChange: (day: string) => void;
+  /** The first and the last day that may be chosen. */
+  min?: string;
+  max?: string;
+  /** It can't be emptied. */
+  required?: boolean;
+  disabled?: boolean;
+}) {
+  const [typed, setTyped] = useState<string | null>(null);
+  const [problem, setProblem] = useState<string | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const isLocked = disabled || Boolean(field.lockedBy);
+  const text = typed ?? (value && formatDay(value));
+
+  const problemOf = (day: string | null) => {
+    if (!day) return 'Tanggal ini tidak ada. Contoh: 23/12/2026.';
+    if (min && day < min) return `Paling awal ${formatDay(min)}.`;
+    return max && day > max ? `Paling akhir ${formatDay(max)}.` : null;
+  };
+  const type = (next: string) => {
+    const shown = withSigns(next, text, '/');
+    setTyped(shown);
+    setProblem(null);
+    // A year of two digits may still become one of four.
+    const day = /\d{4}/.test(shown) ? readTypedDay(shown) : null;
+    if (day && !problemOf(day)) onChange(day);
+  };
+  const finish = () => {
+    if (typed === null) return;
+    const day = readTypedDay(typed);
+    const isEmptied = typed.trim() === '';
+    const refusal = isEmptied ? null : problemOf(day);
+    setProblem(refusal);
+    if (refusal) return;
+    setTyped(null);
+    const next = isEmptied ? (required ? value : '') : day!;
+    if (next !== value) onChange(next);
+  };
+
+  return (
+    <FieldFrame
+      {...field}
+      error={problem ?? error}
+      after={
+        <Popover.Root open={isOpen} onOpenChange={setOpen}>
+          <Popover.Trigger
+            disabled={isLocked}
+            aria-label="Buka kalender"
+            className="-mr-3 grid size-12 shrink-0 place-items-center text-tinta-2"
+          >
+            <CalendarDays className="size-5" />
+          </Popover.Trigger>
+          <Popover.Portal>
+            <Popover.Positioner
+              side="bottom"
+              align="end"
+              sideOffset={8}
+              collisionPadding={8}
+              className="z-60"
+            >
+              <Popover.Popup
+                aria-label="Kalender"
+                className="rounded-kartu bg-kertas p-2 shadow-melayang outline-none"
+              >
+                <Calendar
+                  value={value}
+                  min={min}
+                  max={max}
+                  onChange={(day) => {
+                    setTyped(null);
+                    setProblem(null);
+                    setOpen(false);
+                    onChange(day);
+                  }}
+                />
+              </Popover.Popup>
+            </Popover.Positioner>
+          </Popover.Portal>
+        </Popover.Root>
+      }
+    >
+      {(control) => (
+        <input
+          {...control}
+          type="text"
+          inputMode="numeric"
+          autoComplete="off"
+          placeholder="23/12/2026"
+          disabled={isLocked}
+          className={`${FIELD_CONTROL} w-0`}
+          value={text}
+          onFocus={(event) => event.currentTarget.select()}
+          onChange={(event) => type(event.target.value)}
+          onBlur={finish}
+          onKeyDown={(event) => event.key === 'Enter' && finish()}
+        />
+      )}
+    </FieldFrame>
+  );
+}

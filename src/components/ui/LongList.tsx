@@ -1,0 +1,70 @@
+import { useEffect, useRef, useState, type ReactNode } from 'react';
+
+/** Rows that are drawn anew together: scrolling by less costs nothing. */
+const STEP = 10;
+
+/**
+ * Any number of rows of one height: only those near what can be seen are drawn. The list scrolls with what it
+ * lies in, so filters above it scroll away.
+ */
+export function LongList<Row>({
+  label,
+  rows,
+  rowKey,
+  row,
+  rowHeight = 64,
+}: {
+  label: string;
+  rows: readonly Row[];
+  rowKey: (row: Row) => string;
+  row: (row: Row) => ReactNode;
+  rowHeight?: number;
+}) {
+  const list = useRef<HTMLDivElement>(null);
+  const [seen, setSeen] = useState({ first: 0, end: 2 * STEP });
+
+  useEffect(() => {
+    const element = list.current!;
+    const scroller = scrollerOf(element);
+    const look = () => {
+      const above = scroller.getBoundingClientRect().top - element.getBoundingClientRect().top;
+      const first = Math.max(0, Math.floor(above / rowHeight / STEP) - 1) * STEP;
+      const end = (Math.ceil((above + scroller.clientHeight) / rowHeight / STEP) + 1) * STEP;
+      setSeen((before) => (before.first === first && before.end === end ? before : { first, end }));
+    };
+    const sizes = new ResizeObserver(look);
+    sizes.observe(scroller);
+    // Fewer rows, or less above them, move what can be seen without any scrolling.
+    sizes.observe(element);
+    scroller.addEventListener('scroll', look, { passive: true });
+    return () => {
+      sizes.disconnect();
+      scroller.removeEventListener('scroll', look);
+    };
+  }, [rowHeight]);
+
+  return (
+    <div ref={list} role="list" aria-label={label} style={{ height: rows.length * rowHeight }}>
+      <div style={{ transform: `translateY(${seen.first * rowHeight}px)` }}>
+        {rows.slice(seen.first, seen.end).map((item, place) => (
+          <div
+            key={rowKey(item)}
+            role="listitem"
+            aria-setsize={rows.length}
+            aria-posinset={seen.first + place + 1}
+            style={{ height: rowHeight }}
+            className="flex flex-col justify-center not-first:border-t not-first:border-garis"
+          >
+            {row(item)}
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+function scrollerOf(element: HTMLElement): HTMLElement {
+  let outer = element.parentElement;
+  while (outer && !/auto|scroll/.test(getComputedStyle(outer).overflowY)) outer = outer.parentElement;
+  return outer ?? document.documentElement;
+}

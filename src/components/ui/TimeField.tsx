@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { readTypedClock, withSigns } from '@/lib/typed-time';
+import type { FieldProps } from './Field';
+import { TextField } from './TextField';
+
+/** A time of day, always written 09.41: the browser's own field follows the tablet's language. */
+export function TimeField({
+  value,
+  onChange,
+  error,
+  ...field
+}: FieldProps & {
+  /** As it is stored, 09:41; empty for none. */
+  value: string;
+  onChange: (clock: string) => void;
+  disabled?: boolean;
+}) {
+  const [typed, setTyped] = useState<string | null>(null);
+  const [isWrong, setWrong] = useState(false);
+  const text = typed ?? value.replace(':', '.');
+  const finish = () => {
+    if (typed === null) return;
+    const clock = typed.trim() === '' ? '' : readTypedClock(typed);
+    setWrong(clock === null);
+    if (clock === null) return;
+    setTyped(null);
+    if (clock !== value) onChange(clock);
+  };
+  return (
+    <TextField
+      {...field}
+      inputMode="numeric"
+      autoComplete="off"
+      placeholder="09.41"
+      error={isWrong ? 'Jam ini tidak ada. Contoh: 09.41.' : error}
+      value={text}
+      onChange={(next) => {
+        const shown = withSigns(next, text, '.');
+        setTyped(shown);
+        setWrong(false);
+        const clock = /\d{2}\D\d{2}/.test(shown) ? readTypedClock(shown) : null;
+        if (clock) onChange(clock);
+      }}
+      onFocus={(event) => event.currentTarget.select()}
+      onBlur={finish}
+      onKeyDown={(event) => event.key === 'Enter' && finish()}
+    />
+  );
+}

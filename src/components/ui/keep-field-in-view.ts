@@ -1,0 +1,11 @@
+import { isTextEntryFocused } from '@/lib/text-entry';
+
+/** The keyboard takes half the window when it opens: the field that it types into stays in sight, with its label. */
+export function keepFieldInView(): void {
+  window.addEventListener('resize', () =>
+    requestAnimationFrame(() => {
+      const field = isTextEntryFocused() ? document.activeElement : null;
+      (field?.closest('[data-field]') ?? field)?.scrollIntoView({ block: 'nearest' });
+    }),
+  );
+}

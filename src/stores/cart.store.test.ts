@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
+import type { MemberBenefits } from '@/services/customers/member-benefits';
 import type { ResumedOrder } from '@/services/order/open-orders';
 import { approvalBy } from '#test/accounts';
 import type { GiftGrant } from './cart-gifts';
@@ -41,17 +42,57 @@ test('a line hit twice is highlighted twice', () => {
   expect(cart().sorotBaris).toEqual({ lineId: cart().items[0]!.line_id, ke: 2 });
 });
 
-test('an emptied cart forgets who approved its price level, and keeps the level', () => {
-  cart().addItem(coffee);
-  cart().setPriceLevel('grosir', approvalBy('manajer'), 'kasir');
-  cart().setMemberHarga({ jenis: 'arena', id: 'a', nama: 'Ratna', hp: '' });
+test('a new sale whose last line goes starts anew, exactly as after the bin', () => {
+  const given = () => {
+    cart().addItem(coffee);
+    cart().setPriceLevel('grosir', approvalBy('manajer'), 'kasir');
+    cart().setMemberHarga({ jenis: 'arena', id: 'a', nama: 'Ratna', hp: '' });
+    cart().setCustomer({ customerName: 'Ratna' });
+    cart().setOrderDiscount(percent(50));
+    cart().setLoyaltyInfo(member);
+  };
+  given();
+  cart().clearCart();
+  const emptied = { ...cart() };
+  given();
   cart().updateQty(cart().items[0]!.line_id, 0);
-  expect(cart()).toMatchObject({
-    items: [],
-    priceLevelId: 'grosir',
-    priceLevelApprovedBy: null,
-    priceLevelApprovedFor: null,
-    memberHarga: null,
+  expect(cart()).toEqual(emptied);
+  expect(cart()).toMatchObject({ items: [], priceLevelId: 'grosir', orderDiscount: null, loyaltyInfo: null });
+});
+
+describe('what is given in percent is that percentage of what is in the cart now', () => {
+  const line = () => cart().items[0]!;
+  const amounts = () => [line().discount?.amount, cart().orderDiscount?.amount, cart().loyaltyDiscountAmount];
+
+  test('on lines, on all of them and for the member, whose cap holds', () => {
+    cart().addItem({ ...coffee, quantity: 5 });
+    cart().setItemDiscount(line().line_id, percent(10));
+    cart().setOrderDiscount(percent(50));
+    cart().setLoyaltyInfo(member);
+    expect(amounts()).toEqual([9000, 40_500, 3000]);
+    cart().updateQty(line().line_id, 1);
+    expect(amounts()).toEqual([1800, 8100, 810]);
+  });
+
+  test('rupiah stay rupiah, up to what there is', () => {
+    cart().addItem({ ...coffee, quantity: 5 });
+    cart().setItemDiscount(line().line_id, discount('manual', 20_000));
+    cart().setOrderDiscount(discount('voucher', 30_000));
+    cart().updateQty(line().line_id, 2);
+    expect(amounts()).toEqual([20_000, 16_000, 0]);
+    cart().updateQty(line().line_id, 5);
+    expect(amounts()).toEqual([20_000, 30_000, 0]);
+  });
+
+  test('an approval covers no more than it was given for', () => {
+    cart().addItem({ ...coffee, quantity: 2 });
+    const by = approvalBy('manajer');
+    const approved = { ...percent(50), amount: 18_000, approved_by: by, approval: { by, amount: 18_000 } };
+    cart().setOrderDiscount(approved);
+    cart().updateQty(line().line_id, 3);
+    expect(cart().orderDiscount).toMatchObject({ amount: 27_000, approved_by: null });
+    cart().updateQty(line().line_id, 1);
+    expect(cart().orderDiscount).toMatchObject({ amount: 9000, approved_by: by });
   });
 });
 
@@ -91,6 +132,7 @@ describe('a resumed bill', () => {
     before.setPriceLevel('grosir');
     before.setItemDiscount(line!.line_id, discount('manual', 1000));
     before.setOrderDiscount(discount('manual', 1000));
+    before.setSplitCount(3);
     before.syncPromoFreeItems([grant(1)], gifts);
     expect(cart()).toBe(before);
     cart().setNotes('cepat');
@@ -140,11 +182,16 @@ describe('gifts of a promotion', () => {
     expect(quantities()).toEqual([1]);
   });
 
-  test('that the cashier removed stay away', () => {
+  test('that the cashier removed stay away from this guest, not from the next', () => {
+    cart().addItem(coffee);
     sync(grant(1));
+    cart().removeItem(cart().items[1]!.line_id);
+    sync(grant(1));
+    expect(quantities()).toEqual([1]);
     cart().removeItem(cart().items[0]!.line_id);
+    cart().addItem(coffee);
     sync(grant(1));
-    expect(cart().items).toEqual([]);
+    expect(quantities()).toEqual([1, 1]);
   });
 
   test('that the kitchen has made are kept aside, and come back before new ones', () => {
@@ -197,6 +244,12 @@ function discount(source: AppliedDiscount['source'], amount: number): AppliedDis
   const ids = { promotion_id: source === 'promo' ? 'promo' : null, voucher_id: null, approved_by: null };
   return { source, value_type: 'nominal', value: amount, amount, label: '', ...ids };
 }
+
+function percent(value: number): AppliedDiscount {
+  return { ...discount('manual', 0), value_type: 'percent', value };
+}
+
+const member = { activeDiscountPct: 10, activeDiscountCap: 3000 } as MemberBenefits;
 
 /** A stored bill of two coffees, or of the given line, in the cart. */
 function resume(

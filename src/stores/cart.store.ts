@@ -7,6 +7,9 @@ import {
   type CartLine,
   type ChosenModifier,
 } from '@/lib/order/cart-line';
+import { withCurrentDiscounts } from '@/lib/order/discount';
+import { memberBase } from '@/lib/money/order-totals';
+import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
 import type { Approval } from '@/lib/people/approval';
 import { newId } from '@/lib/uuid';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
@@ -78,8 +81,10 @@ interface CartActions {
   applyAutoLineDiscounts: (discounts: ReadonlyMap<string, AppliedDiscount>) => void;
   setOrderDiscount: (discount: AppliedDiscount | null) => void;
   clearOrderDiscount: () => void;
+  /** Somebody has allowed the discounts that staff give, as they are now. */
+  approveDiscounts: (by: Approval) => void;
   setModeTambah: (mode: AddMode | null) => void;
-  setLoyaltyInfo: (member: MemberBenefits, discountAmount: number) => void;
+  setLoyaltyInfo: (member: MemberBenefits) => void;
   clearLoyalty: () => void;
   syncPromoFreeItems: (grants: readonly GiftGrant[], giftItems: GiftItems) => void;
 }
@@ -138,7 +143,10 @@ const freshCart = (): CartFields => ({
 });
 
 /** The one cart of the tablet. */
-export const useCartStore = create<Cart>()((set, get) => {
+export const useCartStore = create<Cart>()((store, get) => {
+  /** Whatever changes the cart, its discounts fit to what is in it then. */
+  const set = (change: Partial<CartFields> | ((cart: Cart) => Partial<CartFields>)) =>
+    store((cart) => settled(cart, typeof change === 'function' ? change(cart) : change));
   const changeLine = (lineId: string, change: (line: CartLine) => CartLine) =>
     set(({ items }) => ({ items: items.map((line) => (line.line_id === lineId ? change(line) : line)) }));
 
@@ -148,11 +156,11 @@ export const useCartStore = create<Cart>()((set, get) => {
       set((cart) => {
         const promotion = cart.items.find((line) => line.line_id === lineId)?.added_by_promo;
         return {
+          ...(promotion ? { declinedFreePromos: new Set(cart.declinedFreePromos).add(promotion) } : {}),
           ...withItems(
             cart,
             cart.items.filter((line) => line.line_id !== lineId),
           ),
-          ...(promotion ? { declinedFreePromos: new Set(cart.declinedFreePromos).add(promotion) } : {}),
         };
       }),
     updateQty: (lineId, quantity) =>
@@ -166,7 +174,7 @@ export const useCartStore = create<Cart>()((set, get) => {
         );
       }),
     updateItemNote: (lineId, note) => changeLine(lineId, (line) => ({ ...line, notes: note || null })),
-    clearCart: () => set(({ orderType, priceLevelId }) => ({ ...freshCart(), orderType, priceLevelId })),
+    clearCart: () => set(nextSale),
     setMemberHarga: (memberHarga) => set({ memberHarga }),
     setOrderType: (orderType) =>
       set(({ tableId, customerAddress, deliveryPartnerId }) => ({
@@ -208,7 +216,6 @@ export const useCartStore = create<Cart>()((set, get) => {
         modeTambah: null,
         loyaltyInfo: null,
         splitCount: 1,
-        loyaltyDiscountAmount: 0,
       }),
     setItemTeknisi: (lineId, technicianId) =>
       changeLine(lineId, (line) => ({ ...line, teknisi_id: technicianId || null })),
@@ -222,9 +229,14 @@ export const useCartStore = create<Cart>()((set, get) => {
     },
     setOrderDiscount: (orderDiscount) => set({ orderDiscount }),
     clearOrderDiscount: () => set({ orderDiscount: null }),
+    approveDiscounts: (by) =>
+      set(({ items, orderDiscount }) => ({
+        items: items.map((line) => ({ ...line, discount: approved(line.discount, by) })),
+        orderDiscount: approved(orderDiscount, by),
+      })),
     setModeTambah: (modeTambah) => set({ modeTambah }),
-    setLoyaltyInfo: (loyaltyInfo, loyaltyDiscountAmount) => set({ loyaltyInfo, loyaltyDiscountAmount }),
-    clearLoyalty: () => set({ loyaltyInfo: null, loyaltyDiscountAmount: 0 }),
+    setLoyaltyInfo: (loyaltyInfo) => set({ loyaltyInfo }),
+    clearLoyalty: () => set({ loyaltyInfo: null }),
     syncPromoFreeItems: (grants, giftItems) => {
       const changes = reconcileGifts(get(), grants, giftItems);
       if (changes) set((cart) => ({ ...changes, ...withItems(cart, changes.items) }));
@@ -297,10 +309,38 @@ function optionKey({ modifiers }: CartLine): string {
     .join('|');
 }
 
-/** An emptied cart takes no approval along to the next guest. */
+function approved(discount: AppliedDiscount | null, by: Approval): AppliedDiscount | null {
+  if (discount?.source !== 'manual' || discount.approved_by) return discount;
+  return { ...discount, approved_by: by, approval: { by, amount: discount.amount } };
+}
+
+function nextSale({ orderType, priceLevelId }: Cart): CartFields {
+  return { ...freshCart(), orderType, priceLevelId };
+}
+
+/** A new sale whose last line goes starts anew: what was given to one guest isn't for the next. */
 function withItems(cart: Cart, items: readonly CartLine[]): Partial<CartFields> {
-  if (items.length > 0 || cart.items.length === 0) return { items };
-  return { items, priceLevelApprovedBy: null, priceLevelApprovedFor: null, memberHarga: null };
+  if (items.length > 0 || cart.items.length === 0 || cart.isResumed) return { items };
+  return { ...nextSale(cart), modeTambah: cart.modeTambah };
+}
+
+/** A percentage is one of what is in the cart now, with its cap; the member's too. */
+function settled(cart: Cart, change: Partial<CartFields>): Partial<CartFields> {
+  const { items, orderDiscount, loyaltyInfo, kunciHarga } = { ...cart, ...change };
+  const isSame =
+    items === cart.items && orderDiscount === cart.orderDiscount && loyaltyInfo === cart.loyaltyInfo;
+  if (isSame || kunciHarga) return change;
+  const current = withCurrentDiscounts(items, orderDiscount);
+  const { activeDiscountPct: percent = 0, activeDiscountCap: cap = 0 } = loyaltyInfo ?? {};
+  return {
+    ...change,
+    ...current,
+    loyaltyDiscountAmount: computeLoyaltyDiscount(
+      memberBase(current.items, current.orderDiscount),
+      percent,
+      cap,
+    ),
+  };
 }
 
 /** A discount given by hand or by voucher wins over a promotion's. */

@@ -94,6 +94,14 @@ export function sumLineNet(lines: readonly PricedLine[]): number {
   return Math.max(0, sumLineGross(lines) - sumLineDiscounts(lines));
 }
 
+/** What the discounts of lines and order leave for the member's own, in whole rupiah as on the bill. */
+export function memberBase(lines: readonly PricedLine[], orderDiscount: { amount: number } | null): number {
+  const gross = sumLineGross(lines);
+  const lineDiscounts = sumLineDiscounts(lines);
+  const ordered = Math.min(positive(orderDiscount?.amount), Math.max(0, gross - lineDiscounts));
+  return Math.max(0, roundRupiah(gross) - roundRupiah(lineDiscounts + ordered));
+}
+
 /** What a discount leaves of an amount. On the screen, in whole rupiah, the three add up as on the bill. */
 export function afterDiscount(amount: number, discount: number): number {
   return Math.max(0, amount - roundRupiah(discount));

@@ -31,8 +31,13 @@ test.each<['void' | 'refund', Partial<RefundedMoney>, string]>([
   ],
   [
     'void',
-    { payment_method: 'credit', deposit: 10_000 },
+    { payment_method: 'credit', deposit: 10_000, handedOver: 0 },
     'Sisa bon belum dibayar, jadi tidak ada uang keluar dari laci. DP Rp 10.000 yang sudah diterima tidak dikembalikan di sini.',
+  ],
+  [
+    'refund',
+    { payment_method: 'credit', deposit: 10_000, handedOver: 10_000 },
+    'Bonnya dihapus. Serahkan DP Rp 10.000 dari laci ke tamu.',
   ],
   ['void', { handedOver: 0 }, 'Tidak ada uang yang dikembalikan untuk nota ini.'],
 ])('a %s of %o', (action, money, told) => {
@@ -48,17 +53,25 @@ test.each<['void' | 'refund', Partial<RefundedMoney>, string]>([
 });
 
 test.each([
-  ['cash', 5000, 'Serahkan Rp 5.000 dari laci ke tamu.'],
-  ['cash', 0, 'Tidak ada uang yang dikembalikan untuk barang ini.'],
+  ['cash', 5000, 5000, 'Serahkan Rp 5.000 dari laci ke tamu.'],
+  ['cash', 0, 0, 'Tidak ada uang yang dikembalikan untuk barang ini.'],
   [
     'credit',
     5000,
+    0,
     'Nota bon ini belum menerima uang. Tagihan bonnya turun Rp 5.000 tanpa uang keluar dari laci.',
   ],
-  ['split', 5000, 'Nota ini dibayar campuran. Uangnya kembali tunai: serahkan Rp 5.000 dari laci ke tamu.'],
-  ['qris', 5000, 'Kembalikan Rp 5.000 ke tamu lewat QRIS secara manual.'],
-])('goods of a sale paid by %s for %d', (method, value, told) => {
-  expect(plain(refundHandoverText(method, value))).toBe(told);
+  ['credit', 5000, 2000, 'Tagihan bonnya turun Rp 3.000. Serahkan Rp 2.000 dari DP-nya ke tamu.'],
+  ['credit', 2000, 2000, 'Serahkan Rp 2.000 dari DP-nya ke tamu.'],
+  [
+    'split',
+    5000,
+    5000,
+    'Nota ini dibayar campuran. Uangnya kembali tunai: serahkan Rp 5.000 dari laci ke tamu.',
+  ],
+  ['qris', 5000, 0, 'Kembalikan Rp 5.000 ke tamu lewat QRIS secara manual.'],
+])('goods of a sale paid by %s for %d', (method, value, cash, told) => {
+  expect(plain(refundHandoverText(method, value, cash))).toBe(told);
 });
 
 /** Without the no-break space of amounts. */

@@ -17,6 +17,9 @@ export interface RefundedMoney {
 export function refundMoneyInstruction(action: OrderAction, of: RefundedMoney): string | null {
   if (action === 'cancel') return null;
   const { payment_method: method, handedOver, deposit, balancePart } = of;
+  if (method === 'credit' && handedOver > 0) {
+    return `Bonnya dihapus. Serahkan DP ${formatRupiah(handedOver)} dari laci ke tamu.`;
+  }
   if (method === 'credit') {
     return deposit > 0
       ? `Sisa bon belum dibayar, jadi tidak ada uang keluar dari laci. DP ${formatRupiah(deposit)} yang sudah diterima tidak dikembalikan di sini.`
@@ -36,8 +39,12 @@ export function refundMoneyInstruction(action: OrderAction, of: RefundedMoney): 
 }
 
 /** The same for goods that come back while the rest of the sale stands. */
-export function refundHandoverText(method: string | null, value: number): string {
+export function refundHandoverText(method: string | null, value: number, cash: number): string {
   const amount = formatRupiah(value);
+  if (method === 'credit' && cash > 0) {
+    const debt = value > cash ? `Tagihan bonnya turun ${formatRupiah(value - cash)}. ` : '';
+    return `${debt}Serahkan ${formatRupiah(cash)} dari DP-nya ke tamu.`;
+  }
   if (method === 'credit') {
     return `Nota bon ini belum menerima uang. Tagihan bonnya turun ${amount} tanpa uang keluar dari laci.`;
   }

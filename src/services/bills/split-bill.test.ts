@@ -80,6 +80,20 @@ describe('a part of a bill is paid by itself', () => {
     }
   });
 
+  test('a percentage on the bill is one of what is left, in its row too', async () => {
+    const { orderId, lines } = await openBill(1, 2);
+    const { subtotal } = await orderRow(orderId);
+    await run(
+      `INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
+       VALUES ('potongan', ?, 'discount_order', 'percent', 10, ?)`,
+      [orderId, subtotal! / 10],
+    );
+    await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);
+    const left = await orderRow(orderId);
+    expect(left.discount_amount).toBe(left.subtotal! / 10);
+    expect(await query('SELECT amount FROM order_discounts')).toEqual([{ amount: left.subtotal! / 10 }]);
+  });
+
   test('what is left can be paid, also when its discount was worth more than that', async () => {
     const { orderId, lines } = await openBill(1, 1);
     await run(

@@ -3,7 +3,7 @@ import { readOutlet } from '@/db/current-outlet';
 import type { CheckedChange } from '@/db/checked-change';
 import type { BatchStatement, Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow, updateRow } from '@/db/statements';
+import { insertRow, updateQuietly, updateRow } from '@/db/statements';
 import {
   splitMadeCounts,
   validateSplitSelection,
@@ -12,17 +12,19 @@ import {
   type SplitPlanEntry,
 } from '@/lib/money/bill-split';
 import { committed } from '@/lib/committed';
-import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
+import { calculateOrderTotals, sumLineNet, type OrderTotals } from '@/lib/money/order-totals';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { discountOn } from '@/lib/order/discount';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { changeOrder } from '@/services/order/change-order';
 import { belumLunas, type OrderRow } from '@/services/order/money-rules';
-import { billContent } from '@/services/order/open-orders';
+import { billContent, orderDiscountRow } from '@/services/order/open-orders';
 import { nextOrderNumber, numberTaken } from '@/services/order/order-number';
 import { totalsColumns } from '@/services/order/order-statements';
 import { pernyataanBuangPotonganBasi } from '@/services/order/released-discounts';
-import { readStoredBill } from '@/services/order/stored-bill';
+import { readStoredBill, type StoredBill } from '@/services/order/stored-bill';
 import { assertNotPriceLocked, resolveTariff } from '@/services/order/tariff';
 import {
   copyLineStatements,
@@ -111,7 +113,7 @@ function divide(
   const { order, lines } = bill;
   assertDivisible(facts);
   const plan = validateSplitSelection(facts.choosable, choices);
-  const totals = priceSplitParts(facts, plan.pindah);
+  const { discount, ...totals } = priceSplitParts(facts, plan.pindah);
   const now = nowIso();
   const from = `Dipisah dari nota ${order.local_order_number}${table ? ` meja ${table.table_number}` : ''}`;
   const staysAtTable = !options.arenaSesiId && order.order_type === 'dine_in' && table?.isOfOutlet === 1;
@@ -136,6 +138,7 @@ function divide(
       const line = lines.find(({ id }) => id === entry.id)!;
       return movedLine(line, bill, entry, { orderId: order.id, baruId, nomor, now });
     }),
+    ...(discount ? [orderDiscountStatement(bill, discount.amount)] : []),
     updateRow('orders', order.id, {
       ...totalsColumns(totals.sisa),
       loyalty_discount_amount: totals.sisa.loyaltyDiscountAmount,
@@ -161,7 +164,7 @@ function assertDivisible({ bill: { order }, isInherited }: SplitFacts): void {
 function priceSplitParts(
   { bill, outlet }: SplitFacts,
   plan: readonly SplitPlanEntry[],
-): { sisa: OrderTotals; baru: OrderTotals } {
+): { sisa: OrderTotals; baru: OrderTotals; discount: AppliedDiscount | null } {
   if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
   const tariff = resolveTariff(outlet, null, bill.order);
   const { items, orderDiscount } = billContent(bill);
@@ -176,11 +179,19 @@ function priceSplitParts(
     if (!entry) return [line];
     return entry.jumlahSisa === 0 ? [] : [{ ...line, quantity: entry.jumlahSisa, discount: null }];
   });
-  const sisa = calculateOrderTotals(left, tariff, orderDiscount ? [orderDiscount] : []);
+  const discount = orderDiscount && discountOn(sumLineNet(left), orderDiscount);
+  const sisa = calculateOrderTotals(left, tariff, discount ? [discount] : []);
   return {
+    discount,
     sisa: { ...sisa, total: sisa.total + Math.max(0, bill.order.delivery_fee ?? 0) },
     baru: calculateOrderTotals(moved, tariff),
   };
+}
+
+/** The discount of the whole bill is now one of less; its row travels with its order. */
+function orderDiscountStatement({ discounts }: StoredBill, amount: number): BatchStatement {
+  const { id = '' } = orderDiscountRow(discounts) ?? {};
+  return updateQuietly('order_discounts', id, { amount });
 }
 
 /** The old line is never deleted: server and reports see where it went. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { promoLine, promotion } from '#test/promotions';
-import { applyPromotions } from './promo-engine';
+import { applyPromotions, computeOrderPromotion } from './promo-engine';
 import { groupCartLines, splitDiscountOverLines, type PromoLine } from './promo-lines';
 
 type Promotion = Parameters<typeof promotion>[0];
@@ -148,7 +148,7 @@ test.each<[string, PromoLine[], Promotion[], (number | null)[], [free: number, b
   ],
 ])('buying two gives one: %s', (_, lines, promotions, expected, gifts) => {
   expect(amounts(lines, ...promotions)).toEqual(expected);
-  const given = apply(lines, ...promotions).gifts;
+  const given = apply(lines, ...promotions).triggeredBxgy;
   expect(given.map(({ total_free_units, dari_beli }) => [total_free_units, dari_beli])).toEqual(gifts);
 });
 
@@ -160,5 +160,7 @@ test.each<[string, PromoLine[], Promotion[], number | undefined]>([
   ['nothing left', [promoLine({})], [{ value: 100 }, ORDER], undefined],
   ['an empty cart', [], [{ ...ORDER, ...minus(1000) }], undefined],
 ])('order promotion: %s', (_, lines, promotions, amount) => {
-  expect(apply(lines, ...promotions).orderPromotion?.amount).toBe(amount);
+  const { lineDiscounts } = apply(lines, ...promotions);
+  const given = computeOrderPromotion(lines, lineDiscounts, promotions.map(promotion), [], AT);
+  expect(given?.amount).toBe(amount);
 });

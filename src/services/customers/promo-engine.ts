@@ -1,6 +1,7 @@
 import type { AppliedDiscount } from '@/lib/order/cart-line';
-import { lineAmount, roundRupiah } from '@/lib/money/order-totals';
-import { computeBuyXGetY, type FreeItemTrigger, type PromoResult } from './buy-x-get-y';
+import { discountWorth } from '@/lib/order/discount';
+import { lineAmount } from '@/lib/money/order-totals';
+import { computeBuyXGetY, type PromoResult } from './buy-x-get-y';
 import {
   groupCartLines,
   isTargetOf,
@@ -19,30 +20,19 @@ export interface OrderPromotion {
   amount: number;
 }
 
-export interface AppliedPromotions {
-  lineDiscounts: LineDiscounts;
-  gifts: FreeItemTrigger[];
-  orderPromotion: OrderPromotion | null;
-}
-
-/** All that the promotions give for these lines at one moment. */
+/** What the promotions give for each of these lines at one moment. */
 export function applyPromotions(
   lines: readonly PromoLine[],
   promotions: readonly Promotion[],
   vouchers: readonly Voucher[],
   at: Date,
-): AppliedPromotions {
-  const { lineDiscounts, triggeredBxgy } = pickBestPromotionPerGroup(
+): PromoResult {
+  return pickBestPromotionPerGroup(
     lines,
     itemDiscountPromotions(lines, promotions, vouchers, at),
     timePromotions(lines, promotions, vouchers, at),
     computeBuyXGetY(lines, promotions, vouchers, at),
   );
-  return {
-    lineDiscounts,
-    gifts: triggeredBxgy,
-    orderPromotion: computeOrderPromotion(lines, lineDiscounts, promotions, vouchers, at),
-  };
 }
 
 export function itemDiscountPromotions(
@@ -125,7 +115,7 @@ export function pickBestPromotionPerGroup(
   return { lineDiscounts, triggeredBxgy: results.flatMap((result) => result.triggeredBxgy) };
 }
 
-/** The best promotion on what the line promotions leave. */
+/** The best promotion on what the discounts of the lines leave. */
 export function computeOrderPromotion(
   lines: readonly PromoLine[],
   lineDiscounts: LineDiscounts,
@@ -140,17 +130,12 @@ export function computeOrderPromotion(
   let best: OrderPromotion | null = null;
   for (const promotion of automaticPromotions(promotions, vouchers, at)) {
     if (promotion.type !== 'discount_order') continue;
-    const amount = discountOn(left, promotion);
+    const amount = worthOf(promotion, left);
     if (amount <= (best?.amount ?? 0)) continue;
     const { id, name, value } = promotion;
     best = { promotion_id: id, label: name, value_type: valueType(promotion), value, amount };
   }
   return best;
-}
-
-/** In whole rupiah, and never more than there is: payment refuses a discount above its base. */
-export function discountOn(base: number, promotion: Promotion): number {
-  return Math.max(0, Math.min(roundRupiah(rawDiscount(base, promotion)), Math.floor(base)));
 }
 
 function bestForGroup(
@@ -161,9 +146,13 @@ function bestForGroup(
   for (const promotion of promotions) {
     if (!isTargetOf(promotion, group.baris[0]!)) continue;
     const raw = rawDiscount(group.subtotal, promotion);
-    if (raw > (best?.amount ?? 0)) best = { promotion, amount: discountOn(group.subtotal, promotion) };
+    if (raw > (best?.amount ?? 0)) best = { promotion, amount: worthOf(promotion, group.subtotal) };
   }
   return best;
+}
+
+function worthOf(promotion: Promotion, base: number): number {
+  return discountWorth(base, { source: 'promo', value_type: valueType(promotion), value: promotion.value });
 }
 
 function rawDiscount(base: number, promotion: Promotion): number {

@@ -1,6 +1,6 @@
 import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { discountWorth } from '@/lib/order/discount';
 import { wibDate } from '@/lib/time';
-import { discountOn } from './promo-engine';
 import type { Promotion, Voucher } from './promo-period';
 
 const REFUSALS = {
@@ -38,11 +38,14 @@ export function validateVoucherCode(
 
 /** The voucher as the discount of the whole order. */
 export function voucherDiscount(promotion: Promotion, voucherId: string, base: number): AppliedDiscount {
+  const { value } = promotion;
+  const source = 'voucher';
+  const value_type = promotion.value_type === 'percent' ? 'percent' : 'nominal';
   return {
-    source: 'voucher',
-    value_type: promotion.value_type === 'percent' ? 'percent' : 'nominal',
-    value: promotion.value,
-    amount: discountOn(base, promotion),
+    source,
+    value_type,
+    value,
+    amount: discountWorth(base, { source, value_type, value }),
     label: `Voucher: ${promotion.name}`,
     promotion_id: promotion.id,
     voucher_id: voucherId,

@@ -17,6 +17,7 @@ import { todayWib } from '@/lib/time';
 import { ownApproval } from '@/services/accounts/rights/approval';
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
 import { assertItemPricesAuthoritative, isMoneyEqual } from './authoritative-prices';
+import { PerluPersetujuanDiskon } from './refusals';
 import type { SaleFacts } from './sale-facts';
 import { findUnchangedSavedLines, type StoredBill } from './stored-bill';
 import {
@@ -209,7 +210,7 @@ function approvalRule({ settings, person }: ApprovalFacts, userId: string) {
     if (!isOver) return discount;
     if (own) return { ...discount, approved_by: discount.approved_by || own };
     if (!refusal) return discount;
-    if (!discount.approved_by) throw new Error(refusal);
+    if (!discount.approved_by) throw new PerluPersetujuanDiskon(refusal);
     if (!may(person(discount.approved_by), alone)) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
     return discount;
   };

@@ -8,9 +8,11 @@ import {
 } from '@/db/order-status';
 import { marks } from '@/db/statements';
 import type { CartLine } from '@/lib/order/cart-line';
+import { discountOn } from '@/lib/order/discount';
 import {
   calculateOrderTotals,
   roundRupiah,
+  sumLineNet,
   type OrderTotals,
   type PricedLine,
 } from '@/lib/money/order-totals';
@@ -118,11 +120,9 @@ async function madeBillsOf(orderIds: readonly string[], outletId: string): Promi
       const { items, orderDiscount } = contents.get(order.id)!;
       const porsi = new Map(items.map(({ line_id }) => [line_id, made.get(line_id) ?? 0]));
       const lines = items.flatMap((line) => madePart(line, porsi.get(line.line_id)!));
-      const totals = calculateOrderTotals(
-        lines,
-        resolveTariff(outlet, lockedTariff(order), order),
-        orderDiscount ? [orderDiscount] : [],
-      );
+      const tariff = resolveTariff(outlet, lockedTariff(order), order);
+      const discounts = orderDiscount ? [discountOn(sumLineNet(lines), orderDiscount)] : [];
+      const totals = calculateOrderTotals(lines, tariff, discounts);
       return [order.id, { totals, porsi }];
     }),
   );

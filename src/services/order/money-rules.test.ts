@@ -28,6 +28,7 @@ test.each<[string, Partial<OrderRow>, [number, number]]>([
     [60_000, 60_000],
   ],
   ['sales on account', { payment_method: 'credit' }, [0, 0]],
+  ['a deposit of a sale on account', { payment_method: 'credit', deposit_amount: 30_000 }, [0, 30_000]],
 ])('void and refund hand back what was taken, with %s', (_, changes, expected) => {
   const order = { total: 100_000, payment_method: 'cash' as const, ...changes };
   expect([uangDiserahkan('void', order), uangDiserahkan('refund', order)]).toEqual(expected);

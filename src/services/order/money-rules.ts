@@ -4,7 +4,7 @@ import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import type { MovedMoney } from '@/lib/committed';
-import { amountDueWithTip, positive } from '@/lib/money/order-totals';
+import { amountDueWithTip, depositApplied, positive } from '@/lib/money/order-totals';
 import { SPLIT_METHOD, type PaymentKind, type PaymentMethod } from '@/lib/money/payment-methods';
 import { toMilli } from '@/lib/money/quantity';
 import type { SaleFacts } from './sale-facts';
@@ -66,8 +66,13 @@ export function nilaiRefundPenuh(order: Money): number {
 
 /** The money that the guest gets in hand. */
 export function uangDiserahkan(action: string, order: Money): number {
-  if (order.payment_method === 'credit') return 0;
-  return action === 'void' ? uangKembaliVoid(order) : nilaiRefundPenuh(order);
+  if (action === 'void') return order.payment_method === 'credit' ? 0 : uangKembaliVoid(order);
+  return order.payment_method === 'credit' ? depositInHand(order) : nilaiRefundPenuh(order);
+}
+
+/** What of the order was paid beforehand, other than from the member's balance. */
+export function depositInHand(order: Money): number {
+  return Math.max(0, depositApplied(order) - bagianSaldoNota(order));
 }
 
 export function bonSudahDicicil(paidAmount: number | null | undefined): boolean {

@@ -331,6 +331,22 @@ describe('paying a bill', () => {
     });
   });
 
+  test('waits until a price that has changed on the menu is put right on the bill', async () => {
+    const bill = await keep(await cartOf(1));
+    await run('UPDATE menu_items SET base_price = base_price + 1000');
+    await expect(pay(bill)).rejects.toThrow('tidak sesuai data master');
+    expect(await order(bill)).toMatchObject({ status: 'open' });
+  });
+
+  test('leaves the bill to its waiter, unless the tip is for another', async () => {
+    const [waiter, other] = [await userOf('manager'), cashier];
+    const bills = [await keep(await cartOf(1), { waiterId: waiter })];
+    bills.push(await keep(await cartOf(1), { waiterId: waiter }));
+    await pay(bills[0]!);
+    await pay(bills[1]!, { waiterId: other });
+    expect([(await order(bills[0]!)).waiter_id, (await order(bills[1]!)).waiter_id]).toEqual([waiter, other]);
+  });
+
   test('takes over the large discounts that an owner gave alone, whoever is at the counter then', async () => {
     const bill = await keep(await cartOf(1, 1), { orderDiscount: manual(20_000) });
     await save(bill, ([first, ...others]) => [{ ...first!, discount: manual(9000) }, ...others]);

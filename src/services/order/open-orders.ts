@@ -6,6 +6,7 @@ import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
+import { discountOn } from '@/lib/order/discount';
 import { sumLineNet } from '@/lib/money/order-totals';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { readLineChildren } from './line-children';
@@ -118,21 +119,20 @@ export function billContent({
       if (discount) potonganDimuat.push(discount.id);
       return cartLineOf(row, (modifiers.get(row.id) ?? []).map(cartModifier), discount);
     });
-  const ordered = discounts
-    .filter((row) => !row.order_item_id && row.type !== 'discount_item')
-    .toSorted((a, b) => typeRank(a.type) - typeRank(b.type))[0];
+  const ordered = orderDiscountRow(discounts);
   if (ordered) potonganDimuat.push(ordered.id);
-  return {
-    items,
-    orderDiscount: ordered ? withinLines(appliedDiscount(ordered), items) : null,
-    potonganDimuat,
-  };
+  // Dishes that it was reckoned on may have left the bill since, to be paid by themselves.
+  const orderDiscount = ordered ? discountOn(sumLineNet(items), appliedDiscount(ordered)) : null;
+  return { items, orderDiscount: orderDiscount?.amount ? orderDiscount : null, potonganDimuat };
 }
 
-/** Dishes that the discount was reckoned on may have left the bill since, to be paid by themselves. */
-function withinLines(discount: AppliedDiscount, items: readonly CartLine[]): AppliedDiscount | null {
-  const amount = Math.min(discount.amount, sumLineNet(items));
-  return amount > 0 ? { ...discount, amount } : null;
+/** The row of the one discount that a bill has as a whole. */
+export function orderDiscountRow(
+  discounts: readonly Tables['order_discounts'][],
+): Tables['order_discounts'] | undefined {
+  return discounts
+    .filter((row) => !row.order_item_id && row.type !== 'discount_item')
+    .toSorted((a, b) => typeRank(a.type) - typeRank(b.type))[0];
 }
 
 /** Gifts that were taken off the bill after the kitchen had made them; the promotion may grant them again. */
@@ -183,6 +183,7 @@ function cartLineOf(
   discount?: Tables['order_discounts'],
 ): CartLine {
   const amount = row.discount_amount ?? 0;
+  const given = discount ? appliedDiscount(discount) : null;
   return {
     line_id: row.id,
     menu_item_id: row.menu_item_id ?? '',
@@ -194,12 +195,18 @@ function cartLineOf(
     satuan: row.satuan,
     modifiers,
     notes: row.notes,
-    discount: discount ? appliedDiscount(discount) : amount > 0 ? manualDiscount(amount) : null,
+    // A raise has shared its rupiah out over two rows.
+    discount: given
+      ? { ...given, value: given.value_type === 'percent' ? given.value : given.amount }
+      : amount > 0
+        ? manualDiscount(amount)
+        : null,
     is_taxable: row.is_taxable ?? 1,
     is_service_charged: row.is_service_charged ?? 1,
     added_by_promo: row.added_by_promo,
     ...((row.status ?? 'pending') === 'pending' ? {} : { diproses: true as const }),
     jumlah_tersimpan: row.quantity,
+    ...(given?.source === 'promo' ? { savedPromotion: given } : {}),
     teknisi_id: row.teknisi_id,
   };
 }
@@ -219,7 +226,18 @@ function appliedDiscount(row: Tables['order_discounts']): AppliedDiscount {
   const { value, amount, promotion_id, voucher_id, approved_by } = row;
   const names = { manual: 'Diskon', promo: 'Promo', voucher: 'Voucher' };
   const label = value_type === 'percent' ? `${names[source]} -${value}%` : names[source];
-  return { source, value_type, value, amount, label, promotion_id, voucher_id, approved_by };
+  return {
+    source,
+    value_type,
+    value,
+    amount,
+    label,
+    promotion_id,
+    voucher_id,
+    approved_by,
+    ...(approved_by && { approval: { by: approved_by, amount } }),
+    ...(source === 'promo' ? { saved: amount } : {}),
+  };
 }
 
 /** A line discount that came without a row of its own. */

@@ -2,13 +2,12 @@ import type { Obstacle } from '@/db/checked-change';
 import type { BatchStatement } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import type { PaymentKind } from '@/lib/money/payment-methods';
-import { depositApplied } from '@/lib/money/order-totals';
 import type { Approval } from '@/lib/people/approval';
 import { canRefundOrders } from '@/lib/people/hak-akses';
 import { newId } from '@/lib/uuid';
 import { may } from '@/services/accounts/rights/person';
 import { assertWithinDrawerCash, drawerTooEmpty } from '@/services/cash/drawer-cash';
-import { bagianSaldoNota, resolvePaymentShift, shiftClosed } from './money-rules';
+import { depositInHand, resolvePaymentShift, shiftClosed } from './money-rules';
 import type { OrderActionRequest, UndoFacts } from './undo-facts';
 
 export function requireRefundApprover({ approver }: UndoFacts, { approvedBy }: OrderActionRequest): Approval {
@@ -27,8 +26,7 @@ export function cashGivenBack(
 ): number {
   if (method === 'cash') return Math.max(0, amount);
   if (method !== 'credit') return 0;
-  const deposit = depositApplied(order) - bagianSaldoNota(order);
-  return Math.min(Math.max(0, deposit), Math.max(0, amount - (debt?.amount ?? 0)));
+  return Math.min(depositInHand(order), Math.max(0, amount - (debt?.amount ?? 0)));
 }
 
 export interface CashOut {

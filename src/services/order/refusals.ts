@@ -25,6 +25,11 @@ export class PerluNamaPembeli extends Error {
   }
 }
 
+/** A discount is larger than the cashier may give alone, or has outgrown what a superior allowed. */
+export class PerluPersetujuanDiskon extends Error {
+  override readonly name = 'PerluPersetujuanDiskon';
+}
+
 /** The stock doesn't allow the sale now. Nothing is wrong with the payment itself. */
 export class StokDitolak extends Error {
   override readonly name = 'StokDitolak';

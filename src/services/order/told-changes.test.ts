@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { query } from '@/db/database';
 import { onCommitted, type CommittedChange } from '@/lib/committed';
 import { bacaBarisPisah } from '@/services/bills/split-lines';
 import { pisahNotaTerbuka } from '@/services/bills/split-bill';
@@ -53,6 +54,8 @@ test('what happens to a bill is told once, with the money that it moved', async 
     { kind: 'paid', orderId, ...where, money, reservationId: null },
     { kind: 'voided', orderId, ...where, money },
   ]);
+  const logged = await query("SELECT DISTINCT category FROM audit_log WHERE target_type = 'order'");
+  expect(logged).toEqual([{ category: 'order' }]);
 });
 
 test('money that goes back is told with the way it takes', async () => {

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { execute, getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
+import { todayWib } from '@/lib/time';
 import { hashSecret } from '@/lib/people/secret';
 import { AKUN_BAWAAN } from '@/services/accounts/akun-bawaan';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
@@ -139,6 +140,64 @@ describe('a debt', () => {
       blocked_reason: 'Seluruh barang nota ini sudah diretur.',
     });
   });
+});
+
+test('what was paid beforehand of a sale on account comes back with its goods', async () => {
+  const sellWithDeposit = async () => {
+    const orderId = await sell(ON_ACCOUNT, 2);
+    await run('UPDATE orders SET deposit_amount = 10000 WHERE id = ?', [orderId]);
+    await run('UPDATE receivables SET amount = amount - 10000 WHERE order_id = ?', [orderId]);
+    return orderId;
+  };
+  const returned = async () => (await getShiftSummary(counter.shiftId)).cash_out_total;
+  await refundOrder(undoing(await sellWithDeposit()));
+  expect(await returned()).toBe(10_000);
+
+  const orderId = await sellWithDeposit();
+  await giveBack(orderId, 1);
+  const first = (await returned()) - 10_000;
+  await giveBack(orderId, 1);
+  expect(first).toBeLessThan(10_000);
+  expect(await returned()).toBe(20_000);
+  expect(await getFirst('SELECT amount FROM receivables')).toEqual({ amount: 0 });
+});
+
+test('two refunds at once take no more out of the drawer than it holds', async () => {
+  const orders = [await sell(BY_QRIS), await sell(BY_QRIS)];
+  const { total } = await order(orders[0]!);
+  await run('UPDATE shifts SET opening_cash = ?', [total]);
+  const refunds = await Promise.allSettled(
+    orders.map((orderId) => refundOrder({ ...undoing(orderId), refundMethod: 'cash' })),
+  );
+  expect(refunds.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
+  expect(await getShiftSummary(counter.shiftId)).toMatchObject({ expected_cash: 0, refund_count: 1 });
+});
+
+test('a void frees the deposit of the reservation for the bill that takes its place', async () => {
+  const table = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
+  await runBatch([
+    insertRow('dining_reservations', {
+      id: 'ratna',
+      outlet_id: counter.outlet.id,
+      table_id: table.id,
+      customer_name: 'Ratna',
+      reservation_date: todayWib(),
+      arrival_time: '18:00',
+      deposit_amount: 5000,
+      status: 'seated',
+    }),
+  ]);
+  const atTable: Partial<SaveOrderInput> = {
+    ...BY_QRIS,
+    orderType: 'dine_in',
+    tableId: table.id,
+    dpLayar: 5000,
+  };
+  const orderId = await sell({ ...atTable, reservationId: 'ratna' });
+  await run("UPDATE dining_reservations SET status = 'completed', order_id = ?", [orderId]);
+  await expect(sell(atTable)).rejects.toThrow('DP nota ini berubah');
+  await voidOrder(undoing(orderId));
+  expect(await order(await sell(atTable))).toMatchObject({ reservation_id: 'ratna', deposit_amount: 5000 });
 });
 
 describe('a full refund', () => {

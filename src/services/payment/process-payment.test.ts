@@ -87,7 +87,7 @@ function pay(
   debtor = NOBODY,
 ): Promise<{ orderId: string }> {
   const totals = calculateOrderTotals(cart().items, outlet);
-  const shown = { memberBase: 0, deposit: 0, tip: 0, tippedId: null, deliveryFee: 0, debtor };
+  const shown = { deposit: 0, tip: 0, tippedId: null, deliveryFee: 0, debtor };
   return processPayment(
     {
       ...shown,
@@ -97,8 +97,7 @@ function pay(
       shiftId,
       totals,
       toPay: totals.total,
-      received: totals.total,
     },
-    input,
+    { received: totals.total, ...input },
   );
 }

@@ -37,6 +37,8 @@ export interface PaymentInput {
   /** The owner who allowed a sale on account. */
   bonApprovedBy?: Approval | null;
   proof?: Blob | null;
+  /** In hand, when it is cash. */
+  received?: number;
   parts?: readonly PartWithProof[];
   cancellation?: ItemCancellation;
 }
@@ -49,8 +51,6 @@ export interface ShownBill {
   /** Of whoever took the money, also when somebody else signs in before it is stored. */
   shiftId: string | null;
   totals: OrderTotals;
-  /** What the member's discount and points are reckoned on. */
-  memberBase: number;
   deposit: number;
   tip: number;
   tippedId: string | null;
@@ -58,7 +58,6 @@ export interface ShownBill {
   debtor: EnteredDebtor;
   /** Still to pay, with the tip. */
   toPay: number;
-  received: number;
 }
 
 export interface PaidOrder {
@@ -111,7 +110,7 @@ async function paymentTerms(bill: ShownBill, input: PaymentInput) {
     loyaltyDiscountAmount: memberDiscount || null,
     loyaltyMemberId: member?.member.id ?? null,
     loyalty: member && {
-      pointsBase: Math.max(0, bill.memberBase - memberDiscount),
+      pointsBase: Math.max(0, totals.subtotal - totals.discountAmount - memberDiscount),
       isBirthdayClaim: member.isBirthday,
     },
     tipAmount: bill.tip || null,
@@ -138,8 +137,8 @@ function receivableOf({ debtor, cart }: ShownBill): PaymentTerms['receivable'] {
 
 /** Photos go into files first; the order keeps their paths. */
 async function withStoredProofs(
-  { method, proof, parts }: PaymentInput,
-  { received, toPay }: ShownBill,
+  { method, proof, parts, received = 0 }: PaymentInput,
+  { toPay }: ShownBill,
 ): Promise<CheckoutPayment> {
   const name = String(Date.now());
   if (method !== SPLIT_METHOD) {

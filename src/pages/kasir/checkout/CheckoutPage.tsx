@@ -1,11 +1,13 @@
 import { ArrowLeft, Ellipsis } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Navigate, useNavigate, useSearchParams } from 'react-router';
+import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { ToastPlace } from '@/components/ui/Toast';
+import { formatRupiah } from '@/lib/money/money';
 import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
 import type { SplitPartKind } from '@/lib/money/split-payment';
 import { wibDateCompact } from '@/lib/time';
@@ -38,9 +40,9 @@ type Sheet = 'konfirmasi' | 'bagi' | 'campuran';
 
 export function CheckoutPage() {
   const navigate = useNavigate();
-  const checkout = useCheckout();
   const way = usePaymentWay();
   const { methods, kind: method, namedId } = way;
+  const checkout = useCheckout(method);
   const isStoring = useCartStoring((state) => state.isStoring);
   const isEmpty = useCartStore((cart) => cart.items.length === 0);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
@@ -52,7 +54,7 @@ export function CheckoutPage() {
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   const [isPaid, setPaid] = useState(false);
 
-  const { totals, money, cash, debtor } = checkout;
+  const { totals, money, cash, debtor, question } = checkout;
   const toPay = amountDueWithTip(money);
   // A tip is no debt.
   const bon = useBonApproval(debtor.name, amountDue(money));
@@ -74,10 +76,10 @@ export function CheckoutPage() {
   if (isEmpty && !isPaid) return <Navigate to="/pos" replace />;
   if (!totals) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
 
-  const pay = async (input: PaymentInput, exactCash?: number) => {
+  const pay = async (input: PaymentInput) => {
     // The cart empties before the screen has left.
     setPaid(true);
-    const paid = await checkout.pay(input, exactCash);
+    const paid = await checkout.pay(input);
     if (!paid || paid === 'ulangi') {
       setPaid(false);
       // The photo of the proof, and the parts that guests have paid, are still good.
@@ -158,12 +160,20 @@ export function CheckoutPage() {
           <MemberPanel amount={checkout.memberBase} />
           <AmountsPanel checkout={checkout} />
           {isDelivery && <DeliveryPanel fee={checkout.fee} onFee={checkout.setFee} />}
-          <TipPanel
-            tip={checkout.tip}
-            onTip={checkout.setTip}
-            waiterId={checkout.waiterId}
-            onWaiter={checkout.setWaiterId}
-          />
+          {method !== 'credit' ? (
+            <TipPanel
+              tip={checkout.tip}
+              onTip={checkout.setTip}
+              waiterId={checkout.waiterId}
+              onWaiter={checkout.setWaiterId}
+            />
+          ) : (
+            Number(checkout.tip) > 0 && (
+              <Notice tone="awas">
+                Tip {formatRupiah(Number(checkout.tip))} tidak ikut masuk bon. Terima tunai terpisah.
+              </Notice>
+            )
+          )}
         </div>
         <Panel className="flex flex-col gap-3 max-lebar:order-first max-lebar:col-span-full">
           <div className="contents tegak:max-lebar:pendek:grid tegak:max-lebar:pendek:grid-cols-2 tegak:max-lebar:pendek:gap-4">
@@ -180,7 +190,7 @@ export function CheckoutPage() {
                   checkout={checkout}
                   toPay={toPay}
                   isStoring={isStoring}
-                  onExact={() => void pay({ method: 'cash', namedId }, toPay)}
+                  onExact={() => void pay({ method: 'cash', namedId, received: toPay })}
                 />
               )}
               {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
@@ -239,7 +249,7 @@ export function CheckoutPage() {
       )}
       {sheet === 'campuran' && (
         <MixedPaymentSheet
-          isAside={checkout.reduced !== null}
+          isAside={question !== null}
           bill={toPay}
           methods={splitKinds}
           people={people}
@@ -271,15 +281,26 @@ export function CheckoutPage() {
       {bon.dialog}
       {discount.dialog}
       {perMenu.dialog}
-      {checkout.reduced && orderId && (
+      {question?.about === 'barang' && orderId && (
         <CancelSavedItemsDialog
-          lines={checkout.reduced.lines}
+          lines={question.lines}
           orderId={orderId}
-          onBack={() => checkout.setReduced(null)}
+          onBack={() => checkout.setQuestion(null)}
           onAgree={(cancellation) => {
-            const { input } = checkout.reduced!;
-            checkout.setReduced(null);
-            void pay({ ...input, cancellation });
+            checkout.setQuestion(null);
+            void pay({ ...question.input, cancellation });
+          }}
+        />
+      )}
+      {question?.about === 'diskon' && (
+        <ManagerApprovalDialog
+          message={question.message}
+          requirePermission="can_discount_bypass_approval"
+          onCancel={() => checkout.setQuestion(null)}
+          onResult={({ approverUserId }) => {
+            useCartStore.getState().approveDiscounts(approverUserId);
+            checkout.setQuestion(null);
+            void pay(question.input);
           }}
         />
       )}

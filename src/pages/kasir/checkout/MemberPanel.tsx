@@ -19,8 +19,7 @@ export function MemberPanel({ amount }: { amount: number }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { data: program } = useQuery(loyaltyProgramQuery(outletId));
   const benefits = useCartStore((cart) => cart.loyaltyInfo);
-  // The bill may have changed since the member was found.
-  const discount = useCartStore((cart) => Math.min(cart.loyaltyDiscountAmount, amount));
+  const discount = useCartStore((cart) => cart.loyaltyDiscountAmount);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const member = useCheckoutMember(amount);
   if (!program || isLocked) return null;

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
 import { messageOf } from '@/lib/message-of';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { lookupMemberBenefits } from '@/services/customers/member-benefits';
@@ -43,8 +42,7 @@ export function useCheckoutMember(amount: number) {
       clearLoyalty();
     } else if (items.length > 0) {
       // Otherwise the sale was paid meanwhile, and the next one isn't this member's.
-      const { activeDiscountPct, activeDiscountCap } = found;
-      setLoyaltyInfo(found, computeLoyaltyDiscount(amount, activeDiscountPct, activeDiscountCap));
+      setLoyaltyInfo(found);
     }
   };
   return {

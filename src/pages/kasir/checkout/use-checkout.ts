@@ -3,17 +3,23 @@ import { useMemo, useState } from 'react';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
-import { calculateOrderTotals, cashTenderCheck } from '@/lib/money/order-totals';
+import { calculateOrderTotals, cashTenderCheck, memberBase } from '@/lib/money/order-totals';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { whileStoringCart } from '@/stores/cart-storing';
 import { readOrderDeposit } from '@/services/order/money-rules';
-import { PerluPembatalanBarang, StokDitolak, type CancelledLine } from '@/services/order/refusals';
+import {
+  PerluPembatalanBarang,
+  PerluPersetujuanDiskon,
+  StokDitolak,
+  type CancelledLine,
+} from '@/services/order/refusals';
 import { resolveReservationDeposit } from '@/services/order/tariff';
 import {
   processPayment,
+  type CheckoutMethod,
   type EnteredDebtor,
   type PaidOrder,
   type PaymentInput,
@@ -22,8 +28,14 @@ import { useCartTariff } from '@/pages/kasir/use-cart-totals';
 
 const UNPAID_MS = 8000;
 
+/** What stands between a payment and its being stored; after the answer, the same payment goes on. */
+type PaymentQuestion = { input: PaymentInput } & (
+  | { about: 'barang'; lines: readonly CancelledLine[] }
+  | { about: 'diskon'; message: string }
+);
+
 /** The amounts of the checkout, and the payment itself. */
-export function useCheckout() {
+export function useCheckout(method: CheckoutMethod | null) {
   const cart = useCartStore();
   const tariff = useCartTariff();
   const outlet = useAppStore((state) => state.outlet);
@@ -42,9 +54,7 @@ export function useCheckout() {
   });
   const [error, setError] = useState('');
   const isOpen = useIsOpen();
-  const [reduced, setReduced] = useState<{ lines: readonly CancelledLine[]; input: PaymentInput } | null>(
-    null,
-  );
+  const [question, setQuestion] = useState<PaymentQuestion | null>(null);
 
   const { items, orderDiscount, loyaltyDiscountAmount, currentOrderId, reservationId, orderType, tableId } =
     cart;
@@ -59,8 +69,6 @@ export function useCheckout() {
     );
     return { ...goods, total: goods.total + deliveryFee };
   }, [tariff, items, orderDiscount, loyaltyDiscountAmount, deliveryFee]);
-  /** What the member's discount and points are reckoned on. */
-  const memberBase = totals ? Math.max(0, totals.subtotal - totals.discountAmount) : 0;
   const deposit = useQuery({
     queryKey: ['dp-checkout', currentOrderId, outlet?.id, reservationId, orderType, tableId],
     queryFn: async () => {
@@ -76,28 +84,29 @@ export function useCheckout() {
     total: totals?.total ?? 0,
     deposit_amount: deposit.data?.dp ?? 0,
     dp_saldo: deposit.data?.dpSaldo ?? 0,
-    tip_amount: Number(tip) || 0,
+    // Nobody has paid a tip that is written up.
+    tip_amount: method === 'credit' ? 0 : Number(tip) || 0,
   };
   const cash = cashTenderCheck(money, tendered === '' ? Number.NaN : Number(tendered));
 
   /** Gives the paid order. Otherwise the cashier must do something first, or may try the same payment again. */
-  const pay = async (input: PaymentInput, exactCash?: number): Promise<PaidOrder | 'ulangi' | null> => {
+  const pay = async (given: PaymentInput): Promise<PaidOrder | 'ulangi' | null> => {
     if (!outlet || !user || !totals || !deposit.isSuccess) return null;
     const bill = {
-      cart,
+      // As it is now: its discounts may just have been allowed.
+      cart: useCartStore.getState(),
       outletId: outlet.id,
       userId: user.id,
       shiftId: useActiveShiftStore.getState().activeShift?.id ?? null,
       totals,
-      memberBase,
       deposit: money.deposit_amount,
       tip: money.tip_amount,
       tippedId,
       deliveryFee,
       debtor,
       toPay: cash.toPay,
-      received: exactCash ?? (Number(tendered) || 0),
     };
+    const input = { received: Number(tendered) || 0, ...given };
     let paid: PaidOrder | 'ulangi' | null = null;
     setError('');
     await whileStoringCart(async () => {
@@ -106,8 +115,11 @@ export function useCheckout() {
         cart.clearCart();
       } catch (failure) {
         if (failure instanceof StokDitolak) paid = 'ulangi';
-        if (failure instanceof PerluPembatalanBarang) setReduced({ lines: failure.barang, input });
-        else if (isOpen()) setError(messageOf(failure));
+        if (failure instanceof PerluPembatalanBarang) {
+          setQuestion({ about: 'barang', lines: failure.barang, input });
+        } else if (failure instanceof PerluPersetujuanDiskon) {
+          setQuestion({ about: 'diskon', message: failure.message, input });
+        } else if (isOpen()) setError(messageOf(failure));
         // The cashier has gone on, and would take the sale for paid.
         else showToast(`Belum dibayar. ${messageOf(failure)}`, { failed: true, ms: UNPAID_MS });
       }
@@ -118,7 +130,7 @@ export function useCheckout() {
   return {
     tariff,
     totals,
-    memberBase,
+    memberBase: memberBase(items, orderDiscount),
     money,
     cash,
     isDepositKnown: deposit.isSuccess,
@@ -135,8 +147,8 @@ export function useCheckout() {
     setDebtor,
     error,
     setError,
-    reduced,
-    setReduced,
+    question,
+    setQuestion,
     pay,
   };
 }

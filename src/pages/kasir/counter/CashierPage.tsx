@@ -32,7 +32,7 @@ import { AddToBillBar, CounterPayBar } from './CounterPayBar';
 import { searchMenu, useMenuSearch } from './menu-search';
 import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
-import { OrderSettling } from '@/pages/kasir/history/OrderSettling';
+import { OrderSettling } from './OrderSettling';
 import { PaidPanel } from '@/pages/kasir/checkout/PaidPanel';
 import { usePromotionStrip } from './PromotionStrip';
 import { useCartPromotions } from './use-cart-promotions';

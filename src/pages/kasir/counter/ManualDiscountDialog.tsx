@@ -9,6 +9,7 @@ import { TextField } from '@/components/ui/TextField';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import type { Approval } from '@/lib/people/approval';
 import type { PermissionFlag } from '@/lib/people/hak-akses';
+import { discountWorth } from '@/lib/order/discount';
 import { formatRupiah } from '@/lib/money/money';
 import { afterDiscount } from '@/lib/money/order-totals';
 import { diskonWarisanPerluAtasan } from '@/services/accounts/rights/order-approval';
@@ -47,8 +48,7 @@ export function ManualDiscountDialog({
   const isInherited = useInheritedDiscountRule();
 
   const value = Number(typed.replace(',', '.')) || 0;
-  const wanted = kind === 'percent' ? (base * value) / 100 : value;
-  const amount = Math.round(Math.min(base, Math.max(0, wanted)) * 100) / 100;
+  const amount = discountWorth(base, { source: 'manual', value_type: kind, value });
   const reason = evaluate({ valueType: kind, value, baseAmount: base });
   const needed: PermissionFlag[] = [
     ...(reason ? (['can_discount_bypass_approval'] as const) : []),
@@ -64,6 +64,7 @@ export function ManualDiscountDialog({
       promotion_id: null,
       voucher_id: null,
       approved_by,
+      ...(approved_by && { approval: { by: approved_by, amount } }),
     });
 
   if (isApproving) {

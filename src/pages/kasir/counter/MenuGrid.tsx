@@ -23,7 +23,7 @@ import { ItemOptionsSheet, type ChosenOptions } from './ItemOptionsSheet';
 import { ListStretch } from './ListStretch';
 import { useFollowedSearch } from './menu-search';
 import { MenuItemCard } from './MenuItemCard';
-import { useIsLevelSettled } from '@/pages/kasir/history/OrderSettling';
+import { useIsLevelSettled } from './OrderSettling';
 import { promotionBadges, type BadgingPromotion } from './promotion-badges';
 import { quickTaps } from './quick-taps';
 import { useGrowingList } from './use-growing-list';

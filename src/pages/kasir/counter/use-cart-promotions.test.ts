@@ -80,7 +80,7 @@ test('a cart that ends with its gift takes no approval and no member along to th
   expect(cart()).toMatchObject({ items: [], priceLevelApprovedBy: null, memberHarga: null });
 });
 
-test('the order promotion gives way to staff, takes no more than there is, and ends with its reason', async () => {
+test('the order promotion gives way to staff, is one of what is left, and ends with its reason', async () => {
   const [line] = (await cartOf(1)) as [CartLine];
   const price = line.unit_price;
   await createPromotion(TEN_OFF);
@@ -88,10 +88,11 @@ test('the order promotion gives way to staff, takes no more than there is, and e
   await promote();
   expect(cart().orderDiscount).toMatchObject({ source: 'promo', amount: price / 10, label: 'Sepuluh' });
 
-  cart().setItemDiscount(line.line_id, { ...BY_HAND, amount: price - 99.5 });
+  const left = { ...BY_HAND, value_type: 'nominal' as const, value: price - 1995 };
+  cart().setItemDiscount(line.line_id, left);
   await promote();
-  expect(cart().orderDiscount?.amount).toBe(99);
-  cart().setItemDiscount(line.line_id, { ...BY_HAND, amount: price });
+  expect(cart().orderDiscount?.amount).toBe(200);
+  cart().setItemDiscount(line.line_id, BY_HAND);
   await promote();
   expect(cart().orderDiscount).toBeNull();
 
@@ -191,6 +192,37 @@ test('a bill kept for later neither loses nor doubles its gifts, whatever the ki
     net: price - price / 10,
     status: 'paid',
   });
+});
+
+test('portions that were ordered in the happy hour keep it on their bill, new ones pay the price of now', async () => {
+  const counter = await openCounter();
+  const [coffee, snack] = (await cartOf(2, 1)) as [CartLine, CartLine];
+  const gift = { buy_qty: 2, get_qty: 1, get_item_id: snack.menu_item_id };
+  await createPromotion({ ...TEN_OFF, value: 20, type: 'time_promo', item_id: coffee.menu_item_id });
+  await createPromotion({ ...TEN_OFF, ...gift, type: 'buy_x_get_y', item_id: coffee.menu_item_id });
+  useCartStore.setState({ items: [coffee] });
+  await promote();
+  const { items } = cart();
+  const { orderId } = await saveOrderOpen({ ...cashSale(counter, [...items]), deliveryPartnerId: null });
+
+  await run('UPDATE promotions SET is_active = 0');
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  await promote();
+  const off = () => cart().items.map((line) => [line.quantity, line.discount?.amount ?? 0]);
+  const price = coffee.unit_price;
+  expect(off()).toEqual([
+    [2, (2 * price) / 5],
+    [1, snack.unit_price],
+  ]);
+  cart().addItem({ ...coffee, quantity: 1 });
+  await promote();
+  cart().updateQty(cart().items[0]!.line_id, 1);
+  await promote();
+  expect(off()).toEqual([
+    [1, price / 5],
+    [1, snack.unit_price],
+    [1, 0],
+  ]);
 });
 
 test('200 promotions on a cart of 50 lines take less than a frame', () => {

@@ -193,7 +193,9 @@ function Confirmation({
         </Button>
       }
     >
-      {showsMoney && <Notice tone="awas">{refundHandoverText(order.payment_method, amount)}</Notice>}
+      {showsMoney && (
+        <Notice tone="awas">{refundHandoverText(order.payment_method, amount, form.cash)}</Notice>
+      )}
       <ReturnedGoods form={form} />
       {form.approver && (
         <p className="text-label text-tinta-2">

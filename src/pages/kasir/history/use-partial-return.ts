@@ -60,6 +60,8 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
     })),
     /** Unknown for a moment after each change of the choice. */
     amount,
+    /** What of it the guest gets in cash. */
+    cash: priced.data?.cash ?? 0,
     countText: `${count} ${isByMeasure ? 'jenis barang' : 'barang'}`,
     quantityOf: (id: string) => quantities.get(id) ?? 0,
     textOf: (id: string) => texts.get(id) ?? '',

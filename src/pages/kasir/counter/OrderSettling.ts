@@ -4,7 +4,7 @@ import { resolveDefaultOrderMode } from '@/lib/shell/business-types';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { activeOrderModes } from '@/lib/order/kasir';
 import { defaultPriceLevel, priceLevelNeedsApproval } from '@/lib/menu/price-levels';
-import { priceLevelsQuery } from '@/services/menu/price-level.service';
+import { priceLevelsQuery, type PriceLevelRow } from '@/services/menu/price-level.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { priceLevelApprover } from '@/services/order/cart-content';
@@ -59,10 +59,7 @@ function useModeSettling(isReady: boolean): void {
   }, [isReady, modes, orderType, isFresh, fallback]);
 }
 
-function useLevelSettling(
-  outletId: string,
-  levels: Parameters<typeof defaultPriceLevel>[0] | undefined,
-): void {
+function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | undefined): void {
   const user = useAuthStore((state) => state.currentUser);
   const { partnerLevelId } = useSalePartner();
   const isResumed = useCartStore((cart) => cart.isResumed);
@@ -74,21 +71,45 @@ function useLevelSettling(
   useEffect(() => {
     if (partnerLevelId || isResumed) arePricesBorrowed = true;
     if (!levels || !isFresh) return;
-    const { setPriceLevel } = useCartStore.getState();
-    const own = defaultPriceLevel(levels, outletId)?.id ?? null;
-    const settle = (next: string | null) => {
-      if (next !== levelId) setPriceLevel(next);
-    };
-    if (partnerLevelId) {
-      settle(partnerLevelId);
-    } else if (arePricesBorrowed || !own) {
-      arePricesBorrowed = false;
-      settle(own);
-    } else {
-      const isKnown = levels.some((level) => level.id === levelId);
-      const isAllowed =
-        maySetAny || approver || !priceLevelNeedsApproval(levels, outletId, levelId, null, hasMember);
-      if (!isKnown || !isAllowed) settle(own);
-    }
+    const mayStay = maySetAny || approver !== null;
+    const next = freshPriceLevel({
+      levels,
+      outletId,
+      levelId,
+      partnerLevelId,
+      hasMember,
+      mayStay,
+      isBorrowed: arePricesBorrowed,
+    });
+    if (!partnerLevelId) arePricesBorrowed = false;
+    if (next !== levelId) useCartStore.getState().setPriceLevel(next);
   }, [levels, isFresh, isResumed, outletId, levelId, partnerLevelId, hasMember, approver, maySetAny]);
+}
+
+/** The price level that a sale starts with: what the sale before it was allowed is not for this one. */
+export function freshPriceLevel({
+  levels,
+  outletId,
+  levelId,
+  partnerLevelId,
+  hasMember,
+  mayStay,
+  isBorrowed,
+}: {
+  levels: readonly PriceLevelRow[];
+  outletId: string;
+  /** As the cart has it. */
+  levelId: string | null;
+  partnerLevelId: string | null;
+  hasMember: boolean;
+  /** Whoever sells may use any level, or was allowed this one. */
+  mayStay: boolean;
+  /** It came with a partner or a saved bill. */
+  isBorrowed: boolean;
+}): string | null {
+  if (partnerLevelId) return partnerLevelId;
+  const own = defaultPriceLevel(levels, outletId)?.id ?? null;
+  if (isBorrowed || !own || !levels.some(({ id }) => id === levelId)) return own;
+  const isAllowed = mayStay || !priceLevelNeedsApproval(levels, outletId, levelId, null, hasMember);
+  return isAllowed ? levelId : own;
 }

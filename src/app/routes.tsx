@@ -216,16 +216,20 @@ export const screenRoutes: ScreenRoute[] = [
     ],
     screen: 'Reservasi',
   },
-  { path: '/admin/menu', guards: [signedIn({ permission: 'can_add_edit_menu' })], screen: 'Kelola Menu' },
+  {
+    path: '/admin/menu',
+    guards: [signedIn({ permission: 'can_add_edit_menu' })],
+    screen: page(() => import('@/pages/admin/menu/MenuManagementPage'), 'MenuManagementPage'),
+  },
   {
     path: '/admin/price-levels',
     guards: [signedIn({ permission: 'can_add_edit_menu' }), feature('priceLevel')],
-    screen: 'Harga Khusus',
+    screen: page(() => import('@/pages/admin/price-levels/PriceLevelListPage'), 'PriceLevelListPage'),
   },
   {
     path: '/admin/price-levels/:id',
     guards: [signedIn({ permission: 'can_add_edit_menu' }), feature('priceLevel')],
-    screen: 'Harga Khusus',
+    screen: page(() => import('@/pages/admin/price-levels/PriceLevelDetailPage'), 'PriceLevelDetailPage'),
   },
   {
     path: '/admin/outlets',
@@ -235,7 +239,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/admin/master-data',
     guards: [signedIn({ permission: 'can_access_outlet_settings' })],
-    screen: 'Master Data',
+    screen: page(() => import('@/pages/admin/master-data/MasterDataPage'), 'MasterDataPage'),
   },
   {
     path: '/admin/tables',

@@ -6,7 +6,7 @@ export function useSave<Input = void, Result = unknown>(
   task: (input: Input) => Promise<Result>,
   { fallback = 'Gagal menyimpan.', onDone }: { fallback?: string; onDone?: (result: Result) => unknown } = {},
 ) {
-  const { mutate, reset, isPending, isSuccess, error } = useMutation({
+  const { mutate, reset, isPending, isSuccess, data, error } = useMutation({
     mutationFn: task,
     onSuccess: (result) => onDone?.(result),
   });
@@ -16,6 +16,7 @@ export function useSave<Input = void, Result = unknown>(
     },
     busy: isPending,
     done: isSuccess,
+    result: data,
     error: error && (messageOf(error) || fallback),
     forget: reset,
   };

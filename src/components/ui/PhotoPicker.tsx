@@ -64,7 +64,7 @@ export function PhotoPicker({
             </div>
             {onMakeMain &&
               (isMain ? (
-                <figcaption className="py-3 text-center text-label font-tebal text-baik">Utama</figcaption>
+                <figcaption className="py-3 text-center text-label font-tebal text-baik">UTAMA</figcaption>
               ) : (
                 <button
                   type="button"
@@ -72,7 +72,7 @@ export function PhotoPicker({
                   onClick={() => onMakeMain(id)}
                   className="min-h-12 rounded-tombol text-label font-tegas active:bg-baki"
                 >
-                  Jadikan utama
+                  Jadikan Utama
                 </button>
               ))}
           </figure>

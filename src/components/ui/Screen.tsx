@@ -20,8 +20,8 @@ export function Screen({
 }: {
   title: ReactNode;
   subtitle?: ReactNode;
-  /** Where the arrow leads. */
-  back?: string;
+  /** Where the arrow leads, or what it asks first. */
+  back?: string | (() => void);
   aside?: ReactNode;
   footer?: ReactNode;
   /** Lists may use the whole width; forms are easier to read narrower. */
@@ -37,7 +37,8 @@ export function Screen({
     >
       <header className="px-4 pt-3 pb-2 pendek:py-1">
         <div className={`flex min-h-12 items-center gap-2 ${width}`}>
-          {back && <BackButton to={back} />}
+          {typeof back === 'string' && <BackButton to={back} />}
+          {typeof back === 'function' && <BackArrow onClick={back} />}
           <div className="min-w-0 flex-1">
             <h1 className="truncate text-layar font-tebal tracking-tight ceper:text-judul">{title}</h1>
             {subtitle && (
@@ -69,7 +70,9 @@ export function Screen({
 
 function BackButton({ to }: { to: string }) {
   const navigate = useNavigate();
-  return (
-    <IconButton label="Kembali" icon={<ArrowLeft />} className="-ml-2" onClick={() => void navigate(to)} />
-  );
+  return <BackArrow onClick={() => void navigate(to)} />;
+}
+
+function BackArrow({ onClick }: { onClick: () => void }) {
+  return <IconButton label="Kembali" icon={<ArrowLeft />} className="-ml-2" onClick={onClick} />;
 }

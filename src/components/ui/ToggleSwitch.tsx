@@ -5,12 +5,15 @@ import { useId, type ReactNode } from 'react';
 export function ToggleSwitch({
   label,
   description,
+  hideLabel,
   checked,
   onChange,
   disabled,
 }: {
   label: ReactNode;
   description?: ReactNode;
+  /** In rows that say already what is switched. */
+  hideLabel?: boolean;
   checked: boolean;
   onChange: (checked: boolean) => void;
   disabled?: boolean;
@@ -18,7 +21,7 @@ export function ToggleSwitch({
   const id = useId();
   return (
     <label htmlFor={id} className="flex min-h-16 items-center gap-4 py-2">
-      <span className="min-w-0 flex-1">
+      <span className={hideLabel ? 'sr-only' : 'min-w-0 flex-1'}>
         <span className="block font-tegas">{label}</span>
         {description && <span className="mt-0.5 block text-label text-tinta-2">{description}</span>}
       </span>

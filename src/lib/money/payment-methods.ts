@@ -26,6 +26,11 @@ export function paymentMethodLabel(method: string | null | undefined): string {
   return isPaymentKind(method) ? METHODS[method].label : method || '-';
 }
 
+/** Where named methods are filed below their kind. */
+export function settlementTypeLabel(kind: PaymentKind): string {
+  return kind === 'edc' ? 'EDC / Kartu' : METHODS[kind].label;
+}
+
 /** On the buttons with which one pays, and on the parts of a divided payment. */
 export function checkoutMethodLabel(method: string): string {
   return isPaymentKind(method) ? METHODS[method].atCheckout : method;

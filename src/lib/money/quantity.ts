@@ -7,11 +7,13 @@ export const MAX_LINE_QTY = 10_000;
 
 export type ParsedQuantity = { mili: number; teks: string } | { pesan: string };
 
+const NO_THOUSANDS_POINT = 'Tanpa titik ribuan: tulis 1250, atau 1,25 bila maksudnya desimal.';
+
 /** Reads a typed quantity into thousandths, which is how fractions are compared and priced. */
 export function parseQuantityText(typed: string): ParsedQuantity {
   const text = typed.trim();
   if (hasThousandsPoint(text)) {
-    return { pesan: 'Tanpa titik ribuan: tulis 1250, atau 1,25 bila maksudnya desimal.' };
+    return { pesan: NO_THOUSANDS_POINT };
   }
   const match = /^(\d+)(?:\.(\d+))?$/.exec(text.replace(',', '.'));
   if (!match) return { pesan: 'Jumlah harus berupa angka.' };
@@ -25,6 +27,21 @@ export function parseQuantityText(typed: string): ParsedQuantity {
   if (mili <= 0) return { pesan: 'Jumlah harus lebih dari 0.' };
   if (mili > MAX_LINE_QTY * 1000) return { pesan: 'Jumlah satu baris paling banyak 10.000.' };
   return { mili, teks: milliToText(mili) };
+}
+
+/** A number as people type it, "2,5" or "2.5"; null when it is none, or could be two. */
+export function parseDecimal(typed: string): number | null {
+  const text = typed.trim();
+  const number = text.replace(',', '.');
+  return /^\d+(\.\d+)?$/.test(number) && !hasThousandsPoint(text) ? Number(number) : null;
+}
+
+/** So much of something, in any fraction. Throws the sentence that refuses what was typed. */
+export function readAmount(typed: string): number {
+  if (hasThousandsPoint(typed.trim())) throw new Error(NO_THOUSANDS_POINT);
+  const amount = parseDecimal(typed);
+  if (!amount) throw new Error('Jumlah harus lebih dari 0.');
+  return amount;
 }
 
 /** "1.250" is twelve hundred and fifty to some and one and a quarter to others; "0.250" is clear. */
@@ -44,8 +61,10 @@ export function milliToText(mili: number): string {
   return rest ? `${whole}.${rest}` : String(whole);
 }
 
+/** Stock can be below zero, sold quantities never are. */
 export function formatQty(quantity: number): string {
-  return milliToText(toMilli(quantity)).replace('.', ',');
+  const mili = toMilli(quantity);
+  return `${mili < 0 ? '-' : ''}${milliToText(Math.abs(mili)).replace('.', ',')}`;
 }
 
 export function formatQtyUnit(quantity: number, unit?: string | null): string {

@@ -6,6 +6,7 @@ import {
   PESAN_IMPOR_HANYA_ATASAN,
   stockInputRefusal,
 } from '@/lib/people/hak-akses';
+import { pickFile } from '@/platform/pick';
 import { uploadImportToCentre } from './centre';
 import { GalatFormatImpor } from './format-error';
 import { importMaterialsLocally } from './import-materials';
@@ -24,6 +25,10 @@ export interface ImportRequest {
   /** Else the file is only checked. */
   save: boolean;
 }
+
+/** Some file managers go by the ending, others by the type. */
+const ACCEPTED =
+  '.xlsx,.csv,application/vnd.openxmlformats-officedocument.spreadsheetml.sheet,text/csv,text/comma-separated-values';
 
 const LOCAL = { menu: importMenuLocally, bahan: importMaterialsLocally };
 const REFUSALS = { menu: menuEditRefusal, bahan: stockInputRefusal };
@@ -53,6 +58,13 @@ export async function runImport({
     throw new ImporDitolakError('baris', `${result.galat} baris belum sesuai format.`, { hasil: result });
   }
   return { result, mode };
+}
+
+/** The file that somebody chooses, null when they don't. */
+export async function pickImportFile(): Promise<File | null> {
+  const file = await pickFile(ACCEPTED);
+  if (file) checkImportFileName(file);
+  return file;
 }
 
 /** Refuses what can't be an import by its name or size, as soon as it is picked. */

@@ -1,6 +1,7 @@
 import { getAll, getFirst, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
+import { collapseSpaces } from '@/lib/text';
 import { newId } from '@/lib/uuid';
 import { nextPosition } from './list-position';
 import { logMenuChange } from './menu-log';
@@ -8,6 +9,8 @@ import { requireMenuDeleteRight } from '@/services/accounts/rights/goods';
 
 export type MenuCategory = Tables['menu_categories'];
 export type MenuCategoryChanges = Partial<Pick<MenuCategory, 'name' | 'is_active' | 'printer_target'>>;
+
+export const CATEGORY_NAME_MAX = 60;
 
 /** All of them, those switched off too. */
 export function listMenuCategories(): Promise<MenuCategory[]> {
@@ -27,6 +30,26 @@ export async function createMenuCategory(name: string, userId: string): Promise<
   ]);
   logMenuChange('category_create', userId, id, { name });
   return (await getFirst<MenuCategory>('SELECT * FROM menu_categories WHERE id = ?', [id]))!;
+}
+
+/** The category of this name: the one that is there, else a new one. */
+export async function findOrCreateCategory(
+  typed: string,
+  userId: string,
+): Promise<{ category: MenuCategory; isNew: boolean }> {
+  const name = collapseSpaces(typed);
+  if (!name) throw new Error('Ketik nama kategori dulu.');
+  if (name.length > CATEGORY_NAME_MAX) {
+    throw new Error(`Nama kategori paling panjang ${CATEGORY_NAME_MAX} huruf.`);
+  }
+  const keyOf = (text: string) => collapseSpaces(text).toLocaleLowerCase('id');
+  const named = (await listMenuCategories()).filter((one) => keyOf(one.name) === keyOf(name));
+  const active = named.find((one) => one.is_active === 1);
+  if (active) return { category: active, isNew: false };
+  if (named.length > 0) {
+    throw new Error(`Kategori ${name} sudah ada tetapi sedang nonaktif. Aktifkan dulu di tab Kategori.`);
+  }
+  return { category: await createMenuCategory(name, userId), isNew: true };
 }
 
 export async function updateMenuCategory(

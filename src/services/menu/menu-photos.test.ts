@@ -24,7 +24,8 @@ beforeEach(async () => {
   ]);
 });
 
-const picture = (text = 'foto') => new Blob([text]);
+const picture = (text = 'foto') => ({ full: new Blob([text]), small: new Blob([`${text} kecil`]) });
+const keptPhotos = () => new Set([...device.kept.keys()].filter((path) => path.startsWith('menu-images')));
 const queued = () =>
   query('SELECT aksi, item_id, gambar_id, percobaan FROM gambar_antrian ORDER BY aksi, gambar_id');
 
@@ -54,7 +55,7 @@ test('an item has five photos at most, whoever is faster', async () => {
   await expect(saveMenuImage('kopi', picture(), true)).rejects.toThrow(FULL);
   const photos = await listMenuImages('kopi');
   expect(photos).toHaveLength(5);
-  expect(new Set(device.kept.keys())).toEqual(new Set(photos.map((photo) => photo.local_path)));
+  expect(keptPhotos()).toEqual(new Set(photos.map((photo) => photo.local_path)));
   expect(photos.filter((photo) => photo.is_primary === 1)).toHaveLength(1);
 });
 
@@ -82,7 +83,8 @@ test('a removed photo goes with its file, and the next one stands for the item',
   await deleteMenuImage(first);
   expect(await queued()).toMatchObject([{ aksi: 'hapus', gambar_id: 'server-1' }]);
   expect(await listMenuImages('kopi')).toMatchObject([{ id: second.id, is_primary: 1 }]);
-  expect([...device.kept.keys()]).toEqual([second.local_path]);
+  expect([...keptPhotos()]).toEqual([second.local_path]);
+  expect(device.kept.size).toBe(2);
 });
 
 test('each item shows its chosen photo, rather one that is new here, and none that is missing', async () => {
@@ -94,5 +96,5 @@ test('each item shows its chosen photo, rather one that is new here, and none th
   ]);
   const shown = await loadPrimaryImageMap();
   expect([...shown.keys()]).toEqual(['kopi']);
-  expect(await (await fetch(shown.get('kopi')!)).text()).toBe('1');
+  expect(await (await fetch(shown.get('kopi')!)).text()).toBe('1 kecil');
 });

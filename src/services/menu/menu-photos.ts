@@ -6,11 +6,21 @@ import { insertRow } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { smallPicture } from '@/lib/web/small-picture';
 import { files } from '@/platform/files';
+import { pickPicture } from '@/platform/pick';
 
 export const MAX_IMAGES_PER_ITEM = 5;
 
+/** Where the small copies lie that lists show; each has the path of its photo. */
+const SMALL_FOLDER = 'menu-kecil';
+
 export type MenuPhoto = Tables['menu_images'];
+/** A picture as it was taken, and in the size in which lists show it. */
+export interface ProductPicture {
+  full: Blob;
+  small: Blob;
+}
 /** Its id changes with its upload, its file doesn't. */
 type PhotoKey = Pick<MenuPhoto, 'id' | 'item_id' | 'local_path'>;
 
@@ -20,11 +30,26 @@ export const menuPhotosQuery = queryOptions({
   queryFn: loadPrimaryImageMap,
 });
 
+/** An item's photos, each with its address where this tablet has the file. */
 export const itemPhotosQuery = (itemId: string) =>
   queryOptions({
     queryKey: ['menu-images', itemId],
-    queryFn: () => listMenuImages(itemId),
+    queryFn: async () =>
+      Promise.all(
+        (await listMenuImages(itemId)).map(async (photo) => ({
+          photo,
+          src: photo.local_path && (await getImageDisplayUrl(photo.local_path)),
+        })),
+      ),
     meta: { reads: ['menu_images'] },
+  });
+
+/** Photo files never change. */
+export const photoAddressQuery = (path: string) =>
+  queryOptions({
+    queryKey: ['menu-image-thumb', path],
+    queryFn: () => getImageDisplayUrl(path),
+    staleTime: Number.POSITIVE_INFINITY,
   });
 
 export function listMenuImages(itemId: string): Promise<MenuPhoto[]> {
@@ -52,15 +77,32 @@ const urls = new Map<string, string>();
 export async function getImageDisplayUrl(path: string): Promise<string | null> {
   const known = urls.get(path);
   if (known) return known;
-  const photo = await files.read('app', path).catch(() => null);
+  const read = (from: string) => files.read('app', from).catch(() => null);
+  const photo = (await read(`${SMALL_FOLDER}/${path}`)) ?? (await read(path));
   if (!photo?.size) return null;
   const url = URL.createObjectURL(photo);
   urls.set(path, url);
   return url;
 }
 
+/** A picture that somebody chooses, null when they don't. Read at once: its own file may be gone later. */
+export async function pickProductImage(): Promise<ProductPicture | null> {
+  const picture = await pickPicture();
+  if (!picture) return null;
+  try {
+    const full = new Blob([await picture.arrayBuffer()], { type: picture.type });
+    return { full, small: await smallPicture(full) };
+  } catch (error) {
+    throw new Error('Gagal membaca file gambar.', { cause: error });
+  }
+}
+
 /** Keeps a picture as a photo of the item. */
-export async function saveMenuImage(itemId: string, picture: Blob, primary: boolean): Promise<void> {
+export async function saveMenuImage(
+  itemId: string,
+  picture: ProductPicture,
+  primary: boolean,
+): Promise<void> {
   const taken = 'SELECT COUNT(*) AS n FROM menu_images WHERE item_id = ?';
   assertRoomForPhoto((await getFirst<{ n: number }>(taken, [itemId]))!.n);
   const [path] = await keepPhotoFiles(itemId, [picture]);
@@ -91,11 +133,14 @@ export function assertRoomForPhoto(photos: number): void {
 }
 
 /** Writes the files, which a photo's row then names. Returns their paths. */
-export async function keepPhotoFiles(itemId: string, pictures: readonly Blob[]): Promise<string[]> {
+export async function keepPhotoFiles(itemId: string, pictures: readonly ProductPicture[]): Promise<string[]> {
   const paths: string[] = [];
   try {
-    for (const picture of pictures) {
-      paths.push(await files.write('app', `menu-images/${itemId}/${newId()}.jpg`, picture));
+    for (const { full, small } of pictures) {
+      const path = `menu-images/${itemId}/${newId()}.jpg`;
+      paths.push(path);
+      await files.write('app', path, full);
+      await files.write('app', `${SMALL_FOLDER}/${path}`, small);
     }
     return paths;
   } catch (error) {
@@ -106,7 +151,9 @@ export async function keepPhotoFiles(itemId: string, pictures: readonly Blob[]):
 
 /** Files that no row names are also swept up later. */
 export async function dropPhotoFiles(paths: readonly string[]): Promise<void> {
-  for (const path of paths) await files.remove('app', path).catch(() => undefined);
+  for (const path of paths.flatMap((one) => [one, `${SMALL_FOLDER}/${one}`])) {
+    await files.remove('app', path).catch(() => undefined);
+  }
 }
 
 export function photoStatement(

@@ -33,6 +33,20 @@ export const priceLevelsQuery = (outletId: string) =>
     enabled: outletId !== '',
   });
 
+export const priceLevelQuery = (id: string) =>
+  queryOptions({
+    queryKey: ['price-level', id],
+    meta: { reads: ['price_levels'] },
+    queryFn: () => getPriceLevel(id),
+  });
+
+export const priceLevelItemsQuery = (levelId: string) =>
+  queryOptions({
+    queryKey: ['price-level-items', levelId],
+    meta: { reads: ['price_level_prices', 'menu_items', 'menu_categories'] },
+    queryFn: () => listPriceLevelItemPrices(levelId),
+  });
+
 /** The outlet's own levels and those that all outlets share. */
 export async function listPriceLevels(
   outletId?: string | null,

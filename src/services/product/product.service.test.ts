@@ -8,15 +8,12 @@ import { insertRow } from '@/db/statements';
 import { itemKindOf } from '@/lib/menu/item-kind';
 import { markAsBundle } from '@/services/menu/bundles';
 import { listItemModifierGroups } from '@/services/menu/modifiers';
-import {
-  getGoodsStockStatus,
-  parseInitialStock,
-  readGoodsTrackingInput,
-} from '@/services/stock/barang.service';
+import { getGoodsStockStatus, readGoodsTrackingInput } from '@/services/stock/barang.service';
 import { createMaterial } from '@/services/stock/materials';
 import { upsertRecipeLine } from '@/services/stock/recipes';
 import { addProduct, changeProduct, type NewProduct, type ProductChanges } from './product.service';
 
+const PICTURE = { full: new Blob(['x']), small: new Blob(['x']) };
 const ACTOR = { userId: 'owner', outletId: 'pusat' };
 let device: ReturnType<typeof keepFilesInMemory>;
 
@@ -65,7 +62,7 @@ test('a product is stored with its photos, options and opening stock', async () 
     product('Air Mineral', {
       item: { name: 'Air Mineral', category_id: null, base_price: 5000, hpp: 3000, jenis_item: 'barang' },
       modifierIds: ['gula'],
-      photos: [false, true].map((isPrimary) => ({ picture: new Blob(['x']), isPrimary })),
+      photos: [false, true].map((isPrimary) => ({ picture: PICTURE, isPrimary })),
       goods: { satuan: 'botol', stokAwal: 24 },
     }),
     ACTOR,
@@ -93,7 +90,7 @@ test.each<[string, Partial<NewProduct>, string]>([
 ])('nothing of a product stays when it is refused for %s', async (_, changes, message) => {
   await addProduct(product('Lama', { item: { ...product('Lama').item, sku: 'A1' } }), ACTOR);
   const before = await everything();
-  const photos = [new Blob(['1']), new Blob(['2'])].map((picture) => ({ picture, isPrimary: false }));
+  const photos = [PICTURE, PICTURE].map((picture) => ({ picture, isPrimary: false }));
   if (message.includes('ditulis')) device.broken.add('menu-images');
   const actor = message.startsWith('Hanya') ? { ...ACTOR, userId: 'cashier' } : ACTOR;
   await expect(addProduct(product('Teh', { photos, ...changes }), actor)).rejects.toThrow(message);
@@ -154,16 +151,16 @@ test.each([
   [' 12 ', 12],
   ['2,5', 2.5],
   ['0.250', 0.25],
-  ['1.000', null],
-  ['-3', null],
-  ['1.000,5', null],
-  ['dua', null],
-])('the opening stock "%s" reads as %s', (typed, stock) => {
-  expect(parseInitialStock(typed)).toBe(stock);
+])('the opening stock "%s" reads as %s', (typed, stokAwal) => {
+  expect(readGoodsTrackingInput(' dus ', typed)).toEqual({ satuan: 'dus', stokAwal });
 });
 
 test.each([
-  ['pcs', '1.000', 'Stok awal diisi angka saja, misalnya 12 atau 2,5.'],
+  ...['1.000', '1.000,5', '-3', 'dua'].map((typed) => [
+    'pcs',
+    typed,
+    'Stok awal diisi angka saja, misalnya 12 atau 2,5.',
+  ]),
   ['pcs', '10000001', 'Stok awal paling banyak 10.000.000.'],
   ['x'.repeat(21), '', 'Satuan paling panjang 20 huruf.'],
 ])('a unit "%s" with stock "%s" is refused', (unit, stock, message) => {

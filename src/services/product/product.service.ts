@@ -4,6 +4,7 @@ import {
   dropPhotoFiles,
   keepPhotoFiles,
   photoStatement,
+  type ProductPicture,
 } from '@/services/menu/menu-photos';
 import { createMenuItem, updateMenuItem, type MenuItemInput } from '@/services/menu/menu.service';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
@@ -23,7 +24,7 @@ interface Actor {
 export interface NewProduct {
   item: MenuItemInput;
   modifierIds: readonly string[];
-  photos: readonly { picture: Blob; isPrimary: boolean }[];
+  photos: readonly { picture: ProductPicture; isPrimary: boolean }[];
   /** For goods whose stock is counted. */
   goods: GoodsTrackingInput | null;
 }

@@ -3,7 +3,7 @@ import { logAction } from '@/db/audit';
 import { resolveOutletId } from '@/db/current-outlet';
 import { getFirst, query, type BatchStatement } from '@/db/database';
 import { hasChanges, updateRow } from '@/db/statements';
-import { hasThousandsPoint } from '@/lib/money/quantity';
+import { parseDecimal } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { assertCanEditMaterials } from '@/services/accounts/rights/goods';
@@ -83,17 +83,9 @@ export async function getGoodsStockStatus(
   return { ...(lines.length === 1 ? only! : UNTRACKED), jumlahBahan: lines.length };
 }
 
-/** The opening stock as it was typed: nothing is 0, and what isn't one clear number is null. */
-export function parseInitialStock(typed: string): number | null {
-  const text = typed.trim();
-  if (!text) return 0;
-  const number = text.replace(',', '.');
-  return /^\d+(\.\d+)?$/.test(number) && !hasThousandsPoint(text) ? Number(number) : null;
-}
-
 /** What the two fields hold, or the sentence that says what is wrong with them. */
 export function readGoodsTrackingInput(unit: string, stockText: string): GoodsTrackingInput {
-  const stokAwal = parseInitialStock(stockText);
+  const stokAwal = stockText.trim() ? parseDecimal(stockText) : 0;
   if (stokAwal === null) throw new Error('Stok awal diisi angka saja, misalnya 12 atau 2,5.');
   if (stokAwal > INITIAL_STOCK_MAX) throw new Error('Stok awal paling banyak 10.000.000.');
   assertUnitFits(unit.trim());

@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { logAction } from '@/db/audit';
 import { resolveOutletId } from '@/db/current-outlet';
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
@@ -13,6 +14,13 @@ export interface MaterialInput extends Pick<Material, 'name' | 'unit'> {
   cost?: number;
   min_stock?: number;
 }
+
+/** Those that are switched off too. */
+export const allMaterialsQuery = queryOptions({
+  queryKey: ['materials-all'],
+  queryFn: () => listMaterials(true),
+  meta: { reads: ['inventory_materials'] },
+});
 
 export function listMaterials(withInactive = false): Promise<Material[]> {
   return query(

@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
@@ -5,7 +6,9 @@ import { insertRow, marks, updateRow } from '@/db/statements';
 import { isFlagOn } from '@/lib/shell/business-types';
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
 import type { StockItemLine } from '@/services/menu/sold-bundles';
+import { convertToMaterialUnit } from './unit-conversions';
 
 export interface StockNeed {
   material_id: string;
@@ -27,6 +30,13 @@ export async function isRecipeFeatureEnabled(read?: Query): Promise<boolean> {
   return value === null || isFlagOn(value);
 }
 
+export const recipeQuery = (itemId: string) =>
+  queryOptions({
+    queryKey: ['recipe', itemId],
+    queryFn: () => listRecipeLines(itemId),
+    meta: { reads: ['item_recipes', 'inventory_materials'] },
+  });
+
 export async function listRecipeLines(itemId: string): Promise<RecipeLine[]> {
   return (await loadRecipesForItems([itemId])).get(itemId) ?? [];
 }
@@ -46,6 +56,29 @@ export async function loadRecipesForItems(
     itemIds,
   );
   return groupBy(lines, (line) => line.item_id);
+}
+
+/** Adds so much of a material to what one portion takes, in any unit that the material knows. */
+export async function addRecipeLine(
+  itemId: string,
+  materialId: string,
+  quantity: number,
+  unit: string,
+  outletId: string,
+): Promise<void> {
+  // Stock is counted in the material's own unit, and so are recipes.
+  const perPortion = await convertToMaterialUnit(materialId, quantity, unit);
+  const [material] = await query<{ unit: string }>('SELECT unit FROM inventory_materials WHERE id = ?', [
+    materialId,
+  ]);
+  await upsertRecipeLine({
+    id: newId(),
+    item_id: itemId,
+    material_id: materialId,
+    quantity: perPortion,
+    unit: material!.unit,
+    outlet_id: outletId,
+  });
 }
 
 export function upsertRecipeLine(line: RecipeLineInput): Promise<void> {

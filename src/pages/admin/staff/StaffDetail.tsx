@@ -1,4 +1,4 @@
-import { useMutation, useQuery } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { Avatar } from '@/components/ui/Avatar';
 import { Button } from '@/components/ui/Button';
@@ -9,9 +9,8 @@ import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
-import { showToast } from '@/components/ui/Toast';
+import { useAct } from '@/components/use-act';
 import { PERMISSION_GROUPS, ROLE_LABELS, type PermissionFlag, type Role } from '@/lib/people/hak-akses';
-import { messageOf } from '@/lib/message-of';
 import { formatDateTime } from '@/lib/time';
 import { staffDetailQuery } from '@/services/accounts/staff.queries';
 import {
@@ -29,8 +28,6 @@ import { useStaffRefusal } from './use-staff-refusal';
 
 type Staff = NonNullable<Awaited<ReturnType<typeof getStaff>>>;
 type OpenDialog = 'edit' | 'password' | 'pin' | 'status' | 'tidy' | null;
-
-const REFUSAL_SHOWN_MS = 6000;
 
 /** One account: who it is, its secrets, and what it may do. */
 export function StaffDetail({ id, back }: { id: string; back?: string }) {
@@ -54,11 +51,7 @@ function KnownStaff({ staff, back }: { staff: Staff; back?: string }) {
   const actorId = useAuthStore((state) => state.currentUser?.id ?? '');
   const [open, setOpen] = useState<OpenDialog>(null);
   const { refusal, connected } = useStaffRefusal(staff);
-  const { mutate: act } = useMutation({
-    mutationFn: (task: () => Promise<unknown>) => task(),
-    onError: (error) =>
-      showToast(messageOf(error) || 'Gagal menyimpan.', { failed: true, ms: REFUSAL_SHOWN_MS }),
-  });
+  const { act } = useAct();
   const close = () => setOpen(null);
   const active = staff.is_active === 1;
   const statusVerb = active ? 'Nonaktifkan' : 'Aktifkan';

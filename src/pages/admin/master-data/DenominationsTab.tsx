@@ -1,0 +1,84 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { ResultLine } from '@/components/ui/ResultLine';
+import { RupiahInput } from '@/components/ui/RupiahInput';
+import { useAct } from '@/components/use-act';
+import { useSave } from '@/components/use-save';
+import { formatRupiah } from '@/lib/money/money';
+import {
+  addCashDenomination,
+  allDenominationsQuery,
+  setCashDenominationActive,
+} from '@/services/cash/denominations';
+
+export function DenominationsTab() {
+  const { data: listed } = useQuery(allDenominationsQuery);
+  const { act, busy } = useAct();
+  return (
+    <>
+      <p className="text-tinta-2">
+        Pecahan yang dicentang muncul saat hitung kas di tutup shift. Matikan pecahan yang tidak pernah Anda
+        pegang (mis. koin) supaya hitungannya lebih cepat.
+      </p>
+      {listed?.every(({ is_active }) => is_active !== 1) && (
+        <Notice tone="awas">Semua pecahan mati — layar hitung kas akan memakai daftar bawaan.</Notice>
+      )}
+      <NewDenomination />
+      {!listed && <LoadingRows />}
+      {listed && (
+        <Panel title="Dipakai" className="flex flex-col gap-3">
+          <div className="grid grid-cols-2 gap-2 tegak:grid-cols-3">
+            {listed.map(({ id, value, is_active }) => (
+              <ChoiceRow
+                key={id}
+                kind="checkbox"
+                checked={is_active === 1}
+                disabled={busy}
+                onSelect={() => act(() => setCashDenominationActive(id, is_active !== 1))}
+              >
+                {formatRupiah(value)}
+              </ChoiceRow>
+            ))}
+          </div>
+        </Panel>
+      )}
+    </>
+  );
+}
+
+function NewDenomination() {
+  const [digits, setDigits] = useState('');
+  const { save, busy, error } = useSave(() => addCashDenomination(Number(digits)), {
+    fallback: 'Gagal menambah.',
+    onDone: () => setDigits(''),
+  });
+  return (
+    <Panel title="Tambah Pecahan">
+      <form
+        noValidate
+        className="flex items-end gap-3"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (digits) save();
+        }}
+      >
+        <RupiahInput
+          className="flex-1"
+          label="Nilai"
+          placeholder="mis. 75.000"
+          value={digits}
+          onChange={setDigits}
+        />
+        <Button kind="aksi" size="sedang" type="submit" disabled={!digits || busy}>
+          Tambah
+        </Button>
+      </form>
+      <ResultLine error={error} />
+    </Panel>
+  );
+}

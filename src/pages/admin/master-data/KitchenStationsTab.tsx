@@ -1,0 +1,90 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Panel } from '@/components/ui/Panel';
+import { ResultLine } from '@/components/ui/ResultLine';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { TextField } from '@/components/ui/TextField';
+import { useAct } from '@/components/use-act';
+import { useSave } from '@/components/use-save';
+import { allKitchensQuery, createKitchen, deleteKitchen, setKitchenActive } from '@/services/menu/kitchens';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { NamedRow } from './NamedRow';
+
+export function KitchenStationsTab() {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const { data: stations } = useQuery(allKitchensQuery(outletId));
+  const { act, busy } = useAct();
+  return (
+    <>
+      <p className="text-tinta-2">
+        Stasiun memisahkan layar dapur: bar hanya melihat minuman, dapur panas hanya melihat makanan. Menu
+        yang belum diarahkan ke stasiun mana pun akan tampil di <strong>semua</strong> layar — jadi tidak ada
+        pesanan yang hilang saat fitur ini baru dinyalakan.
+      </p>
+      <NewStation outletId={outletId || null} userId={userId} />
+      {!stations && <LoadingRows rows={3} />}
+      {stations?.length === 0 && (
+        <EmptyState
+          title="Belum ada stasiun."
+          message="Tanpa stasiun, semua pesanan tampil di satu layar dapur seperti biasa."
+        />
+      )}
+      {stations && stations.length > 0 && (
+        <Panel flush>
+          <ul>
+            {stations.map(({ id, name, item_count, is_active }) => (
+              <NamedRow
+                key={id}
+                name={name}
+                detail={`${item_count} menu diarahkan ke sini`}
+                isActive={is_active === 1}
+                busy={busy}
+                onToggle={(active) => act(() => setKitchenActive(id, active, userId))}
+                question={`Hapus stasiun "${name}"?`}
+                warning="Menu yang diarahkan ke stasiun ini akan kembali tampil di semua layar dapur. Tidak ada menu yang hilang."
+                onDelete={() => act(() => deleteKitchen(id, userId))}
+              />
+            ))}
+          </ul>
+        </Panel>
+      )}
+    </>
+  );
+}
+
+function NewStation({ outletId, userId }: { outletId: string | null; userId: string }) {
+  const [name, setName] = useState('');
+  const { save, busy, error } = useSave(() => createKitchen(name, outletId, userId), {
+    fallback: 'Gagal menambah.',
+    onDone: () => setName(''),
+  });
+  return (
+    <Panel title="Tambah Stasiun">
+      <form
+        noValidate
+        className="flex items-end gap-3"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (name.trim()) save();
+        }}
+      >
+        <TextField
+          className="flex-1"
+          label="Nama"
+          placeholder="mis. Dapur Panas / Bar / Griller"
+          autoComplete="off"
+          value={name}
+          onChange={setName}
+        />
+        <Button kind="aksi" size="sedang" type="submit" disabled={!name.trim() || busy}>
+          Tambah
+        </Button>
+      </form>
+      <ResultLine error={error} />
+    </Panel>
+  );
+}

@@ -1,0 +1,26 @@
+import { useState } from 'react';
+import { AllMenusButton } from '@/components/AllMenusButton';
+import { Screen } from '@/components/ui/Screen';
+import { TabBar } from '@/components/ui/TabBar';
+import { DenominationsTab } from './DenominationsTab';
+import { KitchenStationsTab } from './KitchenStationsTab';
+import { PaymentMethodsTab } from './PaymentMethodsTab';
+
+const MASTER_DATA_TABS = [
+  { id: 'metode', label: 'Metode Bayar' },
+  { id: 'pecahan', label: 'Pecahan Uang' },
+  { id: 'stasiun', label: 'Stasiun Dapur' },
+] as const;
+
+/** Short lists that the counter, the drawer count and the kitchen choose from. */
+export function MasterDataPage() {
+  const [tab, setTab] = useState<(typeof MASTER_DATA_TABS)[number]['id']>('metode');
+  return (
+    <Screen title="Master Data" aside={<AllMenusButton />}>
+      <TabBar label="Daftar" tabs={MASTER_DATA_TABS} value={tab} onChange={setTab} />
+      {tab === 'metode' && <PaymentMethodsTab />}
+      {tab === 'pecahan' && <DenominationsTab />}
+      {tab === 'stasiun' && <KitchenStationsTab />}
+    </Screen>
+  );
+}

@@ -1,0 +1,120 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { ResultLine } from '@/components/ui/ResultLine';
+import { SelectField } from '@/components/ui/SelectField';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { TextField } from '@/components/ui/TextField';
+import { useAct } from '@/components/use-act';
+import { useSave } from '@/components/use-save';
+import { settlementTypeLabel } from '@/lib/money/payment-methods';
+import {
+  allPaymentMethodsQuery,
+  createPaymentMethod,
+  deletePaymentMethod,
+  setPaymentMethodActive,
+  SETTLEMENT_TYPES,
+  type SettlementType,
+} from '@/services/menu/master-data.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { NamedRow } from './NamedRow';
+
+const drawerText = (type: SettlementType) => (type === 'cash' ? 'masuk laci' : 'tidak masuk laci');
+
+export function PaymentMethodsTab() {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const { data: methods } = useQuery(allPaymentMethodsQuery(outletId));
+  const { act, busy } = useAct({ fallback: 'Gagal menghapus.' });
+  return (
+    <>
+      <Notice>
+        <details>
+          <summary className="font-tebal">Kenapa jenisnya terbatas</summary>
+          <p className="font-biasa">
+            Ada 5 jenis penyelesaian tetap: Tunai, QRIS, EDC, Transfer, Bon. Yang membedakan adalah uangnya
+            masuk laci atau tidak — itu aturan akuntansi yang dipakai rekonsiliasi kas shift, bukan pilihan.
+            Yang bisa Anda tambah adalah <strong>nama</strong> di bawah jenis itu: “GoPay” di bawah QRIS,
+            “BCA” di bawah Transfer — supaya setoran bisa dicocokkan per penyedia.
+          </p>
+        </details>
+      </Notice>
+      <NewMethod outletId={outletId || null} userId={userId} />
+      {!methods && <LoadingRows rows={3} />}
+      {methods?.length === 0 && (
+        <EmptyState
+          title="Belum ada metode bernama."
+          message="Tanpa ini, layar kasir tetap memakai 5 jenis bawaan seperti biasa."
+        />
+      )}
+      {methods && methods.length > 0 && (
+        <Panel flush>
+          <ul>
+            {methods.map(({ id, name, settlement_type, is_active }) => {
+              const type = settlement_type as SettlementType;
+              return (
+                <NamedRow
+                  key={id}
+                  name={name}
+                  detail={`${settlementTypeLabel(type)} · ${drawerText(type)}`}
+                  isActive={is_active === 1}
+                  busy={busy}
+                  onToggle={(active) => act(() => setPaymentMethodActive(id, active, userId))}
+                  question={`Hapus "${name}"?`}
+                  warning="Metode yang sudah dipakai di transaksi tidak bisa dihapus — nonaktifkan saja agar riwayat laporan tetap utuh."
+                  onDelete={() => act(() => deletePaymentMethod(id, userId))}
+                />
+              );
+            })}
+          </ul>
+        </Panel>
+      )}
+    </>
+  );
+}
+
+function NewMethod({ outletId, userId }: { outletId: string | null; userId: string }) {
+  const [name, setName] = useState('');
+  const [settlementType, setSettlementType] = useState<SettlementType>('qris');
+  const { save, busy, error } = useSave(
+    () => createPaymentMethod({ name, settlementType, outletId, userId }),
+    { fallback: 'Gagal menambah.', onDone: () => setName('') },
+  );
+  return (
+    <Panel title="Tambah Metode">
+      <form
+        noValidate
+        className="grid items-end gap-3 tegak:grid-cols-[minmax(0,1fr)_280px_auto]"
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (name.trim()) save();
+        }}
+      >
+        <TextField
+          label="Nama"
+          placeholder="Nama, mis. GoPay / OVO / BCA"
+          autoComplete="off"
+          value={name}
+          onChange={setName}
+        />
+        <SelectField
+          label="Jenis"
+          options={SETTLEMENT_TYPES.map((type) => ({
+            value: type,
+            label: `${settlementTypeLabel(type)} — ${drawerText(type)}`,
+          }))}
+          value={settlementType}
+          onChange={setSettlementType}
+        />
+        <Button kind="aksi" size="sedang" type="submit" disabled={!name.trim() || busy}>
+          Tambah
+        </Button>
+      </form>
+      <ResultLine error={error} />
+    </Panel>
+  );
+}

@@ -1,0 +1,27 @@
+import { useQuery } from '@tanstack/react-query';
+import { SelectField } from '@/components/ui/SelectField';
+import { allCategoriesQuery } from '@/services/menu/menu.queries';
+
+/** Narrows a list of products; empty for all of them. */
+export function CategoryFilter({
+  value,
+  onChange,
+}: {
+  value: string;
+  onChange: (categoryId: string) => void;
+}) {
+  const { data: categories = [] } = useQuery(allCategoriesQuery);
+  return (
+    <SelectField
+      className="w-44 tegak:w-60"
+      label="Kategori"
+      hideLabel
+      options={[
+        { value: '', label: 'Semua Kategori' },
+        ...categories.map(({ id, name }) => ({ value: id, label: name })),
+      ]}
+      value={value}
+      onChange={onChange}
+    />
+  );
+}

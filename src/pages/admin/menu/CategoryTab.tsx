@@ -1,0 +1,178 @@
+import { useQuery } from '@tanstack/react-query';
+import { ChevronDown, ChevronUp } from 'lucide-react';
+import { useState, type ReactNode } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { FormDialog } from '@/components/ui/FormDialog';
+import { IconButton } from '@/components/ui/IconButton';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { MoreMenu } from '@/components/ui/MoreMenu';
+import { Panel } from '@/components/ui/Panel';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { TextField } from '@/components/ui/TextField';
+import { useAct } from '@/components/use-act';
+import { useSave } from '@/components/use-save';
+import {
+  CATEGORY_NAME_MAX,
+  createMenuCategory,
+  deleteMenuCategory,
+  reorderMenuCategories,
+  updateMenuCategory,
+  type MenuCategory,
+} from '@/services/menu/categories';
+import { allCategoriesQuery } from '@/services/menu/menu.queries';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCanDeleteMenu } from '@/stores/hak-akses';
+import { MenuScreen } from './MenuScreen';
+
+/** In the order in which the counter shows them. */
+export function CategoryTab({ tabs }: { tabs: ReactNode }) {
+  const { data: categories } = useQuery(allCategoriesQuery);
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const mayDelete = useCanDeleteMenu();
+  const { act, busy } = useAct();
+  const [renamed, setRenamed] = useState<MenuCategory | null>(null);
+  const [deleted, setDeleted] = useState<MenuCategory | null>(null);
+
+  const move = (from: number, to: number) => {
+    const ids = categories!.map(({ id }) => id);
+    [ids[from], ids[to]] = [ids[to]!, ids[from]!];
+    act(() => reorderMenuCategories(ids));
+  };
+  const choicesFor = (category: MenuCategory) => {
+    const isActive = category.is_active === 1;
+    const change = { is_active: isActive ? 0 : 1 };
+    return [
+      { id: 'ubah', label: 'Edit', onSelect: () => setRenamed(category) },
+      ...(!isActive || mayDelete
+        ? [
+            {
+              id: 'status',
+              label: isActive ? 'Nonaktifkan' : 'Aktifkan',
+              onSelect: () => act(() => updateMenuCategory(category.id, change, userId)),
+            },
+          ]
+        : []),
+      ...(mayDelete
+        ? [{ id: 'hapus', label: 'Hapus', danger: true, onSelect: () => setDeleted(category) }]
+        : []),
+    ];
+  };
+
+  return (
+    <MenuScreen tabs={tabs}>
+      <NewCategory userId={userId} />
+      {!categories && <LoadingRows />}
+      {categories?.length === 0 && <EmptyState message="Belum ada kategori." />}
+      {categories && categories.length > 0 && (
+        <Panel flush>
+          <ul>
+            {categories.map((category, at) => (
+              <li
+                key={category.id}
+                className="flex min-h-16 items-center gap-1 px-2 not-first:border-t not-first:border-garis"
+              >
+                <IconButton
+                  label={`Naikkan ${category.name}`}
+                  icon={<ChevronUp />}
+                  disabled={busy || at === 0}
+                  onClick={() => move(at, at - 1)}
+                />
+                <IconButton
+                  label={`Turunkan ${category.name}`}
+                  icon={<ChevronDown />}
+                  disabled={busy || at === categories.length - 1}
+                  onClick={() => move(at, at + 1)}
+                />
+                <span
+                  className={`min-w-0 flex-1 px-2 font-tegas wrap-anywhere ${category.is_active === 1 ? '' : 'text-tinta-2 line-through'}`}
+                >
+                  {category.name}
+                </span>
+                <MoreMenu label={`Pilihan untuk ${category.name}`} groups={[choicesFor(category)]} />
+              </li>
+            ))}
+          </ul>
+        </Panel>
+      )}
+      {renamed && <RenameDialog category={renamed} userId={userId} onClose={() => setRenamed(null)} />}
+      {deleted && (
+        <ConfirmDialog
+          danger
+          title="Hapus kategori ini?"
+          message={deleted.name}
+          confirmLabel="Hapus"
+          onConfirm={() => {
+            setDeleted(null);
+            act(() => deleteMenuCategory(deleted.id, userId));
+          }}
+          onCancel={() => setDeleted(null)}
+        />
+      )}
+    </MenuScreen>
+  );
+}
+
+function NewCategory({ userId }: { userId: string }) {
+  const [name, setName] = useState('');
+  const { act, busy } = useAct();
+  return (
+    <form
+      noValidate
+      className="flex items-end gap-3"
+      onSubmit={(event) => {
+        event.preventDefault();
+        act(() => createMenuCategory(name.trim(), userId).then(() => setName('')));
+      }}
+    >
+      <TextField
+        label="Nama kategori baru"
+        hideLabel
+        className="flex-1"
+        maxLength={CATEGORY_NAME_MAX}
+        placeholder="Nama kategori baru..."
+        autoComplete="off"
+        value={name}
+        onChange={setName}
+      />
+      <Button size="sedang" kind="aksi" type="submit" disabled={!name.trim() || busy}>
+        + Tambah
+      </Button>
+    </form>
+  );
+}
+
+function RenameDialog({
+  category,
+  userId,
+  onClose,
+}: {
+  category: MenuCategory;
+  userId: string;
+  onClose: () => void;
+}) {
+  const [name, setName] = useState(category.name);
+  const { save, busy, error } = useSave(
+    async () => {
+      if (name.trim()) await updateMenuCategory(category.id, { name: name.trim() }, userId);
+    },
+    { onDone: onClose },
+  );
+  return (
+    <FormDialog
+      title="Edit Kategori"
+      busy={busy && 'Menyimpan...'}
+      error={error}
+      onSave={save}
+      onClose={onClose}
+    >
+      <TextField
+        label="Nama kategori"
+        autoFocus
+        maxLength={CATEGORY_NAME_MAX}
+        value={name}
+        onChange={setName}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react';
+import { itemBrandShelfText } from '@/lib/menu/item-search';
+import { formatRupiah } from '@/lib/money/money';
+import type { MenuItemRow } from '@/services/menu/menu.service';
+import { MenuThumbnail } from './MenuThumbnail';
+
+/** How a product is known in lists: picture, name, and what it belongs to and costs. */
+export function MenuItemTitle({ item, tag }: { item: MenuItemRow; tag?: ReactNode }) {
+  const detail = [
+    item.category_name ?? 'Tanpa Kategori',
+    formatRupiah(item.base_price),
+    itemBrandShelfText(item),
+  ];
+  return (
+    <>
+      <MenuThumbnail item={item} />
+      <span className="min-w-0 flex-1">
+        <span className="flex items-center gap-2">
+          <span className="truncate font-tegas">{item.name}</span>
+          {tag}
+        </span>
+        <span className="block truncate text-label text-tinta-2">{detail.filter(Boolean).join(' · ')}</span>
+      </span>
+    </>
+  );
+}

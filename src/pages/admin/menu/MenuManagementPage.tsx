@@ -1,0 +1,51 @@
+import { useCallback, useState } from 'react';
+import { useLocation, useNavigate, useSearchParams } from 'react-router';
+import { TabBar } from '@/components/ui/TabBar';
+import { CategoryTab } from './CategoryTab';
+import { ModifierGroupsTab } from './ModifierGroupsTab';
+import { ProductEditor } from './ProductEditor';
+import { ProductListTab } from './ProductListTab';
+import { VariantsTab } from './VariantsTab';
+
+const TABS = [
+  { id: 'produk', label: 'Produk' },
+  { id: 'kategori', label: 'Kategori' },
+  { id: 'modifier', label: 'Modifier' },
+  { id: 'varian', label: 'Varian' },
+] as const;
+
+const PATH = '/admin/menu';
+
+/** Everything that is sold, for all outlets. A product opens over its list, which waits as it was left. */
+export function MenuManagementPage() {
+  const [tab, setTab] = useState<(typeof TABS)[number]['id']>('produk');
+  const [opened] = useSearchParams();
+  const location = useLocation();
+  const navigate = useNavigate();
+  const openedId = opened.get('produk');
+  const open = useCallback(
+    (product: Record<string, string>) =>
+      void navigate(`${PATH}?${new URLSearchParams(product)}`, { state: PATH }),
+    [navigate],
+  );
+  const tabs = <TabBar label="Bagian menu" tabs={TABS} value={tab} onChange={setTab} />;
+  return (
+    <>
+      <div className={openedId ? 'hidden' : 'h-full'}>
+        {tab === 'produk' && <ProductListTab tabs={tabs} onOpen={open} />}
+        {tab === 'kategori' && <CategoryTab tabs={tabs} />}
+        {tab === 'modifier' && <ModifierGroupsTab tabs={tabs} />}
+        {tab === 'varian' && <VariantsTab tabs={tabs} />}
+      </div>
+      {openedId && (
+        <ProductEditor
+          key={openedId}
+          productId={openedId === 'baru' ? null : openedId}
+          categoryId={opened.get('kategori') ?? ''}
+          // A step back, so that the device's back button doesn't lead into the editor again.
+          onClose={() => void (location.state === PATH ? navigate(-1) : navigate(PATH, { replace: true }))}
+        />
+      )}
+    </>
+  );
+}

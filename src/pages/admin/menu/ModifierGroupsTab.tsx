@@ -1,0 +1,66 @@
+import { useQuery } from '@tanstack/react-query';
+import { ChevronRight } from 'lucide-react';
+import { useState, type ReactNode } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Panel } from '@/components/ui/Panel';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { modifierGroupsWithOptionsQuery } from '@/services/menu/menu.queries';
+import { MenuScreen } from './MenuScreen';
+import { modifierRuleText } from './modifier-rule-text';
+import { ModifierGroupForm, NEW_GROUP } from './ModifierGroupForm';
+import { ModifierGroupPanel } from './ModifierGroupPanel';
+
+/** Groups of options, each defined once and offered by any number of products. */
+export function ModifierGroupsTab({ tabs }: { tabs: ReactNode }) {
+  const { data: groups } = useQuery(modifierGroupsWithOptionsQuery);
+  const [openedId, setOpenedId] = useState<string | null>(null);
+  const [isAdding, setAdding] = useState(false);
+  // The next group often has the same rules as the one before.
+  const [rules, setRules] = useState(NEW_GROUP);
+  const opened = groups?.find(({ id }) => id === openedId);
+  return (
+    <MenuScreen
+      tabs={tabs}
+      beside={
+        !opened && groups?.length ? (
+          <EmptyState message="Ketuk satu grup untuk melihat dan mengubah opsinya." />
+        ) : null
+      }
+      footer={
+        <Button kind="aksi" className="max-tegak:flex-1" onClick={() => setAdding(true)}>
+          + Tambah Grup Modifier
+        </Button>
+      }
+    >
+      {!groups && <LoadingRows />}
+      {groups?.length === 0 && <EmptyState message="Belum ada modifier." />}
+      {groups && groups.length > 0 && (
+        <Panel flush>
+          {groups.map((group) => (
+            <ListRow
+              key={group.id}
+              title={group.name}
+              detail={`${modifierRuleText(group)} · ${group.options.length} opsi · dipakai ${group.item_count} item`}
+              amount={<ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />}
+              selected={group.id === openedId}
+              onClick={() => setOpenedId(group.id === openedId ? null : group.id)}
+            />
+          ))}
+        </Panel>
+      )}
+      {opened && <ModifierGroupPanel key={opened.id} group={opened} onClose={() => setOpenedId(null)} />}
+      {isAdding && (
+        <ModifierGroupForm
+          start={rules}
+          onClose={() => setAdding(false)}
+          onSaved={(saved) => {
+            setRules({ ...saved, name: '' });
+            setAdding(false);
+          }}
+        />
+      )}
+    </MenuScreen>
+  );
+}

@@ -1,0 +1,192 @@
+import { useQuery } from '@tanstack/react-query';
+import { FileSpreadsheet, Trash2 } from 'lucide-react';
+import { memo, useCallback, useDeferredValue, useState, type ReactNode } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { IconButton } from '@/components/ui/IconButton';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { LongList } from '@/components/ui/LongList';
+import { Panel } from '@/components/ui/Panel';
+import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { StateTag } from '@/components/ui/StateTag';
+import { SearchField } from '@/components/ui/TextField';
+import { showToast } from '@/components/ui/Toast';
+import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { useAct } from '@/components/use-act';
+import { matchesMenuSearch } from '@/lib/menu/item-search';
+import { menuItemsQuery } from '@/services/menu/menu.queries';
+import { deleteMenuItem, setMenuItemAvailable, type MenuItemRow } from '@/services/menu/menu.service';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCanDeleteMenu, useCanEditMenu } from '@/stores/hak-akses';
+import { ImportDialog } from '@/pages/admin/import/ImportDialog';
+import { CategoryFilter } from './CategoryFilter';
+import { MenuItemTitle } from './MenuItemTitle';
+import { MenuScreen } from './MenuScreen';
+
+const ROW_HEIGHT = 72;
+
+export function ProductListTab({
+  tabs,
+  onOpen,
+}: {
+  tabs: ReactNode;
+  onOpen: (product: Record<string, string>) => void;
+}) {
+  const products = useQuery(menuItemsQuery);
+  const [typed, setTyped] = useState('');
+  const [categoryId, setCategoryId] = useState('');
+  const searched = useDeferredValue(typed);
+  const mayImport = useCanEditMenu();
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const [isImporting, setImporting] = useState(false);
+  const mayDelete = useCanDeleteMenu();
+  const [doomed, setDoomed] = useState<MenuItemRow | null>(null);
+  const { act } = useAct();
+  const toggle = useCallback(
+    (item: MenuItemRow, available: boolean) => act(() => setMenuItemAvailable(item.id, available, userId)),
+    [act, userId],
+  );
+  const remove = async ({ id, name }: MenuItemRow) => {
+    const { paketTerdampak } = await deleteMenuItem(id, userId);
+    if (paketTerdampak.length > 0) {
+      showToast(`${name} masih dijual di dalam paket ${paketTerdampak.join(', ')}.`);
+    }
+  };
+  const shown = products.data?.filter(
+    (item) => (!categoryId || item.category_id === categoryId) && matchesMenuSearch(item, searched),
+  );
+  return (
+    <MenuScreen
+      tabs={tabs}
+      footer={
+        <>
+          {mayImport && (
+            <Button
+              onClick={() => setImporting(true)}
+              icon={<FileSpreadsheet className="size-5.5 shrink-0" aria-hidden />}
+            >
+              Impor Excel
+            </Button>
+          )}
+          <Button
+            kind="aksi"
+            className="max-tegak:flex-1"
+            onClick={() => onOpen({ produk: 'baru', ...(categoryId && { kategori: categoryId }) })}
+          >
+            + Tambah Produk
+          </Button>
+        </>
+      }
+    >
+      <div className="flex gap-3">
+        <SearchField
+          className="flex-1"
+          label="Cari produk"
+          placeholder="Cari produk..."
+          value={typed}
+          onChange={setTyped}
+        />
+        <CategoryFilter value={categoryId} onChange={setCategoryId} />
+      </div>
+      {products.isError ? (
+        <ErrorState
+          message="Daftar produk belum bisa dibaca."
+          action={<Button onClick={() => void products.refetch()}>Coba lagi</Button>}
+        />
+      ) : !shown ? (
+        <LoadingRows />
+      ) : shown.length === 0 ? (
+        <EmptyState message="Tidak ada produk ditemukan." />
+      ) : (
+        <Panel flush>
+          <LongList
+            label="Produk"
+            rows={shown}
+            rowKey={(item) => item.id}
+            rowHeight={ROW_HEIGHT}
+            row={(item) => (
+              <ProductRow
+                item={item}
+                mayDelete={mayDelete}
+                onOpen={onOpen}
+                onToggle={toggle}
+                onDelete={setDoomed}
+              />
+            )}
+          />
+        </Panel>
+      )}
+      {doomed && (
+        <ConfirmDialog
+          danger
+          title={`Hapus item "${doomed.name}"?`}
+          message="(soft delete, tidak bisa di-undo)"
+          confirmLabel="Hapus"
+          onConfirm={() => {
+            setDoomed(null);
+            act(() => remove(doomed));
+          }}
+          onCancel={() => setDoomed(null)}
+        />
+      )}
+      {isImporting && <ImportDialog kind="menu" userId={userId} onClose={() => setImporting(false)} />}
+    </MenuScreen>
+  );
+}
+
+/** Drawn by the hundred while the list scrolls, so everything that isn't seen lives in the list. */
+const ProductRow = memo(function ProductRow({
+  item,
+  mayDelete,
+  onOpen,
+  onToggle,
+  onDelete,
+}: {
+  item: MenuItemRow;
+  mayDelete: boolean;
+  onOpen: (product: { produk: string }) => void;
+  onToggle: (item: MenuItemRow, available: boolean) => void;
+  onDelete: (item: MenuItemRow) => void;
+}) {
+  const isAvailable = item.is_available === 1;
+  return (
+    <div className="flex h-full items-center gap-2 pr-3">
+      <button
+        type="button"
+        aria-label={`Edit ${item.name}`}
+        onClick={() => onOpen({ produk: item.id })}
+        className="flex h-full min-w-0 flex-1 items-center gap-3 pl-4 text-left active:bg-baki"
+      >
+        <MenuItemTitle
+          item={item}
+          tag={
+            !isAvailable && (
+              <span className="contents tegak:hidden">
+                <StateTag state="awas">Habis</StateTag>
+              </span>
+            )
+          }
+        />
+      </button>
+      <span
+        className={`text-label max-tegak:hidden ${isAvailable ? 'text-tinta-2' : 'font-tebal text-awas'}`}
+      >
+        {isAvailable ? 'Tersedia' : 'Habis'}
+      </span>
+      <ToggleSwitch
+        label={`${item.name} tersedia`}
+        hideLabel
+        checked={isAvailable}
+        onChange={(available) => onToggle(item, available)}
+      />
+      {mayDelete && (
+        <IconButton
+          label={`Hapus ${item.name}`}
+          icon={<Trash2 />}
+          className="max-tegak:hidden"
+          onClick={() => onDelete(item)}
+        />
+      )}
+    </div>
+  );
+});

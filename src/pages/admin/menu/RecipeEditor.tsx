@@ -1,0 +1,112 @@
+import { useQuery } from '@tanstack/react-query';
+import { Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { IconButton } from '@/components/ui/IconButton';
+import { NumberField } from '@/components/ui/NumberField';
+import { Panel } from '@/components/ui/Panel';
+import { ResultLine } from '@/components/ui/ResultLine';
+import { SelectField } from '@/components/ui/SelectField';
+import { TextField } from '@/components/ui/TextField';
+import { useAct } from '@/components/use-act';
+import { useSave } from '@/components/use-save';
+import { readAmount } from '@/lib/money/quantity';
+import { allMaterialsQuery } from '@/services/stock/materials';
+import { addRecipeLine, recipeQuery, revokeRecipeLine, type RecipeLine } from '@/services/stock/recipes';
+
+/** What one portion takes from the stock. Every change counts at once. */
+export function RecipeEditor({ itemId, outletId }: { itemId: string; outletId: string }) {
+  const { data: lines } = useQuery(recipeQuery(itemId));
+  const { act, busy } = useAct();
+  return (
+    <Panel title="Resep / Bahan Baku">
+      {!lines && <p className="text-tinta-2">Memuat resep...</p>}
+      {lines?.length === 0 && <p className="text-tinta-2">Belum ada bahan baku. Tambahkan di bawah.</p>}
+      <ul>
+        {lines?.map((line) => (
+          <li key={line.id} className="flex min-h-14 items-center gap-3 border-b border-garis">
+            <span className="min-w-0 flex-1 wrap-anywhere">{line.material_name}</span>
+            <span className="font-tebal">{recipeAmountText(line)}</span>
+            <IconButton
+              label={`Hapus ${line.material_name}`}
+              icon={<Trash2 />}
+              disabled={busy}
+              onClick={() => act(() => revokeRecipeLine(line.id))}
+            />
+          </li>
+        ))}
+      </ul>
+      <NewLine itemId={itemId} outletId={outletId} />
+    </Panel>
+  );
+}
+
+function NewLine({ itemId, outletId }: { itemId: string; outletId: string }) {
+  const { data: materials = [] } = useQuery(allMaterialsQuery);
+  const [materialId, setMaterialId] = useState('');
+  const [amount, setAmount] = useState('');
+  const [unit, setUnit] = useState('');
+  const adding = useSave(
+    async () => {
+      if (!materialId) throw new Error('Pilih bahan baku.');
+      await addRecipeLine(itemId, materialId, readAmount(amount), unit, outletId);
+    },
+    {
+      onDone: () => {
+        setMaterialId('');
+        setAmount('');
+        setUnit('');
+      },
+    },
+  );
+  return (
+    <form
+      noValidate
+      className="mt-4 flex flex-col gap-3"
+      onSubmit={(event) => {
+        event.preventDefault();
+        adding.save();
+      }}
+    >
+      <h3 className="font-tebal">Tambah Bahan</h3>
+      <div className="grid grid-cols-2 items-end gap-3 tegak:grid-cols-[minmax(0,2fr)_minmax(0,1fr)_minmax(0,1fr)_auto]">
+        <SelectField
+          className="max-tegak:col-span-2"
+          label="Bahan baku"
+          options={[
+            { value: '', label: '— Pilih Bahan Baku —' },
+            ...materials.map((one) => ({ value: one.id, label: `${one.name} (${one.unit})` })),
+          ]}
+          value={materialId}
+          onChange={(id) => {
+            setMaterialId(id);
+            setUnit(materials.find((one) => one.id === id)?.unit ?? '');
+          }}
+        />
+        <NumberField label="Jumlah" placeholder="0" value={amount} onChange={setAmount} />
+        <TextField
+          label="Satuan"
+          placeholder="kg, pcs, ml"
+          autoCapitalize="none"
+          value={unit}
+          onChange={setUnit}
+        />
+        <Button
+          size="sedang"
+          type="submit"
+          className="max-tegak:col-span-2"
+          busy={adding.busy && 'Menyimpan...'}
+        >
+          + Tambah Bahan
+        </Button>
+      </div>
+      <ResultLine error={adding.error} />
+    </form>
+  );
+}
+
+/** As it was typed where that is known: "100 gram" rather than "0,1 kg". */
+function recipeAmountText({ quantity, unit, qty_input, satuan_input }: RecipeLine): string {
+  const [amount, name] = qty_input !== null && satuan_input ? [qty_input, satuan_input] : [quantity, unit];
+  return `${amount.toLocaleString('id-ID', { maximumFractionDigits: 6, useGrouping: false })} ${name}`;
+}

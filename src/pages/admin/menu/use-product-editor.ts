@@ -1,0 +1,101 @@
+import { useQuery } from '@tanstack/react-query';
+import { useSave } from '@/components/use-save';
+import { isSuperior } from '@/lib/people/hak-akses';
+import { menuItemQuery } from '@/services/menu/menu.queries';
+import type { MenuItemInput } from '@/services/menu/menu.service';
+import { itemModifiersQuery } from '@/services/menu/sale-menu.queries';
+import { addProduct, changeProduct } from '@/services/product/product.service';
+import { goodsStockQuery } from '@/services/stock/barang.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useDraft } from '@/stores/drafts.store';
+import {
+  changedFields,
+  goodsChange,
+  hasEdits,
+  productProblem,
+  storedForm,
+  withEdit,
+  type ProductEdits,
+} from './product-form';
+
+export type ProductEditor = NonNullable<ReturnType<typeof useProductEditor>['editor']>;
+
+/** One product in the editor: as it is stored, what was changed since, and the one save for both. */
+export function useProductEditor(productId: string | null, categoryId: string, onSaved: () => void) {
+  const id = productId ?? '';
+  const outlet = useAppStore((state) => state.outlet);
+  const user = useAuthStore((state) => state.currentUser);
+  const stored = useQuery({ ...menuItemQuery(id), enabled: id !== '' });
+  const linked = useQuery({ ...itemModifiersQuery(id), enabled: id !== '' });
+  const goods = useQuery({ ...goodsStockQuery(id, outlet?.id ?? ''), enabled: id !== '' });
+  const [draft = {}, setDraft] = useDraft<ProductEdits>(`produk:${id || 'baru'}`);
+
+  const item = stored.data ?? null;
+  const status = goods.data ?? null;
+  const before = item ? storedForm(item) : { ...storedForm(null), categoryId };
+  const form = { ...before, ...draft };
+  const known = linked.data?.map((group) => group.id) ?? [];
+  const chosen = [
+    ...known.filter((group) => form.modifiers[group] !== false),
+    ...Object.keys(form.modifiers).filter((group) => form.modifiers[group] && !known.includes(group)),
+  ];
+  const rules = { hasCodes: outlet?.fitur_barcode === 1, countsStock: isSuperior(user, null) };
+
+  const saving = useSave(
+    async () => {
+      const problem = productProblem(form);
+      if (problem) throw new Error(problem);
+      if (!user || !outlet) return;
+      const actor = { userId: user.id, outletId: outlet.id };
+      const fields = changedFields(form, item, rules);
+      const change = goodsChange(form, before, status, rules);
+      const modifierIds = form.kind === 'paket' ? [] : chosen;
+      if (item) {
+        await changeProduct(
+          { id: item.id, name: form.name.trim(), hpp: Number(form.hpp), isBundle: form.kind === 'paket' },
+          { item: fields, modifierIds, knownModifierIds: known, goods: change },
+          actor,
+        );
+      } else {
+        await addProduct(
+          {
+            item: fields as MenuItemInput,
+            modifierIds,
+            photos: form.photos,
+            goods: change === 'stop' ? null : change,
+          },
+          actor,
+        );
+      }
+    },
+    {
+      onDone: () => {
+        setDraft(() => undefined);
+        onSaved();
+      },
+    },
+  );
+
+  const isComplete = !id || (stored.isSuccess && linked.isSuccess && goods.isSuccess);
+  return {
+    failed: stored.isError || linked.isError || goods.isError,
+    isGone: stored.data === null,
+    editor:
+      !isComplete || stored.data === null
+        ? null
+        : {
+            item,
+            form,
+            status,
+            chosen,
+            rules,
+            outlet,
+            user,
+            saving,
+            isChanged: hasEdits(before, draft),
+            edit: (edit: ProductEdits) => setDraft((edits = {}) => withEdit(before, edits, edit)),
+            forget: () => setDraft(() => undefined),
+          },
+  };
+}

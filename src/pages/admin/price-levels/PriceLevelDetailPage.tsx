@@ -1,0 +1,128 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { useNavigate, useParams } from 'react-router';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { FormDialog } from '@/components/ui/FormDialog';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { StateTag } from '@/components/ui/StateTag';
+import { TextField } from '@/components/ui/TextField';
+import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { useAct } from '@/components/use-act';
+import { useSave } from '@/components/use-save';
+import { priceLevelQuery, updatePriceLevel, type PriceLevelRow } from '@/services/menu/price-level.service';
+import { useAuthStore } from '@/stores/auth.store';
+import { OverridePrices } from './OverridePrices';
+import { useOverridePrices } from './use-override-prices';
+
+const LIST = '/admin/price-levels';
+
+/** One price level with the price of every product under it. */
+export function PriceLevelDetailPage() {
+  const { id = '' } = useParams();
+  const navigate = useNavigate();
+  const level = useQuery(priceLevelQuery(id));
+  if (level.data) return <OpenLevel key={id} level={level.data} />;
+  return (
+    <Screen title="Harga Khusus" back={LIST}>
+      {level.isPending && <LoadingRows />}
+      {level.isError && (
+        <ErrorState
+          message="Harga khusus ini belum bisa dibaca."
+          action={<Button onClick={() => void level.refetch()}>Coba lagi</Button>}
+        />
+      )}
+      {level.data === null && (
+        <EmptyState
+          message="Harga khusus tidak ditemukan."
+          action={<Button onClick={() => void navigate(LIST)}>Kembali</Button>}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function OpenLevel({ level }: { level: PriceLevelRow }) {
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const prices = useOverridePrices(level.id);
+  const { act, busy } = useAct();
+  const [open, setOpen] = useState<'nama' | 'reset' | null>(null);
+  const close = () => setOpen(null);
+  const isDefault = level.is_default === 1;
+  return (
+    <Screen
+      wide
+      back={LIST}
+      title={
+        <span className="flex items-center gap-3">
+          <span className="truncate">{level.name}</span>
+          {isDefault && <StateTag state="pilih">Default</StateTag>}
+        </span>
+      }
+      aside={
+        <Button size="sedang" onClick={() => setOpen('nama')}>
+          Edit Nama
+        </Button>
+      }
+    >
+      <Panel className="flex flex-col gap-x-8 gap-y-2 tegak:flex-row tegak:items-center">
+        <div className="flex-1">
+          <ToggleSwitch
+            label="Jadikan Default"
+            description="Penjualan baru dimulai dengan harga ini."
+            checked={isDefault}
+            disabled={busy}
+            onChange={(checked) =>
+              act(() => updatePriceLevel(level.id, { is_default: checked ? 1 : 0 }, userId))
+            }
+          />
+        </div>
+        <Button size="sedang" className="text-bahaya" onClick={() => setOpen('reset')}>
+          Reset Semua Override
+        </Button>
+      </Panel>
+      <OverridePrices prices={prices} />
+      {open === 'nama' && <NameDialog level={level} userId={userId} onClose={close} />}
+      {open === 'reset' && (
+        <ConfirmDialog
+          danger
+          title="Reset semua override?"
+          message="Semua item akan kembali ke harga default."
+          confirmLabel="Ya, reset"
+          onConfirm={() => {
+            close();
+            act(() => prices.reset(userId));
+          }}
+          onCancel={close}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function NameDialog({
+  level,
+  userId,
+  onClose,
+}: {
+  level: PriceLevelRow;
+  userId: string;
+  onClose: () => void;
+}) {
+  const [name, setName] = useState(level.name);
+  const { save, busy, error } = useSave(
+    async () => {
+      if (!name.trim()) throw new Error('Nama level wajib diisi.');
+      await updatePriceLevel(level.id, { name: name.trim() }, userId);
+    },
+    { onDone: onClose },
+  );
+  return (
+    <FormDialog title="Edit Nama" busy={busy && 'Menyimpan...'} error={error} onSave={save} onClose={onClose}>
+      <TextField label="Nama level" autoFocus autoComplete="off" value={name} onChange={setName} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,133 @@
+import { useQuery } from '@tanstack/react-query';
+import { ChevronRight, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { AllMenusButton } from '@/components/AllMenusButton';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { IconButton } from '@/components/ui/IconButton';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { StateTag } from '@/components/ui/StateTag';
+import { useSave } from '@/components/use-save';
+import { deletePriceLevel, priceLevelsQuery, type PriceLevelRow } from '@/services/menu/price-level.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { EMPTY_LEVEL, PriceLevelForm } from './PriceLevelForm';
+
+/** Other prices than the menu's own: for members, for one branch, for a delivery partner. */
+export function PriceLevelListPage() {
+  const outlet = useAppStore((state) => state.outlet);
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const levels = useQuery(priceLevelsQuery(outlet?.id ?? ''));
+  const [isAdding, setAdding] = useState(false);
+  const [draft, setDraft] = useState(EMPTY_LEVEL);
+  const [doomed, setDoomed] = useState<PriceLevelRow | null>(null);
+  const deletion = useSave((id: string) => deletePriceLevel(id, userId));
+  return (
+    <Screen
+      title="Harga Khusus"
+      aside={<AllMenusButton />}
+      footer={
+        <Button kind="aksi" className="max-tegak:flex-1" onClick={() => setAdding(true)}>
+          + Tambah Level
+        </Button>
+      }
+    >
+      {deletion.error && <Notice tone="bahaya">{deletion.error}</Notice>}
+      {levels.isPending && <LoadingRows rows={3} />}
+      {levels.isError && (
+        <ErrorState
+          message="Daftar harga khusus belum bisa dibaca."
+          action={<Button onClick={() => void levels.refetch()}>Coba lagi</Button>}
+        />
+      )}
+      {levels.data?.length === 0 && <EmptyState message="Belum ada harga khusus." />}
+      {levels.data && levels.data.length > 0 && (
+        <Panel flush>
+          {levels.data.map((level) => (
+            <LevelRow
+              key={level.id}
+              level={level}
+              outletName={outlet?.name}
+              onDelete={() => setDoomed(level)}
+            />
+          ))}
+        </Panel>
+      )}
+      {isAdding && (
+        <PriceLevelForm
+          draft={draft}
+          onChange={setDraft}
+          outlet={outlet}
+          userId={userId}
+          onClose={() => {
+            setAdding(false);
+            setDraft((before) => ({ ...before, isForOutlet: false }));
+          }}
+          onSaved={() => {
+            setAdding(false);
+            setDraft(EMPTY_LEVEL);
+          }}
+        />
+      )}
+      {doomed && (
+        <ConfirmDialog
+          danger
+          title={`Hapus harga khusus "${doomed.name}"?`}
+          message="Semua harga di dalamnya ikut terhapus."
+          confirmLabel="Hapus"
+          onConfirm={() => {
+            setDoomed(null);
+            deletion.save(doomed.id);
+          }}
+          onCancel={() => setDoomed(null)}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function LevelRow({
+  level,
+  outletName = 'Cabang ini',
+  onDelete,
+}: {
+  level: PriceLevelRow;
+  outletName?: string;
+  onDelete: () => void;
+}) {
+  const navigate = useNavigate();
+  const isDefault = level.is_default === 1;
+  return (
+    <div className="flex items-center pr-2 not-first:border-t not-first:border-garis">
+      <button
+        type="button"
+        onClick={() => void navigate(`/admin/price-levels/${level.id}`)}
+        className="flex min-h-18 min-w-0 flex-1 items-center gap-3 py-2 pl-4 text-left active:bg-baki"
+      >
+        <span className="min-w-0 flex-1">
+          <span className="flex items-center gap-2">
+            <span className="truncate font-tegas">{level.name}</span>
+            {isDefault && <StateTag state="pilih">Default</StateTag>}
+          </span>
+          <span className="block truncate text-label text-tinta-2">
+            {[level.outlet_id ? outletName : 'Semua cabang', level.description].filter(Boolean).join(' · ')}
+          </span>
+        </span>
+        <span className="flex shrink-0 items-center gap-1 text-label font-tegas">
+          Kelola <ChevronRight className="size-5" aria-hidden />
+        </span>
+      </button>
+      <IconButton
+        label={isDefault ? 'Tidak bisa hapus level default' : `Hapus ${level.name}`}
+        icon={<Trash2 />}
+        disabled={isDefault}
+        onClick={onDelete}
+      />
+    </div>
+  );
+}

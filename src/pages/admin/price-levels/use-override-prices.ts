@@ -1,0 +1,76 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useRef, useState } from 'react';
+import { showToast } from '@/components/ui/Toast';
+import { messageOf } from '@/lib/message-of';
+import {
+  priceLevelItemsQuery,
+  resetPriceLevelOverrides,
+  setPriceLevelItemPrice,
+  type PriceLevelItemPrice,
+} from '@/services/menu/price-level.service';
+
+const SAVE_AFTER_MS = 500;
+const SAVED_SHOWN_MS = 2000;
+
+export type SaveState = 'menyimpan' | 'tersimpan' | 'gagal';
+
+/**
+ * The prices of one level, each saved by itself shortly after the last key. A price on its way outlives the
+ * screen, and no reload overwrites it.
+ */
+export function useOverridePrices(levelId: string) {
+  const cache = useQueryClient();
+  const stored = priceLevelItemsQuery(levelId);
+  const items = useQuery(stored);
+  /** Typed and not yet stored. */
+  const [typed, setTyped] = useState<Readonly<Record<string, string>>>({});
+  const [states, setStates] = useState<Readonly<Record<string, SaveState>>>({});
+  const timers = useRef(new Map<string, ReturnType<typeof setTimeout>>());
+
+  const forget = <Value>(values: Readonly<Record<string, Value>>, itemId: string) => {
+    const { [itemId]: _gone, ...others } = values;
+    return others;
+  };
+  const save = async (itemId: string, digits: string) => {
+    setStates((before) => ({ ...before, [itemId]: 'menyimpan' }));
+    const price = digits === '' ? null : Number(digits);
+    try {
+      await setPriceLevelItemPrice(levelId, itemId, price);
+    } catch (error) {
+      setStates((before) => ({ ...before, [itemId]: 'gagal' }));
+      showToast(messageOf(error), { failed: true });
+      return;
+    }
+    // At once, so that the field doesn't show the old price until the list is read anew.
+    cache.setQueryData(stored.queryKey, (rows) =>
+      rows?.map((row) => (row.item_id === itemId ? { ...row, override_price: price } : row)),
+    );
+    // Only an unchanged text is released; a newer one waits for its own save.
+    setTyped((before) => (before[itemId] === digits ? forget(before, itemId) : before));
+    setStates((before) => ({ ...before, [itemId]: 'tersimpan' }));
+    setTimeout(
+      () => setStates((before) => (before[itemId] === 'tersimpan' ? forget(before, itemId) : before)),
+      SAVED_SHOWN_MS,
+    );
+  };
+
+  return {
+    items,
+    states,
+    digitsOf: ({ item_id, override_price }: PriceLevelItemPrice) =>
+      typed[item_id] ?? (override_price === null ? '' : String(override_price)),
+    change: (itemId: string, digits: string) => {
+      setTyped((before) => ({ ...before, [itemId]: digits }));
+      clearTimeout(timers.current.get(itemId));
+      timers.current.set(
+        itemId,
+        setTimeout(() => void save(itemId, digits), SAVE_AFTER_MS),
+      );
+    },
+    reset: async (userId: string) => {
+      for (const timer of timers.current.values()) clearTimeout(timer);
+      await resetPriceLevelOverrides(levelId, userId);
+      setTyped({});
+    },
+  };
+}

@@ -1,4 +1,5 @@
 import { getFirst } from '@/db/database';
+import type { Role } from '@/lib/people/hak-akses';
 import { saveBillFromCart, type BuyerOverride, type SavedBill } from '@/services/bills/save-bill';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
@@ -9,9 +10,13 @@ import { openTestDatabase } from './database';
 import { cartOf, openCounter, type Counter } from './sale';
 
 /** A cashier signed in at the sample business's counter, with one line in the cart for each quantity. */
-export async function startSale(quantities: readonly number[], buyer: Partial<Cart>): Promise<Counter> {
+export async function startSale(
+  quantities: readonly number[],
+  buyer: Partial<Cart>,
+  role: Role = 'owner',
+): Promise<Counter> {
   await openTestDatabase({ sample: true });
-  const counter = await openCounter();
+  const counter = await openCounter(100_000, role);
   const { seller, levelId: priceLevelId, outlet } = counter;
   await useAppStore.getState().hydrateFromDb();
   useAuthStore.setState({ currentUser: await getFirst('SELECT * FROM users WHERE id = ?', [seller]) });

@@ -33,9 +33,12 @@ export async function openTestDatabase({ sample = false } = {}): Promise<void> {
 /** Opens `@/db/database` anew on the given image, so that schema and migrations run on it. */
 export async function openFileDatabase(bytes?: Uint8Array): Promise<void> {
   await closeDatabase();
+  let isNew = true;
   setSqliteHost({
     open: async () => {
-      restore(bytes);
+      // Closed and opened again, it is the same database.
+      if (isNew) restore(bytes);
+      isNew = false;
       return connection;
     },
   });

@@ -5,7 +5,7 @@ import type { CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { defaultPriceLevel } from '@/lib/menu/price-levels';
 import { newId } from '@/lib/uuid';
-import { openShift } from '@/services/cash/shift.service';
+import { openShift } from '@/services/shift/open-shift';
 import { listPriceLevels } from '@/services/menu/price-level.service';
 import type { SaveOrderInput } from '@/services/order/save-paid';
 

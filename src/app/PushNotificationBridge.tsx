@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
-import { showToast } from '@/components/ui/Toast';
 import {
   initPushNotifications,
   registerPushAddress,
@@ -8,8 +7,7 @@ import {
   setPushHandlers,
   setPushIdentity,
 } from '@/services/settings/push-notification.service';
-
-const SHOWN_MS = 8000;
+import { announcePushMessage } from '@/stores/order-alerts';
 
 /** Announces orders that come from outside. There while somebody works online; draws nothing. */
 export function PushNotificationBridge({ userId, outletId }: { userId: string; outletId: string }) {
@@ -18,9 +16,7 @@ export function PushNotificationBridge({ userId, outletId }: { userId: string; o
 
   useEffect(() => {
     setPushHandlers({
-      // TODO(printing): keep the notice among those of the kitchen, and ring until somebody has seen it
-      onMessage: ({ title, body }) =>
-        showToast([title || 'Pesanan baru masuk', body].filter(Boolean).join('. '), { ms: SHOWN_MS }),
+      onMessage: ({ title, body, data }) => announcePushMessage({ title, body, orderId: data.order_id }),
       onOpened: ({ data }) => open(data.jenis),
     });
     void initPushNotifications().then(registerPushAddress);

@@ -14,7 +14,8 @@ import {
   securityQuestionQuery,
 } from '@/services/accounts/kredensial.queries';
 import { serverConnectedQuery, staffDetailQuery, staffListQuery } from '@/services/accounts/staff.queries';
-import { leftoverCashQuery, openOrdersQuery } from '@/services/cash/shift.queries';
+import { leftoverCashQuery, openDrawersQuery } from '@/services/cash/shift.queries';
+import { openOrdersQuery } from '@/services/order/open-orders.queries';
 import { customersQuery, loyaltyProgramQuery } from '@/services/customers/customer.queries';
 import { activePartnersQuery } from '@/services/customers/delivery-partner.service';
 import {
@@ -34,11 +35,7 @@ import {
   sellableItemsQuery,
 } from '@/services/menu/sale-menu.queries';
 import { techniciansQuery } from '@/services/menu/technicians';
-import {
-  openDrawersQuery,
-  orderDetailQuery,
-  orderHistoryQuery,
-} from '@/services/order/order-history.queries';
+import { orderDetailQuery, orderHistoryQuery } from '@/services/order/order-history.queries';
 import { lowStockQuery } from '@/services/stock/low-stock';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import * as background from '@/db/background';

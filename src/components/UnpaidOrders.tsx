@@ -3,7 +3,7 @@ import { ChevronDown, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { formatDateTime } from '@/lib/time';
 import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/order/unpaid-orders';
-import { openOrdersQuery } from '@/services/cash/shift.queries';
+import { openOrdersQuery } from '@/services/order/open-orders.queries';
 import { Amount } from './ui/Amount';
 import { StateTag } from './ui/StateTag';
 

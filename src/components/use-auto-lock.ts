@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { autoLockDecision, holdAutoLock, isAutoLockHeld } from '@/lib/people/kunci-otomatis';
+import { onDashboardActivity } from '@/services/device/dashboard-browser';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 
@@ -13,7 +14,7 @@ export function useAutoLock(): void {
   useEffect(() => {
     if (!userId || isLocked) return;
     const { touchActivity, lock } = useAuthStore.getState();
-    // TODO(device): take what the dashboard's page reports for activity too
+    const stopListening = onDashboardActivity(touchActivity);
     for (const event of ACTIVITY_EVENTS) window.addEventListener(event, touchActivity, { passive: true });
     const timer = setInterval(() => {
       const minutes = useAppStore.getState().getSetting('auto_lock_minutes', '10');
@@ -24,6 +25,7 @@ export function useAutoLock(): void {
     }, CHECK_MS);
     return () => {
       clearInterval(timer);
+      stopListening();
       for (const event of ACTIVITY_EVENTS) window.removeEventListener(event, touchActivity);
     };
   }, [userId, isLocked]);

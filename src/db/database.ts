@@ -6,6 +6,7 @@ import {
   type SqlValue,
 } from '@/platform/sqlite';
 import { runMigrations } from './migrations';
+import { refuseLostAccounts } from './remembered-accounts';
 import { applyResiliently, batchUnitKey, type RejectedUnit, type ResilientOptions } from './resilient-batch';
 import { createTurns, type Lane } from './turns';
 import { tellWritten, writtenTables } from './written-tables';
@@ -146,8 +147,8 @@ export const {
 } = databaseIn('counter');
 
 /** Moves everything into the database file itself, so that a copy of that file is complete. */
-export async function tuntaskanWal(): Promise<void> {
-  await query('PRAGMA wal_checkpoint(TRUNCATE)').catch(() => undefined);
+export async function tuntaskanWal(through: Query = query): Promise<void> {
+  await through('PRAGMA wal_checkpoint(TRUNCATE)').catch(() => undefined);
 }
 
 export async function urlBerkasDatabase(): Promise<string> {
@@ -170,6 +171,7 @@ async function open(): Promise<SqliteConnection> {
   });
   try {
     await db.execute('PRAGMA foreign_keys = ON;', false);
+    await refuseLostAccounts(queryOf(db));
     // A new database gets the finished schema at once: growing it column by column takes a second.
     const [found] = await db.query('SELECT COUNT(*) AS tables FROM sqlite_schema');
     if (found?.tables === 0) await db.execute(finishedSchema);

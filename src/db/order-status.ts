@@ -1,4 +1,4 @@
-import { query, type BatchStatement } from './database';
+import { query, type BatchStatement, type Query } from './database';
 import { marks } from './statements';
 
 /** "ready" comes from the server and is treated like "open". */
@@ -25,8 +25,11 @@ export const NOT_YET_MADE_SQL = `(COALESCE(oi.cancelled, 0) = 0
   AND COALESCE(oi.jumlah_dibuat, 0) < oi.quantity - ${REFUNDED_QTY_SQL}
   AND NOT ${IS_SERVICE})`;
 
-export async function madePortionsByLine(...orderIds: string[]): Promise<Map<string, number>> {
-  const rows = await query<{ id: string; porsi: number }>(
+export async function madePortionsByLine(
+  orderIds: readonly string[],
+  read: Query = query,
+): Promise<Map<string, number>> {
+  const rows = await read<{ id: string; porsi: number }>(
     `SELECT oi.id, ${MADE_PORTIONS_SQL} AS porsi FROM order_items AS oi
      WHERE oi.order_id IN (${marks(orderIds)}) AND COALESCE(oi.cancelled, 0) = 0`,
     orderIds,

@@ -10,6 +10,8 @@ export interface SyncEngine {
   /** Whether a run that started after this call has succeeded within the time. Never rejects. */
   sinkronSegeraDanTunggu: (limitMs?: number) => Promise<boolean>;
   sinkronSedangBerjalan: () => boolean;
+  /** No more runs by themselves: the tablet is being emptied. */
+  stopAutoSync: () => void;
 }
 
 let engine: SyncEngine | undefined;
@@ -20,6 +22,7 @@ export const segarkanDariPusat = () => engine?.segarkanDariPusat();
 export const sinkronSegeraDanTunggu = async (limitMs?: number) =>
   (await engine?.sinkronSegeraDanTunggu(limitMs)) ?? false;
 export const sinkronSedangBerjalan = () => engine?.sinkronSedangBerjalan() ?? false;
+export const stopAutoSync = () => engine?.stopAutoSync();
 
 /** Hears the end of every run that had a server to talk to, also of a failed one. Returns the way to stop. */
 export function onSyncFinished(listener: () => void): () => void {

@@ -1,11 +1,11 @@
 import { offerDownload } from './download';
 
 /**
- * The app's own folder, the device's Documents and its Download folder. A browser keeps the first two
- * in its private file system and hands out a copy of what people put into Documents; what goes to
- * Download only leaves, and can't be read back.
+ * The app's own folder, one that the device may empty, the device's Documents and its Download folder. A browser
+ * keeps all but the last in its private file system and hands out a copy of what people put into Documents; what
+ * goes to Download only leaves, and can't be read back.
  */
-export type FilePlace = 'app' | 'documents' | 'download';
+export type FilePlace = 'app' | 'cache' | 'documents' | 'download';
 
 export interface StoredFile {
   name: string;
@@ -42,7 +42,8 @@ export const files: FileStore = {
       await stream.write(data);
       await stream.close();
     }
-    if (place !== 'app' && !quiet) offerDownload(name, data instanceof Blob ? data : new Blob([data]));
+    if ((place === 'documents' || place === 'download') && !quiet)
+      offerDownload(name, data instanceof Blob ? data : new Blob([data]));
     return path;
   },
   async read(place, path) {

@@ -7,11 +7,15 @@ import { ENGINE_MISSING } from './sqlite';
  */
 const UNUSED = { disable: { vfs: { opfs: true, 'opfs-wl': true } } };
 
-export async function loadSqlite(): Promise<Sqlite3Static> {
+let loading: Promise<Sqlite3Static> | undefined;
+
+export function loadSqlite(): Promise<Sqlite3Static> {
   Object.assign(globalThis, { sqlite3ApiConfig: UNUSED });
-  return sqlite3InitModule().catch((error: unknown) => {
+  loading ??= sqlite3InitModule().catch((error: unknown) => {
+    loading = undefined;
     throw new Error(ENGINE_MISSING, { cause: error });
   });
+  return loading;
 }
 
 /** Opens the bytes of a database file in memory. */
@@ -25,4 +29,9 @@ export async function openSqliteImage(bytes: Uint8Array): Promise<Database> {
   const size = bytes.byteLength;
   db.checkRc(capi.sqlite3_deserialize(db.pointer!, 'main', pointer, size, size, flags));
   return db;
+}
+
+export async function exportSqliteImage(db: Database): Promise<Uint8Array<ArrayBuffer>> {
+  const { capi } = await loadSqlite();
+  return capi.sqlite3_js_db_export(db.pointer!);
 }

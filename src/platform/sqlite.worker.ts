@@ -10,6 +10,8 @@ const OPEN_ELSEWHERE =
   'Sorvena sudah terbuka di tab atau jendela lain: tutup yang itu, lalu muat ulang halaman ini.';
 const NO_FILE_SYSTEM =
   'Browser ini tidak bisa menyimpan data Sorvena dengan aman. Pakai Chrome atau Edge versi terbaru, bukan jendela privat.';
+const HTTPS_MISSING =
+  'Halaman ini dibuka lewat http, padahal browser hanya menyimpan data lewat https. Buka dengan alamat yang diawali https://.';
 
 const FILES_HELD =
   'Browser belum melepas berkas data Sorvena. Datanya tetap aman. Tutup browser sepenuhnya, lalu buka lagi.';
@@ -52,6 +54,7 @@ async function answer({ id, operation, args }: WorkerCall): Promise<void> {
 }
 
 async function openEngine(name: string): Promise<SqliteEngine> {
+  if (!scope.isSecureContext) throw new Error(HTTPS_MISSING);
   if (!navigator.storage?.getDirectory || !('FileSystemFileHandle' in scope)) throw new Error(NO_FILE_SYSTEM);
   await holdAlone(name);
   const sqlite3 = await loadSqlite();
@@ -64,6 +67,8 @@ async function openEngine(name: string): Promise<SqliteEngine> {
   const db = new pool.OpfsSAHPoolDb(`/${name}.db`);
   // Exclusive locking keeps the WAL index in memory, which this file system needs.
   db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;');
+  // What a failed start has found stays as it is, log and all, for whoever has to save it.
+  sqlite3.capi.sqlite3_db_config(db.pointer!, sqlite3.capi.SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1);
   return new SqliteEngine(db, () => pool.exportFile(`/${name}.db`) as Uint8Array<ArrayBuffer>);
 }
 

@@ -12,7 +12,7 @@ import {
   openTestDatabase,
 } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
-import { closeShift } from './cash/close-shift';
+import { closeShift } from '@/services/shift/close-shift';
 import { countDrawer } from './cash/drawer-count';
 import { getShiftSummary } from './cash/shift-summary.service';
 import { cancelOrder, voidOrder } from './order/cancel-void';

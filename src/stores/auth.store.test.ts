@@ -2,6 +2,8 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { query, run } from '@/db/database';
 import { recordDeviceBusiness } from '@/services/central/device-business';
+import { tundaPinAtasan } from '@/services/accounts/session';
+import { PESAN_TANPA_PIN } from '@/services/accounts/sign-in';
 import type { Tables } from '@/db/rows';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { addAccount, connectTablet } from '#test/accounts';
@@ -9,7 +11,7 @@ import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import { stored } from '#test/local-storage';
-import { PESAN_TANPA_PIN, tundaPinAtasan, useAuthStore } from './auth.store';
+import { useAuthStore } from './auth.store';
 
 const auth = () => useAuthStore.getState();
 const session = () => JSON.parse(stored.get('auth_session') ?? 'null') as Record<string, unknown> | null;
@@ -68,16 +70,17 @@ describe('signing in', () => {
     const console = ['log', 'info', 'warn', 'error'] as const;
     const spies = console.map((method) => vi.spyOn(globalThis.console, method));
     await auth().loginEmail('ibu@warung.id', 'hampir-benar');
+    await auth().loginEmail('Kopi@Susu-123', 'apa saja');
     await auth().loginPin('kasir', '582914');
     await auth().loginPin('kasir', '582913');
-    await expect.poll(() => query('SELECT id FROM audit_log')).toHaveLength(3);
+    await expect.poll(() => query('SELECT id FROM audit_log')).toHaveLength(4);
     const traces = [
       await query('SELECT * FROM audit_log'),
       await query('SELECT * FROM app_settings'),
       [...stored],
       spies.map((spy) => spy.mock.calls),
     ];
-    expect(JSON.stringify(traces)).not.toMatch(/hampir-benar|582914|582913/);
+    expect(JSON.stringify(traces)).not.toMatch(/hampir-benar|kopi@susu|582914|582913/i);
   });
 });
 

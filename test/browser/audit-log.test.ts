@@ -8,6 +8,12 @@ test('the exported log tells in a file what the screen shows, and no secret', as
   await page.evaluate(() => (location.hash = '/admin/audit-log'));
   const shown = Number.parseInt(await page.getByText(/^\d+ entri/).innerText(), 10);
 
+  const end = page.getByLabel('Sampai');
+  const today = await end.inputValue();
+  await end.fill('2020-01-31');
+  await page.getByRole('alert').filter({ hasText: 'Lebih awal dari tanggal' }).waitFor();
+  await end.fill(today);
+
   const [download] = await Promise.all([
     page.waitForEvent('download'),
     page.getByRole('button', { name: 'Export CSV' }).click(),

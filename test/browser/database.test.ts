@@ -25,6 +25,17 @@ test('a second tab says that the app is open elsewhere, and the first works on',
   }
 });
 
+test('opened over plain http from another machine, the app says that https is missing', async () => {
+  const { page, close } = await openApp('about:blank');
+  onTestFinished(() => close());
+  await page.context().route('http://kasir.lan/**', async (route) => {
+    const path = new URL(route.request().url()).pathname;
+    await route.fulfill({ response: await route.fetch({ url: new URL(path, inject('appUrl')).href }) });
+  });
+  await page.goto('http://kasir.lan/');
+  await page.getByText('Buka dengan alamat yang diawali https://').waitFor();
+});
+
 test('a file that the browser refuses for a moment costs no data, only that moment', async () => {
   const { page } = await openForTest(WITH_DATABASE);
   await page.getByText('Email', { exact: true }).waitFor();

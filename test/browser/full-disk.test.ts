@@ -9,10 +9,12 @@ const CANT_STORE = /^Tablet tidak bisa menyimpan: penyimpanannya penuh atau rusa
 test('a sale that a full disk refused at the last moment does not come back after a restart', async () => {
   const { page } = await openForTest(WITH_DATABASE);
   await page.getByText('Email', { exact: true }).waitFor();
+  await emptyLog(page);
   await limitDisk(page, Infinity);
   await storeOrder(page, 'lunas');
   const needed = await page.workers()[0]!.evaluate(() => globalThis.disk.writes);
 
+  await emptyLog(page);
   await limitDisk(page, needed - 1);
   await expect(storeOrder(page, 'ditolak')).rejects.toThrow('disk I/O error');
   await page.reload();
@@ -72,6 +74,14 @@ async function limitDisk(page: Page, writes: number): Promise<void> {
       return write.call(this, data, options);
     };
   }, writes);
+}
+
+/** Both sales then need the same room. Behind the work that follows a start. */
+function emptyLog(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const { databaseIn, tuntaskanWal } = globalThis.appDatabase;
+    return tuntaskanWal(databaseIn('background').query);
+  });
 }
 
 function storeOrder(page: Page, id: string): Promise<void> {

@@ -25,7 +25,9 @@ test('a tablet that locks itself over an open sheet lets no key through, and giv
   for (const key of ['Escape', 'Tab', 'Escape']) await page.keyboard.press(key);
   expect(await lock.locator(':focus').count()).toBe(1);
 
-  for (const digit of OWNER_PIN) await lock.getByRole('button', { name: digit, exact: true }).click();
+  await page.keyboard.type('9');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type(OWNER_PIN);
   await lock.waitFor({ state: 'detached' });
   expect(await sheet.isVisible()).toBe(true);
 });

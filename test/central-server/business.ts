@@ -38,6 +38,8 @@ export interface Business {
   /** Google accounts by their token; the e-mail of an account that has no business yet is new here. */
   googleTokens: Record<string, string>;
   revokedTokens: string[];
+  /** Given to owners and managers for their PIN. */
+  reportTokens: string[];
   latestVersion: {
     version_code: number;
     version_name: string;
@@ -74,6 +76,7 @@ export function newBusiness(): Business {
     tabletCodes: ['K7Q2M9'],
     googleTokens: { 'google-ibu': 'ibu@warung.id', 'google-baru': 'baru@warung.id' },
     revokedTokens: [],
+    reportTokens: [],
     latestVersion: {
       version_code: APP_VERSION.kode,
       version_name: APP_VERSION.nama,

@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { accountRoutes } from './accounts';
 import { newBusiness, type Business } from './business';
 import { customerRoutes } from './customers';
+import { dashboardRoutes } from './dashboard';
 import { deviceRoutes } from './devices';
 import { tabletRoutes } from './tablets';
 
@@ -37,7 +38,13 @@ export interface CentralServer {
   close: () => Promise<void>;
 }
 
-const ROUTES: Routes = { ...accountRoutes, ...tabletRoutes, ...customerRoutes, ...deviceRoutes };
+const ROUTES: Routes = {
+  ...accountRoutes,
+  ...tabletRoutes,
+  ...customerRoutes,
+  ...deviceRoutes,
+  ...dashboardRoutes,
+};
 
 /** Stands in for the central server, with one business on it. */
 export async function startCentralServer(port = 0): Promise<CentralServer> {

@@ -16,7 +16,13 @@ export function DayRangeFields({
   return (
     <>
       <DateField required label="Dari" value={range.from} onChange={(from) => onChange({ from })} />
-      <DateField required label="Sampai" value={range.to} onChange={(to) => onChange({ to })} />
+      <DateField
+        required
+        label="Sampai"
+        value={range.to}
+        error={range.to < range.from ? 'Lebih awal dari tanggal "Dari", jadi tidak ada isinya.' : null}
+        onChange={(to) => onChange({ to })}
+      />
     </>
   );
 }

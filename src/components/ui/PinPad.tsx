@@ -1,4 +1,5 @@
 import { Delete } from 'lucide-react';
+import { useTypedDigits } from './typed-digits';
 
 const KEYS = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0', '⌫'];
 
@@ -29,6 +30,9 @@ export function PinPad({
     onChange(next);
     if (next.length === maxLength) onSubmit?.(next);
   };
+  const keys = useTypedDigits((key) => {
+    if (!disabled) press(key === 'Backspace' ? '⌫' : key);
+  });
   return (
     <div className="flex flex-col items-center gap-2.5 pendek:gap-1">
       {error ? (
@@ -52,7 +56,7 @@ export function PinPad({
           ))}
         </div>
       )}
-      <div className="grid w-full max-w-90 grid-cols-3 gap-3 pendek:gap-2">
+      <div ref={keys} className="grid w-full max-w-90 grid-cols-3 gap-3 pendek:gap-2">
         {KEYS.map((key) =>
           key === '' ? (
             <span key="kosong" />

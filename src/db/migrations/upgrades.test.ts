@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { databaseImage, openFileDatabase } from '#test/database';
+import { auditStatement } from '@/db/audit';
 import { query, run, runBatch } from '@/db/database';
+import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 
 test('the member discount comes off older totals once, and never below zero', async () => {
@@ -102,4 +104,27 @@ test('a stock count that an older version posted twice keeps its first movement,
   ]);
   // From now on the database itself refuses a second posting.
   await expect(runBatch([movement('g', 'susu', 2)])).rejects.toThrow(/UNIQUE/);
+});
+
+test('passwords that were typed as e-mail addresses vanish from the log and the settings', async () => {
+  await openFileDatabase();
+  const traces = ['kopi@susu-123', 'x@warung.id'].flatMap((typed) => [
+    settingStatement(`rem_percobaan:masuk:${typed}`, '{"gagal":1,"sisaMs":0}'),
+    auditStatement({
+      category: 'auth',
+      action: 'login_email_failed',
+      userId: null,
+      targetId: typed,
+      detail: { email: typed, reason: 'user_not_found' },
+    }),
+  ]);
+  await runBatch(traces);
+  await openFileDatabase(databaseImage());
+  expect(await query("SELECT key FROM app_settings WHERE key LIKE 'rem_%'")).toEqual([
+    { key: 'rem_percobaan:masuk:x@warung.id' },
+  ]);
+  expect(await query('SELECT detail FROM audit_log ORDER BY target_id')).toEqual([
+    { detail: '{"reason":"user_not_found"}' },
+    { detail: '{"email":"x@warung.id","reason":"user_not_found"}' },
+  ]);
 });

@@ -6,8 +6,9 @@ import {
   ShiftMasihTerbukaDiPerangkatLain,
   type OtherDeviceDrawer,
 } from '@/services/cash/other-device-drawer';
-import { leftoverCashQuery, openOrdersQuery } from '@/services/cash/shift.queries';
-import { openShift } from '@/services/cash/shift.service';
+import { leftoverCashQuery } from '@/services/cash/shift.queries';
+import { openOrdersQuery } from '@/services/order/open-orders.queries';
+import { openShift } from '@/services/shift/open-shift';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';

@@ -27,7 +27,7 @@ test('a night shift belongs to the day on which it began, once per outlet at a t
   expect(await query('SELECT id FROM attendances WHERE clock_out IS NULL')).toHaveLength(1);
 });
 
-test('each stay counts in whole minutes', async () => {
+test('each stay counts in whole minutes, one that ended before it began counts none', async () => {
   const stay = (id: string, out: string | null) =>
     insertRow('attendances', {
       id,
@@ -39,7 +39,13 @@ test('each stay counts in whole minutes', async () => {
       created_at: '',
       updated_at: '',
     });
-  await runBatch([stay('1', '01:01:29'), stay('2', '01:01:31'), stay('3', '05:00:00'), stay('4', null)]);
+  await runBatch([
+    stay('1', '01:01:29'),
+    stay('2', '01:01:31'),
+    stay('3', '05:00:00'),
+    stay('4', null),
+    stay('5', '00:10:00'),
+  ]);
   expect(await summarizeAttendance('o', '2026-11-30', '2026-12-01')).toEqual([
     { user_id: 'ani', user_name: 'Ani', days_present: 1, total_minutes: 243, open_count: 1 },
   ]);

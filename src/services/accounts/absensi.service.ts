@@ -53,7 +53,10 @@ export async function clockOut(outletId: string, userId: string, notes?: string)
   await logAttendance('attendance_out', userId, open.id);
 }
 
-/** Each record is brought to whole minutes before they are added: a day's fraction isn't exact. */
+/**
+ * Each record is brought to whole minutes before they are added: a day's fraction isn't exact. One that
+ * ends before it begins, since the clock was set back, counts nothing.
+ */
 export function summarizeAttendance(
   outletId: string,
   from: string,
@@ -62,7 +65,7 @@ export function summarizeAttendance(
   return query(
     `SELECT a.user_id, COALESCE(users.name, '(staf terhapus)') AS user_name,
        COUNT(DISTINCT a.work_date) AS days_present,
-       CAST(SUM(COALESCE(ROUND((julianday(a.clock_out) - julianday(a.clock_in)) * 1440), 0)) AS INTEGER)
+       CAST(SUM(MAX(0, COALESCE(ROUND((julianday(a.clock_out) - julianday(a.clock_in)) * 1440), 0))) AS INTEGER)
          AS total_minutes,
        SUM(a.clock_out IS NULL) AS open_count
      FROM attendances AS a LEFT JOIN users ON users.id = a.user_id

@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { getFirst, query, runBatch } from '@/db/database';
+import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { askServer, GalatBelumTersambung, type Refused } from '@/services/central/ask-server';
 import {
@@ -35,6 +35,8 @@ export interface PinChangeRequest {
   bukti: { pelakuId: string; pin?: string; sandi?: string };
   /** Ask the server even while the tablet works offline by choice. */
   walauOffline?: boolean;
+  /** What else is stored with the PIN, or not at all. */
+  alongside?: readonly BatchStatement[];
 }
 
 type PinState = Pick<
@@ -48,6 +50,7 @@ export async function aturPinAkun({
   pinBaru,
   bukti,
   walauOffline = false,
+  alongside = [],
 }: PinChangeRequest): Promise<void> {
   periksaBentukPin(pinBaru);
   const target = await readUserPinState(sasaranId);
@@ -60,8 +63,8 @@ export async function aturPinAkun({
     throw new Error(PESAN_PIN_ATASAN_KEMBAR);
   }
   const place = (await akunDikelolaPusat(sasaranId))
-    ? await setPinAtServer(target, pinBaru, bukti, walauOffline)
-    : await setPinOnTablet(sasaranId, pinBaru);
+    ? await setPinAtServer(target, pinBaru, bukti, walauOffline, alongside)
+    : await setPinOnTablet(sasaranId, pinBaru, alongside);
   await logAction({
     category: 'setting',
     action: 'pin_diganti',
@@ -142,9 +145,13 @@ function isServerSuperior(user: PinState): boolean {
   return user.is_active === 1 && isOwnerOrManager(user.role) && user.dikenal_pusat === 1;
 }
 
-async function setPinOnTablet(userId: string, pin: string): Promise<Record<string, unknown>> {
+async function setPinOnTablet(
+  userId: string,
+  pin: string,
+  alongside: readonly BatchStatement[],
+): Promise<Record<string, unknown>> {
   const changes = { pin_hash: await hashSecret(pin), credentials_updated_at: nowIso() };
-  await runBatch([updateRow('users', userId, changes)]);
+  await runBatch([...alongside, updateRow('users', userId, changes)]);
   return { tempat: 'tablet' };
 }
 
@@ -153,6 +160,7 @@ async function setPinAtServer(
   pin: string,
   bukti: PinChangeRequest['bukti'],
   forced: boolean,
+  alongside: readonly BatchStatement[],
 ): Promise<Record<string, unknown>> {
   if ((await readUserPinState(bukti.pelakuId))?.dikenal_pusat !== 1)
     throw new Error(PESAN_PELAKU_BUKAN_PUSAT);
@@ -191,7 +199,8 @@ async function setPinAtServer(
     );
   }
   // As the server has just stored it.
-  await runBatch([updateQuietly('users', target.id, { ...stored, credentials_updated_at: nowIso() })]);
+  const changes = { ...stored, credentials_updated_at: nowIso() };
+  await runBatch([...alongside, updateQuietly('users', target.id, changes)]);
   return { tempat: 'pusat', pin_versi: stored.pin_versi };
 }
 

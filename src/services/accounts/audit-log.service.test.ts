@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { logAction } from '@/db/audit';
 import { run } from '@/db/database';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
@@ -31,6 +32,18 @@ test('a confined cashier reads and exports the own entries only, whatever the sc
   expect(await readAuditPage({ ...asked, viewerId: 'ibu', page: 0 })).toMatchObject({ total: 2 });
   await run('UPDATE outlets SET riwayat_per_shift = 0');
   expect(await readAuditPage({ ...request, viewerId: 'ani', page: 0 })).toMatchObject({ total: 3 });
+});
+
+test('a category shows and exports what belongs to it, as it was written', async () => {
+  await logAction({ category: 'laci', action: 'buka', userId: 'ibu' });
+  const asked = { ...request, toIso: '9999', viewerId: 'ibu' };
+  const found = async (category?: string) =>
+    (await readAuditPage({ ...asked, category, page: 0 })).rows.map((row) => row.action);
+  expect([await found('laci'), await found('order'), await found('menu')]).toEqual([['buka'], ['void'], []]);
+  expect(await found()).toHaveLength(4);
+  expect(await exportAuditLog({ ...asked, category: 'laci' })).toMatch(
+    /^timestamp.*\n\S+,laci,buka,ibu,,,\n$/,
+  );
 });
 
 test('entries made since a drawer was opened stay hidden from those who will count it', async () => {

@@ -1,14 +1,23 @@
 import { logAction } from '@/db/audit';
-import { getFirst, runBatch } from '@/db/database';
+import { runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { syncTersambung } from '@/services/central/server-connection';
-import { updateQuietly, updateRow } from '@/db/statements';
-import { isPinLoginRole } from '@/lib/people/hak-akses';
+import { hasChanges, updateQuietly, updateRow } from '@/db/statements';
+import { isActiveOwner, isOwnerOrManager, isPinLoginRole } from '@/lib/people/hak-akses';
 import { isWeakPin } from '@/lib/people/pin-lemah';
 import { hashSecret, verifySecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 import { AKUN_BAWAAN, findBuiltInAccount, readCredentialStatus, type CredentialStatus } from './akun-bawaan';
-import { akunDikelolaPusat, atasanPerluPin, aturPinAkun, PESAN_PIN_LEMAH } from './akun-pin.service';
+import {
+  akunDikelolaPusat,
+  atasanPerluPin,
+  aturPinAkun,
+  PESAN_PIN_ATASAN_KEMBAR,
+  PESAN_PIN_LEMAH,
+  pinDipakaiAtasanLain,
+} from './akun-pin.service';
+import { requireRight } from './rights/person';
+import { readUser } from './session';
 
 export const MIN_PASSWORD_LENGTH = 6;
 
@@ -26,46 +35,54 @@ export async function readCredentialTasks(
   return { status, perluPin, sinkronAktif };
 }
 
-/** Gives an account that still uses built-in credentials its own. */
+/** Gives an account that still uses built-in credentials its own: everybody theirs, an owner anybody's. */
 export async function replaceBuiltInCredentials(
   targetId: string,
-  values: { sandi?: string; pin?: string },
+  { sandi, pin }: { sandi?: string; pin?: string },
   actorId: string,
   proof: { pin?: string; sandi?: string } = {},
 ): Promise<void> {
   const target = await readUser(targetId);
   if (!target) throw new Error('Akun tidak ditemukan.');
-  let pin = values.pin;
-  if (pin && target.dikenal_pusat === 1) {
-    if ((await akunDikelolaPusat(targetId)) && !proof.pin && !proof.sandi) {
-      throw new Error('Ketik PIN atau sandi dashboard Anda untuk mengesahkan PIN baru.');
-    }
-    await aturPinAkun({ sasaranId: targetId, pinBaru: pin, bukti: { pelakuId: actorId, ...proof } });
-    if (!values.sandi) return logReplacement(targetId, actorId, { sandi: false, pin: true });
-    pin = undefined;
+  if (targetId !== actorId) {
+    await requireRight(actorId, isActiveOwner, 'Hanya owner yang bisa mengganti sandi dan PIN akun lain.');
   }
-
+  const isManaged = await akunDikelolaPusat(targetId);
+  const atServer = Boolean(pin) && target.dikenal_pusat === 1;
+  if (atServer && isManaged && !proof.pin && !proof.sandi) {
+    throw new Error('Ketik PIN atau sandi dashboard Anda untuk mengesahkan PIN baru.');
+  }
   const changes: Partial<User> = {};
-  if (values.sandi) changes.password_hash = await newPasswordHash(values.sandi);
-  if (pin) {
-    if (!/^\d{6}$/.test(pin)) throw new Error('PIN harus 6 angka.');
-    if (isWeakPin(pin)) throw new Error(PESAN_PIN_LEMAH);
-    changes.pin_hash = await hashSecret(pin);
-    if (!values.sandi && (await keepsUnusedBuiltInPassword(target))) {
+  if (sandi) changes.password_hash = await newPasswordHash(sandi);
+  if (pin && !atServer) {
+    changes.pin_hash = await newPinHash(target, pin);
+    if (!sandi && (await keepsUnusedBuiltInPassword(target))) {
       changes.password_hash = await hashSecret(randomPassword());
     }
   }
-  if (Object.keys(changes).length === 0) return;
   const now = nowIso();
   // Sample accounts that were never sent stay on the tablet; the server's own are changed there.
-  const isSent = !(await akunDikelolaPusat(targetId)) && target.synced_at !== null;
-  const update = isSent ? updateRow : updateQuietly;
-  await runBatch([update('users', targetId, { ...changes, credentials_updated_at: now, updated_at: now })]);
-  await logReplacement(targetId, actorId, { sandi: Boolean(values.sandi), pin: Boolean(pin) });
+  const update = !isManaged && target.synced_at !== null ? updateRow : updateQuietly;
+  const statements = hasChanges(changes)
+    ? [update('users', targetId, { ...changes, credentials_updated_at: now, updated_at: now })]
+    : [];
+  if (atServer) {
+    const bukti = { pelakuId: actorId, ...proof };
+    await aturPinAkun({ sasaranId: targetId, pinBaru: pin!, bukti, alongside: statements });
+  } else {
+    if (statements.length === 0) return;
+    await runBatch(statements);
+  }
+  // Beside a new password, a PIN set at the server has an entry of its own.
+  await logReplacement(targetId, actorId, {
+    sandi: Boolean(sandi),
+    pin: Boolean(pin) && !(atServer && sandi),
+  });
 }
 
 export async function deactivateBuiltInAccount(targetId: string, actorId: string): Promise<void> {
   if (targetId === actorId) throw new Error('Akun yang sedang dipakai tidak bisa dinonaktifkan.');
+  await requireRight(actorId, isActiveOwner, 'Hanya owner yang bisa menonaktifkan akun bawaan.');
   const target = await readUser(targetId);
   if (!target || !(await findBuiltInAccount(target))) {
     throw new Error('Hanya akun bawaan yang bisa dinonaktifkan di sini.');
@@ -82,10 +99,6 @@ export async function deactivateBuiltInAccount(targetId: string, actorId: string
   });
 }
 
-function readUser(id: string): Promise<User | null> {
-  return getFirst<User>('SELECT * FROM users WHERE id = ?', [id]);
-}
-
 async function newPasswordHash(typed: string): Promise<string> {
   const password = typed.trim();
   if (password.length < MIN_PASSWORD_LENGTH) {
@@ -95,6 +108,15 @@ async function newPasswordHash(typed: string): Promise<string> {
     throw new Error('Sandi baru tidak boleh sama dengan sandi bawaan.');
   }
   return hashSecret(password);
+}
+
+async function newPinHash(target: User, pin: string): Promise<string> {
+  if (!/^\d{6}$/.test(pin)) throw new Error('PIN harus 6 angka.');
+  if (isWeakPin(pin)) throw new Error(PESAN_PIN_LEMAH);
+  if (isOwnerOrManager(target.role) && (await pinDipakaiAtasanLain(pin, target.id))) {
+    throw new Error(PESAN_PIN_ATASAN_KEMBAR);
+  }
+  return hashSecret(pin);
 }
 
 /** A cashier signs in with the PIN alone; the built-in password must not stay a second door. */

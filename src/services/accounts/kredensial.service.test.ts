@@ -9,6 +9,7 @@ import { isWeakPin } from '@/lib/people/pin-lemah';
 import { verifySecret } from '@/lib/people/secret';
 import { addAccount, connectTablet } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
+import { PESAN_PIN_ATASAN_KEMBAR } from './akun-pin.service';
 import { listAccountsOnBuiltInCredentials, readCredentialStatus, usesBuiltInPin } from './akun-bawaan';
 import { deactivateBuiltInAccount, replaceBuiltInCredentials } from './kredensial-bawaan.service';
 import {
@@ -111,6 +112,26 @@ describe('built-in credentials', () => {
     [{ pin: managerSeed!.pin }, 'terlalu mudah ditebak'],
   ])('are not replaced by %o', async (values, refusal) => {
     await expect(replaceBuiltInCredentials('owner', values, 'owner')).rejects.toThrow(refusal);
+  });
+
+  test('are given by an owner, to a cashier or manager only their own', async () => {
+    for (const actor of ['kasir', 'manajer', 'siapa']) {
+      const taken = replaceBuiltInCredentials('owner', { sandi: 'milik-saya', pin: '739152' }, actor);
+      await expect(taken).rejects.toThrow('Hanya owner yang bisa mengganti');
+      await expect(deactivateBuiltInAccount('owner', actor)).rejects.toThrow('Hanya owner yang bisa');
+    }
+    expect(await readCredentialStatus('owner')).toMatchObject({ sendiri: { sandi: true, pin: true } });
+    await replaceBuiltInCredentials('kasir', { pin: '284605' }, 'kasir');
+  });
+
+  test('give no superior the PIN of another, whose approval it would pass for', async () => {
+    await replaceBuiltInCredentials('owner', { sandi: 'sandi-ibu', pin: '739152' }, 'owner');
+    const twin = replaceBuiltInCredentials('manajer', { sandi: 'sandi-baru', pin: '739152' }, 'manajer');
+    await expect(twin).rejects.toThrow(PESAN_PIN_ATASAN_KEMBAR);
+    expect((await listAccountsOnBuiltInCredentials()).map(({ status }) => status)).toContainEqual({
+      sandi: true,
+      pin: true,
+    });
   });
 
   test('can be replaced on a tablet that has lost its server', async () => {

@@ -8,6 +8,7 @@ import { addAccount, connectTablet } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import {
   createStaff,
+  editStaff,
   PESAN_MANAJER_DARI_DASHBOARD,
   PESAN_STAF_DARI_DASHBOARD,
   resetPassword,
@@ -84,6 +85,26 @@ test('an unchanged role keeps the rights, and a refused one changes nothing at a
   await expect
     .poll(() => query('SELECT action, user_id FROM audit_log WHERE action = ?', ['staff_denied']))
     .toEqual([{ action: 'staff_denied', user_id: 'manajer' }]);
+});
+
+test.each([
+  ['a weak PIN', { pin: '123456' }, 'terlalu mudah ditebak'],
+  ['a password of blanks', { password: '         ', pin: '284605' }, 'Password minimal'],
+  [
+    'the PIN of an owner for the new manager',
+    { role: 'manager' as const, pin: '739152' },
+    'sudah dipakai owner',
+  ],
+  ['the e-mail of another', { email: 'OWNER@warung.id' }, 'Email sudah digunakan'],
+])('an edit refused for %s leaves name, password and PIN as they were', async (_, change, refusal) => {
+  await addAccount({ id: 'ani', role: 'cashier', password: 'sandi-ani', pin: '582913' });
+  const account = () => query("SELECT * FROM users WHERE id = 'ani'");
+  const before = await account();
+  const edit = { name: 'Ani B', email: 'ani@warung.id', password: 'sandi-baru', ...change };
+  await expect(editStaff('ani', edit, 'owner')).rejects.toThrow(refusal);
+  expect(await account()).toEqual(before);
+  await editStaff('ani', { name: 'Ani B', password: 'sandi-baru', pin: '284605' }, 'owner');
+  expect(await account()).toMatchObject([{ name: 'Ani B', is_dirty: 1 }]);
 });
 
 test('what the dashboard manages is left to it, except lost secrets', async () => {

@@ -4,7 +4,7 @@ import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import { muatPelakuStaf } from './rights/person';
 import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/services/central/server-connection';
-import { insertRow, updateQuietly, updateRow, upsertRow } from '@/db/statements';
+import { hasChanges, insertRow, updateQuietly, updateRow, upsertRow } from '@/db/statements';
 import {
   grantedPermissionKeys,
   isOwnerOrManager,
@@ -75,6 +75,20 @@ export interface NewStaff {
   permissions?: Partial<FlagValues>;
 }
 
+export interface StaffChanges {
+  name?: string;
+  email?: string;
+  role?: Role;
+}
+
+/** The acting user's own PIN, or dashboard password. */
+export interface ActorProof {
+  pin?: string;
+  sandi?: string;
+}
+
+type Target = Pick<Tables['users'], 'id' | 'role' | 'is_active'>;
+
 export async function listStaff(includeInactive = false): Promise<StaffMember[]> {
   const rows = await query(
     `SELECT ${MEMBER_COLUMNS}, ${FLAG_COLUMNS} FROM users LEFT JOIN user_permissions AS p ON p.user_id = users.id
@@ -127,31 +141,34 @@ export async function createStaff(staff: NewStaff, actorId: string): Promise<str
   return id;
 }
 
-export async function updateStaff(
+export async function updateStaff(id: string, changes: StaffChanges, actorId: string): Promise<void> {
+  await editStaff(id, changes, actorId);
+}
+
+/** Details and secrets of an account in one: what refuses one of them refuses them all. */
+export async function editStaff(
   id: string,
-  changes: { name?: string; email?: string; role?: Role },
+  { password, pin, ...details }: StaffChanges & { password?: string; pin?: string },
   actorId: string,
+  proof: ActorProof = {},
 ): Promise<void> {
   const target = await muatSasaranStaf(id);
-  const actor = await authorizeStaffAction(actorId, 'ubah-info', { sasaran: target });
-  const newRole = changes.role !== undefined && changes.role !== target.role ? changes.role : undefined;
-  if (newRole) {
-    const held = grantedPermissionKeys((await muatPelakuStaf(id))?.permissions);
-    await authorizeStaffAction(actorId, 'ubah-peran', {
-      sasaran: target,
-      peranBaru: newRole,
-      hakSasaran: held,
-    });
+  const changes = [await detailChange(target, details, actorId)];
+  if (password) changes.push(await passwordChange(target, password, actorId));
+  if (pin) {
+    await assertMayResetPin(target, actorId, proof);
+    // Whoever becomes a superior with this change needs a PIN of his own already.
+    if (isOwnerOrManager(details.role) && (await pinDipakaiAtasanLain(pin, id))) {
+      throw new Error(PESAN_PIN_ATASAN_KEMBAR);
+    }
   }
-  if (changes.email) await assertEmailFree(changes.email, id);
-  const { name, role } = changes;
-  const email = changes.email === undefined ? undefined : changes.email.trim() || null;
-  if (name === undefined && email === undefined && role === undefined) return;
-
-  const statements = [updateRow('users', id, { name, email, role })];
-  if (newRole) statements.push(flagsStatement(id, maskGrantsToActor(permissionsForRole(newRole), actor)));
-  await runBatch(statements);
-  await logStaff('staff_update', actorId, id, { name, email, role });
+  const statements = changes.flatMap((change) => change.statements);
+  if (pin) {
+    const bukti = { pelakuId: actorId, ...proof };
+    await aturPinAkun({ sasaranId: id, pinBaru: pin, bukti, alongside: statements });
+  } else await runBatch(statements);
+  for (const { log } of changes) await log();
+  if (pin) await logStaff('reset_pin', actorId, id);
 }
 
 export async function updatePermissions(
@@ -181,26 +198,17 @@ export async function resetPin(
   id: string,
   pin: string,
   actorId: string,
-  proof: { pin?: string; sandi?: string } = {},
+  proof: ActorProof = {},
 ): Promise<void> {
-  const target = await muatSasaranStaf(id);
-  await authorizeStaffAction(actorId, 'reset-pin', { sasaran: target });
-  if ((await akunDikelolaPusat(id)) && !proof.pin && !proof.sandi) {
-    throw new Error('Ketik PIN atau sandi dashboard Anda untuk mengatur PIN staf ini.');
-  }
+  await assertMayResetPin(await muatSasaranStaf(id), actorId, proof);
   await aturPinAkun({ sasaranId: id, pinBaru: pin, bukti: { pelakuId: actorId, ...proof } });
   await logStaff('reset_pin', actorId, id);
 }
 
 export async function resetPassword(id: string, password: string, actorId: string): Promise<void> {
-  const target = await muatSasaranStaf(id);
-  await authorizeStaffAction(actorId, 'reset-sandi', { sasaran: target });
-  assertPassword(password);
-  // What the server keeps for its accounts is changed there, not sent from here.
-  const update = (await akunDikelolaPusat(id)) ? updateQuietly : updateRow;
-  const passwordHash = await hashSecret(password);
-  await runBatch([update('users', id, { password_hash: passwordHash, updated_at: nowIso() })]);
-  await logStaff('reset_password', actorId, id);
+  const { statements, log } = await passwordChange(await muatSasaranStaf(id), password, actorId);
+  await runBatch(statements);
+  await log();
 }
 
 export async function toggleStaff(id: string, actorId: string): Promise<void> {
@@ -260,11 +268,67 @@ export async function authorizeStaffAction(
   return actor!;
 }
 
-async function muatSasaranStaf(id: string): Promise<Pick<Tables['users'], 'id' | 'role' | 'is_active'>> {
-  const target = await getFirst<Pick<Tables['users'], 'id' | 'role' | 'is_active'>>(
-    'SELECT id, role, is_active FROM users WHERE id = ?',
-    [id],
-  );
+/** A change that nothing refuses any more, and what the audit log then tells of it. */
+interface CheckedStaffChange {
+  statements: BatchStatement[];
+  log: () => Promise<void>;
+}
+
+async function detailChange(
+  target: Target,
+  { name, email: typedEmail, role }: StaffChanges,
+  actorId: string,
+): Promise<CheckedStaffChange> {
+  const { id } = target;
+  const actor = await authorizeStaffAction(actorId, 'ubah-info', { sasaran: target });
+  const newRole = role !== undefined && role !== target.role ? role : undefined;
+  if (newRole) {
+    const held = grantedPermissionKeys((await muatPelakuStaf(id))?.permissions);
+    await authorizeStaffAction(actorId, 'ubah-peran', {
+      sasaran: target,
+      peranBaru: newRole,
+      hakSasaran: held,
+    });
+  }
+  if (typedEmail) await assertEmailFree(typedEmail, id);
+  const email = typedEmail === undefined ? undefined : typedEmail.trim() || null;
+  const changes = { name, email, role };
+  if (!hasChanges(changes)) return { statements: [], log: async () => undefined };
+  return {
+    statements: [
+      updateRow('users', id, changes),
+      ...(newRole ? [flagsStatement(id, maskGrantsToActor(permissionsForRole(newRole), actor))] : []),
+    ],
+    log: () => logStaff('staff_update', actorId, id, changes),
+  };
+}
+
+async function passwordChange(
+  target: Target,
+  password: string,
+  actorId: string,
+): Promise<CheckedStaffChange> {
+  const { id } = target;
+  await authorizeStaffAction(actorId, 'reset-sandi', { sasaran: target });
+  assertPassword(password);
+  // What the server keeps for its accounts is changed there, not sent from here.
+  const update = (await akunDikelolaPusat(id)) ? updateQuietly : updateRow;
+  const changes = { password_hash: await hashSecret(password), updated_at: nowIso() };
+  return {
+    statements: [update('users', id, changes)],
+    log: () => logStaff('reset_password', actorId, id),
+  };
+}
+
+async function assertMayResetPin(target: Target, actorId: string, proof: ActorProof): Promise<void> {
+  await authorizeStaffAction(actorId, 'reset-pin', { sasaran: target });
+  if ((await akunDikelolaPusat(target.id)) && !proof.pin && !proof.sandi) {
+    throw new Error('Ketik PIN atau sandi dashboard Anda untuk mengatur PIN staf ini.');
+  }
+}
+
+async function muatSasaranStaf(id: string): Promise<Target> {
+  const target = await getFirst<Target>('SELECT id, role, is_active FROM users WHERE id = ?', [id]);
   if (!target) throw new Error('Staf tidak ditemukan.');
   return target;
 }

@@ -30,6 +30,14 @@ export function assertWithinDrawerCash(expected: number, amount: number, label: 
   if (amount > expected) throw new Error(`${label} melebihi uang yang seharusnya ada di laci.`);
 }
 
+/** Money has come or gone since the drawer was reckoned. */
+export function drawerChanged(shiftId: string, expected: number): Obstacle {
+  return {
+    condition: `ABS(${EXPECTED_CASH_SQL} - ?) > 0.01`,
+    values: [...expectedCashValues(shiftId), expected],
+  };
+}
+
 /** The same while it is written: two may take the last of it at once. */
 export function drawerTooEmpty(shiftId: string, amount: number): Obstacle {
   return { condition: `${EXPECTED_CASH_SQL} < ?`, values: [...expectedCashValues(shiftId), amount] };

@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { runBatch } from '@/db/database';
+import { runBatch, type Query } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
 import type { Approval } from '@/lib/people/approval';
@@ -33,8 +33,8 @@ const TOLERANCE = 0.01;
 
 export const drawerCountKey = (shiftId: string) => `${DRAWER_COUNT_KEY_PREFIX}${shiftId}`;
 
-export async function readDrawerCount(shiftId: string): Promise<DrawerCount | null> {
-  const record = parseObject(await readSetting(drawerCountKey(shiftId)));
+export async function readDrawerCount(shiftId: string, read?: Query): Promise<DrawerCount | null> {
+  const record = parseObject(await readSetting(drawerCountKey(shiftId), read));
   if (!record || !Number.isInteger(record.amount)) return null;
   return {
     ...(record as unknown as DrawerCount),

@@ -1,4 +1,4 @@
-import { getFirst } from '@/db/database';
+import { query, type Query } from '@/db/database';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { formatDateTime, parseStoredTime } from '@/lib/time';
 
@@ -13,15 +13,17 @@ export interface OtherDeviceDrawer {
 export async function findOtherDeviceDrawer(
   userId: string,
   outletId: string,
+  read: Query = query,
 ): Promise<OtherDeviceDrawer | null> {
-  const user = await getFirst<{ role: string }>('SELECT role FROM users WHERE id = ?', [userId]);
+  const [user] = await read<{ role: string }>('SELECT role FROM users WHERE id = ?', [userId]);
   if (!user || isOwnerOrManager(user.role)) return null;
-  return getFirst<OtherDeviceDrawer>(
+  const [drawer] = await read<OtherDeviceDrawer>(
     `SELECT id, opened_at, device_name, device_id FROM laci_terbuka_pusat
      WHERE user_id = ? AND outlet_id = ? AND id NOT IN (SELECT id FROM shifts)
      ORDER BY opened_at LIMIT 1`,
     [userId, outletId],
   );
+  return drawer ?? null;
 }
 
 export function drawerDeviceLabel({

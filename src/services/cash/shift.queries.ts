@@ -1,4 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
+import { listOpenDrawers } from './open-drawers.service';
 import { readLeftoverCash } from './leftover-cash';
 
 export const leftoverCashQuery = (outletId: string) =>
@@ -8,14 +9,9 @@ export const leftoverCashQuery = (outletId: string) =>
     meta: { reads: ['app_settings'] },
   });
 
-export const openOrdersQuery = (outletId: string) =>
+export const openDrawersQuery = (outletId: string) =>
   queryOptions({
-    queryKey: ['pesanan-terbuka', outletId],
-    meta: {
-      reads: ['orders', 'order_items', 'refund_items', 'menu_items', 'shifts', 'dining_tables', 'outlets'],
-    },
-    queryFn: async () => {
-      const { listOpenOrders } = await import('@/services/order/made-portions');
-      return listOpenOrders(outletId);
-    },
+    queryKey: ['laci-terbuka', outletId],
+    queryFn: () => listOpenDrawers(outletId),
+    meta: { reads: ['shifts', 'laci_terbuka_pusat'] },
   });

@@ -1,31 +1,7 @@
-import { logAction } from '@/db/audit';
-import { getFirst, query, run, type Query } from '@/db/database';
+import { getFirst, query, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow } from '@/db/statements';
-import type { Approval } from '@/lib/people/approval';
-import { isSuperior } from '@/lib/people/hak-akses';
-import { nowIso } from '@/lib/time';
-import { newId } from '@/lib/uuid';
-import { userMay } from '@/services/accounts/rights/person';
-import {
-  drawerDeviceLabel,
-  findOtherDeviceDrawer,
-  ShiftMasihTerbukaDiPerangkatLain,
-} from './other-device-drawer';
 
 export type ShiftRow = Tables['shifts'];
-
-export interface OpenShiftRequest {
-  userId: string;
-  outletId: string;
-  name: string;
-  openingCash: number;
-  notes?: string | null;
-  /** The cashier has declared to have received the unpaid orders of earlier shifts. */
-  terimaWarisan?: boolean;
-  /** Allows it while another device still holds the cashier's drawer. */
-  approvedBy?: Approval | null;
-}
 
 export interface ListedShift {
   shift_id: string;
@@ -58,71 +34,6 @@ export async function getOpenShiftOfUser(
 
 export function getShiftById(shiftId: string): Promise<ShiftRow | null> {
   return getFirst('SELECT * FROM shifts WHERE id = ?', [shiftId]);
-}
-
-/** Opens the cashier's drawer and returns the id of its shift. */
-export async function openShift({
-  userId,
-  outletId,
-  name,
-  openingCash,
-  notes,
-  terimaWarisan = false,
-  approvedBy = null,
-}: OpenShiftRequest): Promise<string> {
-  const own = await getOpenShiftOfUser(userId, outletId);
-  if (own) {
-    throw new Error(
-      `Shift "${own.name || '(tanpa nama)'}" masih terbuka untuk user ini. Tutup dulu sebelum buka shift baru.`,
-    );
-  }
-  const elsewhere = await findOtherDeviceDrawer(userId, outletId);
-  if (elsewhere && !approvedBy) throw new ShiftMasihTerbukaDiPerangkatLain(elsewhere);
-  if (elsewhere && !(await userMay(approvedBy, isSuperior))) {
-    throw new Error('Penyetuju buka shift harus owner atau manajer yang aktif.');
-  }
-  if (!(openingCash >= 0)) throw new Error('Modal awal tidak boleh negatif.');
-  const { listOpenOrders } = await import('@/services/order/made-portions');
-  const inherited = (await listOpenOrders(outletId)).filter((order) => order.warisan === 1);
-  if (inherited.length > 0 && !terimaWarisan) {
-    throw new Error(
-      `Ada ${inherited.length} pesanan belum dibayar dari shift sebelumnya. Nyatakan dulu bahwa daftarnya sudah diterima.`,
-    );
-  }
-
-  const id = newId();
-  const { statement, values } = insertRow('shifts', {
-    id,
-    outlet_id: outletId,
-    user_id: userId,
-    name: name.trim() || null,
-    opened_at: nowIso(),
-    opening_cash: openingCash,
-    status: 'open',
-    notes: notes?.trim() || null,
-  });
-  await run(statement, values);
-  await logAction({
-    category: 'shift',
-    action: 'open',
-    userId,
-    targetId: id,
-    targetType: 'shift',
-    approvedBy: elsewhere ? approvedBy : null,
-    detail: {
-      openingCash,
-      name,
-      ...(elsewhere && {
-        shiftLainMasihTerbuka: {
-          id: elsewhere.id,
-          perangkat: drawerDeviceLabel(elsewhere),
-          dibuka: elsewhere.opened_at,
-        },
-      }),
-      pesananDiterima: inherited.map((order) => ({ nomor: order.local_order_number, total: order.total })),
-    },
-  });
-  return id;
 }
 
 /** The shifts opened between two moments, newest first. */

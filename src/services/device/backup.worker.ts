@@ -11,7 +11,7 @@ import {
   type PayloadHead,
   type PayloadRow,
 } from '@/lib/backup/payload';
-import { openSqliteImage } from '@/platform/sqlite-module';
+import { exportSqliteImage, openSqliteImage } from '@/platform/sqlite-module';
 import type { WorkerAnswer, WorkerCall } from '@/platform/worker-calls';
 import { AUDIT_ROWS, BACKUP_TABLES } from './backup-tables';
 
@@ -28,6 +28,19 @@ const operations = {
     try {
       const payload = await writePayload(head, tablesOf(db));
       return await sealBackup(payload, key);
+    } finally {
+      db.close();
+    }
+  },
+
+  /** A copy for people who look for faults: whoever gets it must not be able to act as the tablet. */
+  async blankCredentials(image: Uint8Array): Promise<Uint8Array> {
+    const db = await openSqliteImage(image);
+    try {
+      // Without the clean-up the old values would go on lying in the file's free room.
+      db.exec(`UPDATE app_settings SET value = '' WHERE key IN ('device_token', 'auth_token', 'calon_pemilik_pusat');
+        VACUUM`);
+      return await exportSqliteImage(db);
     } finally {
       db.close();
     }

@@ -68,7 +68,11 @@ describe('prices are those of the menu', () => {
 
 describe('a manual discount', () => {
   beforeEach(async () => {
-    await addAccount({ id: 'kasir', role: 'cashier', rights: ['can_discount_item', 'can_discount_order'] });
+    await addAccount({
+      id: 'kasir',
+      role: 'cashier',
+      rights: ['can_settle_payment', 'can_discount_item', 'can_discount_order'],
+    });
     await addAccount({ id: 'manajer', role: 'manager', rights: ['can_discount_bypass_approval'] });
   });
 

@@ -33,7 +33,7 @@ test.each([
 ])('of five portions with %s', async (change, made, waiting) => {
   const bill = await openBill(await cartOf(5));
   await run(`UPDATE order_items SET ${change}`);
-  expect([...(await madePortionsByLine(bill)).values()]).toEqual(made === undefined ? [] : [made]);
+  expect([...(await madePortionsByLine([bill])).values()]).toEqual(made === undefined ? [] : [made]);
   expect((await orderBillSummary(bill, false)).belum).toBe(waiting);
 });
 

@@ -1,5 +1,5 @@
 import { readOutlet } from '@/db/current-outlet';
-import { getFirst, query } from '@/db/database';
+import { getFirst, query, type Query } from '@/db/database';
 import {
   MADE_PORTIONS_SQL,
   NOT_YET_MADE_SQL,
@@ -55,8 +55,8 @@ const NO_TOTALS: OrderTotals = {
   taxIncluded: false,
 };
 
-export async function billsMadeItemsOnly(outletId: string | null): Promise<boolean> {
-  return (await readOutlet(outletId))?.tagih_hanya_dibuat !== 0;
+export async function billsMadeItemsOnly(outletId: string | null, read?: Query): Promise<boolean> {
+  return (await readOutlet(outletId, read))?.tagih_hanya_dibuat !== 0;
 }
 
 export async function orderBillSummary(orderId: string, madeOnly: boolean): Promise<OrderBillSummary> {
@@ -68,9 +68,10 @@ export async function orderBillSummary(orderId: string, madeOnly: boolean): Prom
 async function orderBillSummaries(
   orderIds: readonly string[],
   madeOnly: boolean,
+  read: Query = query,
 ): Promise<Map<string, OrderBillSummary>> {
   type Counted = OrderRow & { semua: number; belum: number; dibuat: number };
-  const orders = await query<Counted>(
+  const orders = await read<Counted>(
     `SELECT o.*, COUNT(oi.id) AS semua,
        COALESCE(SUM(${NOT_YET_MADE_SQL}), 0) AS belum, COALESCE(SUM((${MADE_PORTIONS_SQL}) > 0), 0) AS dibuat
      FROM orders AS o LEFT JOIN order_items AS oi ON oi.order_id = o.id AND COALESCE(oi.cancelled, 0) = 0
@@ -81,7 +82,7 @@ async function orderBillSummaries(
   const isWhole = (order: Counted) =>
     !madeOnly || order.belum === 0 || (order.dibuat > 0 && lacksLockedTariff(order));
   const partly = orders.filter((order) => !isWhole(order) && order.dibuat > 0).map(({ id }) => id);
-  const made = await madeBillsOf(partly, orders[0]?.outlet_id ?? '');
+  const made = await madeBillsOf(partly, orders[0]?.outlet_id ?? '', read);
   return new Map(
     orders.map((order) => [
       order.id,
@@ -107,13 +108,17 @@ export async function madeOnlyTotals(orderId: string, outletId: string): Promise
 }
 
 /** Of many bills of an outlet with few questions: those of a full house are read anew after every order. */
-async function madeBillsOf(orderIds: readonly string[], outletId: string): Promise<Map<string, MadeBill>> {
-  const outlet = orderIds.length > 0 ? await readOutlet(outletId) : null;
+async function madeBillsOf(
+  orderIds: readonly string[],
+  outletId: string,
+  read: Query = query,
+): Promise<Map<string, MadeBill>> {
+  const outlet = orderIds.length > 0 ? await readOutlet(outletId, read) : null;
   if (!outlet) return new Map();
   const [orders, made, contents] = await Promise.all([
-    query<OrderRow>(`SELECT * FROM orders WHERE id IN (${marks(orderIds)})`, orderIds),
-    madePortionsByLine(...orderIds),
-    readBillContents(orderIds),
+    read<OrderRow>(`SELECT * FROM orders WHERE id IN (${marks(orderIds)})`, orderIds),
+    madePortionsByLine(orderIds, read),
+    readBillContents(orderIds, read),
   ]);
   return new Map(
     orders.map((order) => {
@@ -187,8 +192,8 @@ export async function billItemRows(orderIds: readonly string[], madeOnly: boolea
   });
 }
 
-export async function listOpenOrders(outletId: string): Promise<UnpaidOrderRow[]> {
-  const orders = await query<UnpaidOrderRow>(
+export async function listOpenOrders(outletId: string, read: Query = query): Promise<UnpaidOrderRow[]> {
+  const orders = await read<UnpaidOrderRow>(
     `SELECT o.*, meja.table_number, COALESCE(asal.status = 'closed', 0) AS warisan
      FROM orders AS o
      LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
@@ -196,15 +201,20 @@ export async function listOpenOrders(outletId: string): Promise<UnpaidOrderRow[]
      WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} ORDER BY o.created_at`,
     [outletId],
   );
-  if (orders.length === 0 || !(await billsMadeItemsOnly(outletId))) return orders;
+  if (orders.length === 0 || !(await billsMadeItemsOnly(outletId, read))) return orders;
   const bills = await orderBillSummaries(
     orders.map(({ id }) => id),
     true,
+    read,
   );
   return orders.map((order) => ({ ...order, total: bills.get(order.id)?.total ?? 0 }));
 }
 
-export async function openOrdersOfShift(outletId: string, shiftId: string): Promise<UnpaidOrderRow[]> {
-  const orders = await listOpenOrders(outletId);
+export async function openOrdersOfShift(
+  outletId: string,
+  shiftId: string,
+  read?: Query,
+): Promise<UnpaidOrderRow[]> {
+  const orders = await listOpenOrders(outletId, read);
   return orders.filter((order) => order.shift_id === shiftId || order.warisan === 1);
 }

@@ -4,7 +4,7 @@ import type { Tables } from '@/db/rows';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
-import { closeShift } from '@/services/cash/close-shift';
+import { closeShift } from '@/services/shift/close-shift';
 import { approvalBy } from '#test/accounts';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';

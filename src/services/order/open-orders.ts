@@ -86,12 +86,15 @@ export async function bacaIsiNota(orderId: string): Promise<BillContent> {
 }
 
 /** Of many bills with as few questions as of one. */
-export async function readBillContents(orderIds: readonly string[]): Promise<Map<string, BillContent>> {
+export async function readBillContents(
+  orderIds: readonly string[],
+  read: Query = query,
+): Promise<Map<string, BillContent>> {
   const of = `order_id IN (${marks(orderIds)}) ORDER BY rowid`;
   const [rows, modifiers, discounts] = await Promise.all([
-    query<StoredLine>(`SELECT * FROM order_items WHERE ${of}`, orderIds),
-    readLineChildren('order_item_modifiers', orderIds),
-    query<Tables['order_discounts']>(`SELECT * FROM order_discounts WHERE ${of}`, orderIds),
+    read<StoredLine>(`SELECT * FROM order_items WHERE ${of}`, orderIds),
+    readLineChildren('order_item_modifiers', orderIds, read),
+    read<Tables['order_discounts']>(`SELECT * FROM order_discounts WHERE ${of}`, orderIds),
   ]);
   const rowsOf = groupBy(rows, (row) => row.order_id);
   const discountsOf = groupBy(discounts, (row) => row.order_id);

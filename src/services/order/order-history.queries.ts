@@ -1,5 +1,4 @@
 import { keepPreviousData, queryOptions } from '@tanstack/react-query';
-import { listOpenDrawers } from '@/services/cash/open-drawers.service';
 import { listOrderHistory, readOrderDetail, type HistoryFilter } from './order-history';
 
 export const orderHistoryQuery = (filter: HistoryFilter) =>
@@ -31,11 +30,4 @@ export const orderDetailQuery = (orderId: string) =>
         'users',
       ],
     },
-  });
-
-export const openDrawersQuery = (outletId: string) =>
-  queryOptions({
-    queryKey: ['laci-terbuka', outletId],
-    queryFn: () => listOpenDrawers(outletId),
-    meta: { reads: ['shifts', 'laci_terbuka_pusat'] },
   });

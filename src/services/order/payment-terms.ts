@@ -2,6 +2,8 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
 import type { OrderTotals } from '@/lib/money/order-totals';
 import type { Query } from '@/db/database';
+import type { Approval } from '@/lib/people/approval';
+import { assertMayGiveCredit, assertMayTakePayment } from '@/services/accounts/rights/payment';
 import { readPointFacts, type PointFacts } from '@/services/customers/loyalty-points';
 import {
   assertDpUnchanged,
@@ -49,6 +51,8 @@ export interface ReceivableRequest {
   /** YYYY-MM-DD. */
   dueDate: string | null;
   notes: string;
+  /** The owner who allowed it. */
+  approvedBy?: Approval | null;
 }
 
 export interface PaymentFacts extends SaleFacts {
@@ -64,8 +68,9 @@ export async function readPayment(
   const { items, orderDiscount, loyaltyMemberId: memberId } = terms;
   const { orderId, outletId } = sale;
   const customers = [terms.customerId, terms.receivable?.customerId];
+  const people = [...sale.people, terms.receivable?.approvedBy];
   const [facts, points] = await Promise.all([
-    readSale(read, { ...sale, items, orderDiscount, customers }),
+    readSale(read, { ...sale, items, orderDiscount, customers, people }),
     memberId && terms.loyalty ? readPointFacts(read, { memberId, orderId, outletId: outletId ?? '' }) : null,
   ]);
   return { ...facts, points };
@@ -88,7 +93,12 @@ export function judgePayment(
   terms: PaymentTerms,
   order: PaidAs,
 ): CheckedCart & { shiftId: string | null } {
-  assertDeviceTakesPayments(facts.settings);
+  const { settings, outlet, person } = facts;
+  assertDeviceTakesPayments(settings);
+  assertMayTakePayment(person(terms.userId));
+  if (terms.payment.method === 'credit') {
+    assertMayGiveCredit(outlet, [person(terms.userId), person(terms.receivable?.approvedBy)]);
+  }
   const shiftId = resolvePaymentShift(facts, terms.shiftId, order.outletId);
   assertDpUnchanged(order.deposit, terms.dpLayar);
   assertDeliveryPartnerRules(facts, {

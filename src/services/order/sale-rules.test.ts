@@ -36,7 +36,7 @@ beforeEach(async () => {
     level('mati', { is_active: 0 }),
     level('cabang', { outlet_id: 'cabang' }),
   ]);
-  await addAccount({ id: 'kasir', role: 'cashier', rights: [] });
+  await addAccount({ id: 'kasir', role: 'cashier', rights: ['can_settle_payment'] });
   await addAccount({ id: 'manajer', role: 'manager', rights: [] });
 });
 

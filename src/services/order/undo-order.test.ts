@@ -6,7 +6,7 @@ import { todayWib } from '@/lib/time';
 import { hashSecret } from '@/lib/people/secret';
 import { AKUN_BAWAAN } from '@/services/accounts/akun-bawaan';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
-import { openShift } from '@/services/cash/shift.service';
+import { openShift } from '@/services/shift/open-shift';
 import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';

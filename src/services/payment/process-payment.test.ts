@@ -5,6 +5,7 @@ import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { resumeOrderToCart } from '@/services/order/open-orders';
 import { PerluPembatalanBarang } from '@/services/order/refusals';
 import { useCartStore } from '@/stores/cart.store';
+import { approvalBy } from '#test/accounts';
 import { keepCart, startSale } from '#test/cashier';
 import type { Counter } from '#test/sale';
 import { processPayment, type EnteredDebtor, type PaymentInput } from './process-payment';
@@ -76,6 +77,31 @@ test('paying a saved bill waits for the database at most twelve times, however m
   // What goes on after the answer counts too.
   await query('SELECT 1');
   expect(turns.taken - 1).toBeLessThanOrEqual(12);
+});
+
+test.each([
+  [
+    'without the right to take money',
+    'UPDATE user_permissions SET can_settle_payment = 0',
+    'tidak berhak menerima',
+  ],
+  ['switched off meanwhile', 'UPDATE users SET is_active = 0', 'tidak berhak menerima'],
+  [
+    'alone, where debts are an owner’s matter',
+    'UPDATE outlets SET bon_wajib_pemilik = 1',
+    'wajib disetujui owner',
+  ],
+])('a cashier %s sells nothing on account', async (_, change, refusal) => {
+  const counter = await startSale([1], { customerName: 'Budi' }, 'cashier');
+  await run('UPDATE outlets SET payment_credit = 1');
+  await run(change);
+  const debtor = { ...NOBODY, name: 'Budi' };
+  await expect(pay(counter, { method: 'credit' }, debtor)).rejects.toThrow(refusal);
+  expect(await query('SELECT id FROM orders')).toEqual([]);
+  const bonApprovedBy = approvalBy(counter.owner);
+  const approved = pay(counter, { method: 'credit', bonApprovedBy }, debtor);
+  if (refusal.endsWith('owner')) expect((await approved).orderId).toBeTruthy();
+  else await expect(approved).rejects.toThrow(refusal);
 });
 
 const NOBODY: EnteredDebtor = { customerId: null, name: '', phone: '', due: '' };

@@ -117,11 +117,14 @@ async function paymentTerms(bill: ShownBill, input: PaymentInput) {
     paymentMethodId: input.namedId ?? null,
     waiterId: bill.tippedId,
     delivery: cart.orderType === 'delivery' ? { partnerId: cart.deliveryPartnerId, fee: deliveryFee } : null,
-    receivable: input.method === 'credit' ? receivableOf(bill) : null,
+    receivable: input.method === 'credit' ? receivableOf(bill, input.bonApprovedBy) : null,
   } satisfies PaymentTerms;
 }
 
-function receivableOf({ debtor, cart }: ShownBill): PaymentTerms['receivable'] {
+function receivableOf(
+  { debtor, cart }: ShownBill,
+  approvedBy: Approval | null | undefined,
+): PaymentTerms['receivable'] {
   const { customerId, name, phone, due } = debtor;
   const { customerName: buyer, customerPhone: buyersPhone } = cart;
   // Whoever pays for another guest can't be reached at that guest's number.
@@ -132,6 +135,7 @@ function receivableOf({ debtor, cart }: ShownBill): PaymentTerms['receivable'] {
     customerPhone: phone || (isBuyer ? buyersPhone : ''),
     dueDate: due || null,
     notes: '',
+    approvedBy,
   };
 }
 

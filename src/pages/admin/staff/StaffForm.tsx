@@ -7,13 +7,7 @@ import { PasswordField, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { ROLE_OPTIONS, type Role } from '@/lib/people/hak-akses';
 import { MANAGEABLE_ROLES } from '@/lib/people/kebijakan-staf';
-import {
-  createStaff,
-  resetPassword,
-  resetPin,
-  updateStaff,
-  type StaffMember,
-} from '@/services/accounts/staff.service';
+import { createStaff, editStaff, type StaffMember } from '@/services/accounts/staff.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { staffFormProblem, type StaffFormValues } from './staff-form';
 
@@ -46,9 +40,7 @@ export function StaffForm({
       const { password, pin, role } = form;
       const details = { name: form.name.trim(), email: form.email.trim(), role };
       if (!staff) return createStaff({ ...details, password, pin }, actorId);
-      await updateStaff(staff.id, details, actorId);
-      if (password) await resetPassword(staff.id, password, actorId);
-      if (pin) await resetPin(staff.id, pin, actorId, proof.bukti);
+      await editStaff(staff.id, { ...details, password, pin }, actorId, proof.bukti);
     },
     { fallback: 'Terjadi kesalahan.', onDone: onSaved },
   );

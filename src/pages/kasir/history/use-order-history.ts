@@ -5,7 +5,8 @@ import { useBlindCount } from '@/components/use-blind-count';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
 import { isOrderInOpenDrawer, maySeeDrawerAmounts } from '@/lib/cash/blind-count';
 import type { ListedOrder, HistoryStatus } from '@/services/order/order-history';
-import { openDrawersQuery, orderHistoryQuery } from '@/services/order/order-history.queries';
+import { orderHistoryQuery } from '@/services/order/order-history.queries';
+import { openDrawersQuery } from '@/services/cash/shift.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 

@@ -10,11 +10,12 @@ import { approvalBy } from '#test/accounts';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf } from '#test/sale';
 import { closeShift, type CloseShiftRequest } from './close-shift';
-import { countDrawer, readDrawerCount } from './drawer-count';
-import { readLeftoverCash, splitLeftoverCash } from './leftover-cash';
-import { earliestOpenDrawerTime, listOpenDrawers } from './open-drawers.service';
-import { ShiftMasihTerbukaDiPerangkatLain } from './other-device-drawer';
-import { listShifts, openShift, shiftRecapPeople, type OpenShiftRequest } from './shift.service';
+import { countDrawer, readDrawerCount } from '@/services/cash/drawer-count';
+import { readLeftoverCash, splitLeftoverCash } from '@/services/cash/leftover-cash';
+import { earliestOpenDrawerTime, listOpenDrawers } from '@/services/cash/open-drawers.service';
+import { ShiftMasihTerbukaDiPerangkatLain } from '@/services/cash/other-device-drawer';
+import { listShifts, shiftRecapPeople } from '@/services/cash/shift.service';
+import { type OpenShiftRequest, openShift } from './open-shift';
 
 let outlet: Tables['outlets'];
 let owner: string;
@@ -35,6 +36,12 @@ describe('opening', () => {
     await open({ name });
     await expect(open()).rejects.toThrow(message);
     await open({ userId: manager });
+  });
+
+  test('two taps open one drawer', async () => {
+    const taps = await Promise.allSettled([open(), open()]);
+    expect(taps.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
+    expect(await query('SELECT id FROM shifts')).toHaveLength(1);
   });
 
   test('a cashier whose drawer is open on another tablet needs a superior', async () => {
@@ -200,6 +207,15 @@ describe('closing', () => {
     expect(await readLeftoverCash(outlet.id)).toBeNull();
     const listed = await listShifts({ outletId: outlet.id, fromIso: '2000', toIso: '3000', userId: cashier });
     expect(listed).toMatchObject([{ shift_id: shiftId, user_name: 'Kasir Demo', sales_total: 0 }]);
+  });
+
+  test('money that leaves the drawer while it is closed is not missing from it', async () => {
+    const { shiftId } = await openCounter(100_000, 'cashier');
+    landBeforeNextChange(
+      `INSERT INTO cash_mutations (id, shift_id, type, amount, created_at)
+       SELECT 'es', id, 'cash_out', 20000, opened_at FROM shifts`,
+    );
+    expect(await close(shiftId, 80_000)).toMatchObject({ expected: 80_000, difference: 0 });
   });
 
   test('a drawer that the server closed meanwhile keeps the figures of the server', async () => {

@@ -1,13 +1,15 @@
 import { logAction } from '@/db/audit';
+import { writeChecked } from '@/db/checked-change';
 import { readOutlet } from '@/db/current-outlet';
-import { runBatch, type BatchStatement } from '@/db/database';
+import type { Query } from '@/db/database';
 import { settingStatement } from '@/db/settings';
-import { breakIf, updateRow } from '@/db/statements';
+import { updateRow } from '@/db/statements';
 import { summariseInheritedOrders, type InheritedOrders } from '@/lib/order/unpaid-orders';
 import type { Approval } from '@/lib/people/approval';
-import { isSuperior } from '@/lib/people/hak-akses';
+import { holderOf, isSuperior, superiorWith } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
-import { canApprove, hasPermission, userMay } from '@/services/accounts/rights/person';
+import { may, readPeople } from '@/services/accounts/rights/person';
+import { drawerChanged, readExpectedCash } from '@/services/cash/drawer-cash';
 import { openOrdersOfShift } from '@/services/order/made-portions';
 import { shiftClosed } from '@/services/order/money-rules';
 import {
@@ -17,10 +19,9 @@ import {
   PESAN_HITUNG_LACI_BASI,
   readDrawerCount,
   type Denominations,
-} from './drawer-count';
-import { leftoverCashKey, MIN_RECEIVER_LENGTH, type LeftoverCash } from './leftover-cash';
-import { getShiftSummary } from './shift-summary.service';
-import { getShiftById } from './shift.service';
+} from '@/services/cash/drawer-count';
+import { leftoverCashKey, MIN_RECEIVER_LENGTH, type LeftoverCash } from '@/services/cash/leftover-cash';
+import type { ShiftRow } from '@/services/cash/shift.service';
 
 export interface CloseShiftRequest {
   shiftId: string;
@@ -44,7 +45,6 @@ export interface ClosedShift {
   difference: number;
 }
 
-const PESAN_SUDAH_DITUTUP = 'Shift sudah ditutup sebelumnya.';
 const MIN_REASON_LENGTH = 3;
 const NUMBERS_SHOWN = 5;
 
@@ -52,53 +52,11 @@ const NUMBERS_SHOWN = 5;
 export async function closeShift(request: CloseShiftRequest): Promise<ClosedShift> {
   const { shiftId, closingCashActual: actual, userId, approvedBy = null } = request;
   if (!(actual >= 0)) throw new Error('Cash aktual tidak boleh negatif.');
-  const { shift, expected_cash: expected } = await getShiftSummary(shiftId);
-  if (shift.status !== 'open') throw new Error(PESAN_SUDAH_DITUTUP);
-
-  await assertMayClose(userId, approvedBy);
-  const closedBySuperior = await userMay(userId, isSuperior);
-
-  const count = await readDrawerCount(shiftId);
-  if (count && count.amount !== actual && !closedBySuperior) {
-    throw new Error('Hasil hitung laci sudah dikunci. Hitung ulang memerlukan persetujuan manager.');
-  }
-  const isStale = count !== null && isDrawerCountStale(count, expected);
-  if (isStale && !closedBySuperior) throw new Error(PESAN_HITUNG_LACI_BASI);
-
-  const outletId = shift.outlet_id ?? '';
-  const inherited = await ordersToHandOn(
-    outletId,
-    request,
-    closedBySuperior || (await userMay(approvedBy, isSuperior)),
+  const { shift, expected, count, isStale, inherited, left, receiver } = await writeChecked(
+    (read) => readClosing(read, request),
+    (facts) => close(facts, request),
   );
-  const { left, receiver } = leftoverOf(request);
-  const closedAt = nowIso();
   const difference = actual - expected;
-  const denominations = filledOrNull(request.closingDenominations);
-  const leftover: LeftoverCash | null =
-    left === null ? null : { jumlah: left, nama: shift.name || null, ditutup: closedAt };
-
-  await runBatchWhileOpen(shiftId, [
-    updateRow('shifts', shiftId, {
-      closed_at: closedAt,
-      closing_cash_expected: expected,
-      closing_cash_actual: actual,
-      cash_difference: difference,
-      status: 'closed',
-      notes: request.notes?.trim() || undefined,
-      closing_denominations: denominations && JSON.stringify(denominations),
-      kas_ditinggal: left,
-      setor_kepada: receiver,
-      pesanan_diwariskan: inherited && JSON.stringify(inherited),
-    }),
-    settingStatement(leftoverCashKey(outletId), leftover ? JSON.stringify(leftover) : ''),
-    // After the update: this shift's own count must go too, like those of shifts closed elsewhere.
-    {
-      statement: `DELETE FROM app_settings WHERE substr(key, 1, ?) = ?
-        AND substr(key, ?) NOT IN (SELECT id FROM shifts WHERE status = 'open')`,
-      values: [DRAWER_COUNT_KEY_PREFIX.length, DRAWER_COUNT_KEY_PREFIX, DRAWER_COUNT_KEY_PREFIX.length + 1],
-    },
-  ]);
   // The recap reads closer and approver from this entry, so it must be there when the caller goes on.
   await logAction({
     category: 'shift',
@@ -132,20 +90,79 @@ export async function closeShift(request: CloseShiftRequest): Promise<ClosedShif
   return { shiftId, expected, actual, difference };
 }
 
-async function assertMayClose(userId: string, approvedBy: Approval | null): Promise<void> {
-  if (await hasPermission(userId, 'can_close_shift')) return;
+type ClosingFacts = Awaited<ReturnType<typeof readClosing>>;
+
+async function readClosing(read: Query, { shiftId, userId, approvedBy }: CloseShiftRequest) {
+  const [shift] = await read<ShiftRow>('SELECT * FROM shifts WHERE id = ?', [shiftId]);
+  if (!shift) throw new Error('Shift tidak ditemukan.');
+  const [expected, count, person, orders, outlet] = await Promise.all([
+    readExpectedCash(shiftId, read),
+    readDrawerCount(shiftId, read),
+    readPeople(read, [userId, approvedBy]),
+    openOrdersOfShift(shift.outlet_id ?? '', shiftId, read),
+    readOutlet(shift.outlet_id, read),
+  ]);
+  return { shift, expected, count, closer: person(userId), approver: person(approvedBy), orders, outlet };
+}
+
+function close(facts: ClosingFacts, request: CloseShiftRequest) {
+  const { shift, expected, count, closer } = facts;
+  const { shiftId, closingCashActual: actual } = request;
+  if (shift.status !== 'open') throw new Error('Shift sudah ditutup sebelumnya.');
+  assertMayClose(facts, request);
+  const closedBySuperior = may(closer, isSuperior);
+  if (count && count.amount !== actual && !closedBySuperior) {
+    throw new Error('Hasil hitung laci sudah dikunci. Hitung ulang memerlukan persetujuan manager.');
+  }
+  const isStale = count !== null && isDrawerCountStale(count, expected);
+  if (isStale && !closedBySuperior) throw new Error(PESAN_HITUNG_LACI_BASI);
+
+  const inherited = ordersToHandOn(facts, request);
+  const { left, receiver } = leftoverOf(request);
+  const closedAt = nowIso();
+  const denominations = filledOrNull(request.closingDenominations);
+  const leftover: LeftoverCash | null =
+    left === null ? null : { jumlah: left, nama: shift.name || null, ditutup: closedAt };
+  return {
+    // Money that moves meanwhile belongs into what the drawer is held against.
+    obstacles: [shiftClosed(shiftId), drawerChanged(shiftId, expected)],
+    statements: [
+      updateRow('shifts', shiftId, {
+        closed_at: closedAt,
+        closing_cash_expected: expected,
+        closing_cash_actual: actual,
+        cash_difference: actual - expected,
+        status: 'closed',
+        notes: request.notes?.trim() || undefined,
+        closing_denominations: denominations && JSON.stringify(denominations),
+        kas_ditinggal: left,
+        setor_kepada: receiver,
+        pesanan_diwariskan: inherited && JSON.stringify(inherited),
+      }),
+      settingStatement(leftoverCashKey(shift.outlet_id ?? ''), leftover ? JSON.stringify(leftover) : ''),
+      // After the update: this shift's own count must go too, like those of shifts closed elsewhere.
+      {
+        statement: `DELETE FROM app_settings WHERE substr(key, 1, ?) = ?
+          AND substr(key, ?) NOT IN (SELECT id FROM shifts WHERE status = 'open')`,
+        values: [DRAWER_COUNT_KEY_PREFIX.length, DRAWER_COUNT_KEY_PREFIX, DRAWER_COUNT_KEY_PREFIX.length + 1],
+      },
+    ],
+    result: { shift, expected, count, isStale, inherited, left, receiver },
+  };
+}
+
+function assertMayClose({ closer, approver }: ClosingFacts, { approvedBy }: CloseShiftRequest): void {
+  if (may(closer, holderOf('can_close_shift'))) return;
   if (!approvedBy) throw new Error('Tutup shift memerlukan persetujuan manager.');
-  if (!(await canApprove(approvedBy, 'can_close_shift'))) {
+  if (!may(approver, superiorWith('can_close_shift'))) {
     throw new Error('Penyetuju tutup shift harus manager atau owner yang berhak menutup shift.');
   }
 }
 
-async function ordersToHandOn(
-  outletId: string,
-  { shiftId, forceCloseWithOpenOrders, alasanWaris }: CloseShiftRequest,
-  isSuperiorInvolved: boolean,
-): Promise<InheritedOrders | null> {
-  const orders = await openOrdersOfShift(outletId, shiftId);
+function ordersToHandOn(
+  { orders, closer, approver, outlet }: ClosingFacts,
+  { forceCloseWithOpenOrders, alasanWaris }: CloseShiftRequest,
+): InheritedOrders | null {
   if (orders.length === 0) return null;
   if (!forceCloseWithOpenOrders) {
     const numbers = orders.slice(0, NUMBERS_SHOWN).map((order) => order.local_order_number);
@@ -159,7 +176,8 @@ async function ordersToHandOn(
   if (alasan.length < MIN_REASON_LENGTH) {
     throw new Error('Tulis alasan mewariskan pesanan yang belum dibayar.');
   }
-  if (!isSuperiorInvolved && (await readOutlet(outletId))?.waris_wajib_atasan === 1) {
+  const isSuperiorInvolved = may(closer, isSuperior) || may(approver, isSuperior);
+  if (!isSuperiorInvolved && outlet?.waris_wajib_atasan === 1) {
     throw new Error(
       'Outlet ini mewajibkan persetujuan owner atau manajer untuk mewariskan pesanan yang belum dibayar.',
     );
@@ -182,15 +200,4 @@ function leftoverOf({ kasDitinggal, setorKepada, closingCashActual: actual }: Cl
   const receiver = setorKepada?.trim() ?? '';
   if (receiver.length < MIN_RECEIVER_LENGTH) throw new Error('Tulis kepada siapa sisa uang laci disetor.');
   return { left: kasDitinggal, receiver };
-}
-
-/** A sync may close the shift between the checks and the batch; nothing may then be written over it. */
-async function runBatchWhileOpen(shiftId: string, statements: BatchStatement[]): Promise<void> {
-  try {
-    const { condition, values } = shiftClosed(shiftId);
-    await runBatch([breakIf(condition, values), ...statements]);
-  } catch (error) {
-    if ((await getShiftById(shiftId))?.status === 'open') throw error;
-    throw new Error(PESAN_SUDAH_DITUTUP, { cause: error });
-  }
 }

@@ -1,0 +1,169 @@
+import { logAction } from '@/db/audit';
+import { getFirst, query, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { readSetting, readSettings, settingStatement } from '@/db/settings';
+import { isActiveOwner } from '@/lib/people/hak-akses';
+import { files, type FilePlace } from '@/platform/files';
+import { shareSheet } from '@/platform/share-sheet';
+import { requireRight } from '@/services/accounts/rights/person';
+import {
+  BACKUP_EXTENSION,
+  listBackupFolderFiles,
+  type BackupFolderFile,
+  type SavedFile,
+} from './backup-folder';
+import { hasBackupPassword, LEGACY_DONE_KEY, loadBackupKey, reencryptLegacyBackups } from './backup-keys';
+import { createBackup, LAST_BACKUP_KEY, localDate } from './backup.service';
+
+export interface BackupFileEntry {
+  fileName: string;
+  filePath: string;
+  fileSizeBytes: number;
+  /** Empty for a file that this tablet has no record of. */
+  createdAt: string;
+  logId: string | null;
+  direktori: string;
+  uri: string;
+}
+
+export interface AutoBackupSchedule {
+  enabled: boolean;
+  time: string;
+}
+
+const OWNER_ONLY = 'Hanya owner yang bisa menghapus cadangan atau mengubah cadangan otomatis.';
+const DEFAULT_TIME = '02:00';
+const DEFAULT_HOUR = 2;
+const OLD_EXPORT = /^sorvena_\d{8}_\d{6}\.db$/;
+
+/** Once a day, at the first occasion after the hour that the owner has chosen. Never fails. */
+export async function runAutoBackupIfDue(outletId: string, userId: string): Promise<void> {
+  await deleteOldDbExports(userId).catch((error: unknown) =>
+    console.warn('[backup] bersihkan .db lama:', error),
+  );
+  await renewLegacyFiles(outletId).catch((error: unknown) =>
+    console.warn('[backup] amankan berkas lama:', error),
+  );
+  try {
+    const { enabled, time } = await readAutoBackupSchedule();
+    if (!enabled || !(await hasBackupPassword()) || (await isBackupDoneToday())) return;
+    const [hour = DEFAULT_HOUR, minute = 0] = time.split(':').map(Number);
+    const now = new Date();
+    if (now.getHours() * 60 + now.getMinutes() < hour * 60 + minute) return;
+    await createBackup(outletId, userId);
+  } catch (error) {
+    console.warn('[backup] Auto backup gagal — diabaikan:', error);
+  }
+}
+
+export async function readAutoBackupSchedule(): Promise<AutoBackupSchedule> {
+  const stored = await readSettings(['auto_backup_enabled', 'auto_backup_time']);
+  return {
+    enabled: (stored.auto_backup_enabled ?? '1') === '1',
+    time: stored.auto_backup_time ?? DEFAULT_TIME,
+  };
+}
+
+export async function setAutoBackupSchedule(enabled: boolean, time: string, userId: string): Promise<void> {
+  await requireRight(userId, isActiveOwner, OWNER_ONLY);
+  await runBatch([
+    settingStatement('auto_backup_enabled', enabled ? '1' : '0'),
+    settingStatement('auto_backup_time', time),
+  ]);
+}
+
+export async function isBackupDoneToday(): Promise<boolean> {
+  return (await readSetting(LAST_BACKUP_KEY)) === localDate();
+}
+
+export function lastSuccessfulBackup(): Promise<Tables['backup_log'] | null> {
+  return getFirst("SELECT * FROM backup_log WHERE status = 'success' ORDER BY created_at DESC LIMIT 1");
+}
+
+/** What lies in the folders counts, not what the log says of them. */
+export async function listBackupFiles(): Promise<BackupFileEntry[]> {
+  // A later row of the same name takes the place of an earlier one: the oldest stays.
+  const log = await query<Tables['backup_log']>('SELECT * FROM backup_log ORDER BY created_at DESC').catch(
+    () => [],
+  );
+  const logged = new Map(log.map((row) => [row.file_name, row]));
+  const found = new Map<string, BackupFolderFile>();
+  for (const file of await listBackupFolderFiles()) {
+    if (!found.has(file.name)) found.set(file.name, file);
+  }
+  const entries = [...found.values()].map(async ({ name, path, size, directory }) => {
+    const row = logged.get(name);
+    return {
+      fileName: name,
+      filePath: path,
+      fileSizeBytes: row?.file_size_bytes ?? size,
+      createdAt: row?.created_at ?? '',
+      logId: row?.id ?? null,
+      direktori: directory,
+      uri: await files.address(directory, path).catch(() => ''),
+    };
+  });
+  return (await Promise.all(entries)).toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : -1));
+}
+
+/** Puts a backup that came from elsewhere among the others, for a restore. */
+export async function addBackupFile(file: File): Promise<string> {
+  const name = file.name.replace(/[^\w.-]/g, '_');
+  if (!name.endsWith(BACKUP_EXTENSION)) {
+    throw new Error(
+      `Berkas ini bukan cadangan Sorvena. Pilih berkas yang namanya berakhir ${BACKUP_EXTENSION}.`,
+    );
+  }
+  await files.write('documents', `Sorvena/${name}`, file, { quiet: true });
+  return name;
+}
+
+export async function deleteBackupFile(
+  { fileName, filePath, direktori }: BackupFileEntry,
+  userId: string,
+): Promise<void> {
+  await requireRight(userId, isActiveOwner, OWNER_ONLY);
+  await files.remove(direktori as FilePlace, filePath).catch(() => undefined);
+  await runBatch([
+    { statement: "UPDATE backup_log SET status = 'deleted' WHERE file_name = ?", values: [fileName] },
+  ]);
+  void logAction({ category: 'sync', action: 'backup_delete', userId, detail: { fileName } });
+}
+
+/** Does nothing when the person closes the sheet. */
+export async function shareSavedFile({
+  uri,
+  namaBerkas,
+}: Pick<SavedFile, 'uri' | 'namaBerkas'>): Promise<void> {
+  if (!shareSheet.tersedia) throw new Error('Berbagi berkas hanya tersedia di perangkat Android.');
+  try {
+    await shareSheet.open({
+      title: namaBerkas,
+      text: `Data Sorvena: ${namaBerkas}`,
+      url: uri,
+      dialogTitle: 'Kirim berkas ke',
+    });
+  } catch (error) {
+    if (!/cancel/i.test(String(error))) throw error;
+  }
+}
+
+/** Earlier versions left readable copies of the database among the backups. */
+export async function deleteOldDbExports(userId: string): Promise<number> {
+  const old = (await listBackupFolderFiles('.db')).filter(({ name }) => OLD_EXPORT.test(name));
+  for (const { directory, path } of old) await files.remove(directory, path).catch(() => undefined);
+  if (old.length > 0) {
+    await logAction({
+      category: 'sync',
+      action: 'ekspor_db_lama_dihapus',
+      userId,
+      detail: { jumlah: old.length },
+    });
+  }
+  return old.length;
+}
+
+async function renewLegacyFiles(outletId: string): Promise<void> {
+  const key = await loadBackupKey();
+  if (key && (await readSetting(LEGACY_DONE_KEY)) !== '1') await reencryptLegacyBackups(outletId, key);
+}

@@ -1,0 +1,248 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { addAccount } from '#test/accounts';
+import { openTestDatabase } from '#test/database';
+import { keepFilesInMemory } from '#test/files';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { secrets } from '#test/secure-store';
+import '#test/workers';
+import { getFirst, query, run, runBatch } from '@/db/database';
+import { readSetting, settingStatement } from '@/db/settings';
+import { insertRow } from '@/db/statements';
+import { registerSyncEngine } from '@/lib/sync-request';
+import { openSqliteImage } from '@/platform/sqlite-module';
+import { setShareSheet } from '@/platform/share-sheet';
+import { files } from '@/platform/files';
+import { saveOrder } from '@/services/order/save-paid';
+import { listBackupFiles, deleteBackupFile, runAutoBackupIfDue, setAutoBackupSchedule } from './backup-files';
+import { hasBackupPassword, storeBackupKeyWithPassword } from './backup-keys';
+import { createBackup } from './backup.service';
+import { exportDatabaseFile } from './database-export';
+import { clearOutletData } from './outlet-clearing';
+import {
+  exportQuarantineRows,
+  ignoreQuarantineGroup,
+  listQuarantineGroups,
+  PESAN_KARANTINA_SUDAH_ADA,
+  sendQuarantineGroup,
+} from './quarantine-decisions';
+import {
+  deleteLocalData,
+  pesanKarantinaMenunggu,
+  PESAN_SINKRON_BERJALAN,
+  resetPenuh,
+} from './reset-perangkat.service';
+
+let device: ReturnType<typeof keepFilesInMemory>;
+let counter: Counter;
+let ids: { userId: string; outletId: string };
+let isSyncing = false;
+
+const engine = {
+  picuSinkronSegera: () => undefined,
+  segarkanDariPusat: () => undefined,
+  sinkronSegeraDanTunggu: async () => false,
+  sinkronSedangBerjalan: () => isSyncing,
+  stopAutoSync: () => undefined,
+};
+beforeAll(() => registerSyncEngine(engine));
+afterAll(() => registerSyncEngine({ ...engine, sinkronSedangBerjalan: () => false }));
+
+beforeEach(async () => {
+  secrets.clear();
+  isSyncing = false;
+  device = keepFilesInMemory();
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+  ids = { userId: counter.owner, outletId: counter.outlet.id };
+});
+
+const sell = async () => (await saveOrder(cashSale(counter, await cartOf(2)))).orderId;
+const everythingSent = async () => {
+  for (const table of ['orders', 'shifts', 'stock_mutations']) await run(`UPDATE ${table} SET is_dirty = 0`);
+};
+
+describe('quarantined data', () => {
+  const clearByServer = () => clearOutletData({ ...ids, kosongKe: 1, userId: null, asal: 'pusat' });
+  const groupOf = async (table: string) =>
+    (await listQuarantineGroups()).find(({ tabel }) => tabel === table)!;
+
+  test('comes back complete, as unsent, without what has gone since', async () => {
+    const orderId = await sell();
+    const payment = { metode: 'cash', jumlah: 1000, urutan: 1 } as const;
+    await runBatch([insertRow('order_payments', { id: 'b', order_id: orderId, ...payment })]);
+    await run("UPDATE orders SET push_gagal = 3, push_alasan = 'ditolak'");
+    const [before, lines] = [
+      await getFirst('SELECT * FROM orders'),
+      await query('SELECT * FROM order_items'),
+    ];
+    await clearByServer();
+    const group = await groupOf('orders');
+    expect(group).toMatchObject({ jumlahBaris: 3, keputusan: null, total: before!.total });
+
+    expect(await sendQuarantineGroup(group.kelompok, ids.userId)).toBe(3);
+    expect(await getFirst('SELECT * FROM orders')).toEqual({
+      ...before,
+      shift_id: null,
+      shift_id_asal: counter.shiftId,
+      push_gagal: 0,
+      push_alasan: null,
+      is_dirty: 1,
+      versi_lokal: expect.any(Number),
+    });
+    expect(await query('SELECT 1 FROM order_payments')).toHaveLength(1);
+    expect((await query('SELECT id, quantity FROM order_items')).length).toBe(lines.length);
+    await expect(sendQuarantineGroup(group.kelompok, ids.userId)).rejects.toThrow('sudah diputuskan');
+    expect((await exportQuarantineRows())[0]).toMatchObject({ Keputusan: expect.any(String) });
+  });
+
+  test('overwrites what was pulled again only when the owner says so', async () => {
+    const orderId = await sell();
+    await clearByServer();
+    const { kelompok } = await groupOf('orders');
+    const line = { order_id: orderId, name: 'Pusat', quantity: 9, unit_price: 1, subtotal: 9 };
+    await runBatch([
+      insertRow('orders', { id: orderId, local_order_number: 'pusat', order_type: 'takeaway' }),
+      insertRow('order_items', { id: 'pusat', ...line }),
+    ]);
+    await expect(sendQuarantineGroup(kelompok, ids.userId)).rejects.toThrow(PESAN_KARANTINA_SUDAH_ADA);
+    await sendQuarantineGroup(kelompok, ids.userId, { timpa: true });
+    expect(await query("SELECT 1 FROM order_items WHERE name = 'Pusat'")).toEqual([]);
+  });
+
+  test('that names what is gone stays where it is', async () => {
+    await sell();
+    await clearByServer();
+    const { kelompok } = await groupOf('orders');
+    const [sold] = await query<{ isi: string }>(
+      "SELECT isi FROM karantina_kosong WHERE tabel = 'order_items'",
+    );
+    const isi = JSON.stringify({ ...JSON.parse(sold!.isi), menu_item_id: 'hilang' });
+    await run("UPDATE karantina_kosong SET isi = ? WHERE tabel = 'order_items'", [isi]);
+    await expect(sendQuarantineGroup(kelompok, ids.userId)).rejects.toThrow('pilih Abaikan (order_items)');
+    expect(await query('SELECT 1 FROM orders')).toEqual([]);
+    await ignoreQuarantineGroup(kelompok, ids.userId);
+    await expect(ignoreQuarantineGroup(kelompok, ids.userId)).rejects.toThrow('sudah diputuskan');
+  });
+
+  test('is the owner’s matter alone, and holds up a full reset', async () => {
+    await clearByServer();
+    const { kelompok } = await groupOf('shifts');
+    await addAccount({ id: 'manajer', role: 'manager', rights: ['can_delete_local_data'] });
+    await expect(ignoreQuarantineGroup(kelompok, 'manajer')).rejects.toThrow('Hanya owner');
+    await expect(resetPenuh(ids)).rejects.toThrow(pesanKarantinaMenunggu(1));
+  });
+});
+
+describe('deleting the tablet’s own data', () => {
+  test('is refused while something would be lost, and says what', async () => {
+    await everythingSent();
+    await runBatch([
+      insertRow('orders', {
+        id: 'a',
+        local_order_number: '1',
+        order_type: 'takeaway',
+        outlet_id: null,
+        push_gagal: 3,
+      }),
+      insertRow('expenses', {
+        id: 'e',
+        outlet_id: 'lain',
+        amount: 1,
+        description: 'es',
+        expense_date: 'x',
+        created_at: 'x',
+        updated_at: 'x',
+      }),
+    ]);
+    await expect(deleteLocalData(ids)).rejects.toThrow(
+      'Masih ada 2 data yang belum terkirim ke pusat (1 nota, 1 biaya). 1 di antaranya ditolak pusat berulang kali',
+    );
+    await addAccount({ id: 'manajer', role: 'manager' });
+    await expect(deleteLocalData({ ...ids, userId: 'manajer' })).rejects.toThrow('Anda tidak berhak');
+    isSyncing = true;
+    await expect(deleteLocalData(ids)).rejects.toThrow(PESAN_SINKRON_BERJALAN);
+  });
+
+  test('frees the floor and forgets where the pull stood, so that everything comes back', async () => {
+    await sell();
+    await everythingSent();
+    await run("UPDATE dining_tables SET status = 'occupied', current_order_id = 'x'");
+    await runBatch([settingStatement('pull_transaksi_since', 'x'), settingStatement('device_id', 'x')]);
+    await deleteLocalData(ids);
+    expect(await query('SELECT 1 FROM orders')).toEqual([]);
+    expect(await query("SELECT 1 FROM dining_tables WHERE status = 'occupied'")).toEqual([]);
+    expect([await readSetting('pull_transaksi_since'), await readSetting('device_id')]).toEqual([null, null]);
+    expect(await query('SELECT 1 FROM menu_items')).not.toEqual([]);
+  });
+
+  test('a full reset saves what was never sent, and leaves only running locks', async () => {
+    await sell();
+    await expect(resetPenuh(ids)).rejects.toThrow('Sandi cadangan belum disetel');
+    await storeBackupKeyWithPassword('rahasia123');
+    await runBatch([settingStatement('rem_percobaan:x', '{"gagal":2}')]);
+    const { cadangan, belumTerkirim } = await resetPenuh(ids);
+    expect([belumTerkirim > 0, device.kept.size]).toEqual([true, 1]);
+    expect(cadangan!.ukuranBytes).toBeGreaterThan(1000);
+    expect(await query('SELECT key FROM app_settings')).toEqual([{ key: 'rem_percobaan:x' }]);
+    for (const table of ['orders', 'users', 'outlets', 'audit_log']) {
+      expect(await query(`SELECT 1 FROM ${table}`), table).toEqual([]);
+    }
+    expect(await hasBackupPassword()).toBe(false);
+  });
+});
+
+describe('the daily backup', () => {
+  const at = async (time: string) => {
+    vi.useFakeTimers({ now: new Date(`2026-12-23T${time}:00`), toFake: ['Date'] });
+    await runAutoBackupIfDue(ids.outletId, ids.userId).finally(() => vi.useRealTimers());
+    return device.kept.size;
+  };
+
+  test('is made once a day, from the chosen hour on', async () => {
+    expect(await at('09:00')).toBe(0);
+    await storeBackupKeyWithPassword('rahasia123');
+    expect([await at('01:59'), await at('02:00'), await at('23:00')]).toEqual([0, 1, 1]);
+    await run("UPDATE app_settings SET value = '' WHERE key = 'last_backup_date'");
+    await setAutoBackupSchedule(true, '', ids.userId);
+    expect(await at('00:01')).toBe(2);
+    await run("UPDATE app_settings SET value = '' WHERE key = 'last_backup_date'");
+    await setAutoBackupSchedule(false, '02:00', ids.userId);
+    expect(await at('10:00')).toBe(2);
+  });
+
+  test('removes readable copies of earlier versions', async () => {
+    await files.write('documents', 'Sorvena/sorvena_20260101_020000.db', 'x');
+    await files.write('documents', 'Sorvena/sorvena_catatan.db', 'x');
+    expect(await at('01:00')).toBe(1);
+  });
+});
+
+test('files are listed as they lie in the folders, the newest first', async () => {
+  await storeBackupKeyWithPassword('rahasia123');
+  const { namaBerkas } = await createBackup(ids.outletId, ids.userId);
+  await files.write('app', `Sorvena/${namaBerkas}`, 'salinan');
+  await files.write('app', 'Sorvena/asing.svbackup', 'abc');
+  const [ours, foreign, ...more] = await listBackupFiles();
+  expect([ours, foreign, more]).toMatchObject([
+    { fileName: namaBerkas, direktori: 'documents', logId: expect.any(String) },
+    { fileName: 'asing.svbackup', fileSizeBytes: 3, createdAt: '' },
+    [],
+  ]);
+  await deleteBackupFile(ours!, ids.userId);
+  expect(await getFirst('SELECT status FROM backup_log')).toEqual({ status: 'deleted' });
+});
+
+test('a readable copy of the database can’t act as the tablet', async () => {
+  await expect(exportDatabaseFile(ids.userId)).rejects.toThrow('hanya tersedia di perangkat Android');
+  setShareSheet({ tersedia: true, open: async () => undefined });
+  const secret = 'rahasia-perangkat-yang-panjang';
+  await runBatch([settingStatement('device_token', secret)]);
+  const copy = await exportDatabaseFile(ids.userId).finally(() =>
+    setShareSheet({ tersedia: false, open: async () => undefined }),
+  );
+  const bytes = new Uint8Array(await (await files.read('cache', copy.filePath))!.arrayBuffer());
+  expect(Buffer.from(bytes).includes(secret)).toBe(false);
+  const db = await openSqliteImage(bytes);
+  expect(db.selectValue('SELECT COUNT(*) FROM menu_items')).toBeGreaterThan(10);
+  db.close();
+});

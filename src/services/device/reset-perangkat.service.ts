@@ -1,0 +1,119 @@
+import { logAction } from '@/db/audit';
+import { dalamTransaksiTanpaKunciAsing, getFirst, runBatch } from '@/db/database';
+import { rotateDataEpochStatements } from '@/db/data-epoch';
+import { canDeleteLocalData, PESAN_TANPA_HAK_HAPUS_DATA_LOKAL } from '@/lib/people/hak-akses';
+import { sinkronSedangBerjalan, stopAutoSync } from '@/lib/sync-request';
+import { requireRight } from '@/services/accounts/rights/person';
+import { rememberDeviceBusinessAtStart } from '@/services/central/device-business';
+import type { SavedFile } from './backup-folder';
+import { forgetBackupKey } from './backup-keys';
+import { createBackup } from './backup.service';
+import { countUnsentByTable, hitungBelumTerkirim, unsentDataMessage } from './unsent-counts';
+
+export const PESAN_SINKRON_BERJALAN =
+  'Sinkronisasi sedang berjalan. Tunggu sampai selesai lalu ulangi reset.';
+
+export const pesanKarantinaMenunggu = (count: number) =>
+  `Masih ada ${count} data dari sebelum outlet dikosongkan yang menunggu keputusan Anda. Buka pemberitahuan data karantina lalu pilih Kirim atau Abaikan sebelum mereset tablet.`;
+
+/** What goes when the tablet's own data is deleted: every row, of every outlet. */
+const LOCAL_DATA_TABLES = [
+  'order_item_modifiers',
+  'order_discounts',
+  'potongan_dilepas',
+  'order_payments',
+  'order_items',
+  'refund_items',
+  'refunds',
+  'receivable_payments',
+  'receivables',
+  'voucher_usages',
+  'orders',
+  'cash_mutations',
+  'expenses',
+  'supplier_payments',
+  'shifts',
+  'stock_mutations',
+  'sync_log',
+  'backup_log',
+];
+/** Without its identity the tablet has to be registered again; without the cursor it then fetches everything. */
+const FORGOTTEN_SETTINGS = ['device_token', 'auth_token', 'device_id', 'device_code', 'pull_transaksi_since'];
+
+interface Request {
+  userId: string;
+  outletId: string;
+}
+
+/** Deletes the transactions of this tablet and lets it go from the server. Only what the server has is deleted. */
+export async function deleteLocalData({ userId, outletId }: Request): Promise<void> {
+  await requireRight(userId, canDeleteLocalData, PESAN_TANPA_HAK_HAPUS_DATA_LOKAL);
+  refuseDuringSync();
+  const unsent = await countUnsentByTable(outletId);
+  if (unsent.total > 0) throw new Error(unsentDataMessage(unsent));
+  await rememberDeviceBusinessAtStart();
+  await logAction({
+    category: 'setting',
+    action: 'local_data_delete',
+    userId,
+    detail: { tabel: LOCAL_DATA_TABLES },
+  });
+  await runBatch([
+    ...LOCAL_DATA_TABLES.map((table) => ({ statement: `DELETE FROM ${table}` })),
+    // Their bills are gone, and come back with the next pull.
+    { statement: "UPDATE dining_tables SET status = 'available', current_order_id = NULL" },
+    ...rotateDataEpochStatements(),
+    {
+      statement: `DELETE FROM app_settings
+        WHERE key IN (SELECT value FROM json_each(?)) OR key LIKE 'hitung\\_laci:%' ESCAPE '\\'`,
+      values: [JSON.stringify(FORGOTTEN_SETTINGS)],
+    },
+  ]);
+}
+
+/** Empties the tablet for another business. What was never sent is saved in a file first. */
+export async function resetPenuh({
+  userId,
+  outletId,
+}: Request): Promise<{ cadangan: SavedFile | null; belumTerkirim: number }> {
+  await requireRight(userId, canDeleteLocalData, PESAN_TANPA_HAK_HAPUS_DATA_LOKAL);
+  const waiting = await getFirst<{ n: number }>(
+    'SELECT COUNT(*) AS n FROM karantina_kosong WHERE keputusan IS NULL',
+  );
+  if (waiting && waiting.n > 0) throw new Error(pesanKarantinaMenunggu(waiting.n));
+  const { total } = await hitungBelumTerkirim();
+  refuseDuringSync();
+  const cadangan = total > 0 ? await createBackup(outletId, userId) : null;
+  refuseDuringSync();
+  stopAutoSync();
+  await deleteEverything();
+  await forgetBackupKey();
+  return { cadangan, belumTerkirim: total };
+}
+
+/** Whoever has mistyped too often must not get new tries by a reset. */
+export function setelanBertahanReset(key: string): boolean {
+  return key.startsWith('rem_percobaan:');
+}
+
+function refuseDuringSync(): void {
+  if (sinkronSedangBerjalan()) throw new Error(PESAN_SINKRON_BERJALAN);
+}
+
+async function deleteEverything(): Promise<void> {
+  await dalamTransaksiTanpaKunciAsing(async ({ query, runBatch: runAll }) => {
+    const tables = await query<{ name: string }>(
+      `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite\\_%' ESCAPE '\\'
+         AND name <> 'app_settings'`,
+    );
+    const settings = await query<{ key: string }>('SELECT key FROM app_settings');
+    const gone = settings.map(({ key }) => key).filter((key) => !setelanBertahanReset(key));
+    await runAll([
+      ...tables.map(({ name }) => ({ statement: `DELETE FROM "${name}"` })),
+      {
+        statement: 'DELETE FROM app_settings WHERE key IN (SELECT value FROM json_each(?))',
+        values: [JSON.stringify(gone)],
+      },
+    ]);
+  });
+}

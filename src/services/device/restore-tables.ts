@@ -1,0 +1,134 @@
+import { dalamTransaksiTanpaKunciAsing, type BatchStatement, type Query, type SqlValue } from '@/db/database';
+import { rotateDataEpochStatements } from '@/db/data-epoch';
+import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
+import type { PayloadRow } from '@/lib/backup/payload';
+import { BACKUP_TABLES } from './backup-tables';
+
+/** The restored rows name others that nobody has. Nothing was changed. */
+export class GalatCadanganTakUtuh extends Error {
+  override readonly name = 'GalatCadanganTakUtuh';
+}
+
+/** The backup's content, fetched piece by piece. */
+export interface BackupRows {
+  tables: ReadonlySet<string>;
+  /** The next rows from a place on, and where to go on; null at the end. */
+  read: (table: string, from: number | null) => Promise<{ rows: PayloadRow[]; next: number | null }>;
+}
+
+/** What the tablet knows of files and syncs: true no more once other data takes its place. */
+const ALWAYS_EMPTIED = ['backup_log', 'sync_log', 'potongan_dilepas'];
+const MOST_REPAIRS = 10;
+
+type Tools = { query: Query; runBatch: (statements: readonly BatchStatement[]) => Promise<void> };
+
+/** Puts the backup in the place of the tablet's business data, all of it or nothing. */
+export async function replaceTablesFromBackup(source: BackupRows): Promise<void> {
+  const restored = [...BACKUP_TABLES, 'audit_log'].filter((table) => source.tables.has(table));
+  await dalamTransaksiTanpaKunciAsing(async (tools) => {
+    const { query, runBatch } = tools;
+    const [epoch] = await query<{ value: string }>(
+      "SELECT value FROM app_settings WHERE key = 'epoch_versi'",
+    );
+    const kept = (await query<{ key: string }>('SELECT key FROM app_settings'))
+      .map(({ key }) => key)
+      .filter(isDeviceLocalSetting);
+    // The schema's guards judge what people do now; what was stored once comes back as it was.
+    const guards = await query<{ name: string; sql: string }>(
+      "SELECT name, sql FROM sqlite_schema WHERE type = 'trigger'",
+    );
+    await runBatch([
+      ...guards.map(({ name }) => ({ statement: `DROP TRIGGER "${name}"` })),
+      ...[...ALWAYS_EMPTIED, ...restored.toReversed()].map((table) =>
+        table === 'app_settings'
+          ? {
+              statement: 'DELETE FROM app_settings WHERE key NOT IN (SELECT value FROM json_each(?))',
+              values: [JSON.stringify(kept)],
+            }
+          : { statement: `DELETE FROM "${table}"` },
+      ),
+    ]);
+    for (const table of restored) await fillTable(tools, source, table);
+    await runBatch([
+      ...guards.map(({ sql }) => ({ statement: sql })),
+      // The server goes on with these bills; the old copy must not overwrite them there.
+      {
+        statement: `UPDATE orders SET is_dirty = 0
+          WHERE is_dirty = 1 AND synced_at IS NOT NULL AND status IN ('open', 'ready')
+            AND EXISTS (SELECT 1 FROM app_settings WHERE key = 'device_token' AND value <> '')`,
+      },
+      ...rotateDataEpochStatements(epoch?.value ?? ''),
+    ]);
+    await repairForeignKeysAfterRestore(tools, new Set(restored));
+  });
+}
+
+/** Rows of tables that the file doesn't carry may have lost their parents. What can be let go is. */
+export async function repairForeignKeysAfterRestore(
+  { query, runBatch }: Tools,
+  restored: ReadonlySet<string>,
+): Promise<void> {
+  for (let pass = 0; pass < MOST_REPAIRS; pass += 1) {
+    const violations = await query<Violation>(
+      `SELECT v."table", v.rowid AS row, v.parent, k."from" AS "column", c."notnull" AS isNeeded
+       FROM pragma_foreign_key_check AS v
+       LEFT JOIN pragma_foreign_key_list(v."table") AS k ON k.id = v.fkid
+       LEFT JOIN pragma_table_info(v."table") AS c ON c.name = k."from"`,
+    );
+    if (violations.length === 0) return;
+    await runBatch(violations.map((violation) => repairStatement(violation, restored)));
+  }
+  throw new GalatCadanganTakUtuh(
+    'Cadangan tidak bisa dipulihkan: rujukan antartabel tidak bisa dirapikan. Data di tablet tidak diubah.',
+  );
+}
+
+interface Violation {
+  table: string;
+  row: number | null;
+  parent: string;
+  column: string | null;
+  isNeeded: number | null;
+}
+
+function repairStatement(
+  { table, row, parent, column, isNeeded }: Violation,
+  restored: ReadonlySet<string>,
+): BatchStatement {
+  if (row === null || column === null) {
+    throw new GalatCadanganTakUtuh(
+      `Cadangan tidak bisa dipulihkan: rujukan ${table} ke ${parent} tidak utuh. Data di tablet tidak diubah.`,
+    );
+  }
+  if (!restored.has(table)) return { statement: `DELETE FROM "${table}" WHERE rowid = ?`, values: [row] };
+  if (!restored.has(parent) && !isNeeded) {
+    return { statement: `UPDATE "${table}" SET "${column}" = NULL WHERE rowid = ?`, values: [row] };
+  }
+  throw new GalatCadanganTakUtuh(
+    `Cadangan tidak bisa dipulihkan: data ${table} merujuk ${parent} yang tidak ada di berkas. Data di tablet tidak diubah.`,
+  );
+}
+
+async function fillTable({ query, runBatch }: Tools, source: BackupRows, table: string): Promise<void> {
+  const known = new Set(
+    (await query<{ name: string }>('SELECT name FROM pragma_table_info(?)', [table])).map(({ name }) => name),
+  );
+  let columns: string[] | undefined;
+  for (let from: number | null = null, first = true; first || from !== null; first = false) {
+    const piece = await source.read(table, from);
+    from = piece.next;
+    const rows =
+      table === 'app_settings'
+        ? piece.rows.filter(({ key }) => !isDeviceLocalSetting(String(key)))
+        : piece.rows;
+    if (rows.length === 0) continue;
+    // Columns that the table has no more go, and those it has got since take their defaults.
+    columns ??= Object.keys(rows[0]!).filter((name) => known.has(name));
+    if (columns.length === 0) return;
+    const names = columns.map((name) => `"${name}"`).join(', ');
+    const statement = `INSERT OR IGNORE INTO "${table}" (${names}) VALUES (${columns.map(() => '?').join(', ')})`;
+    await runBatch(
+      rows.map((row) => ({ statement, values: columns!.map((name) => (row[name] ?? null) as SqlValue) })),
+    );
+  }
+}

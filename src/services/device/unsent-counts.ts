@@ -1,0 +1,148 @@
+import { bacaSerentak, type Query } from '@/db/database';
+import { EMAIL_BAWAAN } from '@/services/accounts/akun-bawaan';
+
+export interface UnsentCounts {
+  total: number;
+  /** Only tables that have any. */
+  perTabel: Record<string, number>;
+}
+
+export interface OutletUnsentCounts extends UnsentCounts {
+  /** Refused so often that the tablet has given up sending them. */
+  ditolakPusat: number;
+  outletLain: number;
+}
+
+const GIVEN_UP = 3;
+
+/** What deleting the tablet's own data would lose, with the name that people know it by. */
+const UNSENT_CHECK_TABLES: Record<string, string> = {
+  order_item_modifiers: 'tambahan barang',
+  order_discounts: 'diskon nota',
+  potongan_dilepas: 'potongan_dilepas',
+  order_payments: 'bayar campuran',
+  order_items: 'barang nota',
+  refund_items: 'barang retur',
+  refunds: 'retur',
+  receivable_payments: 'cicilan bon',
+  receivables: 'bon',
+  voucher_usages: 'pemakaian voucher',
+  orders: 'nota',
+  cash_mutations: 'kas masuk/keluar',
+  expenses: 'biaya',
+  supplier_payments: 'bayar pemasok',
+  shifts: 'laci',
+  stock_mutations: 'mutasi stok',
+  sync_log: 'sync_log',
+  backup_log: 'backup_log',
+  order_item_components: 'isi paket',
+  menu_items: 'menu',
+  menu_categories: 'kategori menu',
+  promotions: 'promo',
+  vouchers: 'voucher',
+  price_levels: 'level harga',
+  price_level_prices: 'harga per level',
+  inventory_materials: 'bahan baku',
+  modifiers: 'modifier',
+  modifier_options: 'opsi modifier',
+  item_variants: 'varian',
+  stock_transfers: 'transfer stok',
+  customers: 'customers',
+  purchase_orders: 'pembelian',
+  productions: 'produksi',
+  attendances: 'absensi',
+};
+
+/** Everything on this tablet that no server has, whatever the outlet. */
+export function hitungBelumTerkirim(): Promise<UnsentCounts> {
+  // The accounts that every tablet starts with are nobody's data.
+  const builtIn = `SELECT id FROM users WHERE COALESCE(dikenal_pusat, 0) = 0
+    AND LOWER(email) IN (SELECT value FROM json_each(?1))`;
+  const own: Record<string, string> = {
+    users: `is_dirty = 1 AND id NOT IN (${builtIn})`,
+    user_permissions: `is_dirty = 1 AND user_id NOT IN (${builtIn})`,
+  };
+  return bacaSerentak(async (read) => {
+    const tables = [...(await columnsOfTables(read))]
+      .filter(([table, columns]) => table !== 'audit_log' && columns.has('is_dirty'))
+      .map(([table]) => ({ table, where: own[table] ?? 'is_dirty = 1' }));
+    // Every row of it is a wish that the server hasn't heard yet.
+    const counts = await countRows(read, [...tables, { table: 'gambar_antrian', where: '1' }]);
+    return { total: sum(counts), perTabel: counts };
+  });
+}
+
+export function countUnsentByTable(outletId: string): Promise<OutletUnsentCounts> {
+  return bacaSerentak(async (read) => {
+    const columns = await columnsOfTables(read);
+    const tables = Object.keys(UNSENT_CHECK_TABLES).filter((table) => columns.get(table)?.has('is_dirty'));
+    const perTabel = await countRows(
+      read,
+      tables.map((table) => ({ table, where: 'is_dirty = 1' })),
+    );
+    const unsent = Object.keys(perTabel);
+    const givenUp = unsent.map((table) => ({
+      table,
+      where: `is_dirty = 1 AND ${
+        table === 'orders'
+          ? `push_gagal >= ${GIVEN_UP}`
+          : `id IN (SELECT baris_id FROM tolakan_baris WHERE tabel = '${table}' AND gagal >= ${GIVEN_UP})`
+      }`,
+    }));
+    const elsewhere = unsent
+      .filter((table) => columns.get(table)?.has('outlet_id'))
+      .map((table) => ({ table, where: 'is_dirty = 1 AND outlet_id <> ?1' }));
+    return {
+      total: sum(perTabel),
+      perTabel,
+      ditolakPusat: sum(await countRows(read, givenUp)),
+      outletLain: sum(await countRows(read, elsewhere, outletId)),
+    };
+  });
+}
+
+export function unsentDataMessage({ total, perTabel, ditolakPusat, outletLain }: OutletUnsentCounts): string {
+  const list = Object.entries(perTabel).map(([table, count]) => `${count} ${UNSENT_CHECK_TABLES[table]}`);
+  const hints = [
+    ...(ditolakPusat > 0
+      ? [
+          `${ditolakPusat} di antaranya ditolak pusat berulang kali dan berhenti dikirim — buka daftar "berhenti dikirim ke pusat" di layar ini, ketuk Coba Kirim Lagi, atau selesaikan penyebabnya bersama pusat.`,
+        ]
+      : []),
+    ...(outletLain > 0
+      ? [`${outletLain} di antaranya milik outlet lain di perangkat ini — pilih outlet itu lalu sinkronkan.`]
+      : []),
+  ];
+  const advice = hints.length > 0 ? hints.join(' ') : 'Sinkronkan dulu.';
+  return `Masih ada ${total} data yang belum terkirim ke pusat (${list.join(', ')}). ${advice} Kalau dihapus sekarang, data itu tidak ada di mana pun lagi.`;
+}
+
+async function columnsOfTables(read: Query): Promise<Map<string, Set<string>>> {
+  const rows = await read<{ table: string; columns: string }>(
+    `SELECT t.name AS "table", json_group_array(c.name) AS columns
+     FROM sqlite_schema AS t, pragma_table_info(t.name) AS c
+     WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite\\_%' ESCAPE '\\' GROUP BY t.name ORDER BY t.name`,
+  );
+  return new Map(rows.map(({ table, columns }) => [table, new Set(JSON.parse(columns) as string[])]));
+}
+
+async function countRows(
+  read: Query,
+  tables: { table: string; where: string }[],
+  outletId?: string,
+): Promise<Record<string, number>> {
+  const counts: Record<string, number> = {};
+  for (const { table, where } of tables) {
+    const value = outletId ?? JSON.stringify(EMAIL_BAWAAN);
+    const [row] = await read<{ n: number }>(
+      `SELECT COUNT(*) AS n FROM "${table}" WHERE ${where}`,
+      where.includes('?1') ? [value] : [],
+    );
+    if (row && row.n > 0) counts[table] = row.n;
+  }
+  return counts;
+}
+
+function sum(counts: Record<string, number>): number {
+  return Object.values(counts).reduce((total, count) => total + count, 0);
+}

@@ -1,0 +1,60 @@
+import { query } from '@/db/background';
+import type { Tables } from '@/db/rows';
+import { marks } from '@/db/statements';
+import type { OrderStatus } from '@/lib/order/order-values';
+
+const LOOK_BACK_MS = 2 * 60 * 60_000;
+/** Bills that were made out of others are no new orders. */
+const MADE_OF_OTHERS = ['Dipisah dari ', 'Dipindah dari ', 'Sisa bill '];
+
+export type IncomingOrder = Pick<
+  Tables['orders'],
+  'id' | 'local_order_number' | 'customer_name' | 'tagihan_kode' | 'status' | 'total'
+> & { meja: string | null };
+
+/** What staff is to be told of. */
+export interface AnnouncementRules {
+  orders: boolean;
+  sales: boolean;
+}
+
+export async function readAnnouncementRules(outletId: string, isOwner: boolean): Promise<AnnouncementRules> {
+  const [outlet] = await query<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [outletId]);
+  return {
+    orders: (outlet?.notif_pesanan_masuk ?? 1) === 1,
+    sales: isOwner && outlet?.notif_transaksi_owner === 1,
+  };
+}
+
+/** The young orders that other devices and the server have taken, oldest first. */
+export function listIncomingOrders(
+  outletId: string,
+  { orders, sales }: AnnouncementRules,
+): Promise<IncomingOrder[]> {
+  const statuses: OrderStatus[] = [
+    ...(orders ? (['open', 'ready'] as const) : []),
+    ...(sales ? (['paid'] as const) : []),
+  ];
+  const since = new Date(Date.now() - LOOK_BACK_MS).toISOString();
+  return query(
+    `SELECT o.id, o.local_order_number, o.customer_name, o.tagihan_kode, o.status, o.total,
+       dining_tables.table_number AS meja
+     FROM orders AS o LEFT JOIN dining_tables ON dining_tables.id = o.table_id
+     WHERE o.outlet_id = ? AND o.created_at >= ? AND o.status IN (${marks(statuses)})
+       AND CASE WHEN COALESCE(o.owner_device_id, '') = '' THEN o.asal_pusat = 1
+         ELSE o.owner_device_id <> COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '') END
+       ${MADE_OF_OTHERS.map(() => "AND COALESCE(o.notes, '') NOT LIKE ? || '%'").join(' ')}
+     ORDER BY o.created_at`,
+    [outletId, since, ...statuses, ...MADE_OF_OTHERS],
+  );
+}
+
+export async function readOrderStatuses(
+  orderIds: readonly string[],
+): Promise<Map<string, OrderStatus | null>> {
+  const rows = await query<Pick<Tables['orders'], 'id' | 'status'>>(
+    `SELECT id, status FROM orders WHERE id IN (${marks(orderIds)})`,
+    orderIds,
+  );
+  return new Map(rows.map(({ id, status }) => [id, status]));
+}

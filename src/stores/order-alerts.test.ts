@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest';
+import { getFirst, run } from '@/db/database';
+import { onIncomingChange } from '@/lib/incoming-change';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter } from '#test/sale';
+import { useAuthStore } from './auth.store';
+import { useKitchenPrintStore } from './kitchen-print.store';
+import { announceIncomingOrders, announcePushMessage } from './order-alerts';
+
+test('orders from outside are news once when they come and once when they are paid', async () => {
+  await openTestDatabase({ sample: true });
+  const counter = await openCounter();
+  const { outlet, seller } = counter;
+  useAuthStore.setState({ currentUser: await getFirst('SELECT * FROM users WHERE id = ?', [seller]) });
+  useKitchenPrintStore.setState({ gagal: [] });
+  await run('UPDATE outlets SET notif_transaksi_owner = 1');
+  const refresh = vi.fn();
+  const forget = onIncomingChange(refresh);
+  const take = async (changes: string, customerName: string) => {
+    const bill = cashSale(counter, await cartOf(1), { customerName });
+    const { orderId } = await saveOrderOpen({ ...bill, deliveryPartnerId: null });
+    await run(`UPDATE orders SET ${changes} WHERE id = ?`, [orderId]);
+    return orderId;
+  };
+  const look = async () => {
+    await announceIncomingOrders(outlet.id);
+    return useKitchenPrintStore
+      .getState()
+      .gagal.map(({ judul, pesan }) => `${judul}: ${pesan.split(' · ').at(-1)}`);
+  };
+
+  await take('asal_pusat = 1', 'Sudah ada');
+  expect(await look()).toEqual([]);
+  const guest = await take("asal_pusat = 1, tagihan_kode = '18'", 'Ani');
+  const waiter = await take("owner_device_id = 'hp'", 'Budi');
+  await take('owner_device_id = NULL, asal_pusat = NULL', 'Di sini');
+  await take("owner_device_id = 'hp', notes = 'Dipisah dari nota T1-1'", 'Pisahan');
+  expect(await look()).toEqual(['Pesanan baru masuk: Ani', 'Pesanan baru masuk: Budi']);
+  expect(await look()).toHaveLength(2);
+  expect(refresh).toHaveBeenCalledTimes(1);
+
+  await run("UPDATE orders SET status = 'paid', total = 5000 WHERE id = ?", [waiter]);
+  await run("UPDATE orders SET status = 'cancelled' WHERE id = ?", [guest]);
+  expect(await look()).toEqual([expect.stringMatching(/^Transaksi lunas: Rp\s5\.000$/)]);
+  await run('DELETE FROM order_items');
+  await run('DELETE FROM orders WHERE id = ?', [waiter]);
+  // A message that was quicker than its order stays.
+  announcePushMessage({ title: 'Pesanan QR', orderId: 'belum-tiba' });
+  expect(await look()).toEqual(['Pesanan QR: ']);
+  forget();
+  useKitchenPrintStore.setState({ gagal: [] });
+});

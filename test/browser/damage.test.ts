@@ -1,0 +1,54 @@
+import { access, cp, mkdtemp, open, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { inject, onTestFinished, test, vi } from 'vitest';
+import { openApp } from './app';
+import { OWNER_PIN, startBusiness, tapPin } from './business';
+import { openForTest } from './for-test';
+
+/** Where the engine keeps a file's own bytes, behind the name that it gave the file. */
+const CONTENT = 4096;
+
+test('two damaged bytes in the log of the first day cost no account', async () => {
+  const first = await openApp(inject('appUrl'));
+  await startBusiness(first.page);
+  const files = await mkdtemp(join(tmpdir(), 'sorvena-rusak-'));
+  onTestFinished(() => rm(files, { recursive: true, force: true }));
+  await first.close(join(files, 'profil'));
+  await overwrite(join(files, 'profil'), '/sorvena.db-wal', CONTENT + 100, 2);
+
+  const { page } = await openForTest('', { kept: join(files, 'profil') });
+  await tapPin(page, OWNER_PIN);
+  await page.waitForURL(/beranda/);
+});
+
+test.each([
+  ['whose very name is lost', 0, 8],
+  ['whose first page is damaged', CONTENT, 16],
+  ['whose tables are damaged', CONTENT + 100, 300],
+])('a database %s is an error, not a first start', async (_, from, length) => {
+  const kept = inject('businessFiles');
+  await vi.waitFor(() => access(kept), { timeout: 300_000, interval: 100 });
+  const files = await mkdtemp(join(tmpdir(), 'sorvena-rusak-'));
+  onTestFinished(() => rm(files, { recursive: true, force: true }));
+  await cp(kept, join(files, 'profil'), { recursive: true });
+  await overwrite(join(files, 'profil'), '/sorvena.db', from, length);
+
+  const { page } = await openForTest('', { kept: join(files, 'profil') });
+  await page.getByText('jangan hapus data browser').waitFor();
+});
+
+/** Damages the file that the engine has stored in the browser under the given name. */
+async function overwrite(profile: string, name: string, from: number, length: number): Promise<void> {
+  const folder = join(profile, 'Default', 'File System');
+  for (const path of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    if (!path.isFile()) continue;
+    const file = await open(join(path.parentPath, path.name), 'r+');
+    const { buffer } = await file.read(Buffer.alloc(name.length + 1), 0, name.length + 1, 0);
+    const isIt = buffer.toString('latin1') === `${name}\0`;
+    if (isIt) await file.write(Buffer.alloc(length, 0x5a), 0, length, from);
+    await file.close();
+    if (isIt) return;
+  }
+  throw new Error(`${name} wasn't found in the browser's files.`);
+}

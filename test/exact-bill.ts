@@ -1,4 +1,8 @@
 import type { PricedLine, Tariff } from '@/lib/money/order-totals';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+
+/** Only its amount, or with how it was given. */
+type Discount = { amount: number } & Partial<AppliedDiscount>;
 
 /** A bill in exact fractions: the values that each amount may have when it is computed in doubles. */
 export interface ExactBill {
@@ -14,16 +18,16 @@ export interface ExactBill {
 export function exactBill(
   lines: readonly PricedLine[],
   tariff: Tariff,
-  orderDiscount = 0,
+  orderDiscount: Discount | null = null,
   memberDiscount = 0,
 ): ExactBill {
   const priced = lines.map((line) => {
     const amount = Fraction.of(line.unit_price).times(Fraction.of(line.quantity)).rounded();
-    return { line, amount, net: amount.minus(amount.min(Fraction.of(line.discount?.amount ?? 0))) };
+    return { line, amount, net: amount.minus(taken(amount, line.discount)) };
   });
   const gross = sum(priced.map(({ amount }) => amount));
   const left = sum(priced.map(({ net }) => net));
-  const ordered = left.min(Fraction.of(orderDiscount));
+  const ordered = taken(left, orderDiscount);
   const member = left.minus(ordered).min(Fraction.of(memberDiscount));
   const discount = gross.minus(left).plus(ordered).rounded();
   const net = ZERO.max(gross.minus(discount).minus(member.rounded()));
@@ -61,6 +65,17 @@ export function exactBill(
   };
 }
 
+/** What staff give in percent is reckoned anew, to the hundredth of a rupiah. */
+function taken(base: Fraction, discount: Discount | null | undefined): Fraction {
+  if (!discount) return ZERO;
+  const { source, value_type, value = 0, amount } = discount;
+  const stored = Fraction.of(amount);
+  if (source !== 'manual' || value_type !== 'percent') return base.min(stored);
+  const given = base.times(Fraction.of(value)).rounded().over(HUNDRED);
+  // Of a line that was raised, the rows share its cents out.
+  return given.minus(stored).isCentAtMost() ? stored : given;
+}
+
 function totals(due: Fraction, { rounding_mode: mode, rounding_to: step }: Tariff): number[] {
   if (mode === 'off' || !step) return due.roundings();
   const steps = due.over(Fraction.of(step));
@@ -90,6 +105,7 @@ class Fraction {
   floor = () => new Fraction(this.n / this.d - (this.n % this.d < 0n ? 1n : 0n));
   /** Halves go up. */
   rounded = () => this.plus(HALF).floor();
+  isCentAtMost = () => this.min(CENT) === this && this.max(ZERO.minus(CENT)) === this;
   toNumber = () => Number(this.n / this.d);
 
   /** A half that a double can't tell from its neighbours may go either way. */
@@ -101,6 +117,7 @@ class Fraction {
 const ZERO = new Fraction(0n);
 const ONE = new Fraction(1n);
 const HUNDRED = new Fraction(100n);
+const CENT = new Fraction(1n, 100n);
 const HALF = new Fraction(1n, 2n);
 const HAIR = new Fraction(1n, 1_000_000n);
 

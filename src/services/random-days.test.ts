@@ -2,28 +2,32 @@ import { expect, test } from 'vitest';
 import { execute, getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { settingStatement } from '@/db/settings';
+import { insertRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { ROUNDING_MODES, calculateOrderTotals } from '@/lib/money/order-totals';
 import { priceTimesQty } from '@/lib/money/quantity';
+import { todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { useCartStore } from '@/stores/cart.store';
 import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { exactBill } from '#test/exact-bill';
 import { seededRandom } from '#test/random';
-import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { cartOf, openCounter, type Counter } from '#test/sale';
 import { getShiftSummary } from './cash/shift-summary.service';
 import { bacaIsiNota, resumeOrderToCart } from './order/open-orders';
 import { cancelOrder, voidOrder } from './order/cancel-void';
 import { pratinjauReturSebagian, refundOrderItems } from './order/refund-items';
-import { promoteOpenOrderToPaid } from './order/pay-bill';
 import { refundOrder } from './order/refund-order';
-import { saveOrder } from './order/save-paid';
-import { saveOrderOpen } from './order/keep-bill';
-import { updateOpenOrder } from './order/update-bill';
+import { saveBillFromCart } from './bills/save-bill';
+import { processPayment } from './payment/process-payment';
 import { retryPendingPostings } from './stock/postings';
 
 const OPENING_CASH = 9_000_000;
 const STEPS = 60;
+const DEPOSIT = 20_000;
+const CANCELLED = { alasan: 'Tamu berubah pikiran' };
+const NOBODY = { customerId: null, name: '', phone: '', due: '' };
 /** What a portion of the dish with this place in the menu takes. */
 const gramsOf = (place: number) => 10 + place;
 
@@ -34,6 +38,7 @@ test.each([1, 2, 3])('random day %d: bills, drawer and stock agree after every s
     await setStockBroken(day.random(5) === 0);
     await day.act();
     expect((await getShiftSummary(day.counter.shiftId)).expected_cash).toBe(day.drawer);
+    expect(await wrongTables()).toEqual([]);
   }
 
   await setStockBroken(false);
@@ -45,17 +50,27 @@ test.each([1, 2, 3])('random day %d: bills, drawer and stock agree after every s
   expect(orders.length).toBeGreaterThan(STEPS / 4);
   for (const { id, total, subtotal, discount_amount } of orders) {
     const { items, orderDiscount } = await bacaIsiNota(id);
-    const exact = exactBill(items, day.counter.outlet, orderDiscount?.amount);
+    const exact = exactBill(items, day.counter.outlet, orderDiscount);
     expect(exact.total).toContain(total);
     expect(exact).toMatchObject({ subtotal: [subtotal], discountAmount: [discount_amount] });
   }
 });
 
+const cart = useCartStore.getState;
+
+interface Sale {
+  total: number;
+  /** Received beforehand, and so never in this drawer. */
+  deposit: number;
+}
+
 /** A counter where anything may happen next, and the cash that should be in its drawer. */
 class Day {
   drawer = OPENING_CASH;
   readonly #bills: string[] = [];
-  readonly #sales = new Map<string, number>();
+  readonly #sales = new Map<string, Sale>();
+  /** The order that has taken each reservation's deposit. */
+  readonly #deposits = new Map<string, string | null>();
 
   constructor(
     readonly counter: Counter,
@@ -70,65 +85,60 @@ class Day {
     if (kind >= 4 && kind <= 6 && bill) return this.#change(bill, kind === 6);
     if (kind >= 7 && kind <= 8 && sale) return this.#giveBack(sale);
     if (kind === 9 && bill) return this.#callOff(bill);
-    return kind % 2 === 0 ? this.#sell() : this.#keep();
+    return this.#serve(kind % 2 === 0);
   }
 
-  async #sell(): Promise<void> {
-    const sale = cashSale(this.counter, this.#cart(), { orderDiscount: this.#discount(150) });
-    this.#paid((await saveOrder(sale)).orderId, sale.totals.total);
+  /** New guests, some of whom reserved, and who pay now or later. */
+  async #serve(isPaying: boolean): Promise<void> {
+    cart().clearCart();
+    cart().setPriceLevel(this.counter.levelId);
+    cart().setCustomer({ customerName: 'Ratna' });
+    await this.#order();
+    if (this.random(4) === 0) cart().setReservationId(await this.#reserve());
+    const { reservationId } = cart();
+    const deposit = reservationId && !this.#deposits.get(reservationId) ? DEPOSIT : 0;
+    const id = isPaying ? await this.#pay(deposit) : await this.#save();
+    if (!isPaying) this.#bills.push(id);
+    if (deposit > 0) this.#deposits.set(reservationId!, id);
   }
 
-  async #keep(): Promise<void> {
-    const { payment: _, ...bill } = cashSale(this.counter, this.#cart(), {
-      orderDiscount: this.#discount(150),
-    });
-    this.#bills.push((await saveOrderOpen({ ...bill, deliveryPartnerId: null })).orderId);
-  }
-
-  /** The kitchen goes on, the guests change their minds, and perhaps they pay. */
+  /** The kitchen goes on, the guests change their minds or their table, and perhaps they pay. */
   async #change(orderId: string, isPaying: boolean): Promise<void> {
     await run('UPDATE order_items SET jumlah_dibuat = MIN(quantity, ?) WHERE order_id = ?', [
       this.random(3),
       orderId,
     ]);
-    const { items: saved, orderDiscount, potonganDimuat } = await resumeOrderToCart(orderId);
-    const kept = saved.filter(() => this.random(5) > 0);
-    const changed = kept.map((line) => (this.random(2) ? line : this.#served(line)));
-    const items = this.random(2) && changed.length > 0 ? changed : [...changed, ...this.#cart()];
-    const { owner: userId, shiftId, outlet } = this.counter;
-    const pembatalan = { alasan: 'Tamu berubah pikiran' };
-    const totals = calculateOrderTotals(items, outlet, orderDiscount ? [orderDiscount] : []);
-    if (!isPaying) {
-      return updateOpenOrder(orderId, items, totals, orderDiscount, { userId, pembatalan, potonganDimuat });
+    cart().clearCart();
+    cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+    for (const line of cart().items) {
+      const wish = this.random(4);
+      if (wish < 2) cart().updateQty(line.line_id, this.#quantityOf(line));
+      else if (wish === 2 && cart().items.length > 1) cart().removeItem(line.line_id);
     }
-    const { payment } = cashSale(this.counter, items, { orderDiscount });
-    const bill = {
-      orderId,
-      userId,
-      shiftId,
-      payment,
-      totals,
-      items,
-      orderDiscount,
-      potonganDimuat,
-      pembatalan,
-    };
-    await promoteOpenOrderToPaid(bill);
-    this.#forget(orderId);
-    return this.#paid(orderId, totals.total);
+    if (this.random(2)) await this.#order();
+    if (isPaying) {
+      await this.#pay([...this.#deposits.values()].includes(orderId) ? DEPOSIT : 0);
+      this.#forget(orderId);
+    } else {
+      await this.#save();
+    }
   }
 
   async #callOff(orderId: string): Promise<void> {
     await cancelOrder(this.#undoing(orderId));
     this.#forget(orderId);
+    this.#freeDeposit(orderId);
   }
 
   async #giveBack(orderId: string): Promise<void> {
-    const total = this.#sales.get(orderId)!;
+    const { total, deposit } = this.#sales.get(orderId)!;
     const { items, refunded_amount } = await pratinjauReturSebagian(orderId);
     if (refunded_amount === 0 && this.random(3) === 0) {
-      await (this.random(2) ? voidOrder : refundOrder)(this.#undoing(orderId));
-      this.drawer -= total;
+      const isVoid = this.random(2) === 0;
+      await (isVoid ? voidOrder : refundOrder)(this.#undoing(orderId));
+      // A void keeps the deposit for the bill that takes its place.
+      this.drawer -= isVoid ? Math.max(0, total - deposit) : total;
+      if (isVoid) this.#freeDeposit(orderId);
       this.#sales.delete(orderId);
       return;
     }
@@ -145,34 +155,75 @@ class Day {
     this.#sales.delete(orderId);
   }
 
-  #paid(orderId: string, total: number): void {
-    this.drawer += total;
-    this.#sales.set(orderId, total);
+  async #save(): Promise<string> {
+    const { outlet, owner: id, shiftId } = this.counter;
+    const user = { id, role: 'owner' as const };
+    const bill = await saveBillFromCart({ cart: cart(), outlet, user, shiftId, cancellation: CANCELLED });
+    return bill.orderId;
+  }
+
+  async #pay(deposit: number): Promise<string> {
+    const { outlet, owner: userId, shiftId } = this.counter;
+    const { items, orderDiscount } = cart();
+    const totals = calculateOrderTotals(items, outlet, orderDiscount ? [orderDiscount] : []);
+    const toPay = Math.max(0, totals.total - deposit);
+    const entered = { tip: 0, tippedId: null, deliveryFee: 0, debtor: NOBODY };
+    const { orderId } = await processPayment(
+      { ...entered, cart: cart(), outletId: outlet.id, userId, shiftId, totals, deposit, toPay },
+      { method: 'cash', received: toPay, cancellation: CANCELLED },
+    );
+    this.drawer += toPay;
+    this.#sales.set(orderId, { total: totals.total, deposit });
+    return orderId;
   }
 
   #forget(bill: string): void {
     this.#bills.splice(this.#bills.indexOf(bill), 1);
   }
 
-  #cart(): CartLine[] {
-    return Array.from({ length: 1 + this.random(3) }, () => {
+  #freeDeposit(orderId: string): void {
+    for (const [id, taker] of this.#deposits) if (taker === orderId) this.#deposits.set(id, null);
+  }
+
+  /** Guests who come now, or whose first bill was undone. */
+  async #reserve(): Promise<string> {
+    const known = [...this.#deposits.keys()];
+    if (known.length > 0 && this.random(2)) return known[this.random(known.length)]!;
+    const id = newId();
+    const customer = { outlet_id: this.counter.outlet.id, customer_name: 'Ratna', arrival_time: '18:00' };
+    const booked = { reservation_date: todayWib(), deposit_amount: DEPOSIT, status: 'seated' };
+    await runBatch([insertRow('dining_reservations', { id, ...customer, ...booked })]);
+    this.#deposits.set(id, null);
+    return id;
+  }
+
+  /** Dishes for whoever sits where they want, for less now and then; others may follow the discount. */
+  async #order(): Promise<void> {
+    for (let dishes = 1 + this.random(3); dishes > 0; dishes -= 1) {
       const dish = this.dishes[this.random(this.dishes.length)]!;
-      return this.#served({ ...dish, line_id: newId() });
-    });
+      cart().addItem({ ...dish, quantity: this.#quantityOf(dish) });
+      const { line_id, quantity, unit_price } = cart().items.at(-1)!;
+      const below = Math.floor(priceTimesQty(unit_price, quantity) / 20);
+      if (this.random(3) === 0) cart().setItemDiscount(line_id, this.#discount(below));
+      if (this.random(4) === 0) cart().setOrderDiscount(this.#discount(150));
+    }
+    const free = await query<{ id: string }>("SELECT id FROM dining_tables WHERE status = 'available'");
+    const table = free[this.random(free.length * 2)];
+    cart().setOrderType(table ? 'dine_in' : 'takeaway');
+    cart().setTable(table?.id ?? null);
   }
 
-  /** As much of the dish as the guests want now, and sometimes for less. */
-  #served(line: CartLine): CartLine {
-    const quantity = line.satuan ? (100 + this.random(2900)) / 1000 : 1 + this.random(4);
-    const value = priceTimesQty(line.unit_price, quantity);
-    return { ...line, quantity, discount: this.#discount(Math.floor(value / 20)) };
+  #quantityOf(line: CartLine): number {
+    return line.satuan ? (100 + this.random(2900)) / 1000 : 1 + this.random(4);
   }
 
-  #discount(below: number): AppliedDiscount | null {
-    if (this.random(3) > 0) return null;
-    const amount = 1 + this.random(below);
+  #discount(below: number): AppliedDiscount {
     const none = { promotion_id: null, voucher_id: null, approved_by: null };
-    return { source: 'manual', value_type: 'nominal', value: amount, amount, label: 'Diskon', ...none };
+    const given = { source: 'manual' as const, label: 'Diskon', ...none };
+    if (this.random(2))
+      return { ...given, value_type: 'percent', value: 2.5 * (1 + this.random(9)), amount: 0 };
+    const amount = 1 + this.random(below);
+    return { ...given, value_type: 'nominal', value: amount, amount };
   }
 
   #undoing(orderId: string) {
@@ -230,4 +281,11 @@ async function gramsSold(): Promise<number> {
      WHERE o.status = 'paid' AND o.refunded_at IS NULL AND oi.cancelled = 0`,
   );
   return row!.grams;
+}
+
+/** Tables that are taken by nobody, or free with guests at them. */
+function wrongTables(): Promise<unknown[]> {
+  return query(`SELECT id, status FROM dining_tables AS meja
+    WHERE (status = 'occupied') IS NOT EXISTS (
+      SELECT 1 FROM orders WHERE table_id = meja.id AND status IN ('open', 'ready'))`);
 }

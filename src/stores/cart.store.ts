@@ -205,7 +205,8 @@ export const useCartStore = create<Cart>()((store, get) => {
     setReservationId: (reservationId) => set({ reservationId }),
     setSplitCount: (people) => set({ splitCount: Math.max(1, Math.floor(people)) }),
     hydrateFromOrder: ({ orderId, ...order }) =>
-      set({
+      // As it was saved.
+      store({
         ...order,
         currentOrderId: orderId,
         isResumed: true,
@@ -215,6 +216,7 @@ export const useCartStore = create<Cart>()((store, get) => {
         memberHarga: null,
         modeTambah: null,
         loyaltyInfo: null,
+        loyaltyDiscountAmount: 0,
         splitCount: 1,
       }),
     setItemTeknisi: (lineId, technicianId) =>
@@ -330,7 +332,7 @@ function settled(cart: Cart, change: Partial<CartFields>): Partial<CartFields> {
   const isSame =
     items === cart.items && orderDiscount === cart.orderDiscount && loyaltyInfo === cart.loyaltyInfo;
   if (isSame || kunciHarga) return change;
-  const current = withCurrentDiscounts(items, orderDiscount);
+  const current = withCurrentDiscounts({ items, orderDiscount }, cart);
   const { activeDiscountPct: percent = 0, activeDiscountCap: cap = 0 } = loyaltyInfo ?? {};
   return {
     ...change,

@@ -78,7 +78,7 @@ test('generated bills agree with exact fractions to the rupiah, and every bill a
 
     const shown = totals.subtotal - totals.discountAmount - totals.loyaltyDiscountAmount;
     const charges = rates.price_mode === 'include' ? 0 : totals.serviceChargeAmount + totals.taxAmount;
-    const exact = Object.entries(exactBill(lines, rates, ordered, member));
+    const exact = Object.entries(exactBill(lines, rates, { amount: ordered }, member));
     const wrong = exact.filter(([amount, allowed]) => !allowed.includes(totals[amount as keyof ExactBill]));
     if (wrong.length === 0 && shown + charges + totals.roundingAmount === totals.total) continue;
     expect.fail(JSON.stringify({ wrong, totals, lines, rates, ordered, member }));

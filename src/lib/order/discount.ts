@@ -12,35 +12,40 @@ export function discountWorth(
   { source, value_type, value }: Pick<AppliedDiscount, 'source' | 'value_type' | 'value'>,
 ): number {
   const given = Math.max(0, value);
-  const wanted = value_type === 'percent' ? (base * given) / 100 : given;
-  if (source === 'manual') return Math.round(Math.min(base, wanted) * 100) / 100;
-  return Math.min(roundRupiah(wanted), Math.floor(base));
+  // In hundredths: as a quotient, half of one would come out a hair below it.
+  const wanted = value_type === 'percent' ? base * given : given * 100;
+  if (source === 'manual') return Math.round(Math.min(base * 100, wanted)) / 100;
+  return Math.min(roundRupiah(wanted / 100), Math.floor(base));
 }
 
 /** The discount as it is on this much now: a percentage follows it, and no discount takes more than there is. */
 export function discountOn(base: number, discount: AppliedDiscount): AppliedDiscount {
   const worth = discountWorth(base, discount);
   const amount = Math.min(worth, discount.saved ?? worth);
-  const { approval } = discount;
-  const approved_by = approval
-    ? amount <= approval.amount + CENT
-      ? approval.by
-      : null
-    : discount.approved_by;
-  const isSame = discount.amount <= base && Math.abs(amount - discount.amount) <= HALF_RUPIAH;
-  if (isSame && approved_by === discount.approved_by) return discount;
-  return { ...discount, amount: isSame ? discount.amount : amount, approved_by };
+  const { approval, approved_by: by } = discount;
+  const approved_by = approval && amount > approval.amount + CENT ? null : (approval?.by ?? by);
+  return amount === discount.amount && approved_by === by ? discount : { ...discount, amount, approved_by };
 }
 
-/** The lines and the discount on all of them, each discount as it is on what is there now. */
-export function withCurrentDiscounts(
-  items: readonly CartLine[],
-  orderDiscount: AppliedDiscount | null,
-): { items: readonly CartLine[]; orderDiscount: AppliedDiscount | null } {
-  const current = items.map(withCurrentDiscount);
+/** The same for one that comes from the database, where it stands as it was reckoned for what was there then. */
+export function storedDiscountOn(base: number, discount: AppliedDiscount): AppliedDiscount {
+  const current = discountOn(base, discount);
+  const isSame = discount.amount <= base && Math.abs(current.amount - discount.amount) <= HALF_RUPIAH;
+  return isSame ? discount : current;
+}
+
+type Discounted = Readonly<{ items: readonly CartLine[]; orderDiscount: AppliedDiscount | null }>;
+
+/** The discounts of a cart that has changed, each as it is on what is there now. */
+export function withCurrentDiscounts(now: Discounted, before: Discounted): Discounted {
+  const known = new Set(before.items);
+  const items = now.items.map((line) => (known.has(line) ? line : withCurrentDiscount(line)));
+  const left = sumLineNet(items);
+  const { orderDiscount } = now;
+  const isSame = orderDiscount === before.orderDiscount && left === sumLineNet(before.items);
   return {
-    items: current.some((line, index) => line !== items[index]) ? current : items,
-    orderDiscount: orderDiscount && discountOn(sumLineNet(current), orderDiscount),
+    items: items.some((line, index) => line !== now.items[index]) ? items : now.items,
+    orderDiscount: isSame ? orderDiscount : orderDiscount && discountOn(left, orderDiscount),
   };
 }
 

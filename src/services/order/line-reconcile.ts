@@ -2,6 +2,8 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { updateQuietly, updateRow } from '@/db/statements';
 import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/order/cart-line';
+import { lineAmount } from '@/lib/money/order-totals';
+import { discountOn } from '@/lib/order/discount';
 import { subtractQty, toMilli } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -56,7 +58,7 @@ export function buildOrderLineStatements(request: ReconcileRequest): OrderLineSt
     const isRaised = !line.satuan && toMilli(line.quantity) > toMilli(row.quantity);
     if (!isRaised) return keptLineStatements(context, line, row, line.quantity, total, bill);
     // The kitchen gets a raise as a line of its own, with its own time.
-    const kept = Math.floor((total * row.quantity) / line.quantity);
+    const kept = shareOf(line, row.quantity);
     const first = keptLineStatements(context, line, row, row.quantity, kept, bill);
     const raise = newLineStatements(context, line, {
       id: newId(),
@@ -105,6 +107,15 @@ function keptLineStatements(
       costs.componentStatements(row.id, line.menu_item_id),
     ),
   };
+}
+
+/** What so many of the line's units get of its discount. */
+function shareOf({ discount, unit_price, quantity: all }: CartLine, quantity: number): number {
+  if (!discount) return 0;
+  if (discount.source === 'manual' && discount.value_type === 'percent') {
+    return discountOn(lineAmount({ unit_price, quantity }), discount).amount;
+  }
+  return Math.floor((discountAmountOf(discount) * quantity) / all);
 }
 
 /** More of it goes back to the kitchen; lowered to what is already made, the line counts as whole. */

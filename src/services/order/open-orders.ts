@@ -6,7 +6,7 @@ import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
-import { discountOn } from '@/lib/order/discount';
+import { storedDiscountOn } from '@/lib/order/discount';
 import { sumLineNet } from '@/lib/money/order-totals';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { readLineChildren } from './line-children';
@@ -125,7 +125,7 @@ export function billContent({
   const ordered = orderDiscountRow(discounts);
   if (ordered) potonganDimuat.push(ordered.id);
   // Dishes that it was reckoned on may have left the bill since, to be paid by themselves.
-  const orderDiscount = ordered ? discountOn(sumLineNet(items), appliedDiscount(ordered)) : null;
+  const orderDiscount = ordered ? storedDiscountOn(sumLineNet(items), appliedDiscount(ordered)) : null;
   return { items, orderDiscount: orderDiscount?.amount ? orderDiscount : null, potonganDimuat };
 }
 

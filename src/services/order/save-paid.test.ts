@@ -303,11 +303,11 @@ async function proveLastOrder(outlet: Tables['outlets']): Promise<void> {
     'SELECT * FROM order_discounts WHERE order_id = ?',
     [order.id],
   );
-  const ordered = discounts.find((row) => row.order_item_id === null)?.amount ?? 0;
+  const ordered = discounts.find((row) => row.order_item_id === null);
   const bill = exactBill(
     lines.map((line) => ({ ...line, discount: { amount: line.discount_amount ?? 0 } })),
     { ...outlet, tax_rate: order.tax_rate_snapshot, price_mode: order.price_mode_snapshot },
-    ordered,
+    ordered ? { amount: ordered.amount } : null,
     order.loyalty_discount_amount ?? 0,
   );
   const food = order.total! - order.delivery_fee!;

@@ -42,3 +42,8 @@ export function drawerChanged(shiftId: string, expected: number): Obstacle {
 export function drawerTooEmpty(shiftId: string, amount: number): Obstacle {
   return { condition: `${EXPECTED_CASH_SQL} < ?`, values: [...expectedCashValues(shiftId), amount] };
 }
+
+/** A sync may have closed the shift after it was checked; money moves only while it is open. */
+export function shiftClosed(shiftId: string): Obstacle {
+  return { condition: "(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", values: [shiftId] };
+}

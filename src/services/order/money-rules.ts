@@ -1,4 +1,3 @@
-import type { Obstacle } from '@/db/checked-change';
 import { getFirst, query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
@@ -27,11 +26,6 @@ type Money = Pick<OrderRow, 'total'> &
 
 export function belumLunas(status: string | null): boolean {
   return status === 'open' || status === 'ready';
-}
-
-/** A sync may have closed the shift after it was checked; money moves only while it is open. */
-export function shiftClosed(shiftId: string): Obstacle {
-  return { condition: "(SELECT status FROM shifts WHERE id = ?) IS NOT 'open'", values: [shiftId] };
 }
 
 export async function getOrderOrFail(orderId: string): Promise<OrderRow> {

@@ -1,3 +1,4 @@
+import { shiftClosed } from '@/services/cash/drawer-cash';
 import { logAction } from '@/db/audit';
 import type { CheckedChange } from '@/db/checked-change';
 import type { Query } from '@/db/database';
@@ -17,7 +18,7 @@ import { moveBill } from './bill-place';
 import { changeOrder } from './change-order';
 import { logItemCancellation } from './item-cancellation';
 import { buildOrderLineStatements, type OrderLineStatements } from './line-reconcile';
-import { belumLunas, shiftClosed, type OrderRow } from './money-rules';
+import { belumLunas, type OrderRow } from './money-rules';
 import {
   moneyReceived,
   paymentColumns,

@@ -6,8 +6,8 @@ import type { Approval } from '@/lib/people/approval';
 import { canRefundOrders } from '@/lib/people/hak-akses';
 import { newId } from '@/lib/uuid';
 import { may } from '@/services/accounts/rights/person';
-import { assertWithinDrawerCash, drawerTooEmpty } from '@/services/cash/drawer-cash';
-import { depositInHand, resolvePaymentShift, shiftClosed } from './money-rules';
+import { assertWithinDrawerCash, drawerTooEmpty, shiftClosed } from '@/services/cash/drawer-cash';
+import { depositInHand, resolvePaymentShift } from './money-rules';
 import type { OrderActionRequest, UndoFacts } from './undo-facts';
 
 export function requireRefundApprover({ approver }: UndoFacts, { approvedBy }: OrderActionRequest): Approval {

@@ -1,3 +1,4 @@
+import { shiftClosed } from '@/services/cash/drawer-cash';
 import { logAction } from '@/db/audit';
 import { writeChecked, type CheckedChange } from '@/db/checked-change';
 import type { Query } from '@/db/database';
@@ -9,7 +10,6 @@ import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
 import { runPosting } from '@/services/stock/postings';
 import { prepareCostSnapshots } from './cost-snapshots';
-import { shiftClosed } from './money-rules';
 import { newLinesStatements } from './new-lines';
 import {
   newOrderColumns,

@@ -9,9 +9,8 @@ import type { Approval } from '@/lib/people/approval';
 import { holderOf, isSuperior, superiorWith } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
 import { may, readPeople } from '@/services/accounts/rights/person';
-import { drawerChanged, readExpectedCash } from '@/services/cash/drawer-cash';
+import { drawerChanged, readExpectedCash, shiftClosed } from '@/services/cash/drawer-cash';
 import { openOrdersOfShift } from '@/services/order/made-portions';
-import { shiftClosed } from '@/services/order/money-rules';
 import {
   DRAWER_COUNT_KEY_PREFIX,
   filledOrNull,

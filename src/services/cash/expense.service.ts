@@ -1,0 +1,255 @@
+import { logAction } from '@/db/audit';
+import { writeChecked } from '@/db/checked-change';
+import { getFirst, query, type Query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertRow, updateRow } from '@/db/statements';
+import { validateExpenseDate } from '@/lib/cash/expense-date';
+import { committed } from '@/lib/committed';
+import { canViewProfitReport, PESAN_BIAYA_HANYA_BERHAK_LABA } from '@/lib/people/hak-akses';
+import type { StaffActor } from '@/lib/people/kebijakan-staf';
+import { nowIso, todayWib } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import { may, readPeople, requireRight } from '@/services/accounts/rights/person';
+import { assertWithinDrawerCash, drawerTooEmpty, readExpectedCash, shiftClosed } from './drawer-cash';
+
+export type Expense = Tables['expenses'];
+export type ExpenseSource = 'cash' | 'bank' | 'other';
+export type ListedExpense = Expense & { category_name: string | null };
+
+export interface ExpenseInput {
+  outletId: string;
+  categoryId: string | null;
+  /** The recorder's open shift. */
+  shiftId: string | null;
+  description: string;
+  amount: number;
+  expenseDate: string;
+  paymentSource: ExpenseSource;
+  isRecurring: boolean;
+  notes: string | null;
+  userId: string;
+}
+
+export const PESAN_BIAYA_SUDAH_DIBATALKAN = 'Biaya ini sudah dibatalkan.';
+export const PESAN_BELANJA_LACI_LAIN =
+  'Belanja ini dibayar dari laci perangkat lain. Batalkan dari perangkat yang mencatatnya.';
+export const PESAN_BELANJA_DARI_DASHBOARD =
+  'Belanja ini dicatat dari dashboard. Batalkan dari dashboard supaya laporan pusat ikut berubah.';
+
+/** Records what the business has spent; cash leaves the open drawer in the same change. */
+export async function recordExpense(input: ExpenseInput): Promise<string> {
+  const { amount, userId, outletId, shiftId, expenseDate, paymentSource } = input;
+  const today = todayWib();
+  const expense = await writeChecked(
+    (read) => readFacts(read, input),
+    (facts) => decideExpense(facts, input, today),
+  );
+  const { id, description } = expense;
+  const about = { category: 'expense', userId, targetType: 'expense', targetId: id } as const;
+  void logAction({ ...about, action: 'create', detail: { amount, description, source: paymentSource } });
+  if (expenseDate < today) {
+    void logAction({ ...about, action: 'backdate', detail: { tanggal: expenseDate, dicatat: today } });
+  }
+  if (shiftId) {
+    committed({
+      kind: 'cash',
+      userId,
+      outletId,
+      shiftId,
+      money: [{ method: paymentSource === 'cash' ? 'cash' : 'transfer', amount }],
+      reason: 'kas_keluar',
+      note: `Biaya: ${description}`,
+    });
+  }
+  return id;
+}
+
+/** Takes an expense back. What it took from an open drawer returns there as a movement of its own. */
+export async function cancelExpense(expenseId: string, userId: string): Promise<void> {
+  const cancelled = await writeChecked(
+    async (read) => {
+      const [expense] = await read<Expense & { shift_status: string | null }>(
+        `SELECT expenses.*, shifts.status AS shift_status
+         FROM expenses LEFT JOIN shifts ON shifts.id = expenses.shift_id WHERE expenses.id = ?`,
+        [expenseId],
+      );
+      return { expense, person: (await readPeople(read, [userId]))(userId) };
+    },
+    ({ expense, person }) => {
+      assertMayManageExpenses(person);
+      if (!expense) throw new Error('Biaya tidak ditemukan.');
+      if (expense.cancelled_at) throw new Error(PESAN_BIAYA_SUDAH_DIBATALKAN);
+      if (expense.akun_kas_id) throw new Error(PESAN_BELANJA_DARI_DASHBOARD);
+      const { cash_mutation_id: movementId, shift_id: shiftId, shift_status: status } = expense;
+      if (movementId && !status) throw new Error(PESAN_BELANJA_LACI_LAIN);
+      if (movementId && status === 'closed') {
+        throw new Error(
+          'Biaya tunai dari shift yang sudah ditutup tidak boleh dihapus karena akan mengubah rekonsiliasi historis.',
+        );
+      }
+      const returned =
+        movementId && shiftId ? { shiftId, text: `Pembatalan biaya: ${expense.description}` } : null;
+      return {
+        obstacles: [
+          { condition: '(SELECT cancelled_at FROM expenses WHERE id = ?) IS NOT NULL', values: [expenseId] },
+          ...(returned ? [shiftClosed(returned.shiftId)] : []),
+        ],
+        statements: [
+          ...(returned
+            ? [movementStatement(newId(), returned.shiftId, 'cash_in', expense.amount, returned.text, userId)]
+            : []),
+          updateRow('expenses', expenseId, { cancelled_at: nowIso() }),
+        ],
+        result: expense,
+      };
+    },
+  );
+  void logAction({
+    category: 'expense',
+    action: 'delete',
+    userId,
+    targetId: expenseId,
+    targetType: 'expense',
+    detail: { amount: cancelled.amount, description: cancelled.description },
+  });
+}
+
+export function assertCanManageExpenses(userId: string): Promise<void> {
+  return requireRight(userId, canViewProfitReport, PESAN_BIAYA_HANYA_BERHAK_LABA);
+}
+
+/** Both days included, newest first. Cancelled expenses are in none of these answers. */
+export function listExpenses(outletId: string, from: string, to: string): Promise<ListedExpense[]> {
+  return query(
+    `SELECT e.*, c.name AS category_name FROM expenses AS e
+     LEFT JOIN expense_categories AS c ON c.id = e.category_id
+     WHERE ${STANDING_SQL} ORDER BY e.expense_date DESC, e.created_at DESC`,
+    [outletId, from, to],
+  );
+}
+
+export interface ExpenseCategoryTotal {
+  category_id: string | null;
+  category_name: string;
+  jumlah: number;
+  total: number;
+}
+
+export function expensesByCategory(
+  outletId: string,
+  from: string,
+  to: string,
+): Promise<ExpenseCategoryTotal[]> {
+  return query(
+    `SELECT e.category_id, COALESCE(c.name, '(tanpa kategori)') AS category_name, COUNT(*) AS jumlah,
+       SUM(e.amount) AS total
+     FROM expenses AS e LEFT JOIN expense_categories AS c ON c.id = e.category_id
+     WHERE ${STANDING_SQL} GROUP BY e.category_id ORDER BY total DESC`,
+    [outletId, from, to],
+  );
+}
+
+export function expenseTotalsByDate(
+  outletId: string,
+  from: string,
+  to: string,
+): Promise<{ date: string; total: number }[]> {
+  return query(
+    `SELECT e.expense_date AS date, SUM(e.amount) AS total FROM expenses AS e
+     WHERE ${STANDING_SQL} GROUP BY e.expense_date ORDER BY e.expense_date`,
+    [outletId, from, to],
+  );
+}
+
+export async function sumExpenses(outletId: string, from: string, to: string): Promise<number> {
+  const sum = `SELECT COALESCE(SUM(e.amount), 0) AS total FROM expenses AS e WHERE ${STANDING_SQL}`;
+  return (await getFirst<{ total: number }>(sum, [outletId, from, to]))?.total ?? 0;
+}
+
+const STANDING_SQL = 'e.outlet_id = ? AND e.expense_date BETWEEN ? AND ? AND e.cancelled_at IS NULL';
+
+/** The drawer's side of an expense. */
+export function movementStatement(
+  id: string,
+  shiftId: string,
+  type: 'cash_in' | 'cash_out',
+  amount: number,
+  description: string,
+  userId: string,
+) {
+  const created_at = nowIso();
+  return insertRow('cash_mutations', {
+    id,
+    shift_id: shiftId,
+    type,
+    amount,
+    description,
+    created_at,
+    created_by: userId,
+  });
+}
+
+type Facts = Awaited<ReturnType<typeof readFacts>>;
+
+async function readFacts(read: Query, { outletId, shiftId, userId }: ExpenseInput) {
+  const [person, [shift], [anyOpen], expected] = await Promise.all([
+    readPeople(read, [userId]),
+    read<Tables['shifts']>('SELECT * FROM shifts WHERE id = ?', [shiftId]),
+    read(`SELECT 1 FROM shifts WHERE outlet_id = ? AND status = 'open' LIMIT 1`, [outletId]),
+    readExpectedCash(shiftId, read),
+  ]);
+  return { person: person(userId), shift, isAnyOpen: anyOpen !== undefined, expected };
+}
+
+function assertMayManageExpenses(person: StaffActor | null): void {
+  if (!may(person, canViewProfitReport)) throw new Error(PESAN_BIAYA_HANYA_BERHAK_LABA);
+}
+
+function decideExpense({ person, shift, isAnyOpen, expected }: Facts, input: ExpenseInput, today: string) {
+  const { outletId, shiftId, amount, expenseDate, paymentSource, userId, isRecurring } = input;
+  assertMayManageExpenses(person);
+  const refusal = validateExpenseDate(expenseDate, today, person?.role === 'owner');
+  if (refusal) throw new Error(refusal);
+  const description = input.description.trim();
+  if (!description) throw new Error('Keterangan biaya wajib diisi.');
+  if (!(amount > 0)) throw new Error('Nominal biaya harus lebih dari nol.');
+  if (!Number.isFinite(amount)) throw new Error('Nominal biaya tidak valid.');
+  const isCash = paymentSource === 'cash';
+  if (isCash && !shiftId && isAnyOpen) {
+    throw new Error('Ada shift aktif. Biaya tunai wajib dicatat ke shift tersebut agar kas laci cocok.');
+  }
+  const drawer = isCash ? shiftId : null;
+  if (drawer) {
+    if (shift?.status !== 'open' || shift.outlet_id !== outletId) {
+      throw new Error('Biaya tunai hanya dapat dicatat ke shift aktif pada outlet yang sama.');
+    }
+    assertWithinDrawerCash(expected, amount, 'Biaya tunai');
+  }
+  const movementId = drawer ? newId() : null;
+  const id = newId();
+  return {
+    obstacles: drawer ? [shiftClosed(drawer), drawerTooEmpty(drawer, amount)] : [],
+    statements: [
+      ...(drawer && movementId
+        ? [movementStatement(movementId, drawer, 'cash_out', amount, `Biaya: ${description}`, userId)]
+        : []),
+      insertRow('expenses', {
+        id,
+        outlet_id: outletId,
+        category_id: input.categoryId,
+        shift_id: shiftId,
+        cash_mutation_id: movementId,
+        description,
+        amount,
+        expense_date: expenseDate,
+        payment_source: paymentSource,
+        is_recurring: isRecurring ? 1 : 0,
+        recurring_period: isRecurring ? 'monthly' : null,
+        notes: input.notes?.trim() || null,
+        created_by: userId,
+        created_at: nowIso(),
+      }),
+    ],
+    result: { id, description },
+  };
+}

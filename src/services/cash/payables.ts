@@ -1,0 +1,179 @@
+import { queryOptions } from '@tanstack/react-query';
+import { auditStatement, logAction } from '@/db/audit';
+import { writeChecked } from '@/db/checked-change';
+import { resolveOutletId } from '@/db/current-outlet';
+import { getFirst, query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertRow } from '@/db/statements';
+import { committed } from '@/lib/committed';
+import { canPaySupplier } from '@/lib/people/hak-akses';
+import type { StaffActor } from '@/lib/people/kebijakan-staf';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import { may, muatPelakuStaf, readPeople } from '@/services/accounts/rights/person';
+import { assertCashShift, assertPayable, readCashShift, type DebtPaymentInput } from './debt-cash';
+import { assertWithinDrawerCash, drawerTooEmpty, shiftClosed } from './drawer-cash';
+import { movementStatement } from './expense.service';
+
+/** A purchase that isn't paid in full. */
+export interface Payable {
+  purchase_order_id: string;
+  supplier_id: string | null;
+  supplier_name: string | null;
+  po_number: string | null;
+  total: number;
+  paid_amount: number;
+  outstanding: number;
+  created_at: string | null;
+}
+
+const OUTSTANDING_SQL = '(COALESCE(po.total_amount, 0) - COALESCE(po.paid_amount, 0))';
+/** Half a rupiah that a division has left is no debt. */
+const OWED_SQL = `${OUTSTANDING_SQL} > 0.5 AND po.dibatalkan_pada IS NULL`;
+
+export const payablesQuery = queryOptions({
+  queryKey: ['payables'],
+  queryFn: listPayables,
+  meta: { reads: ['purchase_orders', 'suppliers'] },
+});
+
+export const payableTotalQuery = queryOptions({
+  queryKey: ['payable-total'],
+  queryFn: totalPayables,
+  meta: { reads: ['purchase_orders'] },
+});
+
+export function listPayables(): Promise<Payable[]> {
+  return query(
+    `SELECT po.id AS purchase_order_id, po.supplier_id, suppliers.name AS supplier_name,
+       po.invoice_number AS po_number, COALESCE(po.total_amount, 0) AS total,
+       COALESCE(po.paid_amount, 0) AS paid_amount, ${OUTSTANDING_SQL} AS outstanding, po.created_at
+     FROM purchase_orders AS po LEFT JOIN suppliers ON suppliers.id = po.supplier_id
+     WHERE ${OWED_SQL} ORDER BY po.purchase_date`,
+  );
+}
+
+export async function totalPayables(): Promise<number> {
+  const sum = `SELECT COALESCE(SUM(${OUTSTANDING_SQL}), 0) AS total FROM purchase_orders AS po WHERE ${OWED_SQL}`;
+  return (await getFirst<{ total: number }>(sum))?.total ?? 0;
+}
+
+export async function assertCanPaySupplier(userId: string): Promise<void> {
+  judgePayer(await muatPelakuStaf(userId));
+}
+
+/** Pays a supplier for one purchase, wholly or in part. */
+export async function recordSupplierPayment(
+  input: DebtPaymentInput & { purchaseOrderId: string },
+): Promise<void> {
+  const { purchaseOrderId, shiftId, amount, method, userId } = input;
+  const ownOutletId = await resolveOutletId();
+  const { outletId, label } = await writeChecked(
+    async (read) => {
+      const [purchase] = await read<Tables['purchase_orders'] & { supplier_name: string | null }>(
+        `SELECT po.*, suppliers.name AS supplier_name FROM purchase_orders AS po
+         LEFT JOIN suppliers ON suppliers.id = po.supplier_id WHERE po.id = ?`,
+        [purchaseOrderId],
+      );
+      const outlet = purchase?.outlet_id || ownOutletId;
+      const person = (await readPeople(read, [userId]))(userId);
+      return { purchase, person, outlet, drawer: await readCashShift(read, shiftId, outlet) };
+    },
+    ({ purchase, person, outlet, drawer }) => {
+      judgePayer(person);
+      if (!purchase) throw new Error('Purchase order tidak ditemukan.');
+      if (purchase.dibatalkan_pada) {
+        throw new Error('Pembelian ini sudah dibatalkan dan tidak punya hutang.');
+      }
+      const paid = purchase.paid_amount ?? 0;
+      assertPayable(amount, (purchase.total_amount ?? 0) - paid, 'hutang');
+      const cashShiftId = method === 'cash' ? shiftId : null;
+      if (method === 'cash') assertCashShift(drawer, shiftId, outlet);
+      if (cashShiftId) assertWithinDrawerCash(drawer.expected, amount, 'Bayar pemasok tunai');
+      const movementId = cashShiftId ? newId() : null;
+      const now = nowIso();
+      return {
+        obstacles: [
+          {
+            condition: `NOT EXISTS (SELECT 1 FROM purchase_orders WHERE id = ? AND total_amount IS ? AND paid_amount IS ?
+              AND dibatalkan_pada IS NULL)`,
+            values: [purchaseOrderId, purchase.total_amount, purchase.paid_amount],
+          },
+          ...(cashShiftId ? [shiftClosed(cashShiftId), drawerTooEmpty(cashShiftId, amount)] : []),
+        ],
+        statements: [
+          ...(cashShiftId && movementId
+            ? [
+                movementStatement(
+                  movementId,
+                  cashShiftId,
+                  'cash_out',
+                  amount,
+                  'Bayar hutang supplier',
+                  userId,
+                ),
+              ]
+            : []),
+          insertRow('supplier_payments', {
+            id: newId(),
+            outlet_id: outlet,
+            supplier_id: purchase.supplier_id,
+            purchase_order_id: purchaseOrderId,
+            shift_id: shiftId,
+            cash_mutation_id: movementId,
+            amount,
+            method,
+            paid_at: now,
+            notes: input.notes?.trim() || null,
+            created_by: userId,
+            created_at: now,
+          }),
+          {
+            statement: `UPDATE purchase_orders SET paid_amount = COALESCE(paid_amount, 0) + ?, is_dirty = 1
+              WHERE id = ?`,
+            values: [amount, purchaseOrderId],
+          },
+          auditStatement({
+            category: 'setting',
+            action: 'supplier_payment',
+            userId,
+            targetId: purchaseOrderId,
+            targetType: 'purchase_order',
+            shiftId,
+            amountBefore: paid,
+            amountAfter: paid + amount,
+            detail: { supplierId: purchase.supplier_id, amount, method },
+          }),
+        ],
+        result: { outletId: outlet, label: purchase.supplier_name || 'Supplier' },
+      };
+    },
+  );
+  void logAction({
+    category: 'stock',
+    action: 'supplier_payment',
+    userId,
+    targetId: purchaseOrderId,
+    targetType: 'purchase_order',
+    detail: { amount, method },
+  });
+  if (!shiftId) return;
+  committed({
+    kind: 'cash',
+    userId,
+    outletId,
+    shiftId,
+    money: [{ method, amount }],
+    reason: 'kas_keluar',
+    note: `Bayar hutang: ${label}`,
+  });
+}
+
+function judgePayer(person: StaffActor | null): void {
+  if (!person) throw new Error('Pengguna tidak dikenal.');
+  if (!may(person, canPaySupplier)) {
+    throw new Error(
+      'Anda tidak berwenang membayar hutang supplier. Minta owner atau manajer yang berhak melakukannya.',
+    );
+  }
+}

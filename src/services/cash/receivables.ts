@@ -1,0 +1,162 @@
+import { queryOptions } from '@tanstack/react-query';
+import { logAction } from '@/db/audit';
+import { writeChecked } from '@/db/checked-change';
+import { customerNameSql } from '@/db/customer-name';
+import { getFirst, query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertRow } from '@/db/statements';
+import { committed } from '@/lib/committed';
+import { nowIso, todayWib } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import { assertCashShift, assertPayable, readCashShift, type DebtPaymentInput } from './debt-cash';
+import { shiftClosed } from './drawer-cash';
+import { movementStatement } from './expense.service';
+
+export type Receivable = Tables['receivables'];
+export type ListedReceivable = Receivable & { order_number: string | null };
+export type ReceivablePayment = Tables['receivable_payments'];
+
+export interface ReceivableSummary {
+  total_outstanding: number;
+  count_open: number;
+  count_overdue: number;
+}
+
+export const receivablesQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['receivables', outletId],
+    queryFn: () => listReceivables(outletId),
+    meta: { reads: ['receivables', 'customers', 'orders'] },
+  });
+
+export const receivableSummaryQuery = (outletId: string, today: string) =>
+  queryOptions({
+    queryKey: ['receivable-summary', outletId, today],
+    queryFn: () => summarizeReceivables(outletId, today),
+    meta: { reads: ['receivables'] },
+  });
+
+export const receivablePaymentsQuery = (receivableId: string) =>
+  queryOptions({
+    queryKey: ['receivable-payments', receivableId],
+    queryFn: () => listReceivablePayments(receivableId),
+    meta: { reads: ['receivable_payments'] },
+  });
+
+/** What is still owed comes first, then the newest. */
+export function listReceivables(
+  outletId: string,
+  status: 'all' | 'open' | 'settled' = 'all',
+): Promise<ListedReceivable[]> {
+  return query(
+    `SELECT r.*, ${customerNameSql('r')} AS customer_name, orders.local_order_number AS order_number
+     FROM receivables AS r LEFT JOIN orders ON orders.id = r.order_id
+     WHERE r.outlet_id = ? AND (? = 'all' OR r.status = ?) ORDER BY r.status, r.created_at DESC`,
+    [outletId, status, status],
+  );
+}
+
+export function listReceivablePayments(receivableId: string): Promise<ReceivablePayment[]> {
+  return query('SELECT * FROM receivable_payments WHERE receivable_id = ? ORDER BY paid_at DESC', [
+    receivableId,
+  ]);
+}
+
+/** A debt that is due today isn't late yet. */
+export async function summarizeReceivables(outletId: string, today = todayWib()): Promise<ReceivableSummary> {
+  const row = await getFirst<ReceivableSummary>(
+    `SELECT COALESCE(SUM(amount - COALESCE(paid_amount, 0)), 0) AS total_outstanding, COUNT(*) AS count_open,
+       COALESCE(SUM(due_date < ?), 0) AS count_overdue
+     FROM receivables WHERE outlet_id = ? AND status = 'open'`,
+    [today, outletId],
+  );
+  return row ?? { total_outstanding: 0, count_open: 0, count_overdue: 0 };
+}
+
+/** Takes an instalment on what a customer owes. */
+export async function recordReceivablePayment(
+  input: DebtPaymentInput & { receivableId: string },
+): Promise<void> {
+  const { receivableId, shiftId, amount, method, userId } = input;
+  const debt = await writeChecked(
+    async (read) => {
+      const [receivable] = await read<Receivable>('SELECT * FROM receivables WHERE id = ?', [receivableId]);
+      return { receivable, drawer: await readCashShift(read, shiftId, receivable?.outlet_id ?? '') };
+    },
+    ({ receivable, drawer }) => {
+      if (!receivable) throw new Error('Data piutang tidak ditemukan.');
+      if (receivable.status === 'settled') throw new Error('Piutang ini sudah lunas.');
+      assertPayable(amount, receivable.amount - (receivable.paid_amount ?? 0), 'piutang');
+      const isCash = method === 'cash';
+      if (isCash) assertCashShift(drawer, shiftId, receivable.outlet_id);
+      const cashShiftId = isCash ? shiftId : null;
+      const movementId = cashShiftId ? newId() : null;
+      const now = nowIso();
+      return {
+        obstacles: [
+          {
+            condition:
+              'NOT EXISTS (SELECT 1 FROM receivables WHERE id = ? AND amount = ? AND paid_amount IS ? AND status IS ?)',
+            values: [receivableId, receivable.amount, receivable.paid_amount, receivable.status],
+          },
+          ...(cashShiftId ? [shiftClosed(cashShiftId)] : []),
+        ],
+        statements: [
+          ...(cashShiftId && movementId
+            ? [
+                movementStatement(
+                  movementId,
+                  cashShiftId,
+                  'cash_in',
+                  amount,
+                  `Pelunasan bon: ${receivable.customer_name}`,
+                  userId,
+                ),
+              ]
+            : []),
+          insertRow('receivable_payments', {
+            id: newId(),
+            receivable_id: receivableId,
+            shift_id: shiftId,
+            cash_mutation_id: movementId,
+            amount,
+            method,
+            paid_at: now,
+            notes: input.notes?.trim() || null,
+            created_by: userId,
+            created_at: now,
+          }),
+          // Added where it is stored. A last rupiah that nobody has counts as paid.
+          {
+            statement: `UPDATE receivables SET paid_amount = COALESCE(paid_amount, 0) + ?,
+                status = CASE WHEN COALESCE(paid_amount, 0) + ? >= amount - 1 THEN 'settled' ELSE 'open' END,
+                updated_at = ?, is_dirty = 1 WHERE id = ?`,
+            values: [amount, amount, now, receivableId],
+          },
+        ],
+        result: receivable,
+      };
+    },
+  );
+  const stored = await getFirst<{ status: string }>('SELECT status FROM receivables WHERE id = ?', [
+    receivableId,
+  ]);
+  void logAction({
+    category: 'order',
+    action: 'receivable_payment',
+    userId,
+    targetId: receivableId,
+    targetType: 'receivable',
+    detail: { amount, method, settled: stored?.status === 'settled' },
+  });
+  if (!shiftId) return;
+  committed({
+    kind: 'cash',
+    userId,
+    outletId: debt.outlet_id,
+    shiftId,
+    money: [{ method, amount }],
+    reason: 'pelunasan_tunai',
+    note: `Pelunasan bon: ${debt.customer_name}`,
+  });
+}

@@ -20,3 +20,12 @@ export function wrapWords(text: string, width: number): string[] {
   }
   return rest ? [...lines, rest] : lines;
 }
+
+/** What a server says begins with a small letter, and often ends without a full stop. */
+export function asSentence(text: string): string {
+  return withCapital(text).replace(/\.?$/, '.');
+}
+
+export function withCapital(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}

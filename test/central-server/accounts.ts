@@ -65,7 +65,7 @@ function tabletFields(business: Business): object {
   return {
     tiket_pin: `tiket-${owner.id}`,
     punya_pin: owner.pin !== '',
-    outlet_id: business.outlets?.[0]?.id,
+    outlet_id: business.preselectedOutlet,
   };
 }
 

@@ -29,6 +29,8 @@ export interface Business {
   id: string;
   name: string;
   outlets: { id: string; name: string }[] | null;
+  /** Which of them a code is for, where the dashboard has said so. */
+  preselectedOutlet: string | null;
   accounts: ServerAccount[];
   devices: ServerDevice[];
   /** How often each outlet's data was emptied. */
@@ -60,6 +62,7 @@ export function newBusiness(): Business {
     id: TENANT_ID,
     name: 'Warung Ibu',
     outlets: [{ id: OUTLET_ID, name: 'Pusat' }],
+    preselectedOutlet: OUTLET_ID,
     accounts: [
       {
         id: 'ibu',

@@ -2,6 +2,7 @@ import { tenantIdFromToken } from '@/services/central/device-business';
 import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
 import { askServer, type ServerAnswer } from '@/services/central/ask-server';
 import { recordOf } from '@/lib/parse-object';
+import { withCapital } from '@/lib/text';
 
 export interface ServerUser {
   id: string;
@@ -84,7 +85,7 @@ export async function exchangeTabletCode(address: string, code: string): Promise
   if (answer.kind === 'refused' && answer.status === 401) {
     const { message } = answer;
     const alasan = message
-      ? message.charAt(0).toUpperCase() + message.slice(1)
+      ? withCapital(message)
       : 'Kode tidak cocok atau sudah tidak berlaku. Buat kode baru di dashboard.';
     return { ok: false, alasan };
   }

@@ -70,8 +70,11 @@ export const loginScreen = page(() => import('@/pages/masuk/LoginPage'), 'LoginP
 const redirect = (to: string) => () => <Navigate to={to} replace />;
 
 export const screenRoutes: ScreenRoute[] = [
-  // TODO(device): the panel that connects the tablet to a business
-  { path: '/activate', guards: [toConnect], screen: 'Hubungkan tablet' },
+  {
+    path: '/activate',
+    guards: [toConnect],
+    screen: page(() => import('@/pages/masuk/connect/ConnectTabletPage'), 'ConnectTabletPage'),
+  },
   { path: '/login', guards: [], screen: loginScreen },
   {
     path: '/ganti-kredensial',

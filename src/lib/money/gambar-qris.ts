@@ -1,4 +1,4 @@
-import readerUrl from 'zxing-wasm/reader/zxing_reader.wasm?url';
+import { loadQrReader } from '@/lib/web/qr-reader';
 
 /** Longer sides in pixels: a sharp picture reads best when large, a noisy one when small. */
 export const QR_DECODE_SIZES = [1600, 1000, 640] as const;
@@ -10,7 +10,7 @@ export async function decodeQrFromImage(source: string): Promise<string | null> 
     const image = new Image();
     image.src = source;
     await image.decode();
-    const read = await loadReader();
+    const read = await loadQrReader({ tryInvert: true });
     for (const pixels of pixelsAtEachSize(image)) {
       const text = await read(pixels);
       if (text) return text;
@@ -33,20 +33,6 @@ export async function drawQr(text: string): Promise<string> {
     color: { dark: '#000000', light: '#ffffff' },
   });
   return `data:image/svg+xml,${encodeURIComponent(svg)}`;
-}
-
-async function loadReader(): Promise<(pixels: ImageData) => Promise<string | undefined>> {
-  const { prepareZXingModule, readBarcodes } = await import('zxing-wasm/reader');
-  // Left to itself it would fetch its program from the internet.
-  prepareZXingModule({ overrides: { locateFile: () => readerUrl } });
-  return async (pixels) => {
-    const [code] = await readBarcodes(pixels, {
-      formats: ['QRCode'],
-      tryInvert: true,
-      maxNumberOfSymbols: 1,
-    });
-    return code?.text;
-  };
 }
 
 function* pixelsAtEachSize(image: HTMLImageElement): Generator<ImageData> {

@@ -112,6 +112,11 @@ export async function ownerConsentNeeded(signedInId: string | null): Promise<boo
   return builtIn.includes(false);
 }
 
+/** Only in the native app: elsewhere nobody offers it. */
+export function canSignInWithGoogle(): boolean {
+  return googleSignIn.tersedia;
+}
+
 export async function signInWithGoogle(base: string): Promise<GoogleSignInResult> {
   const failed = (pesan: string) => ({ ok: false as const, batal: false, pesan });
   if (!googleSignIn.tersedia) return failed('Masuk dengan Google hanya tersedia di aplikasi Android.');

@@ -7,10 +7,11 @@ import { useAutoLock } from '@/components/use-auto-lock';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { CartLeaveGuard } from './CartLeaveGuard';
+import { OutletResetNoticeHost } from './OutletResetNoticeHost';
 import { PushNotificationBridge } from './PushNotificationBridge';
 import { guardedScreen, screenRoutes } from './routes';
 import { ScreenBoundary } from './ScreenBoundary';
-import { useDeferredOnlineSwitch, useReloadOnUnlock, useScreensAhead } from './shell-effects';
+import { useDailyBackup, useDeferredOnlineSwitch, useReloadOnUnlock, useScreensAhead } from './shell-effects';
 
 /** Everything the signed-in tablet shows: the screen, the bar below it and what stands above both. */
 export function AppShell() {
@@ -24,7 +25,7 @@ export function AppShell() {
   useReloadOnUnlock();
   useDeferredOnlineSwitch();
   useScreensAhead();
-  // TODO(device): run the daily backup when the user or the outlet changes, and tell about cleared data
+  useDailyBackup(user?.id, outletId);
   // TODO(sync): keep the sync loop running while online, and refresh the cache after its good runs
   // TODO(printing): show the last failure of the cash drawer
   // TODO(guest): show the payments that guests have made from their phones
@@ -51,6 +52,7 @@ export function AppShell() {
         <CartLeaveGuard />
       </div>
       <ToastHost />
+      <OutletResetNoticeHost />
       {user && isLocked && <LockScreen />}
     </>
   );

@@ -304,7 +304,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/admin/backup',
     guards: [signedIn({ permission: 'can_access_outlet_settings' })],
-    screen: 'Backup & Restore',
+    screen: page(() => import('@/pages/admin/backup/BackupRestorePage'), 'BackupRestorePage'),
   },
   { path: '/admin/dashboard', guards: [signedIn({ roles: superiors })], screen: 'Dashboard' },
   {

@@ -30,6 +30,17 @@ export function useScreensAhead(): void {
   }, [hasUser]);
 }
 
+/** Whoever signs in first after the hour of the backup brings it about. */
+export function useDailyBackup(userId: string | undefined, outletId: string | undefined): void {
+  useEffect(() => {
+    if (!userId || !outletId) return;
+    void import('@/services/device/backup-files').then(
+      ({ runAutoBackupIfDue }) => runAutoBackupIfDue(outletId, userId),
+      () => undefined,
+    );
+  }, [userId, outletId]);
+}
+
 export function useDeferredOnlineSwitch(): void {
   useEffect(() => {
     applyDeferredOnlineSwitch().catch(() => undefined);

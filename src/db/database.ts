@@ -163,6 +163,14 @@ export async function closeDatabase(): Promise<void> {
   await closing.close();
 }
 
+/** After other data has come in: what every start makes up for happens now, while everybody else waits. */
+export function reopenDatabase(): Promise<void> {
+  return inTurn('counter', async () => {
+    await closeDatabase();
+    await initDatabase();
+  });
+}
+
 async function open(): Promise<SqliteConnection> {
   const host = await sqliteHost();
   const db = await host.open(NAME, () => {

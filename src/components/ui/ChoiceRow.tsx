@@ -29,7 +29,7 @@ export function ChoiceRow({
       aria-checked={checked}
       disabled={disabled}
       onClick={onSelect}
-      className={`flex min-h-12 w-full items-center gap-3 rounded-tombol px-3 py-2 text-left disabled:text-tinta-2 disabled:opacity-70 ${frame}`}
+      className={`flex shrink-0 min-h-12 w-full items-center gap-3 rounded-tombol px-3 py-2 text-left disabled:text-tinta-2 disabled:opacity-70 ${frame}`}
     >
       <span
         className={`grid size-6 shrink-0 place-items-center ${kind === 'radio' ? 'rounded-bulat' : 'rounded-tanda'} ${mark}`}

@@ -4,6 +4,7 @@ import type { Tables } from '@/db/rows';
 import { readSetting, readSettings, settingStatement } from '@/db/settings';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { files, type FilePlace } from '@/platform/files';
+import { pickFile } from '@/platform/pick';
 import { shareSheet } from '@/platform/share-sheet';
 import { requireRight } from '@/services/accounts/rights/person';
 import {
@@ -106,8 +107,10 @@ export async function listBackupFiles(): Promise<BackupFileEntry[]> {
   return (await Promise.all(entries)).toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : -1));
 }
 
-/** Puts a backup that came from elsewhere among the others, for a restore. */
-export async function addBackupFile(file: File): Promise<string> {
+/** Puts a backup that came from elsewhere among the others, for a restore. null when the choice was closed. */
+export async function pickBackupFile(): Promise<string | null> {
+  const file = await pickFile('*/*');
+  if (!file) return null;
   const name = file.name.replace(/[^\w.-]/g, '_');
   if (!name.endsWith(BACKUP_EXTENSION)) {
     throw new Error(
@@ -128,6 +131,11 @@ export async function deleteBackupFile(
     { statement: "UPDATE backup_log SET status = 'deleted' WHERE file_name = ?", values: [fileName] },
   ]);
   void logAction({ category: 'sync', action: 'backup_delete', userId, detail: { fileName } });
+}
+
+/** Only in the native app: a browser has handed out its copy when the file was made. */
+export function canShareFiles(): boolean {
+  return shareSheet.tersedia;
 }
 
 /** Does nothing when the person closes the sheet. */

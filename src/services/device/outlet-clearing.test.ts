@@ -18,11 +18,9 @@ import {
   clearOutletFromTablet,
   countOutletRows,
   countUnsentOutletRows,
-  describeOutletResetNotice,
   GalatCadanganKosongkan,
-  onOutletDataCleared,
-  type OutletClearedEvent,
 } from './outlet-clearing';
+import { describeOutletResetNotice, onOutletDataCleared, type OutletClearedEvent } from './outlet-cleared';
 
 const NO_PASSWORD = 'Sandi cadangan belum disetel. Owner perlu menyetelnya di menu Backup & Restore.';
 let device: ReturnType<typeof keepFilesInMemory>;

@@ -14,6 +14,7 @@ import { counterStatement } from '@/services/central/reset-counter';
 import { createBackup } from './backup.service';
 import type { SavedFile } from './backup-folder';
 import { outletClearSteps, type ClearStep } from './clear-steps';
+import { tellCleared } from './outlet-cleared';
 import { quarantineUnsentRows } from './quarantine';
 
 export interface OutletClearRequest {
@@ -34,17 +35,6 @@ export interface OutletClearResult {
   dikarantina: number;
   cadangan: SavedFile | null;
   cadanganGagal: string | null;
-}
-
-export interface OutletClearedEvent {
-  outletId: string;
-  asal: 'tablet' | 'pusat';
-  total: number;
-  belumTerkirim: number;
-  /** The safety backup's file name. */
-  cadangan: string | null;
-  cadanganGagal: string | null;
-  dipulihkan: boolean;
 }
 
 /** Without its safety backup nothing is deleted. */
@@ -76,9 +66,6 @@ export const TABLES_WITH_SHIFT = [
   'receivable_payments',
   'cash_mutations',
 ] as const;
-
-const listeners = new Set<(event: OutletClearedEvent) => void>();
-let isFromDialog = false;
 
 /**
  * Deletes what has happened at the outlet; what it sells, with whom and how, stays. Unsent rows go into a backup
@@ -162,41 +149,6 @@ export async function countOutletRows(
 export async function countUnsentOutletRows(outletId: string): Promise<number> {
   const steps = (await stepsOf(outletId)).filter(({ isSent }) => isSent);
   return sum(await bacaSerentak((read) => countSteps(read, steps, outletId, 'AND is_dirty = 1')));
-}
-
-export function onOutletDataCleared(listener: (event: OutletClearedEvent) => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
-
-/** While the dialog itself waits for the clearing, nobody else needs to tell of it. */
-export function setResetFromDialog(value: boolean): void {
-  isFromDialog = value;
-}
-
-export function isResetFromDialog(): boolean {
-  return isFromDialog;
-}
-
-export function describeOutletResetNotice({
-  dipulihkan,
-  belumTerkirim,
-  cadangan,
-  cadanganGagal,
-}: OutletClearedEvent): { title: string; text: string } {
-  const title = dipulihkan ? 'Data outlet dipulihkan' : 'Data outlet dikosongkan';
-  const base = dipulihkan
-    ? 'Owner memulihkan data outlet ini dari arsip. Data di tablet ini dihapus lalu ditarik ulang dari pusat. Periksa shift yang terbuka sebelum berjualan lagi.'
-    : 'Owner mengosongkan data outlet ini. Transaksi lama di tablet ini sudah dihapus. Buka shift baru sebelum berjualan lagi.';
-  if (belumTerkirim === 0) return { title, text: base };
-  const lost = `${base} Ada ${belumTerkirim} data yang belum terkirim dan ikut terhapus`;
-  if (cadangan) {
-    return {
-      title,
-      text: `${lost}. Salinannya tersimpan sebagai arsip di berkas cadangan ${cadangan} dan tidak dikirim ke pusat.`,
-    };
-  }
-  return { title, text: `${lost} tanpa cadangan${cadanganGagal ? `: ${cadanganGagal}` : '.'}` };
 }
 
 async function clearOutletRows(
@@ -310,16 +262,6 @@ async function readOldestOwner(): Promise<string | null> {
     "SELECT id FROM users WHERE role = 'owner' AND is_active = 1 ORDER BY created_at LIMIT 1",
   );
   return owner?.id ?? null;
-}
-
-function tellCleared(event: OutletClearedEvent): void {
-  for (const listener of listeners) {
-    try {
-      listener(event);
-    } catch (error) {
-      console.error('[kosongkan] yang menyusul pengosongan gagal', error);
-    }
-  }
 }
 
 function sum(counts: Record<string, number>): number {

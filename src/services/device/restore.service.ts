@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { closeDatabase, getFirst, initDatabase, query } from '@/db/database';
+import { getFirst, query, reopenDatabase } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { parseBackupEnvelope, type BackupEnvelope } from '@/lib/backup/backup-format';
@@ -88,8 +88,7 @@ export async function restoreBackup(
       },
     });
     // An older file lacks changes that every start makes up for: they must come before the next sale.
-    await closeDatabase();
-    await initDatabase();
+    await reopenDatabase();
     if (business && !(await readDeviceBusiness())) await recordDeviceBusiness(business, '');
     await rapikanAlamatServerTersimpan();
     if (key) await adoptBackupKey(key.dek, key.bungkus);

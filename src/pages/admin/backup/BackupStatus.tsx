@@ -1,0 +1,44 @@
+import { useQuery } from '@tanstack/react-query';
+import { Notice } from '@/components/ui/Notice';
+import { formatDateTime } from '@/lib/time';
+import { backupTodayQuery, lastBackupQuery } from '@/services/device/backup.queries';
+
+/** Whether the data is safe, before anything else. */
+export function BackupStatus() {
+  const today = useQuery(backupTodayQuery);
+  const last = useQuery(lastBackupQuery);
+  if (today.isPending || last.isPending) {
+    return <div aria-busy aria-label="Memuat" className="h-18 shrink-0 rounded-tombol bg-baki" />;
+  }
+  const time = last.data?.last?.created_at;
+  return (
+    <>
+      {today.data ? (
+        <Notice tone="baik">
+          Backup hari ini sudah dilakukan
+          {time && <p className="font-normal">{formatDateTime(time)}</p>}
+        </Notice>
+      ) : time ? (
+        <Notice tone="awas">
+          Belum backup hari ini
+          <p className="font-normal">Terakhir: {formatDateTime(time)}</p>
+        </Notice>
+      ) : (
+        <Notice tone="bahaya">
+          Belum pernah backup
+          <p className="font-normal">Data berisiko jika terjadi error!</p>
+        </Notice>
+      )}
+      {last.data?.isOld && (
+        <Notice tone="bahaya">
+          Perhatian
+          <p className="font-normal">
+            {time
+              ? `Backup terakhir lebih dari 3 hari lalu. Disarankan backup sekarang. Backup terakhir: ${formatDateTime(time)}`
+              : 'Belum ada backup. Segera buat backup untuk keamanan data.'}
+          </p>
+        </Notice>
+      )}
+    </>
+  );
+}

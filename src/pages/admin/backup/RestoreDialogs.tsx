@@ -1,0 +1,197 @@
+import { useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { FormDialog } from '@/components/ui/FormDialog';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import { ProgressBar } from '@/components/ui/ProgressBar';
+import { PasswordField, TextField } from '@/components/ui/TextField';
+import type { useRestore } from './use-restore';
+
+const SURE_WORD = 'HAPUS';
+
+/** Everything between "Restore" and the restored tablet. */
+export function RestoreDialogs({ restore }: { restore: ReturnType<typeof useRestore> }) {
+  const { step, cancel, run } = restore;
+  switch (step?.ask) {
+    case undefined:
+      return null;
+    case 'sure':
+      return (
+        <SureDialog
+          fileName={step.file.fileName}
+          refusal={step.error}
+          onCancel={cancel}
+          onSure={(pinPemilik) => void run({ file: step.file, pinPemilik })}
+        />
+      );
+    case 'password':
+      return (
+        <PasswordDialog
+          fileName={step.attempt.file.fileName}
+          refusal={step.error}
+          onCancel={cancel}
+          onPassword={(sandi) => void run({ ...step.attempt, sandi })}
+        />
+      );
+    case 'unsent':
+      return (
+        <ConfirmDialog
+          title="Cadangkan dulu?"
+          message={`${step.text} Cadangkan data sekarang lalu pulihkan?`}
+          confirmLabel="Cadangkan lalu pulihkan"
+          onCancel={cancel}
+          onConfirm={() => void run({ ...step.attempt, cadangkanDulu: true })}
+        />
+      );
+    case 'wait':
+      return (
+        <ModalDialog
+          title="Sedang restore data..."
+          message="Jangan tutup aplikasi. Proses ini membutuhkan beberapa saat."
+        >
+          <ProgressBar share={step.share} label="Restore data" />
+        </ModalDialog>
+      );
+  }
+}
+
+function SureDialog({
+  fileName,
+  refusal,
+  onCancel,
+  onSure,
+}: {
+  fileName: string;
+  /** Of the PIN that was typed last. */
+  refusal: string;
+  onCancel: () => void;
+  onSure: (pin: string) => void;
+}) {
+  const [stage, setStage] = useState(refusal ? 3 : 1);
+  const [word, setWord] = useState('');
+  const [pin, setPin] = useState('');
+  const [error, setError] = useState(refusal);
+  if (stage === 1) {
+    return (
+      <ModalDialog
+        title="Restore Data"
+        onClose={onCancel}
+        footer={
+          <Button kind="hapus" onClick={() => setStage(2)}>
+            Lanjutkan
+          </Button>
+        }
+      >
+        <p className="wrap-anywhere">File: {fileName}</p>
+        <p>
+          Semua data saat ini akan <strong>dihapus permanen</strong> dan diganti data dari backup. Proses ini
+          tidak dapat dibatalkan.
+        </p>
+      </ModalDialog>
+    );
+  }
+  if (stage === 2) {
+    return (
+      <ModalDialog
+        title="Konfirmasi Akhir"
+        onClose={onCancel}
+        footer={
+          <Button kind="hapus" disabled={word !== SURE_WORD} onClick={() => setStage(3)}>
+            Lanjutkan
+          </Button>
+        }
+      >
+        <TypedWord word={SURE_WORD} value={word} onChange={setWord} />
+      </ModalDialog>
+    );
+  }
+  return (
+    <FormDialog
+      title="Verifikasi PIN Owner"
+      busy={false}
+      error={error}
+      saveLabel="Restore Sekarang"
+      onClose={onCancel}
+      onSave={() => (pin ? onSure(pin) : setError('Masukkan PIN owner.'))}
+    >
+      <p className="text-tinta-2">Masukkan PIN owner untuk otorisasi restore.</p>
+      <PasswordField
+        label="PIN owner"
+        inputMode="numeric"
+        autoComplete="off"
+        maxLength={8}
+        autoFocus
+        value={pin}
+        onChange={(typed) => {
+          setPin(typed);
+          setError('');
+        }}
+      />
+    </FormDialog>
+  );
+}
+
+/** Nobody deletes by a slip who has to write it. */
+export function TypedWord({
+  word,
+  value,
+  onChange,
+}: {
+  word: string;
+  value: string;
+  onChange: (value: string) => void;
+}) {
+  return (
+    <>
+      <p>
+        Ketik <strong className="text-bahaya">{word}</strong> untuk mengkonfirmasi.
+      </p>
+      <TextField
+        hideLabel
+        label={`Ketik "${word}" di sini`}
+        placeholder={`Ketik "${word}" di sini`}
+        autoComplete="off"
+        autoCapitalize="characters"
+        autoFocus
+        value={value}
+        onChange={onChange}
+      />
+    </>
+  );
+}
+
+function PasswordDialog({
+  fileName,
+  refusal,
+  onCancel,
+  onPassword,
+}: {
+  fileName: string;
+  refusal: string;
+  onCancel: () => void;
+  onPassword: (password: string) => void;
+}) {
+  const [password, setPassword] = useState('');
+  return (
+    <FormDialog
+      title="Sandi Cadangan"
+      busy={false}
+      error={refusal}
+      saveLabel="Restore Sekarang"
+      onClose={onCancel}
+      onSave={() => password && onPassword(password)}
+    >
+      <p className="wrap-anywhere text-tinta-2">
+        {fileName} dibuat di tablet lain atau sebelum data aplikasi ini dihapus. Masukkan sandi cadangan yang
+        dipakai saat itu.
+      </p>
+      <PasswordField
+        label="Sandi cadangan"
+        autoComplete="off"
+        autoFocus
+        value={password}
+        onChange={setPassword}
+      />
+    </FormDialog>
+  );
+}

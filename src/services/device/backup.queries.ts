@@ -1,0 +1,41 @@
+import { queryOptions } from '@tanstack/react-query';
+import {
+  isBackupDoneToday,
+  lastSuccessfulBackup,
+  listBackupFiles,
+  readAutoBackupSchedule,
+} from './backup-files';
+import { readBackupStatus } from './backup-keys';
+
+const TOO_OLD_MS = 3 * 86_400_000;
+
+/** The password itself lies beside the database: whoever sets it says so. */
+export const backupStatusQuery = queryOptions({
+  queryKey: ['status-cadangan'],
+  queryFn: readBackupStatus,
+});
+
+export const backupFilesQuery = queryOptions({ queryKey: ['backup-files'], queryFn: listBackupFiles });
+
+export const lastBackupQuery = queryOptions({
+  queryKey: ['last-backup-info'],
+  queryFn: async () => {
+    const last = await lastSuccessfulBackup();
+    return { last, isOld: !last || Date.now() - Date.parse(last.created_at) > TOO_OLD_MS };
+  },
+  meta: { reads: ['backup_log'] },
+});
+
+export const backupTodayQuery = queryOptions({
+  queryKey: ['backup-today'],
+  queryFn: isBackupDoneToday,
+  // The day changes without anything being written.
+  staleTime: 0,
+  meta: { reads: ['app_settings'] },
+});
+
+export const autoBackupQuery = queryOptions({
+  queryKey: ['auto-backup'],
+  queryFn: readAutoBackupSchedule,
+  meta: { reads: ['app_settings'] },
+});

@@ -1,0 +1,10 @@
+import { useAppStore } from './app.store';
+import { useAuthStore } from './auth.store';
+import { useCartStore } from './cart.store';
+
+/** Other data has taken the place of the tablet's: nothing of the old stays in memory, and nobody signed in. */
+export async function enterNewData(): Promise<void> {
+  useCartStore.getState().clearCart();
+  await useAppStore.getState().hydrateFromDb();
+  useAuthStore.getState().logout();
+}

@@ -12,6 +12,7 @@ import { pickPicture } from '@/platform/pick';
 
 export const MAX_IMAGES_PER_ITEM = 5;
 
+const FOLDER = 'menu-images/';
 /** Where the small copies lie that lists show; each has the path of its photo. */
 const SMALL_FOLDER = 'menu-kecil';
 
@@ -78,7 +79,9 @@ export async function getImageDisplayUrl(path: string): Promise<string | null> {
   const known = urls.get(path);
   if (known) return known;
   const read = (from: string) => files.read('app', from).catch(() => null);
-  const photo = (await read(`${SMALL_FOLDER}/${path}`)) ?? (await read(path));
+  // Only photos taken here have a small copy; those from the server come small.
+  const small = path.startsWith(FOLDER) && (await read(`${SMALL_FOLDER}/${path}`));
+  const photo = small || (await read(path));
   if (!photo?.size) return null;
   const url = URL.createObjectURL(photo);
   urls.set(path, url);
@@ -137,7 +140,7 @@ export async function keepPhotoFiles(itemId: string, pictures: readonly ProductP
   const paths: string[] = [];
   try {
     for (const { full, small } of pictures) {
-      const path = `menu-images/${itemId}/${newId()}.jpg`;
+      const path = `${FOLDER}${itemId}/${newId()}.jpg`;
       paths.push(path);
       await files.write('app', path, full);
       await files.write('app', `${SMALL_FOLDER}/${path}`, small);

@@ -69,6 +69,8 @@ function NewLine({ itemId, outletId }: { itemId: string; outletId: string }) {
       }}
     >
       <h3 className="font-tebal">Tambah Bahan</h3>
+      {/* Above the button, which often stands at the lower edge of the screen. */}
+      <ResultLine error={adding.error} />
       <div className="grid grid-cols-2 items-end gap-3 tegak:grid-cols-[minmax(0,2fr)_minmax(0,1fr)_minmax(0,1fr)_auto]">
         <SelectField
           className="max-tegak:col-span-2"
@@ -100,7 +102,6 @@ function NewLine({ itemId, outletId }: { itemId: string; outletId: string }) {
           + Tambah Bahan
         </Button>
       </div>
-      <ResultLine error={adding.error} />
     </form>
   );
 }

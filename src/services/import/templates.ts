@@ -1,6 +1,6 @@
 import type { WorkSheet } from '@e965/xlsx';
-import { files } from '@/platform/files';
 import { downloadFromServer, serverRefusalText } from '@/services/central/ask-server';
+import { saveToBackupFolder, type SavedFile } from '@/services/device/backup-folder';
 import { importMode } from './import.service';
 import { IMPORT_SPECS, type ImportKind, type ImportSpec } from './specs';
 import { IMPORT_MARKER_SHEET, IMPORT_MARKER_TEXT, INSTRUCTION_SHEET_NAME } from './workbook';
@@ -13,16 +13,21 @@ const TYPES: Record<TemplateFormat, string> = {
 };
 const LIMIT_MS = 60_000;
 
-/** Hands out the empty file that an import is filled in. On a linked tablet it is the central server's. */
-export async function downloadImportTemplate(kind: ImportKind, format: TemplateFormat): Promise<void> {
+/**
+ * Hands out the empty file that an import is filled in. On a linked tablet it is the central server's. Returns
+ * where the device keeps it; null where the browser has taken it.
+ */
+export async function downloadImportTemplate(
+  kind: ImportKind,
+  format: TemplateFormat,
+): Promise<SavedFile | null> {
   const content =
     (await importMode()) === 'pusat' ? await fetchTemplate(kind, format) : await makeTemplate(kind, format);
-  // TODO(device): on a tablet keep it in Documents, say where, and offer to share it
-  await files.write(
-    'download',
+  const saved = await saveToBackupFolder(
     `template-impor-${kind}.${format}`,
     new Blob([content], { type: TYPES[format] }),
   );
+  return saved.uri ? saved : null;
 }
 
 export async function makeTemplate(

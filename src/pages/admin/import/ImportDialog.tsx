@@ -102,7 +102,13 @@ export function ImportDialog({
   );
 }
 
-function TemplateStep({ run: { busy, download }, columns }: { run: Import; columns: string }) {
+function TemplateStep({
+  run: { busy, download, template, share },
+  columns,
+}: {
+  run: Import;
+  columns: string;
+}) {
   return (
     <section className="flex flex-col gap-2">
       <h3 className="font-tebal">1. Unduh template</h3>
@@ -119,6 +125,14 @@ function TemplateStep({ run: { busy, download }, columns }: { run: Import; colum
         Kalau mengisi di Microsoft Excel pakai Template Excel. Template CSV cocok untuk Google Sheets atau
         aplikasi lain.
       </p>
+      {template && (
+        <>
+          <p className="text-label wrap-anywhere">Tersimpan di {template.lokasi}</p>
+          <Button size="sedang" disabled={busy !== null} onClick={share}>
+            Bagikan atau buka
+          </Button>
+        </>
+      )}
     </section>
   );
 }

@@ -1,6 +1,8 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
+import { shareSavedFile } from '@/services/device/backup-files';
+import type { SavedFile } from '@/services/device/backup-folder';
 import { importMode, pickImportFile, runImport, type ImportMode } from '@/services/import/import.service';
 import type { ImportResult } from '@/services/import/result';
 import type { ImportKind } from '@/services/import/specs';
@@ -11,6 +13,8 @@ const ARRIVAL_MS = 45_000;
 
 interface ImportView {
   file: File | null;
+  /** The last template, where the device keeps it. */
+  template: SavedFile | null;
   step: 'pilih' | 'pratinjau' | 'selesai';
   result: ImportResult | null;
   /** Whether what was stored at the centre is on this tablet too; null while nobody knows. */
@@ -22,6 +26,7 @@ interface ImportView {
 
 const START: ImportView = {
   file: null,
+  template: null,
   step: 'pilih',
   result: null,
   arrived: null,
@@ -41,7 +46,8 @@ export function useImport(kind: ImportKind, userId: string) {
   });
 
   const { mutate, isPending, variables } = useMutation({
-    mutationFn: ({ work }: { name: 'unduh' | 'periksa' | 'simpan'; work: () => Promise<void> }) => work(),
+    mutationFn: ({ work }: { name: 'unduh' | 'bagikan' | 'periksa' | 'simpan'; work: () => Promise<void> }) =>
+      work(),
     onMutate: () => change({ warning: null }),
     onError: (error) => {
       const { alert = null, warning = null, preview } = importFailure(error);
@@ -55,7 +61,11 @@ export function useImport(kind: ImportKind, userId: string) {
     busy: isPending ? variables.name : null,
     understood: () => change({ alert: null }),
     download: (format: TemplateFormat) =>
-      mutate({ name: 'unduh', work: () => downloadImportTemplate(kind, format) }),
+      mutate({
+        name: 'unduh',
+        work: async () => change({ template: await downloadImportTemplate(kind, format) }),
+      }),
+    share: () => mutate({ name: 'bagikan', work: () => shareSavedFile(view.template!) }),
     pick: async () => {
       try {
         const file = await pickImportFile();

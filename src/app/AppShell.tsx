@@ -11,7 +11,13 @@ import { OutletResetNoticeHost } from './OutletResetNoticeHost';
 import { PushNotificationBridge } from './PushNotificationBridge';
 import { guardedScreen, screenRoutes } from './routes';
 import { ScreenBoundary } from './ScreenBoundary';
-import { useDailyBackup, useDeferredOnlineSwitch, useReloadOnUnlock, useScreensAhead } from './shell-effects';
+import {
+  useDailyBackup,
+  useDeferredOnlineSwitch,
+  useDrawerNotice,
+  useReloadOnUnlock,
+  useScreensAhead,
+} from './shell-effects';
 
 /** Everything the signed-in tablet shows: the screen, the bar below it and what stands above both. */
 export function AppShell() {
@@ -26,8 +32,8 @@ export function AppShell() {
   useDeferredOnlineSwitch();
   useScreensAhead();
   useDailyBackup(user?.id, outletId);
+  useDrawerNotice();
   // TODO(sync): keep the sync loop running while online, and refresh the cache after its good runs
-  // TODO(printing): show the last failure of the cash drawer
   // TODO(guest): show the payments that guests have made from their phones
 
   return (

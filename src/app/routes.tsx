@@ -157,12 +157,15 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/settings/printers',
     guards: [signedIn({ permission: 'can_access_outlet_settings' })],
-    screen: 'Printer dan Struk',
+    screen: page(() => import('@/pages/settings/printers/PrinterSettingsPage'), 'PrinterSettingsPage'),
   },
   {
     path: '/settings/receipt-branding',
     guards: [signedIn({ permission: 'can_access_outlet_settings' })],
-    screen: 'Tampilan Struk',
+    screen: page(
+      () => import('@/pages/settings/receipt-branding/ReceiptBrandingPage'),
+      'ReceiptBrandingPage',
+    ),
   },
 
   {

@@ -1,9 +1,13 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
+import { showToast } from '@/components/ui/Toast';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { useDrawerNoticeStore } from '@/stores/drawer-notice.store';
 import { fetchScreens } from './routes';
 import { ONLINE_SWITCH_MARKER } from './startup';
+
+const DRAWER_NOTICE_MS = 8000;
 
 /** The tablet may have stood locked for hours: settings and lists are read anew. */
 export function useReloadOnUnlock(): void {
@@ -39,6 +43,16 @@ export function useDailyBackup(userId: string | undefined, outletId: string | un
       () => undefined,
     );
   }, [userId, outletId]);
+}
+
+/** A drawer that should have opened by itself and didn't, said to whoever stands there. */
+export function useDrawerNotice(): void {
+  const { kabar, tutup } = useDrawerNoticeStore();
+  useEffect(() => {
+    if (!kabar) return;
+    showToast(kabar.pesan, { failed: true, ms: DRAWER_NOTICE_MS });
+    tutup();
+  }, [kabar, tutup]);
 }
 
 export function useDeferredOnlineSwitch(): void {

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useNavigate } from 'react-router';
+import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { LockButton } from '@/components/LockButton';
 import { Amount } from '@/components/ui/Amount';
 import { Drawing } from '@/components/ui/Drawing';
@@ -22,7 +23,8 @@ export function HomePage() {
   return (
     <div className="flex h-full flex-col overflow-y-auto">
       <HomeHeader />
-      {/* TODO(sync): money that hasn't reached the server yet. TODO(printing): tickets that didn't come out */}
+      {/* TODO(sync): money that hasn't reached the server yet */}
+      <KitchenPrintAlerts className="px-4 pb-3 lebar:px-6" />
       <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
         {tiles.map((tile, place) => (
           <Tile key={tile.id} tile={tile} text={textOf(tile)} counters={counters} first={place === 0} />

@@ -113,7 +113,9 @@ const classic: BluetoothClassic = {
     if (!web?.serial) throw missing();
     const before = await web.serial.getPorts();
     const picked = await web.serial.requestPort().catch(unlessClosed);
-    if (picked) await Promise.all(before.filter((port) => port !== picked).map((port) => port.forget()));
+    if (!picked) return false;
+    await Promise.all(before.filter((port) => port !== picked).map((port) => port.forget()));
+    return true;
   },
   isOn: async () => true,
   switchOn: async () => undefined,

@@ -50,8 +50,8 @@ export interface PairedDevice {
 /** Serial links over classic Bluetooth. There is one at a time. */
 export interface BluetoothClassic {
   tersedia: boolean;
-  /** Lets a person choose what `paired` lists from then on; null where it lists all by itself. */
-  choose: (() => Promise<void>) | null;
+  /** Lets a person choose what `paired` lists from then on, false when nothing was; null where it lists all. */
+  choose: (() => Promise<boolean>) | null;
   isOn: () => Promise<boolean>;
   switchOn: () => Promise<void>;
   paired: () => Promise<PairedDevice[]>;

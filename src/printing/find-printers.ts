@@ -1,6 +1,7 @@
 import { groupBy } from '@/lib/group-by';
 import { technicalTextOf } from '@/lib/message-of';
 import { bluetooth, type LeDevice } from '@/platform/bluetooth';
+import { NO_BROWSER_BLUETOOTH } from '@/platform/bluetooth-browser';
 import { BLE_PRINTER_SERVICE_UUID, expandBleUuid, sppDeviceId } from './printer-device';
 import { PrinterError } from './transport';
 
@@ -26,6 +27,25 @@ export interface ScannedPrinter {
 export async function scanPrinters(durationMs = SCAN_MS): Promise<ScannedPrinter[]> {
   const heard = await scanLe(durationMs);
   return joined([...heard, ...(await listPairedSppPrinters().catch(() => []))]);
+}
+
+/** How this device finds printers: by looking around itself, or by the lists that its browser shows. */
+export function printerSearch() {
+  const { inBrowser, le, classic } = bluetooth;
+  const isMissing = inBrowser && !le.tersedia && !classic.tersedia;
+  return {
+    inBrowser,
+    ble: le.tersedia,
+    classic: classic.tersedia,
+    /** Why none can be found here, and what to do. */
+    refusal: isMissing ? NO_BROWSER_BLUETOOTH : null,
+  };
+}
+
+/** For browsers: lets a person choose a paired printer. Null when none was chosen. */
+export async function choosePairedPrinter(): Promise<ScannedPrinter | null> {
+  const isChosen = await bluetooth.classic.choose?.();
+  return isChosen ? ((await listPairedSppPrinters())[0] ?? null) : null;
 }
 
 /** Printers paired in the settings of the tablet or computer. */

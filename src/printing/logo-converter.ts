@@ -10,7 +10,7 @@ const BASE64_SLICE = 8192;
 
 /** Keeps the logo as the printer takes it, ready for every receipt, and returns the path. */
 export async function saveLogoToFilesystem(
-  picture: string,
+  picture: Blob | string,
   outletId: string,
   widthMm: PaperWidth,
 ): Promise<string> {
@@ -22,8 +22,11 @@ export async function saveLogoToFilesystem(
   return files.write('app', `logos/logo_bitmap_${outletId}_${widthMm}.bin`, btoa(text));
 }
 
-/** The picture, given as a data address or bare base64, in black and white at the paper's full width. */
-export async function convertLogoToEscposBitmap(picture: string, widthMm: PaperWidth): Promise<Uint8Array> {
+/** The picture, a file or its base64 text, in black and white at the paper's full width. */
+export async function convertLogoToEscposBitmap(
+  picture: Blob | string,
+  widthMm: PaperWidth,
+): Promise<Uint8Array> {
   const image = await decodePicture(picture);
   const width = LOGO_DOTS_PER_WIDTH[widthMm];
   const height = Math.max(1, Math.round((width * image.height) / image.width));
@@ -58,12 +61,16 @@ export function pixelsToBitmapCommand({
   return buildBitmapCommand(raster, widthBytes, height);
 }
 
-async function decodePicture(picture: string): Promise<ImageBitmap> {
+async function decodePicture(picture: Blob | string): Promise<ImageBitmap> {
   try {
-    const base64 = picture.slice(picture.indexOf(',') + 1);
-    const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
-    return await createImageBitmap(new Blob([bytes], { type: 'image/png' }));
+    return await createImageBitmap(typeof picture === 'string' ? fromBase64(picture) : picture);
   } catch (error) {
     throw new Error('Gambar tidak bisa dibaca. Pilih berkas PNG atau JPG lain.', { cause: error });
   }
+}
+
+/** Also of a data address. */
+function fromBase64(text: string): Blob {
+  const letters = atob(text.slice(text.indexOf(',') + 1));
+  return new Blob([Uint8Array.from(letters, (letter) => letter.charCodeAt(0))], { type: 'image/png' });
 }

@@ -37,12 +37,14 @@ export interface OpenOptions {
   keepsApp?: boolean;
   /** What the app ends after seconds lasts as many minutes: a busy machine would come too late for it. */
   stretchesWaits?: boolean;
+  /** The browser has Bluetooth, which on this system it must be told to. */
+  hasBluetooth?: boolean;
 }
 
 /** Opens the app in a browser of its own whose database outlives a restart. */
 export async function openApp(
   url: string,
-  { screen = 'tablet', kept, keepsApp = false, stretchesWaits = false }: OpenOptions = {},
+  { screen = 'tablet', kept, keepsApp = false, stretchesWaits = false, hasBluetooth }: OpenOptions = {},
 ): Promise<OpenedApp> {
   const profile = await mkdtemp(join(tmpdir(), 'sorvena-'));
   if (kept) await cp(kept, profile, { recursive: true });
@@ -60,6 +62,7 @@ export async function openApp(
         '--disable-component-update',
         '--disable-sync',
         '--no-first-run',
+        ...(hasBluetooth ? ['--enable-features=WebBluetooth'] : []),
       ],
     });
     browser.setDefaultTimeout(PATIENCE_MS);

@@ -53,10 +53,9 @@ test('a table keeps its bill, changes it, pays one dish of it alone and the rest
     await mixed.getByRole('button', { name: 'Tunai' }).click();
     await mixed.getByRole('button', { name: last ? 'Terima tunai dan lunas' : 'Terima tunai' }).click();
   }
-  await page.getByText('Dibayar Campuran').waitFor();
-  expect(await rupiah(page.locator('[data-uji="lunas"]').getByText('Dibayar Campuran').locator('..'))).toBe(
-    rest,
-  );
+  const paid = page.locator('[data-uji="lunas"]');
+  await paid.getByText('· Campuran').waitFor();
+  expect(await rupiah(paid.getByText('Total', { exact: true }).locator('..'))).toBe(rest);
 });
 
 test('a cashier gives a large discount only with a superior, and the bill is smaller by it', async () => {
@@ -104,7 +103,7 @@ function total(): Locator {
 }
 
 async function nextGuest(): Promise<void> {
-  await page.getByRole('button', { name: 'Pesanan berikutnya' }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
 }
 
 async function rupiah(at: Locator): Promise<number> {

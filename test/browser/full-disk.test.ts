@@ -34,7 +34,7 @@ test('a full disk is named to the cashier, who takes the same payment once there
   await page.getByText(CANT_STORE).waitFor();
   await limitDisk(page, Infinity);
   await page.getByRole('button', { name: /Uang pas/ }).click();
-  await page.getByRole('button', { name: 'Pesanan berikutnya' }).waitFor();
+  await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
 });
 
 test('a start without room says so, and the next one finds the data', async () => {

@@ -75,7 +75,7 @@ async function sell(quantity: number): Promise<void> {
   }
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
-  await page.getByRole('button', { name: 'Pesanan berikutnya' }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
 }
 
 /** Gives the amount that the cashier is told to hand over. */

@@ -16,7 +16,7 @@ test('without a network the app starts again and sells', async () => {
   await addFirstItem(page);
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
-  await page.getByRole('button', { name: 'Pesanan berikutnya' }).waitFor();
+  await page.getByRole('button', { name: 'Transaksi baru' }).waitFor();
 });
 
 test('behind a host that isolates its pages the app starts from its own copy, time and again', async () => {

@@ -27,7 +27,7 @@ test('a coffee with options is sold for cash, and the change is shown', async ()
   const paid = page.locator('[data-uji="lunas"]');
   await paid.getByText('Kembalian').waitFor();
   expect(digits(await paid.getByText('Kembalian').locator('..').innerText())).toBe(500_000 - total);
-  await paid.getByRole('button', { name: 'Pesanan berikutnya' }).click();
+  await paid.getByRole('button', { name: 'Transaksi baru' }).click();
   await page.getByText('Keranjang kosong').waitFor();
 });
 

@@ -23,6 +23,8 @@ export interface ReceiptShareInfo {
   tip: number;
   totalDibayar: number;
   metodeBayar: Tables['orders']['payment_method'];
+  /** The cash that the guest gave; null where the change doesn't come from one payment. */
+  diterima: number | null;
   /** What goes back to the guest; null where no cash was taken. */
   kembalian: number | null;
   strukKode: string | null;
@@ -58,6 +60,7 @@ export async function loadReceiptShareInfo(orderId: string): Promise<ReceiptShar
     tip,
     totalDibayar: total + tip,
     metodeBayar: order.payment_method,
+    diterima: order.payment_method === 'cash' ? order.cash_tendered : null,
     kembalian: changeOf(order),
     strukKode: order.struk_kode,
     url: settings.linkDigital ? digitalReceiptUrl(settings.serverUrl ?? '', order.struk_kode) : null,
@@ -74,7 +77,8 @@ export async function shareReceiptImage(info: ReceiptShareInfo): Promise<boolean
   return share({ ...shareRequest(info), files: [new File([picture], name, { type: picture.type })] });
 }
 
-export function shareReceiptLink(info: ReceiptShareInfo): Promise<boolean> {
+export async function shareReceiptLink(info: ReceiptShareInfo): Promise<boolean> {
+  if (!info.url) throw new Error('Link struk belum ada. Tunggu nota terkirim ke pusat, lalu coba lagi.');
   return share(shareRequest(info));
 }
 

@@ -30,8 +30,8 @@ export function EqualSplitSheet({
       }
     >
       <p className="pb-4 text-tinta-2">
-        Tagihan dibagi sama rata. Tiap orang membayar bagiannya sendiri dengan cara bayarnya.
-        {/* TODO(printing): a receipt for each of them */}
+        Tagihan dibagi sama rata. Tiap orang membayar bagiannya sendiri dengan cara bayarnya, dan struk
+        dicetak per orang.
       </p>
       <Stepper
         label="orang"

@@ -1,12 +1,21 @@
-import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { useQuery } from '@tanstack/react-query';
-import { CircleCheck } from 'lucide-react';
+import { CircleCheck, X } from 'lucide-react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
+import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
-import { amountDueWithTip } from '@/lib/money/order-totals';
+import { paymentMethodLabel } from '@/lib/money/payment-methods';
+import {
+  receiptQrQuery,
+  receiptSettingsQuery,
+  receiptShareInfoQuery,
+} from '@/services/printing/receipt.queries';
+import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
+import { useReceiptPrintStore } from '@/stores/receipt-print.store';
+import { PrintStatusLine } from './PrintStatusLine';
+import { ReceiptActions } from './ReceiptActions';
 
-/** The sale is done: what was paid, the change to hand over, and on to the next guest. */
+/** The sale is done: the change to hand over, the receipt in every form, and on to the next guest. */
 export function PaidPanel({
   orderId,
   warning,
@@ -16,45 +25,87 @@ export function PaidPanel({
   warning: string | null;
   onClose: () => void;
 }) {
-  const { data: order } = useQuery({
-    queryKey: ['nota-lunas', orderId],
-    meta: { reads: ['orders'] },
-    queryFn: async () => (await import('@/services/order/money-rules')).getOrderOrFail(orderId),
-  });
-  // TODO(printing): print the receipt again, or send it
+  const { data: info, isPending } = useQuery(receiptShareInfoQuery(orderId));
+  const { data: settings } = useQuery(receiptSettingsQuery);
+  const printState = useReceiptPrintStore(({ per }) => per[orderId]);
   return (
+    // On a phone lying down, the way on stands beside the title.
     <section
       data-uji="lunas"
-      className="flex h-full flex-col gap-4 overflow-y-auto bg-kertas p-4 tegak:max-lebar:pendek:gap-2"
+      className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)_auto] bg-kertas tegak:max-lebar:pendek:grid-cols-[minmax(0,1fr)_auto]"
     >
-      {/* On a phone lying down, the way on would else lie out of sight. */}
-      <header className="flex flex-col items-center gap-1 pt-6 text-center text-baik tegak:max-lebar:pendek:flex-row tegak:max-lebar:pendek:justify-center tegak:max-lebar:pendek:gap-3 tegak:max-lebar:pendek:pt-0">
-        <CircleCheck className="size-14 tegak:max-lebar:pendek:size-8" aria-hidden />
-        <h2 className="text-layar font-tebal">Lunas</h2>
-        <p className="text-label text-tinta-2">{order?.local_order_number ?? ' '}</p>
+      <header className="flex items-center gap-3 py-2 pr-2 pl-4 text-baik">
+        <CircleCheck className="size-8 shrink-0" aria-hidden />
+        <h2 className="flex-1 text-layar font-tebal">Lunas</h2>
+        <IconButton label="Tutup" icon={<X />} onClick={onClose} />
       </header>
-      {order && (
-        <>
-          <div className="flex items-baseline justify-between gap-2 text-label">
-            <span className="text-tinta-2">Dibayar {paymentMethodLabel(order.payment_method)}</span>
-            <Amount value={amountDueWithTip(order)} size="judul" />
+      <div className="col-span-full row-start-2 overflow-y-auto px-4 pb-4">
+        <div className="mx-auto flex max-w-110 flex-col gap-4 tegak:max-lebar:pendek:grid tegak:max-lebar:pendek:max-w-none tegak:max-lebar:pendek:grid-cols-2">
+          <div className="flex flex-col gap-3">
+            {info ? (
+              <PaidAmounts info={info} />
+            ) : (
+              <p className="text-tinta-2">{isPending ? 'Memuat…' : 'Ringkasan nota tidak bisa dibaca.'}</p>
+            )}
+            {warning && <Notice tone="awas">{warning}</Notice>}
+            {/* TODO(bills): warn of the buyer's other unpaid bills before he leaves */}
           </div>
-          {order.change_amount !== null && (
-            <div className="flex flex-col gap-1 rounded-tombol bg-baik-muda p-4 text-baik">
-              <span className="text-judul font-tebal">Kembalian</span>
-              <Amount
-                value={order.change_amount}
-                size={order.change_amount < 1_000_000 ? 'besar' : 'uang'}
-                className="self-end"
-              />
-            </div>
-          )}
-        </>
-      )}
-      {warning && <Notice tone="awas">{warning}</Notice>}
-      <Button kind="aksi" className="sticky bottom-0 mt-auto shrink-0" onClick={onClose}>
-        Pesanan berikutnya
-      </Button>
+          <div className="flex flex-col gap-3">
+            <PrintStatusLine state={printState} isAutomatic={settings?.cetakOtomatis ?? true} />
+            <ReceiptActions orderId={orderId} info={info} />
+          </div>
+          {/* TODO(arena): the numbers of the raffle coupons that the sale has earned, and print them again */}
+          {info?.url && <DigitalReceipt url={info.url} />}
+        </div>
+      </div>
+      <footer className="border-t border-garis px-4 py-3 tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-start-1 tegak:max-lebar:pendek:border-0 tegak:max-lebar:pendek:py-1">
+        <div className="mx-auto grid max-w-110">
+          <Button kind="aksi" className="pendek:min-h-12" onClick={onClose}>
+            Transaksi baru
+          </Button>
+        </div>
+      </footer>
     </section>
+  );
+}
+
+function PaidAmounts({ info }: { info: ReceiptShareInfo }) {
+  const { nomorNota, metodeBayar, tip, totalDibayar, diterima, kembalian } = info;
+  return (
+    <>
+      <p className="text-label text-tinta-2">
+        {nomorNota} · {paymentMethodLabel(metodeBayar)}
+      </p>
+      <p className="flex items-baseline justify-between gap-2">
+        <span className="text-label text-tinta-2">{tip > 0 ? 'Total dibayar' : 'Total'}</span>
+        <Amount value={totalDibayar} size="judul" />
+      </p>
+      {kembalian !== null && (
+        <div className="flex flex-col gap-1 rounded-tombol bg-baik-muda p-4 text-baik">
+          <span className="text-judul font-tebal">Kembalian</span>
+          <Amount value={kembalian} size={kembalian < 1_000_000 ? 'besar' : 'uang'} className="self-end" />
+          {diterima !== null && (
+            <span className="self-end text-label">
+              dari <Amount value={diterima} size="baris" />
+            </span>
+          )}
+        </div>
+      )}
+    </>
+  );
+}
+
+function DigitalReceipt({ url }: { url: string }) {
+  const { data: picture } = useQuery(receiptQrQuery(url));
+  return (
+    <div className="flex flex-col items-center gap-2 text-center">
+      <div className="size-65 rounded-kartu bg-baki">
+        {picture && <img src={picture} alt="QR struk digital" className="size-full rounded-kartu" />}
+      </div>
+      <p className="font-tebal">Struk digital</p>
+      <p className="text-label text-balance text-tinta-2">
+        Minta tamu memindai kode ini dengan kamera ponselnya untuk menyimpan struk.
+      </p>
+    </div>
   );
 }

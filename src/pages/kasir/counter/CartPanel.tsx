@@ -14,6 +14,7 @@ import { CartLineRow } from './CartLineRow';
 import { useCheckoutReadiness, type CheckoutReadiness } from '@/pages/kasir/checkout/checkout-readiness';
 import { TotalsRows } from '@/pages/kasir/TotalsRows';
 import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
+import { PrintBillButton } from './PrintBillButton';
 import { useOpenLine } from './use-open-line';
 import { useWholeBillCancellation } from './use-whole-bill-cancellation';
 
@@ -89,7 +90,6 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
         </div>
         {!readiness.ok && cart.items.length > 0 && <BlockReason readiness={readiness} />}
         {/* TODO(guest): the bill's code and QR, with which guests order more */}
-        {/* TODO(printing): print the bill before it is paid */}
         {/* TODO(floor): keep the order for another day, with a deposit */}
         <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-2">
           {!isLocked && (
@@ -146,9 +146,12 @@ function ResumedBillStrip() {
           ? 'Pesanannya tetap tersimpan. Untuk membatalkan, buka menu Reservasi, tab Pesanan DP lalu pilih Batalkan.'
           : 'Pesanannya tetap tersimpan. Untuk membatalkan pesanan, buka Denah Meja atau Open Bill lalu pilih Batalkan.'}
       </p>
-      <Button size="sedang" className="text-tinta" onClick={startNew}>
-        Pembelian baru
-      </Button>
+      <div className="grid auto-cols-fr grid-flow-col gap-2 text-tinta">
+        <PrintBillButton />
+        <Button size="sedang" onClick={startNew}>
+          Pembelian baru
+        </Button>
+      </div>
       {isAsking && (
         <ConfirmDialog
           title="Mulai pembelian baru?"

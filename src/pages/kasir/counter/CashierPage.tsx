@@ -2,6 +2,8 @@ import { Lock, X } from 'lucide-react';
 import { Activity, useCallback, useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
+import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
+import { OpenDrawerButton } from '@/components/OpenDrawerButton';
 import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
 import { CountBadge } from '@/components/ui/CountBadge';
 import { IconButton } from '@/components/ui/IconButton';
@@ -107,7 +109,7 @@ export function CashierPage() {
     <>
       <h1 className="sr-only">Kasir</h1>
       {/* TODO(sync): warn of money that the central server doesn't know of yet, and offer to sync */}
-      {/* TODO(printing): tell which tickets didn't reach the kitchen */}
+      <KitchenPrintAlerts className="px-3 pt-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
       <header
         className={`flex shrink-0 flex-wrap items-center gap-2 px-3 py-2 tegak:flex-nowrap tegak:px-4 ${showsMenu ? '' : 'group-data-mengetik/kasir:hidden'}`}
       >
@@ -260,14 +262,17 @@ function leadKeysTo(frame: RefObject<HTMLElement | null>): () => void {
 function ShiftStrip() {
   const shift = useActiveShiftStore((state) => state.activeShift);
   if (!shift) return null;
-  // TODO(shift): lead to the drawer, the cash movements and closing the shift; in low windows too
+  // TODO(shift): lead to the cash movements and closing the shift; in low windows too
   return (
-    <p className="flex shrink-0 flex-wrap items-baseline gap-x-2 px-3 pt-1 pb-3 text-label tegak:px-4 group-data-mengetik/kasir:hidden">
-      <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
-      <span className="text-tinta-2">
-        Modal {formatRupiah(shift.opening_cash ?? 0)} · {wibTimeHm(shift.opened_at).replace(':', '.')}
-      </span>
-    </p>
+    <div className="flex shrink-0 items-center justify-between gap-2 px-3 pt-1 pb-3 text-label tegak:px-4 group-data-mengetik/kasir:hidden">
+      <p className="flex flex-wrap items-baseline gap-x-2">
+        <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
+        <span className="text-tinta-2">
+          Modal {formatRupiah(shift.opening_cash ?? 0)} · {wibTimeHm(shift.opened_at).replace(':', '.')}
+        </span>
+      </p>
+      <OpenDrawerButton shiftId={shift.id} />
+    </div>
   );
 }
 

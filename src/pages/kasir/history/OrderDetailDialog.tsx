@@ -16,6 +16,7 @@ import { OrderTotals } from './OrderTotals';
 import { PaymentProof } from './PaymentProof';
 import { orderStatusLabel } from './order-labels';
 import { OrderItemLine } from './OrderItemLine';
+import { ReceiptAgain } from './ReceiptAgain';
 
 /** A past order with everything that was done to it, and what may still be done. */
 export function OrderDetailDialog({
@@ -83,6 +84,7 @@ function Contents({ detail }: { detail: OrderDetail }) {
       <hr className="border-t border-dashed border-garis-kuat" />
       <OrderTotals detail={detail} />
       {order.payment_proof_image && <PaymentProof proof={order.payment_proof_image} />}
+      <ReceiptAgain order={order} />
       <section>
         <h3 className="mb-2 text-label font-tebal text-tinta-2">Riwayat Aksi</h3>
         <ul className="flex flex-col gap-1 text-kecil text-tinta-2">

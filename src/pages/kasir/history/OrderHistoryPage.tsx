@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
+import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
@@ -36,7 +37,7 @@ export function OrderHistoryPage() {
           </>
         }
       >
-        {/* TODO(printing): tell of kitchen tickets that didn't print */}
+        <KitchenPrintAlerts />
         {isPhone && period}
         <HistoryFilters choices={choices} onChange={change} />
         {history.isConfined && (

@@ -21,7 +21,6 @@ export function OrderOfferButtons({
     approvesVoid: useCanVoidOrders(),
     approvesRefund: useCanRefundOrders(),
   });
-  // TODO(printing): print the receipt, the kitchen tickets and the labels again, and share the receipt
   const buttons = [
     { step: 'cancel', label: 'Batalkan Pesanan', offer: offers.cancel },
     { step: 'void', label: 'Void', offer: offers.void },

@@ -1,0 +1,82 @@
+import { useEffect } from 'react';
+import { useAppStore } from '@/stores/app.store';
+import { useKitchenPrintStore, type KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
+import { closeStaleOrderNotices } from '@/stores/order-alerts';
+import { Button } from './ui/Button';
+import { Notice } from './ui/Notice';
+
+const OWED_EVERY_MS = 60_000;
+const STALE_EVERY_MS = 5000;
+
+/** What the kitchen didn't get, and what has come from outside. Draws nothing when all is well. */
+export function KitchenPrintAlerts({ className = '' }: { className?: string }) {
+  const outletId = useAppStore((state) => state.outlet?.id);
+  const entries = useKitchenPrintStore((state) => state.gagal);
+  useEffect(() => {
+    if (!outletId) return;
+    const { muatTertunda } = useKitchenPrintStore.getState();
+    return every(OWED_EVERY_MS, () => muatTertunda(outletId));
+  }, [outletId]);
+  useEffect(() => (outletId ? every(STALE_EVERY_MS, closeStaleOrderNotices) : undefined), [outletId]);
+  if (entries.length === 0) return null;
+  return (
+    <div
+      role="region"
+      aria-label="Kabar dapur"
+      className={`flex max-h-[40dvh] shrink-0 flex-col gap-2 overflow-y-auto ${className}`}
+    >
+      {entries.map((entry) => (
+        <Alert key={`${entry.orderId}:${entry.kabar}`} entry={entry} />
+      ))}
+    </div>
+  );
+}
+
+function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
+  const { orderId, pesan, hanyaLabel, kabar = false, info } = entry;
+  const isPrinting = useKitchenPrintStore((state) => state.mencetak[orderId] ?? false);
+  const { kirim, tutup } = useKitchenPrintStore.getState();
+  return (
+    <Notice tone={info ? 'baik' : 'bahaya'}>
+      <div className="flex flex-wrap items-center justify-end gap-x-3 gap-y-2">
+        <div className="min-w-0 flex-[1_1_16rem] text-tinta">
+          <p className="font-tebal">{titleOf(entry)}</p>
+          <p className="font-biasa">
+            {pesan}
+            {!kabar && ` ${hintFor(hanyaLabel)}`}
+          </p>
+        </div>
+        <div className="flex gap-2">
+          <Button kind="polos" size="sedang" onClick={() => tutup(orderId, kabar)}>
+            Tutup
+          </Button>
+          {!kabar && (
+            <Button size="sedang" busy={isPrinting && 'Mencetak'} onClick={() => void kirim(orderId)}>
+              {hanyaLabel ? 'Cetak ulang label' : 'Cetak ulang ke dapur'}
+            </Button>
+          )}
+        </div>
+      </div>
+    </Notice>
+  );
+}
+
+function titleOf({ judul, kabar, hanyaLabel, nomor }: KitchenPrintAlertEntry): string {
+  if (judul) return judul;
+  if (kabar) return `Kabar pesanan ${nomor} belum sampai ke dapur`;
+  return hanyaLabel ? `Label pesanan ${nomor} belum tercetak` : `Pesanan ${nomor} belum sampai ke dapur`;
+}
+
+function hintFor(isOnlyLabel: boolean | undefined): string {
+  return isOnlyLabel
+    ? 'Periksa printer label dan kertasnya lalu cetak ulang. Kertas dapurnya sudah keluar.'
+    : 'Periksa printer dan kertasnya lalu cetak ulang. Sementara itu sampaikan pesanannya langsung ke dapur.';
+}
+
+/** At once, and then again and again. */
+function every(ms: number, task: () => Promise<void>): () => void {
+  const run = () => void task().catch(() => undefined);
+  run();
+  const timer = setInterval(run, ms);
+  return () => clearInterval(timer);
+}

@@ -1,0 +1,22 @@
+import { useMutation } from '@tanstack/react-query';
+import { messageOf } from '@/lib/message-of';
+import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
+
+export type ReceiptForm = 'gambar' | 'link';
+
+/** Hands receipts to the device's share sheet. Closing that is no failure, and nothing was sent. */
+export function useShareReceipt({ isResend, actorId }: { isResend: boolean; actorId: string | null }) {
+  const { mutate, isPending, variables, error } = useMutation({
+    mutationFn: async ({ info, form }: { info: ReceiptShareInfo; form: ReceiptForm }) => {
+      const { logReceiptSent, shareReceiptImage, shareReceiptLink } =
+        await import('@/services/printing/receipt-share');
+      const isSent = await (form === 'gambar' ? shareReceiptImage : shareReceiptLink)(info);
+      if (isSent) logReceiptSent(info.orderId, info.nomorNota, 'bagikan', actorId, isResend);
+    },
+  });
+  return {
+    share: (info: ReceiptShareInfo, form: ReceiptForm) => mutate({ info, form }),
+    sharing: isPending ? variables.form : null,
+    error: error && messageOf(error),
+  };
+}

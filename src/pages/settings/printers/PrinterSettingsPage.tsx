@@ -1,0 +1,49 @@
+import { useQuery } from '@tanstack/react-query';
+import { Receipt } from 'lucide-react';
+import { useNavigate } from 'react-router';
+import { Button } from '@/components/ui/Button';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Screen } from '@/components/ui/Screen';
+import { printersQuery } from '@/services/printing/printer.queries';
+import { AfterPayment } from './AfterPayment';
+import { CategoryRouting } from './CategoryRouting';
+import { DrawerSettings } from './DrawerSettings';
+import { LabelPrinterSection } from './LabelPrinterSection';
+import { OutsideOrders } from './OutsideOrders';
+import { PrinterRoleSection } from './PrinterRoleSection';
+
+/** This device's printers, what they print, and when. */
+export function PrinterSettingsPage() {
+  const navigate = useNavigate();
+  const { data: printers } = useQuery(printersQuery);
+  return (
+    <Screen
+      title="Printer dan Struk"
+      back="/semua-menu"
+      aside={
+        <Button
+          size="sedang"
+          icon={<Receipt className="size-5 shrink-0 max-tegak:hidden" aria-hidden />}
+          onClick={() => void navigate('/settings/receipt-branding')}
+        >
+          Tampilan struk
+        </Button>
+      }
+    >
+      {!printers ? (
+        <LoadingRows />
+      ) : (
+        <>
+          <AfterPayment />
+          <DrawerSettings hasPrinter={printers.kasir !== null} />
+          {(['kasir', 'dapur', 'bar'] as const).map((role) => (
+            <PrinterRoleSection key={role} role={role} printers={printers} />
+          ))}
+          <LabelPrinterSection printers={printers} />
+          <OutsideOrders />
+          <CategoryRouting />
+        </>
+      )}
+    </Screen>
+  );
+}

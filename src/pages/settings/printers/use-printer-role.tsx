@@ -1,0 +1,82 @@
+import { useState, type ReactNode } from 'react';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { showToast } from '@/components/ui/Toast';
+import { useSave } from '@/components/use-save';
+import type { PrinterRole } from '@/lib/printer-roles';
+import {
+  printerSettingsOf,
+  removePrinter,
+  setUpPrinter,
+  testPrinter,
+  type PrinterSettings,
+  type Printers,
+} from '@/services/printing/printer-setup';
+import { useAppStore } from '@/stores/app.store';
+import { PrinterPicker } from './PrinterPicker';
+
+const NOTICE_MS = 3000;
+
+/** A role's printer: found, tried, set and let go. What is set counts when it is saved. */
+export function usePrinterRole(role: PrinterRole, printers: Printers) {
+  const config = printers[role];
+  const outletId = useAppStore((state) => state.outlet?.id ?? null);
+  const [settings, setSettings] = useState(() => printerSettingsOf(config));
+  const [step, setStep] = useState<'idle' | 'picking' | 'removing'>('idle');
+  const close = () => setStep('idle');
+  const testing = useSave(async () => {
+    try {
+      if (config) await testPrinter(config, settings);
+    } catch (error) {
+      fail(error);
+    }
+  });
+  const change = (changes: Partial<PrinterSettings>) => setSettings((now) => ({ ...now, ...changes }));
+
+  const choose = async (device: { id: string; name: string | null }) => {
+    close();
+    await setUpPrinter(role, device, settings, outletId).catch(fail);
+  };
+  const save = async () => {
+    if (!config) return;
+    try {
+      await setUpPrinter(role, { id: config.device_id, name: config.device_name }, settings, outletId);
+      showToast('Pengaturan printer disimpan.', { ms: NOTICE_MS });
+    } catch (error) {
+      fail(error);
+    }
+  };
+
+  let dialog: ReactNode = null;
+  if (step === 'picking') {
+    dialog = <PrinterPicker role={role} printers={printers} onChoose={choose} onClose={close} />;
+  } else if (step === 'removing' && config) {
+    dialog = (
+      <ConfirmDialog
+        danger
+        title={`Lepas printer ${config.device_name ?? ''}?`}
+        message="Printer ini tidak lagi dipakai di sini sampai dipilih lagi."
+        confirmLabel="Ya, lepas"
+        onCancel={close}
+        onConfirm={() => {
+          close();
+          void removePrinter(config, outletId).catch(fail);
+        }}
+      />
+    );
+  }
+  return {
+    config,
+    settings,
+    change,
+    dialog,
+    isTesting: testing.busy,
+    scan: () => setStep('picking'),
+    remove: () => setStep('removing'),
+    test: () => testing.save(),
+    save: () => void save(),
+  };
+}
+
+function fail(error: unknown): void {
+  showToast(error instanceof Error ? error.message : String(error), { failed: true, ms: NOTICE_MS });
+}

@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core';
+import { readPaper, textsOf } from '#test/printer/paper';
+
+const ADDRESS = '09:09:09:09:09:09';
+const SERVICE = '0000ffe0-0000-1000-8000-00805f9b34fb';
+const CHARACTERISTIC = '0000ffe1-0000-1000-8000-00805f9b34fb';
+
+/** A Bluetooth printer that the browser itself plays. A page that is loaded anew needs another one. */
+export interface SimulatedPrinter {
+  /** What has come out, a text for each document. */
+  texts: () => string[];
+  /** How often the drawer was opened. */
+  pulses: () => number;
+  writes: { size: number; type: string | undefined }[];
+}
+
+export async function simulatePrinter(page: Page, name: string): Promise<SimulatedPrinter> {
+  const received: number[] = [];
+  const writes: SimulatedPrinter['writes'] = [];
+  const radio = await page.context().browser()!.newBrowserCDPSession();
+  await radio.send('BluetoothEmulation.enable', { state: 'powered-on', leSupported: true });
+  await radio.send('BluetoothEmulation.simulatePreconnectedPeripheral', {
+    address: ADDRESS,
+    name,
+    manufacturerData: [],
+    knownServiceUuids: [],
+  });
+  radio.on('BluetoothEmulation.gattOperationReceived', ({ address, type }) => {
+    void radio.send('BluetoothEmulation.simulateGATTOperationResponse', { address, type, code: 0 });
+  });
+  radio.on(
+    'BluetoothEmulation.characteristicOperationReceived',
+    ({ characteristicId, type, data, writeType }) => {
+      const bytes = Buffer.from(data ?? '', 'base64');
+      received.push(...bytes);
+      writes.push({ size: bytes.length, type: writeType });
+      void radio.send('BluetoothEmulation.simulateCharacteristicOperationResponse', {
+        characteristicId,
+        type,
+        code: 0,
+      });
+    },
+  );
+  const { serviceId } = await radio.send('BluetoothEmulation.addService', {
+    address: ADDRESS,
+    serviceUuid: SERVICE,
+  });
+  await radio.send('BluetoothEmulation.addCharacteristic', {
+    serviceId,
+    characteristicUuid: CHARACTERISTIC,
+    properties: { write: true, writeWithoutResponse: true },
+  });
+
+  // The person who picks the printer from the browser's list, once.
+  const chooser = await page.context().newCDPSession(page);
+  await chooser.send('DeviceAccess.enable');
+  let isChosen = false;
+  chooser.on('DeviceAccess.deviceRequestPrompted', ({ id, devices }) => {
+    const [device] = devices;
+    // The list is told again while it grows. A second answer ends the browser.
+    if (!device || isChosen) return;
+    isChosen = true;
+    void chooser.send('DeviceAccess.selectPrompt', { id, deviceId: device.id });
+  });
+  return {
+    texts: () => textsOf(readPaper(received)),
+    pulses: () => readPaper(received).pulses,
+    writes,
+  };
+}

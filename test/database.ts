@@ -53,9 +53,23 @@ export async function growTestDatabase(): Promise<SqliteConnection> {
   return connection;
 }
 
-/** The current database as bytes, to be opened again by `openFileDatabase`. */
-export function databaseImage(): Uint8Array {
-  return sqlite3.capi.sqlite3_js_db_export(current);
+/** A database of its own in memory, empty or as it was when the image was taken. */
+export function databaseFrom(bytes?: Uint8Array): Database {
+  const database = new sqlite3.oo1.DB(':memory:');
+  if (bytes) {
+    const { capi, wasm } = sqlite3;
+    const pointer = wasm.allocFromTypedArray(bytes);
+    const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE;
+    const size = bytes.byteLength;
+    database.checkRc(capi.sqlite3_deserialize(database.pointer!, 'main', pointer, size, size, flags));
+  }
+  database.exec('PRAGMA foreign_keys = ON');
+  return database;
+}
+
+/** A database as bytes, to be opened again by `openFileDatabase` or `databaseFrom`. */
+export function databaseImage(database = current): Uint8Array<ArrayBuffer> {
+  return sqlite3.capi.sqlite3_js_db_export(database) as Uint8Array<ArrayBuffer>;
 }
 
 /** Lets another device's change arrive just before the next change of several statements. */
@@ -95,17 +109,9 @@ async function image(fill: () => Promise<void>): Promise<Uint8Array> {
 }
 
 function restore(bytes?: Uint8Array): void {
-  current = new sqlite3.oo1.DB(':memory:');
-  if (bytes) {
-    const { capi, wasm } = sqlite3;
-    const pointer = wasm.allocFromTypedArray(bytes);
-    const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE;
-    const size = bytes.byteLength;
-    current.checkRc(capi.sqlite3_deserialize(current.pointer!, 'main', pointer, size, size, flags));
-  }
-  current.exec('PRAGMA foreign_keys = ON');
+  current = databaseFrom(bytes);
   engine?.close();
-  engine = new SqliteEngine(current, databaseImage as () => Uint8Array<ArrayBuffer>);
+  engine = new SqliteEngine(current, databaseImage);
 }
 
 /** The same connection for the whole test file; the engine behind it is exchanged. */

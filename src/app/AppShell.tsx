@@ -18,6 +18,7 @@ import {
   useReloadOnUnlock,
   useScreensAhead,
 } from './shell-effects';
+import { useSyncLoop } from './sync-loop';
 
 /** Everything the signed-in tablet shows: the screen, the bar below it and what stands above both. */
 export function AppShell() {
@@ -33,7 +34,7 @@ export function AppShell() {
   useScreensAhead();
   useDailyBackup(user?.id, outletId);
   useDrawerNotice();
-  // TODO(sync): keep the sync loop running while online, and refresh the cache after its good runs
+  useSyncLoop();
   // TODO(guest): show the payments that guests have made from their phones
 
   return (

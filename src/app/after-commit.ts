@@ -1,4 +1,5 @@
 import { onCommitted, type CommittedChange, type OrderPaid } from '@/lib/committed';
+import { picuSinkronSegera } from '@/lib/sync-request';
 import type { CashDrawerEvent } from '@/services/cash/cash-drawer.service';
 import { openDrawerOnCashEvent } from '@/stores/drawer-notice.store';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
@@ -17,7 +18,7 @@ function follow(change: CommittedChange): void {
   // TODO(arena): issue and print the coupons that a paid order earns, after its receipt
   // TODO(floor): complete the reservation that a paid order came from
   // TODO(guest): mark what the guest has paid by phone for a bill paid by QRIS as received
-  // TODO(sync): ask for a run at once
+  picuSinkronSegera();
 }
 
 /** Cash that comes or goes needs the drawer. */

@@ -1404,3 +1404,18 @@ CREATE INDEX idx_orders_shift ON orders (shift_id);
 CREATE INDEX idx_receivables_order ON receivables (order_id) WHERE order_id IS NOT NULL;
 CREATE INDEX idx_loyalty_point_logs_order ON loyalty_point_logs (order_id);
 CREATE INDEX idx_orders_pelanggan ON orders (substr(customer_phone, -8)) WHERE pelanggan_kode <> '';
+CREATE TRIGGER trg_orders_waktu_maju AFTER UPDATE ON orders
+WHEN NEW.is_dirty = 1 AND NEW.updated_at < OLD.updated_at
+BEGIN
+  UPDATE orders SET updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', OLD.updated_at, '+0.001 seconds') WHERE id = NEW.id;
+END;
+CREATE INDEX idx_stock_mutations_kotor ON stock_mutations (material_id) WHERE is_dirty = 1;
+CREATE INDEX idx_audit_log_kotor ON audit_log (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_order_items_kotor ON order_items (order_id) WHERE is_dirty = 1;
+CREATE INDEX idx_cash_mutations_kotor ON cash_mutations (shift_id) WHERE is_dirty = 1;
+CREATE INDEX idx_loyalty_point_logs_kotor ON loyalty_point_logs (member_id) WHERE is_dirty = 1;
+CREATE INDEX idx_voucher_usages_kotor ON voucher_usages (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_receivable_payments_kotor ON receivable_payments (receivable_id) WHERE is_dirty = 1;
+CREATE INDEX idx_refunds_kotor ON refunds (order_id) WHERE is_dirty = 1;
+CREATE INDEX idx_expenses_kotor ON expenses (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_attendances_kotor ON attendances (is_dirty) WHERE is_dirty = 1;

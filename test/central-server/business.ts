@@ -2,6 +2,7 @@ import type { Role } from '@/lib/people/hak-akses';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { OUTLET_ID, TENANT_ID } from '#test/accounts';
 import type { ServerCustomer } from './customers';
+import { newSyncState, type SyncState } from './sync/state';
 
 export interface ServerAccount {
   id: string;
@@ -55,25 +56,29 @@ export interface Business {
   customers: ServerCustomer[];
   /** Memberships by phone number. */
   memberFacts: Record<string, object>;
+  sync: SyncState;
 }
 
 export function newBusiness(): Business {
+  const outlets = [{ id: OUTLET_ID, name: 'Pusat' }];
+  const accounts: ServerAccount[] = [
+    {
+      id: 'ibu',
+      name: 'Ibu Sari',
+      email: 'ibu@warung.id',
+      role: 'owner',
+      password: ' sandi dasbor ',
+      pin: '',
+      pinVersion: 0,
+    },
+  ];
+  const users = accounts.map(({ id, name, email, role }) => ({ id, name, email, role, is_active: 1 }));
   return {
     id: TENANT_ID,
     name: 'Warung Ibu',
-    outlets: [{ id: OUTLET_ID, name: 'Pusat' }],
+    outlets,
     preselectedOutlet: OUTLET_ID,
-    accounts: [
-      {
-        id: 'ibu',
-        name: 'Ibu Sari',
-        email: 'ibu@warung.id',
-        role: 'owner',
-        password: ' sandi dasbor ',
-        pin: '',
-        pinVersion: 0,
-      },
-    ],
+    accounts,
     devices: [{ id: 'perangkat-1', code: 'K1', token: 'token-perangkat', name: 'Kasir Depan' }],
     resetCounters: {},
     tabletCodes: ['K7Q2M9'],
@@ -90,5 +95,6 @@ export function newBusiness(): Business {
     sendsPushMessages: true,
     customers: [],
     memberFacts: {},
+    sync: newSyncState({ outlets, users }),
   };
 }

@@ -5,17 +5,25 @@ import { newBusiness, type Business } from './business';
 import { customerRoutes } from './customers';
 import { dashboardRoutes } from './dashboard';
 import { deviceRoutes } from './devices';
+import { pictureRoutes } from './sync/pictures';
+import { pullRoutes } from './sync/pull';
+import { pushRoutes } from './sync/push';
+import { settingRoutes } from './sync/settings';
+import { takeOverRoutes } from './sync/take-over';
 import { tabletRoutes } from './tablets';
 
 export interface Call {
   method: string;
   /** Without its query. */
   path: string;
+  /** What stands in the path where its route has ":name". */
+  params: Record<string, string>;
   query: URLSearchParams;
   headers: IncomingMessage['headers'];
   /** Without fields when something else than JSON was sent. */
   body: Record<string, unknown>;
   bytes: Buffer;
+  form?: FormData;
 }
 export interface Reply {
   status?: number;
@@ -44,6 +52,11 @@ const ROUTES: Routes = {
   ...customerRoutes,
   ...deviceRoutes,
   ...dashboardRoutes,
+  ...pushRoutes,
+  ...pullRoutes,
+  ...settingRoutes,
+  ...pictureRoutes,
+  ...takeOverRoutes,
 };
 
 /** Stands in for the central server, with one business on it. */
@@ -78,9 +91,25 @@ export async function startCentralServer(port = 0): Promise<CentralServer> {
   };
 }
 
-function answer(call: Call, business: Business): Reply {
-  const route = ROUTES[`${call.method} ${call.path}`];
-  return route?.(call, business) ?? { status: 404, body: { error: 'tidak ditemukan' } };
+/** What the server does with a call, whichever way it came. */
+export function answer(call: Call, business: Business): Reply {
+  const asked = `${call.method} ${call.path}`;
+  for (const [pattern, route] of Object.entries(ROUTES)) {
+    const params = paramsOf(pattern, asked);
+    if (params) return route({ ...call, params }, business);
+  }
+  return { status: 404, body: { error: 'tidak ditemukan' } };
+}
+
+function paramsOf(pattern: string, asked: string): Record<string, string> | null {
+  const [wanted, given] = [pattern.split('/'), asked.split('/')];
+  if (wanted.length !== given.length) return null;
+  const params: Record<string, string> = {};
+  for (const [index, part] of wanted.entries()) {
+    if (part.startsWith(':')) params[part.slice(1)] = decodeURIComponent(given[index]!);
+    else if (part !== given[index]) return null;
+  }
+  return params;
 }
 
 async function readCall(request: IncomingMessage): Promise<Call> {
@@ -88,14 +117,18 @@ async function readCall(request: IncomingMessage): Promise<Call> {
   for await (const chunk of request) chunks.push(chunk as Buffer);
   const url = new URL(request.url ?? '/', 'http://localhost');
   const bytes = Buffer.concat(chunks);
-  const isJson = request.headers['content-type']?.startsWith('application/json') && bytes.length > 0;
+  const type = request.headers['content-type'] ?? '';
+  const isJson = type.startsWith('application/json') && bytes.length > 0;
+  const isForm = type.startsWith('multipart/form-data');
   return {
     method: request.method ?? 'GET',
     path: url.pathname,
+    params: {},
     query: url.searchParams,
     headers: request.headers,
     body: isJson ? (JSON.parse(bytes.toString()) as Record<string, unknown>) : {},
     bytes,
+    ...(isForm ? { form: await new Response(bytes, { headers: { 'Content-Type': type } }).formData() } : {}),
   };
 }
 

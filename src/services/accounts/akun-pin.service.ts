@@ -1,3 +1,4 @@
+import { picuSinkronSegera } from '@/lib/sync-request';
 import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
@@ -189,7 +190,7 @@ async function setPinAtServer(
     if (answer.reply.message === 'konflik' && isPinOfServer(stored, 0)) {
       // As the server has just told it.
       await runBatch([updateQuietly('users', target.id, stored)]);
-      // TODO(sync): start a forced run, which brings what else has changed
+      picuSinkronSegera();
     }
     throw new Error(refusalText(answer, bukti, target.id));
   }

@@ -1,3 +1,4 @@
+import { picuSinkronSegera } from '@/lib/sync-request';
 import { logAction } from '@/db/audit';
 import type { Tables } from '@/db/rows';
 import type { BusinessType, FeatureKey, OrderMode } from '@/lib/shell/business-types';
@@ -37,7 +38,7 @@ export async function saveBusinessFeatures(
     if (packageLabels !== (outlet.cetak_label === 1)) changes.cetak_label = packageLabels ? 1 : 0;
     await updateOutletSettings(outlet.id, changes);
     if (changes.cetak_label !== undefined) await syncLabelBaseline(outlet.id);
-    // TODO(sync): ask for a run, so that the other tablets learn of it
+    picuSinkronSegera();
   }
   await logAction({
     category: 'setting',

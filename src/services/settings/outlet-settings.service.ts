@@ -1,3 +1,4 @@
+import { picuSinkronSegera } from '@/lib/sync-request';
 import { logAction } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
 import { runBatch, type BatchStatement, type SqlValue } from '@/db/database';
@@ -110,7 +111,7 @@ export async function saveOutletInfo(
   user: Actor,
 ): Promise<void> {
   await updateOutletSettings(outletId, changes, loaded);
-  // TODO(sync): ask for a run, so that the other tablets learn of it
+  picuSinkronSegera();
   await logAction({
     category: 'setting',
     action: 'outlet_info_update',

@@ -1,3 +1,4 @@
+import { picuSinkronSegera } from '@/lib/sync-request';
 import { askServer, GalatBelumTersambung } from '@/services/central/ask-server';
 import { recordOf } from '@/lib/parse-object';
 import { pushMessages, type PushChannel, type PushMessage } from '@/platform/push';
@@ -139,9 +140,14 @@ async function listenOnce(): Promise<void> {
       void registerPushAddress();
     },
     onTokenError: () => setStatus('gagal'),
-    // TODO(sync): both also ask for a sync run at once
-    onMessage: (message) => handlers?.onMessage(message),
-    onOpened: (message) => handlers?.onOpened(message),
+    onMessage: (message) => {
+      picuSinkronSegera();
+      handlers?.onMessage(message);
+    },
+    onOpened: (message) => {
+      picuSinkronSegera();
+      handlers?.onOpened(message);
+    },
   });
   try {
     await listening;

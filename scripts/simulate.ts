@@ -1,0 +1,43 @@
+import { spawn } from 'node:child_process';
+import { availableParallelism } from 'node:os';
+import { prepareStage, simulate } from '#test/simulation/simulation';
+
+const PART = 'SIMULATED_PART';
+
+/**
+ * npm run simulate -- [how many days] [the number of the first]
+ * Without a number it takes days that nobody has seen. One day alone is told with its whole story.
+ */
+export default async function main(): Promise<void> {
+  const [count = 200, first = Math.floor(Math.random() * 1e6) * 1000] = process.argv.slice(2).map(Number);
+  if (process.env[PART] || count === 1) return simulateHere(count, first);
+  const parts = Math.min(availableParallelism(), Math.ceil(count / 10));
+  const share = Math.ceil(count / parts);
+  const began = performance.now();
+  const codes = await Promise.all(
+    Array.from({ length: parts }, (_, part) => {
+      const from = first + part * share;
+      return simulateBeside(Math.min(share, first + count - from), from);
+    }),
+  );
+  const seconds = Math.round((performance.now() - began) / 1000);
+  console.info(`${count} days from ${first} in ${seconds} s`);
+  if (codes.some((code) => code !== 0)) process.exitCode = 1;
+}
+
+function simulateBeside(count: number, first: number): Promise<number | null> {
+  const args = ['scripts/run.mjs', 'scripts/simulate.ts', String(count), String(first)];
+  const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, [PART]: '1' } });
+  return new Promise((resolve) => child.on('exit', resolve));
+}
+
+async function simulateHere(count: number, first: number): Promise<void> {
+  const stage = await prepareStage();
+  for (let seed = first; seed < first + count; seed += 1) {
+    const { faults, story } = await simulate(stage, seed);
+    if (count === 1) console.info(story.join('\n'));
+    if (faults.length === 0) continue;
+    console.error(`Day ${seed} (npm run simulate -- 1 ${seed}):\n  ${faults.join('\n  ')}`);
+    process.exitCode = 1;
+  }
+}

@@ -1,0 +1,34 @@
+import { useEffect } from 'react';
+import { segarkanDariPusat } from '@/lib/sync-request';
+import { onOnline, onResume } from '@/platform/lifecycle';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+
+/** Keeps the tablet in touch with the central server while somebody works on it in online mode. */
+export function useSyncLoop(): void {
+  const isOn = useAuthStore((state) => state.currentUser !== null);
+  const mode = useAppStore((state) => state.mode);
+  const outletId = useAppStore((state) => state.outlet?.id);
+  const isWanted = isOn && mode === 'online' && outletId !== undefined;
+  useEffect(() => {
+    if (!isWanted) return undefined;
+    let stop = () => {};
+    let isOver = false;
+    // A tablet that works by itself never needs the engine.
+    void import('@/sync/sync.service').then(({ startAutoSync, startSyncEngine, stopAutoSync }) => {
+      if (isOver) return;
+      startSyncEngine();
+      startAutoSync(({ success }) => {
+        if (success) void useAuthStore.getState().segarkanSesi();
+      });
+      stop = stopAutoSync;
+      segarkanDariPusat();
+    });
+    const stopListening = [onOnline(segarkanDariPusat), onResume(segarkanDariPusat)];
+    return () => {
+      isOver = true;
+      stop();
+      for (const end of stopListening) end();
+    };
+  }, [isWanted]);
+}

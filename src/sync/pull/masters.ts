@@ -1,0 +1,242 @@
+import { textOf } from '@/sync/server-values';
+import { query } from '@/db/background';
+import type { BatchStatement } from '@/db/database';
+import type { ChildReferenceMap, ForeignKey } from '@/db/foreign-keys';
+import { settingStatement } from '@/db/settings';
+import type { ReleasedEmail } from '@/services/accounts/email-akun';
+import type { PulledColumns } from '@/sync/pulled-columns';
+import type { SyncProgress } from '@/sync/push/push.service';
+import { areSettingsSent, outletRowOf, serverSettingsStatements } from '@/sync/push/tablet-settings';
+import { isProposalTable, keyColumnOf, PROPOSAL_TABLES } from '@/sync/synced-tables';
+import { accountStatements } from './accounts';
+import { buildFloorOrnamentReplace } from './floor';
+import { loyaltyStatements } from './loyalty';
+import { checkPulledMasterParents, type CheckedMasters } from './master-parents';
+import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
+import {
+  knownMaterialsStatements,
+  materialChildStatements,
+  menuPhotoStatements,
+  outletStockStatements,
+  recipeStatements,
+} from './stock';
+import { buildUpsert, ifClean, type UpsertOptions } from './upsert';
+
+/** Parents first. */
+export const CHECKED_TABLES = [
+  'kitchens',
+  'menu_categories',
+  'menu_items',
+  'menu_item_components',
+  'modifiers',
+  'modifier_options',
+  'item_variants',
+  'item_modifiers',
+  'price_levels',
+  'price_level_prices',
+  'loyalty_programs',
+  'loyalty_tiers',
+  'loyalty_members',
+  'promotions',
+  'vouchers',
+  'dining_rooms',
+  'dining_tables',
+  'suppliers',
+  'material_categories',
+  'material_units',
+  'payment_methods',
+  'delivery_partners',
+  'expense_categories',
+  'cash_denominations',
+  'inventory_materials',
+  'users',
+  'user_permissions',
+] as const;
+type CheckedTable = (typeof CHECKED_TABLES)[number];
+
+export interface MasterFacts {
+  outletId: string;
+  columns: PulledColumns;
+  foreignKeys: readonly ForeignKey[];
+  references: ChildReferenceMap;
+  toBeDeleted: ReadonlyMap<string, ReadonlySet<string>>;
+}
+
+export interface PulledMasters {
+  statements: PullStatement[];
+  checked: CheckedMasters;
+  dilepas: ReleasedEmail[];
+}
+
+/** Everything of the answer that comes whole: the outlet, the menu, the floor, materials, members and accounts. */
+export async function masterStatements(
+  answer: PulledTables,
+  outlet: PulledRow | undefined,
+  facts: MasterFacts,
+  onProgress?: SyncProgress,
+): Promise<PulledMasters> {
+  const { outletId, columns, references } = facts;
+  const outletIds = [...new Set([outletId, textOf(outlet?.id)])].filter(Boolean);
+  const checked = await checkPulledMasterParents(
+    CHECKED_TABLES.map((table) => [table, answer[table] ?? []]),
+    facts.foreignKeys,
+    new Map([['outlets', new Set(outletIds)]]),
+    facts.toBeDeleted,
+  );
+  const dirty = await loadDirtyMasterKeys();
+  const isDirty = (table: string, row: PulledRow) => isDirtyMasterRow(dirty, table, row);
+  const rowsOf = (table: CheckedTable) => checked.diterima.get(table) ?? [];
+  const upserts = (...tables: CheckedTable[]) =>
+    tables.flatMap((table) =>
+      rowsOf(table)
+        .filter((row) => !isDirty(table, row))
+        .map((row) => tagPullStatement(buildUpsert(columns, table, row, guardOf(table, row)), table, row)),
+    );
+  const received = (...tables: string[]) =>
+    tables.reduce((sum, table) => sum + (answer[table]?.length ?? 0), 0);
+  const idsOf = (table: string) => new Set((answer[table] ?? []).map(({ id }) => textOf(id)));
+
+  const menu = upserts(
+    'kitchens',
+    'menu_categories',
+    'menu_items',
+    'menu_item_components',
+    'modifiers',
+    'modifier_options',
+    'item_variants',
+    'item_modifiers',
+    'price_levels',
+    'price_level_prices',
+  );
+  onProgress?.('kitchens', 'Stasiun dapur', received('kitchens'));
+  onProgress?.('menu_categories', 'Kategori menu', received('menu_categories'));
+  onProgress?.('menu_items', 'Produk', received('menu_items'));
+  onProgress?.('menu_item_components', 'Isi paket', received('menu_item_components'));
+  onProgress?.(
+    'modifiers',
+    'Modifier & Varian',
+    received('modifiers', 'modifier_options', 'item_variants', 'item_modifiers'),
+  );
+  onProgress?.('pricing', 'Level harga', received('price_levels', 'price_level_prices'));
+  const loyalty = [
+    ...upserts('loyalty_programs'),
+    ...(await loyaltyStatements(columns, 'loyalty_tiers', rowsOf('loyalty_tiers'), references)),
+    ...(await loyaltyStatements(columns, 'loyalty_members', rowsOf('loyalty_members'), references)),
+  ];
+  onProgress?.('loyalty', 'Member & tingkatan', received('loyalty_members', 'loyalty_tiers'));
+  onProgress?.('promos', 'Promo & Voucher', received('promotions', 'vouchers'));
+  onProgress?.('dining', 'Ruangan & Meja', received('dining_rooms', 'dining_tables'));
+
+  const materials = idsOf('inventory_materials');
+  const stocks = await outletStockStatements(columns, outletId, answer.outlet_stocks ?? [], materials);
+  onProgress?.('outlet_stocks', 'Stok Bahan Baku', stocks.length);
+  const tellIfAny = (step: string, label: string, { length }: PullStatement[]) =>
+    length > 0 && onProgress?.(step, label, length);
+  const units = await materialChildStatements(
+    columns,
+    'satuan_konversi',
+    answer.satuan_konversi ?? [],
+    materials,
+  );
+  tellIfAny('satuan_konversi', 'Satuan Bahan', units);
+  const extras = await materialChildStatements(
+    columns,
+    'resep_tambahan',
+    answer.resep_tambahan ?? [],
+    materials,
+  );
+  tellIfAny('resep_tambahan', 'Resep Tambahan', extras);
+  const variants = await materialChildStatements(
+    columns,
+    'resep_varian',
+    answer.resep_varian ?? [],
+    materials,
+  );
+  tellIfAny('resep_varian', 'Resep Varian', variants);
+  const photos = await menuPhotoStatements(columns, answer.gambar_menu ?? [], idsOf('menu_items'));
+  tellIfAny('gambar_menu', 'Foto Menu', photos);
+  const recipes = await recipeStatements(columns, outletId, answer, isDirty);
+  onProgress?.('item_recipes', 'Resep', recipes.length);
+  const accounts = await accountStatements(columns, rowsOf('users'), rowsOf('user_permissions'), isDirty);
+  onProgress?.('staff', 'Akun Staff', received('users', 'user_permissions'));
+  onProgress?.('outlet', 'Data Outlet', outlet ? 1 : 0);
+
+  return {
+    statements: [
+      ...(await outletStatements(columns, outlet)),
+      ...menu,
+      ...loyalty,
+      ...upserts('promotions', 'vouchers', 'dining_rooms', 'dining_tables'),
+      ...buildFloorOrnamentReplace(outletIds, answer.denah_ornamen),
+      ...upserts(
+        'suppliers',
+        'material_categories',
+        'material_units',
+        'payment_methods',
+        'delivery_partners',
+        'expense_categories',
+        'cash_denominations',
+      ),
+      ...(answer.teknisi ?? []).map((row) =>
+        tagPullStatement(buildUpsert(columns, 'teknisi', row), 'teknisi', row),
+      ),
+      ...upserts('inventory_materials'),
+      ...knownMaterialsStatements(answer.inventory_materials),
+      ...stocks,
+      ...units,
+      ...extras,
+      ...variants,
+      ...photos,
+      ...recipes,
+      ...accounts.statements,
+    ],
+    checked,
+    dilepas: accounts.dilepas,
+  };
+}
+
+async function outletStatements(
+  columns: PulledColumns,
+  outlet: PulledRow | undefined,
+): Promise<PullStatement[]> {
+  if (!outlet) return [];
+  const settings: BatchStatement[] = outlet.id
+    ? [settingStatement('outlet_pusat_id', textOf(outlet.id))]
+    : [];
+  if (await areSettingsSent()) settings.push(...serverSettingsStatements(outlet));
+  const row = outletRowOf(outlet);
+  return [tagPullStatement(buildUpsert(columns, 'outlets', row), 'outlets', row), ...settings];
+}
+
+const ITEM_OF: Partial<Record<CheckedTable, string>> = {
+  item_modifiers: 'item_id',
+  menu_item_components: 'parent_item_id',
+};
+
+/** What is being changed here isn't written over, and an item's links come and go with the item itself. */
+function guardOf(table: CheckedTable, row: PulledRow): UpsertOptions {
+  const item = ITEM_OF[table];
+  if (item) {
+    return {
+      insertCondition: {
+        syarat: 'NOT EXISTS (SELECT 1 FROM menu_items WHERE id = ? AND is_dirty = 1)',
+        nilai: [textOf(row[item])],
+      },
+    };
+  }
+  return isProposalTable(table) ? { updateCondition: ifClean(table) } : {};
+}
+
+/** The keys of master rows that wait here to be sent, by table. */
+export async function loadDirtyMasterKeys(): Promise<ReadonlySet<string>> {
+  const rows = await query<{ kunci: string }>(
+    PROPOSAL_TABLES.map(
+      (table) => `SELECT '${table}:' || ${keyColumnOf(table)} AS kunci FROM ${table} WHERE is_dirty = 1`,
+    ).join(' UNION ALL '),
+  );
+  return new Set(rows.map(({ kunci }) => kunci));
+}
+
+export function isDirtyMasterRow(dirty: ReadonlySet<string>, table: string, row: PulledRow): boolean {
+  return dirty.has(`${table}:${textOf(row[keyColumnOf(table)])}`);
+}

@@ -1,0 +1,58 @@
+import { textOf } from '@/sync/server-values';
+import { query } from '@/db/background';
+import { groupBy } from '@/lib/group-by';
+import { type PulledTables, type PullStatement } from './statement';
+import type { TransactionTable } from './transaction-tables';
+
+const OF_ORDERS = 'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?1))';
+const ORDER_OF_LINE = '(SELECT order_id FROM order_items WHERE id = anak.order_item_id)';
+/** Innermost first: the database holds their references. */
+const CHILDREN: readonly { table: TransactionTable; order: string; where: string }[] = [
+  { table: 'order_item_modifiers', order: ORDER_OF_LINE, where: `anak.order_item_id IN (${OF_ORDERS})` },
+  { table: 'order_item_components', order: ORDER_OF_LINE, where: `anak.order_item_id IN (${OF_ORDERS})` },
+  {
+    table: 'order_discounts',
+    order: 'anak.order_id',
+    where: 'anak.order_id IN (SELECT value FROM json_each(?1))',
+  },
+  {
+    table: 'order_items',
+    order: 'anak.order_id',
+    where: 'anak.order_id IN (SELECT value FROM json_each(?1))',
+  },
+];
+
+export const orderUnitKey = (orderId: string) => `nota:${orderId}`;
+
+/** Removes what the server's copy of an order has no longer. It sends an order with everything that belongs to it. */
+export async function reconcilePulledOrderChildren(
+  pulled: PulledTables,
+  ordersToSkip: ReadonlySet<string>,
+): Promise<PullStatement[]> {
+  const withLines = new Set((pulled.order_items ?? []).map((line) => textOf(line.order_id)));
+  const orders = (pulled.orders ?? [])
+    .map(({ id }) => textOf(id))
+    .filter((id) => withLines.has(id) && !ordersToSkip.has(id));
+  if (orders.length === 0) return [];
+  const statements: PullStatement[] = [];
+  for (const { table, order: orderOf, where } of CHILDREN) {
+    const surplus = await query<{ id: string; nota: string }>(
+      `SELECT anak.id, ${orderOf} AS nota FROM ${table} AS anak
+       WHERE ${where} AND anak.id NOT IN (SELECT value FROM json_each(?2))`,
+      [JSON.stringify(orders), JSON.stringify((pulled[table] ?? []).map(({ id }) => id))],
+    );
+    for (const [order, rows] of groupBy(surplus, ({ nota }) => nota)) {
+      const ids = rows.map(({ id }) => id);
+      statements.push({
+        statement: `DELETE FROM ${table} WHERE id IN (SELECT value FROM json_each(?))
+          AND NOT EXISTS (SELECT 1 FROM orders WHERE id = ? AND is_dirty = 1)`,
+        values: [JSON.stringify(ids), order],
+        unit: orderUnitKey(order),
+        tabel: table,
+        baris: '',
+        isi: ids,
+      });
+    }
+  }
+  return statements;
+}

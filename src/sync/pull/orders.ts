@@ -1,0 +1,123 @@
+import { textOf } from '@/sync/server-values';
+import { query } from '@/db/background';
+import type { BatchStatement, SqlValue } from '@/db/database';
+import type { PulledColumns } from '@/sync/pulled-columns';
+import { BATAS_TOLAK } from '@/sync/synced-tables';
+import { type PulledRow } from './statement';
+import type { CheckedTransactions } from './transaction-parents';
+import { buildParentConditions } from './transaction-parents';
+import type { TransactionTable } from './transaction-tables';
+import { buildUpsert, ifClean } from './upsert';
+
+const SETTLED = "('paid', 'void', 'voided', 'refunded')";
+const OPEN = "('open', 'ready', 'pending')";
+const CALLED_OFF = ['void', 'voided', 'cancelled', 'refunded'];
+const PESAN_MASIH_TERBUKA = 'Pusat masih mencatat nota ini belum dibayar.';
+
+export interface SkippedOrders {
+  /** Their local copy stands. */
+  all: Set<string>;
+  /** Given up for now, so that nobody knows when the server's copy can come in. */
+  parked: string[];
+  /** Paid here and known as such to nobody else: they are sent again. */
+  reopened: string[];
+}
+
+/** Receipts and lists need a number. */
+export function withOrderNumber(order: PulledRow): PulledRow {
+  if (order.local_order_number) return order;
+  const number = textOf(order.server_order_number) || `SRV-${textOf(order.id).slice(0, 8).toUpperCase()}`;
+  return { ...order, local_order_number: number };
+}
+
+export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Promise<SkippedOrders> {
+  const stored = await query<{ id: string; is_dirty: number; push_gagal: number }>(
+    `SELECT o.id, COALESCE(o.is_dirty, 0) AS is_dirty, COALESCE(o.push_gagal, 0) AS push_gagal
+     FROM json_each(?) AS tarikan JOIN orders AS o ON o.id = json_extract(tarikan.value, '$[0]')
+     WHERE o.is_dirty = 1 OR (o.status IN ${SETTLED} AND json_extract(tarikan.value, '$[1]') IN ${OPEN})`,
+    [JSON.stringify(orders.map(({ id, status }) => [id, status]))],
+  );
+  const reopened = stored.filter(({ is_dirty }) => is_dirty === 0).map(({ id }) => id);
+  if (reopened.length > 0) {
+    console.info('[sync] nota lunas di perangkat ini masih terbuka di pusat, dikirim ulang', reopened);
+  }
+  return {
+    all: new Set(stored.map(({ id }) => id)),
+    parked: stored
+      .filter(({ is_dirty, push_gagal }) => is_dirty === 1 && push_gagal >= BATAS_TOLAK)
+      .map(({ id }) => id),
+    reopened,
+  };
+}
+
+/** Each time counts, so that a dispute with the server ends on the list of refused orders, not in a circle. */
+export function resendStatements({ reopened }: SkippedOrders): BatchStatement[] {
+  return reopened.map((id) => ({
+    statement: `UPDATE orders SET is_dirty = 1, push_gagal = COALESCE(push_gagal, 0) + 1, push_alasan = ?
+      WHERE id = ? AND ${ifClean('orders')} AND status IN ${SETTLED}`,
+    values: [PESAN_MASIH_TERBUKA, id],
+  }));
+}
+
+export function buildPulledOrderUpsert(
+  columns: PulledColumns,
+  row: PulledRow,
+  { syaratInduk }: CheckedTransactions,
+): BatchStatement {
+  return buildUpsert(columns, 'orders', row, {
+    ...buildParentConditions(syaratInduk.get(row)),
+    updateCondition: `${ifClean('orders')} AND NOT (orders.status IN ${SETTLED} AND excluded.status IN ${OPEN})`,
+  });
+}
+
+/** A line comes in with its order, or not at all. */
+export function buildPulledOrderChildUpsert(
+  columns: PulledColumns,
+  table: TransactionTable,
+  row: PulledRow,
+  orderId: string | null,
+  { syaratInduk }: CheckedTransactions,
+): BatchStatement {
+  const parents = buildParentConditions(syaratInduk.get(row));
+  const [clean, value]: [string, SqlValue] = orderId
+    ? ['NOT EXISTS (SELECT 1 FROM orders WHERE id = ? AND is_dirty = 1)', orderId]
+    : [
+        `NOT EXISTS (SELECT 1 FROM order_items AS baris JOIN orders ON orders.id = baris.order_id
+           WHERE baris.id = ? AND orders.is_dirty = 1)`,
+        textOf(row.order_item_id),
+      ];
+  const { syarat, nilai = [] } = parents.insertCondition ?? {};
+  return buildUpsert(columns, table, row, {
+    ...parents,
+    insertCondition: { syarat: syarat ? `${clean} AND ${syarat}` : clean, nilai: [value, ...nilai] },
+  });
+}
+
+/** A drawer that was counted and closed stays closed. */
+export function buildPulledShiftUpsert(
+  columns: PulledColumns,
+  row: PulledRow,
+  { syaratInduk }: CheckedTransactions,
+): BatchStatement {
+  return buildUpsert(columns, 'shifts', row, {
+    ...buildParentConditions(syaratInduk.get(row)),
+    updateCondition: `${ifClean('shifts')} AND NOT (shifts.status = 'closed' AND excluded.status = 'open')`,
+  });
+}
+
+/** Nobody owes anything for an order that was called off. */
+export function calledOffDebtsStatements(orders: readonly PulledRow[]): BatchStatement[] {
+  const ids = orders
+    .filter(({ status, refunded_at }) => CALLED_OFF.includes(textOf(status)) || refunded_at)
+    .map(({ id }) => id);
+  if (ids.length === 0) return [];
+  return [
+    {
+      statement: `DELETE FROM receivables WHERE COALESCE(paid_amount, 0) = 0
+        AND order_id IN (SELECT value FROM json_each(?))
+        AND EXISTS (SELECT 1 FROM orders WHERE id = receivables.order_id
+          AND (status IN (${CALLED_OFF.map((status) => `'${status}'`).join(', ')}) OR COALESCE(refunded_at, '') <> ''))`,
+      values: [JSON.stringify(ids)],
+    },
+  ];
+}

@@ -1,0 +1,91 @@
+import { query, run } from '@/db/background';
+import { readSetting } from '@/db/settings';
+import { insertQuietly } from '@/db/statements';
+import { messageOf } from '@/lib/message-of';
+import { recordOf } from '@/lib/parse-object';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import { askServer, serverRefusalText } from '@/services/central/ask-server';
+import { getTokenPerangkat } from '@/services/central/server-connection';
+import { pendingMoneyHeaders } from '@/sync/push/pending-money';
+import { PESAN_BELUM_TERDAFTAR, type SyncProgress } from '@/sync/push/push.service';
+import { applyPullAnswer, type AppliedPull } from './apply';
+import { PullCursor } from './cursor';
+import { wantsWholeMasters } from './whole-masters';
+
+/** Where a pull came to its end: without an answer, at the server's refusal, or while its rows were written. */
+export type PullStage = 'jaringan' | 'pusat' | 'perangkat';
+
+export interface PullOutcome {
+  success: boolean;
+  recordsPulled: number;
+  disapu?: number;
+  ditahan?: number;
+  dilepas?: number;
+  error?: string;
+  tahap?: PullStage;
+}
+
+const BODY_MS = { total: 600_000, piece: 30_000 };
+
+/** Brings in what has changed at the central server. */
+export async function pullFromServer(outletId: string, onProgress?: SyncProgress): Promise<PullOutcome> {
+  if (((await readSetting('sync_server_ready', query)) ?? '0') === '0') {
+    console.info('[sync] sync_server_ready=0 — skipping pull');
+    return { success: true, recordsPulled: 0 };
+  }
+  if (!(await getTokenPerangkat())) throw new Error(PESAN_BELUM_TERDAFTAR);
+  const sum: AppliedPull = { recordsPulled: 0, disapu: 0, ditahan: 0, dilepas: 0 };
+  let tahap: PullStage = 'jaringan';
+  try {
+    const cursor = await PullCursor.read();
+    const whole = (await wantsWholeMasters()) ? '&utuh=1' : '';
+    for (let hasMore = true; hasMore;) {
+      tahap = 'jaringan';
+      const { place } = cursor;
+      const since = place && `&since=${encodeURIComponent(place)}`;
+      const answer = await askServer({
+        path: `/api/v1/mobile/sync/pull?outlet_id=${encodeURIComponent(outletId)}${since}${whole}`,
+        headers: await pendingMoneyHeaders(outletId),
+        limitMs: 30_000,
+        bodyMs: BODY_MS,
+        label: 'tarikan',
+        onBegun: () => onProgress?.('connect', 'Terhubung ke server', 0),
+      });
+      if (answer.kind === 'unreachable') throw answer.error;
+      if (answer.kind === 'refused') {
+        tahap = 'pusat';
+        throw new Error(serverRefusalText(answer));
+      }
+      const reply = recordOf(answer.reply);
+      tahap = 'perangkat';
+      const applied = await applyPullAnswer(outletId, reply, cursor, onProgress);
+      sum.recordsPulled += applied.recordsPulled;
+      sum.disapu += applied.disapu;
+      sum.dilepas += applied.dilepas;
+      sum.ditahan = applied.ditahan;
+      // The server sends long lists in parts, so that neither side has to hold them whole.
+      hasMore = reply.masih_ada === true && cursor.place !== place;
+    }
+  } catch (error) {
+    const message = messageOf(error);
+    await logPull(outletId, 0, message).catch(() => undefined);
+    return { success: false, recordsPulled: 0, error: message, tahap };
+  }
+  await logPull(outletId, sum.recordsPulled);
+  return { success: true, ...sum };
+}
+
+function logPull(outletId: string, recordsPulled: number, error?: string): Promise<void> {
+  const { statement, values } = insertQuietly('sync_log', {
+    id: newId(),
+    outlet_id: outletId,
+    direction: 'pull',
+    records_pulled: recordsPulled,
+    records_pushed: 0,
+    status: error === undefined ? 'success' : 'error',
+    error_message: error ?? null,
+    started_at: nowIso(),
+  });
+  return run(statement, values);
+}

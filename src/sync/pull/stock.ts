@@ -1,0 +1,158 @@
+import { textOf } from '@/sync/server-values';
+import { query } from '@/db/background';
+import type { BatchStatement } from '@/db/database';
+import type { PulledColumns } from '@/sync/pulled-columns';
+import { productionPushFilterSql } from '@/sync/push/held-productions';
+import { nowIso } from '@/lib/time';
+import { findExistingIds } from './existing';
+import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
+import { buildUpsert, ifClean } from './upsert';
+
+const HELD_PRODUCTION_MOVE = `(gerak.reference_type = 'production' AND EXISTS (
+  SELECT 1 FROM productions AS produksi WHERE produksi.id = gerak.reference_id
+    AND ${productionPushFilterSql('produksi')}))`;
+
+interface LocalStock {
+  material_id: string;
+  id: string | null;
+  /** Movements that are still to be sent: until then the local figure stays. */
+  menunggu: number;
+  /** What productions that the server can't know yet have moved. */
+  tertahan: number;
+}
+
+/** The server's figures, with what only this tablet knows. */
+export async function outletStockStatements(
+  columns: PulledColumns,
+  outletId: string,
+  rows: readonly PulledRow[],
+  pulledMaterials: ReadonlySet<string>,
+): Promise<PullStatement[]> {
+  const ids = rows.map(({ material_id }) => textOf(material_id));
+  const known = await findExistingIds('inventory_materials', ids);
+  const stored = await query<LocalStock>(
+    `SELECT bahan.value AS material_id,
+       (SELECT id FROM outlet_stocks WHERE outlet_id = ?1 AND material_id = bahan.value) AS id,
+       EXISTS (SELECT 1 FROM stock_mutations AS gerak WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value
+         AND gerak.type NOT IN ('order_deduct', 'order_reversal') AND NOT ${HELD_PRODUCTION_MOVE}) AS menunggu,
+       (SELECT COALESCE(SUM(gerak.quantity), 0) FROM stock_mutations AS gerak
+        WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value AND ${HELD_PRODUCTION_MOVE}
+          AND COALESCE(gerak.outlet_id, ?1) = ?1) AS tertahan
+     FROM json_each(?2) AS bahan`,
+    [outletId, JSON.stringify(ids)],
+  );
+  const local = new Map(stored.map((row) => [row.material_id, row]));
+  return rows.flatMap((row): PullStatement[] => {
+    const material = textOf(row.material_id);
+    const { id, menunggu, tertahan } = local.get(material)!;
+    if (menunggu || !(known.has(material) || pulledMaterials.has(material))) return [];
+    const quantity = Number(row.quantity ?? 0);
+    const overrides = {
+      id: id ?? row.id,
+      outlet_id: outletId,
+      quantity: quantity + tertahan,
+      last_synced_qty: quantity,
+    };
+    return [
+      tagPullStatement(buildUpsert(columns, 'outlet_stocks', row, { overrides }), 'outlet_stocks', row),
+    ];
+  });
+}
+
+const CHILD_TABLES = {
+  satuan_konversi: {},
+  resep_tambahan: { modifier_option_id: 'modifier_options' },
+  resep_varian: { variant_id: 'item_variants' },
+} as const;
+
+/** Units and recipes that hang on materials, options and variants. What has no parent yet comes next time. */
+export async function materialChildStatements(
+  columns: PulledColumns,
+  table: keyof typeof CHILD_TABLES,
+  rows: readonly PulledRow[],
+  pulledMaterials: ReadonlySet<string>,
+): Promise<PullStatement[]> {
+  const idsOf = (column: string) => rows.map((row) => textOf(row[column]));
+  const materials = await findExistingIds('inventory_materials', idsOf('material_id'));
+  const [parent] = Object.entries(CHILD_TABLES[table]);
+  const parents = parent && (await findExistingIds(parent[1], idsOf(parent[0])));
+  return rows
+    .filter((row) => {
+      const material = textOf(row.material_id);
+      if (!materials.has(material) && !pulledMaterials.has(material)) return false;
+      return !parent || parents!.has(textOf(row[parent[0]]));
+    })
+    .map((row) => tagPullStatement(buildUpsert(columns, table, row), table, row));
+}
+
+export async function menuPhotoStatements(
+  columns: PulledColumns,
+  rows: readonly PulledRow[],
+  pulledItems: ReadonlySet<string>,
+): Promise<PullStatement[]> {
+  const items = await findExistingIds(
+    'menu_items',
+    rows.map(({ item_id }) => textOf(item_id)),
+  );
+  return rows
+    .filter(({ item_id }) => items.has(textOf(item_id)) || pulledItems.has(textOf(item_id)))
+    .map((row) => tagPullStatement(buildUpsert(columns, 'menu_images', row), 'menu_images', row));
+}
+
+/** A recipe that somebody is changing here stays, and a bundle has none of its own. */
+export async function recipeStatements(
+  columns: PulledColumns,
+  outletId: string,
+  data: PulledTables,
+  isDirty: (table: string, row: PulledRow) => boolean,
+): Promise<PullStatement[]> {
+  const rows = data.item_recipes ?? [];
+  const items = new Map((data.menu_items ?? []).map((item) => [textOf(item.id), item]));
+  const pulledMaterials = new Set((data.inventory_materials ?? []).map(({ id }) => textOf(id)));
+  const stored = await query<{ id: string; is_bundle: number }>(
+    'SELECT id, is_bundle FROM menu_items WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(rows.map(({ item_id }) => item_id))],
+  );
+  const local = new Map(stored.map(({ id, is_bundle }) => [id, is_bundle === 1]));
+  const materials = await findExistingIds(
+    'inventory_materials',
+    rows.map(({ material_id }) => textOf(material_id)),
+  );
+  const isBundle = (id: string) => {
+    const item = items.get(id);
+    return item && !isDirty('menu_items', item) ? Boolean(Number(item.is_bundle ?? 0)) : local.get(id);
+  };
+  return rows.flatMap((row): PullStatement[] => {
+    const [item, material] = [textOf(row.item_id), textOf(row.material_id)];
+    const hasParents =
+      (items.has(item) || local.has(item)) && (materials.has(material) || pulledMaterials.has(material));
+    if (!hasParents || isBundle(item)) return [];
+    const now = nowIso();
+    const built = buildUpsert(columns, 'item_recipes', row, {
+      overrides: { outlet_id: outletId, created_at: now, updated_at: now, dicabut: 0 },
+      insertCondition: {
+        syarat: `NOT EXISTS (SELECT 1 FROM item_recipes WHERE item_id = ? AND material_id = ? AND is_dirty = 1)`,
+        nilai: [item, material],
+      },
+      updateCondition: ifClean('item_recipes'),
+    });
+    return [tagPullStatement(built, 'item_recipes', row)];
+  });
+}
+
+/** Productions that use anything else wait for the owner's approval of it. */
+export function knownMaterialsStatements(materials: readonly PulledRow[] | undefined): BatchStatement[] {
+  if (!materials) return [];
+  return [
+    {
+      statement: `UPDATE inventory_materials
+        SET dikenal_pusat = CASE WHEN id IN (SELECT value FROM json_each(?)) THEN 1 ELSE 0 END
+        WHERE dikenal_pusat IS NOT CASE WHEN id IN (SELECT value FROM json_each(?)) THEN 1 ELSE 0 END`,
+      values: [ids(materials), ids(materials)],
+    },
+  ];
+}
+
+function ids(rows: readonly PulledRow[]): string {
+  return JSON.stringify(rows.map(({ id }) => id));
+}

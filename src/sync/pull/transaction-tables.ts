@@ -1,0 +1,55 @@
+/** What comes when it has changed, parents first. */
+export const TRANSACTION_TABLES = [
+  'shifts',
+  'orders',
+  'order_items',
+  'order_item_modifiers',
+  'order_item_components',
+  'order_discounts',
+  'cash_mutations',
+  'stock_mutations',
+  'refunds',
+  'refund_items',
+  'expenses',
+  'purchase_orders',
+  'purchase_order_items',
+  'productions',
+  'production_items',
+  'attendances',
+  'customers',
+  'receivables',
+  'receivable_payments',
+  'supplier_payments',
+  'stock_transfers',
+  'stock_transfer_items',
+  'loyalty_point_logs',
+  'loyalty_birthday_claims',
+  'voucher_usages',
+  'dining_reservations',
+  'reservasi_barang',
+] as const;
+
+export type TransactionTable = (typeof TRANSACTION_TABLES)[number];
+
+export const TRANSACTION_TABLE_SET: ReadonlySet<string> = new Set(TRANSACTION_TABLES);
+
+export const ORDER_CHILD_TABLES = [
+  'order_items',
+  'order_item_modifiers',
+  'order_item_components',
+  'order_discounts',
+] as const satisfies readonly TransactionTable[];
+
+/** These have rules of their own; the others are written only where nothing waits to be sent. */
+const WITH_OWN_RULES: readonly TransactionTable[] = [
+  'shifts',
+  'orders',
+  ...ORDER_CHILD_TABLES,
+  'customers',
+  'receivables',
+  'dining_reservations',
+];
+
+export const PLAIN_GUARD_TABLES: ReadonlySet<string> = new Set(
+  TRANSACTION_TABLES.filter((table) => !WITH_OWN_RULES.includes(table)),
+);

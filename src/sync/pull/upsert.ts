@@ -1,0 +1,159 @@
+import type { BatchStatement, SqlValue } from '@/db/database';
+import { nowIso } from '@/lib/time';
+import { MANAGED_OUTLET_COLUMNS } from '@/services/settings/outlet-settings.service';
+import type { PulledColumns } from '@/sync/pulled-columns';
+import { sqlValueOf } from '@/sync/server-values';
+import { BATAS_TOLAK } from '@/sync/synced-tables';
+import { conflictKeyOf, type PulledRow } from './statement';
+
+export interface UpsertOptions {
+  /** Values laid over the row. */
+  overrides?: PulledRow;
+  /** Without it nothing happens: no insert and no update. */
+  insertCondition?: { syarat: string; nilai: readonly SqlValue[] };
+  /** An expression with one question mark in the place of a column's value. */
+  columnExpressions?: Readonly<Record<string, string>>;
+  /** Which stored rows may be written over; it names the table. */
+  updateCondition?: string;
+}
+
+/** What has changed here since is kept: the check runs with the statement, not when the list is made. */
+export const ifClean = (table: string) => `COALESCE(${table}.is_dirty, 0) = 0`;
+
+/** Until the server has refused the row too often: then its own copy counts. */
+export const ifCleanOrGivenUp = (table: string) => `(${ifClean(table)} OR EXISTS (
+  SELECT 1 FROM tolakan_baris WHERE tabel = '${table}' AND baris_id = ${table}.id AND gagal >= ${BATAS_TOLAK}))`;
+
+const reported = new Set<string>();
+
+/** Writes a pulled row over the stored one, or inserts it, as clean and as seen now. */
+export function buildUpsert(
+  columns: PulledColumns,
+  table: string,
+  row: PulledRow,
+  { overrides, insertCondition, columnExpressions = {}, updateCondition }: UpsertOptions = {},
+): BatchStatement {
+  const written: PulledRow = { ...row, synced_at: nowIso(), is_dirty: 0, ...overrides };
+  const names = Object.keys(written).filter((column) => isKnown(columns, table, column));
+  const marks = names.map((column) => columnExpressions[column] ?? '?').join(', ');
+  const source = insertCondition ? `SELECT ${marks} WHERE ${insertCondition.syarat}` : `VALUES (${marks})`;
+  const key = conflictKeyOf(table);
+  const changes = names.filter((column) => !key.includes(column)).map((column) => changeOf(table, column));
+  const onConflict =
+    changes.length === 0
+      ? 'NOTHING'
+      : `UPDATE SET ${changes.join(', ')}${updateCondition ? ` WHERE ${updateCondition}` : ''}`;
+  return {
+    statement: `INSERT INTO ${table} (${names.join(', ')}) ${source} ON CONFLICT (${key.join(', ')}) DO ${onConflict}`,
+    values: [...names.map((column) => sqlValueOf(written[column])), ...(insertCondition?.nilai ?? [])],
+  };
+}
+
+function isKnown(columns: PulledColumns, table: string, column: string): boolean {
+  if (columns.get(table)?.has(column)) return true;
+  const name = `${table}.${column}`;
+  if (!reported.has(name)) {
+    reported.add(name);
+    console.info(`[sync] kolom ${name} dari server tidak dikenal perangkat ini — dilewati`);
+  }
+  return false;
+}
+
+function changeOf(table: string, column: string): string {
+  const isUsed = IN_USE[table];
+  if (isUsed && column === 'is_active') {
+    return `is_active = CASE WHEN ${isUsed} THEN 1 ELSE excluded.is_active END`;
+  }
+  const keeps = KEPT_WHILE.get(`${table}.${column}`);
+  return keeps
+    ? `${column} = CASE WHEN ${keeps} THEN ${table}.${column} ELSE excluded.${column} END`
+    : `${column} = excluded.${column}`;
+}
+
+const UNSENT_INSTALMENT = `EXISTS (SELECT 1 FROM receivable_payments
+  WHERE receivable_id = receivables.id AND is_dirty = 1)`;
+const UNSENT_PARTIAL_REFUND = `EXISTS (SELECT 1 FROM refunds AS retur
+  WHERE retur.order_id = receivables.order_id AND retur.jenis = 'sebagian' AND retur.is_dirty = 1
+    AND NOT EXISTS (SELECT 1 FROM tolakan_baris
+      WHERE tabel = 'refunds' AND baris_id = retur.id AND gagal >= ${BATAS_TOLAK}))`;
+
+const UNPAID = "status IN ('open', 'ready')";
+/** A place that the server has switched off stays open here until its guests have paid. */
+const IN_USE: Readonly<Record<string, string>> = {
+  dining_tables: `EXISTS (SELECT 1 FROM orders WHERE ${UNPAID} AND table_id = dining_tables.id)`,
+  dining_rooms: `EXISTS (SELECT 1 FROM orders JOIN dining_tables AS meja ON meja.id = orders.table_id
+    WHERE orders.${UNPAID} AND meja.room_id = dining_rooms.id)`,
+};
+/** The table's bill isn't known to the server as it stands here. */
+const UNSENT_BILL = `(dining_tables.current_order_id IS NOT NULL AND NOT EXISTS (
+    SELECT 1 FROM orders WHERE id = dining_tables.current_order_id AND COALESCE(is_dirty, 0) = 0))
+  OR (excluded.current_order_id IS NOT dining_tables.current_order_id AND EXISTS (
+    SELECT 1 FROM orders WHERE id = excluded.current_order_id AND is_dirty = 1))`;
+
+/** Columns that keep their local value as long as the condition holds. */
+const RULES: readonly (readonly [table: string, condition: string, columns: readonly string[]])[] = [
+  [
+    'dining_reservations',
+    `COALESCE(dining_reservations.is_dirty, 0) = 1 AND NOT EXISTS (SELECT 1 FROM tolakan_baris
+       WHERE tabel = 'dining_reservations' AND baris_id = dining_reservations.id AND gagal >= ${BATAS_TOLAK}
+         AND terakhir >= COALESCE(dining_reservations.updated_at, ''))`,
+    [
+      'status',
+      'order_id',
+      'customer_name',
+      'customer_phone',
+      'notes',
+      'reservation_date',
+      'arrival_time',
+      'updated_at',
+      'table_id',
+      'party_size',
+      'grace_period_minutes',
+      'dp_nasib',
+      'dp_selesai_pada',
+      'dp_selesai_oleh',
+      'dp_disetujui_oleh',
+      'dp_alasan',
+      'is_dirty',
+      'synced_at',
+    ],
+  ],
+  [
+    'customers',
+    'COALESCE(customers.is_dirty, 0) = 1',
+    ['name', 'phone', 'address', 'notes', 'member_id', 'is_active', 'updated_at', 'is_dirty', 'synced_at'],
+  ],
+  ['dining_tables', UNSENT_BILL, ['status', 'current_order_id']],
+  ['receivables', UNSENT_INSTALMENT, ['paid_amount']],
+  ['receivables', UNSENT_PARTIAL_REFUND, ['amount']],
+  ['receivables', `(${UNSENT_INSTALMENT} OR ${UNSENT_PARTIAL_REFUND})`, ['status']],
+  [
+    'users',
+    `(excluded.role = 'owner' AND COALESCE(excluded.pin_hash, '') = '')
+      OR COALESCE(users.pin_versi, 0) > COALESCE(excluded.pin_versi, 0)`,
+    ['pin_hash', 'pin_versi'],
+  ],
+  [
+    'loyalty_members',
+    'COALESCE(loyalty_members.is_dirty, 0) = 1',
+    ['name', 'nik', 'birth_date', 'is_active', 'is_dirty', 'synced_at'],
+  ],
+  [
+    'loyalty_members',
+    `EXISTS (SELECT 1 FROM orders WHERE loyalty_member_id = loyalty_members.id AND is_dirty = 1)
+      OR EXISTS (SELECT 1 FROM loyalty_point_logs WHERE member_id = loyalty_members.id AND is_dirty = 1)`,
+    ['tier_id', 'total_points', 'total_spend', 'visit_count', 'last_transaction_at'],
+  ],
+];
+
+const KEPT_WHILE: ReadonlyMap<string, string> = new Map([
+  ...RULES.flatMap(([table, condition, columns]) =>
+    columns.map((column) => [`${table}.${column}`, condition] as const),
+  ),
+  ...MANAGED_OUTLET_COLUMNS.map((column) => [`outlets.${column}`, isPendingSql(column)] as const),
+]);
+
+/** Changed on this tablet and not sent yet. */
+function isPendingSql(column: string): string {
+  return `INSTR(',' || REPLACE(COALESCE(outlets.kolom_tertunda, ''), ' ', '') || ',', ',${column},') > 0`;
+}

@@ -1,0 +1,27 @@
+import { query } from '@/db/background';
+import type { BatchStatement } from '@/db/database';
+import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { nowIso } from '@/lib/time';
+
+const KEY = 'pull_master_utuh_pada';
+const RETRY_MS = 5 * 60_000;
+
+/**
+ * The server leaves out the lists of master data that haven't changed. From this moment on they are wanted all the
+ * same: something here differs from them.
+ */
+export function wantWholeMastersStatement(): BatchStatement {
+  return settingStatement(KEY, nowIso());
+}
+
+/** After a pull that brought them: whether some of their rows couldn't come in, and are to be tried again later. */
+export function gotMastersStatement(isComplete: boolean): BatchStatement {
+  return isComplete
+    ? deleteSettingStatement(KEY)
+    : settingStatement(KEY, new Date(Date.now() + RETRY_MS).toISOString());
+}
+
+export async function wantsWholeMasters(): Promise<boolean> {
+  const from = await readSetting(KEY, query);
+  return from !== null && from <= nowIso();
+}

@@ -1,0 +1,121 @@
+import { getFirst, runBatch } from '@/db/background';
+import type { BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { parseObject, recordOf } from '@/lib/parse-object';
+import { nowIso } from '@/lib/time';
+import { masihDiJalan } from '@/lib/web/ambil-berbatas';
+import { askServer, serverRefusalText } from '@/services/central/ask-server';
+import {
+  MANAGED_OUTLET_COLUMNS,
+  splitCommaList,
+  type ManagedOutletColumn,
+} from '@/services/settings/outlet-settings.service';
+import { BATAS_TOLAK } from '@/sync/synced-tables';
+
+type Outlet = Tables['outlets'];
+type Columns = Partial<Pick<Outlet, ManagedOutletColumn>>;
+
+const LANE = 'pengaturan-outlet';
+
+/**
+ * Sends what was set up here before the tablet was connected, each value with the one before it: what the dashboard
+ * has changed meanwhile stays.
+ */
+export async function pushOutletSettings(outletId: string): Promise<void> {
+  const outlet = await getFirst<Outlet>('SELECT * FROM outlets WHERE id = ?', [outletId]);
+  const pending = splitCommaList(outlet?.kolom_tertunda);
+  if (!outlet || pending.length === 0) return;
+  const columns = MANAGED_OUTLET_COLUMNS.filter((column) => pending.includes(column));
+  if (columns.length === 0) {
+    await runBatch([
+      {
+        statement: 'UPDATE outlets SET kolom_tertunda = NULL WHERE id = ? AND kolom_tertunda = ?',
+        values: [outletId, outlet.kolom_tertunda],
+      },
+    ]);
+    return;
+  }
+  if (masihDiJalan(LANE)) return;
+  const kolom = Object.fromEntries(columns.map((column) => [column, outlet[column]])) as Columns;
+  const base = parseObject(outlet.kolom_dasar) ?? {};
+  const dasar = Object.fromEntries(
+    columns
+      .toSorted()
+      .filter((column) => column in base)
+      .map((column) => [column, base[column]]),
+  );
+  const answer = await askServer({
+    method: 'PUT',
+    path: '/api/v1/mobile/sync/outlet',
+    body: { kolom, dasar },
+    limitMs: 15_000,
+    lane: LANE,
+  });
+  if (answer.kind === 'refused') {
+    const isFinal =
+      answer.status === 400 || (answer.status === 403 && answer.reply.message === 'bukan_kasir');
+    if (!isFinal) return;
+    await clearSentOutletColumns(outletId, kolom, {});
+    await runBatch([givenUpStatement(outletId, serverRefusalText(answer))]);
+  }
+  if (answer.kind !== 'done') return;
+  await clearSentOutletColumns(outletId, kolom);
+  const { bentrok } = recordOf(answer.data);
+  const clashing = Array.isArray(bentrok) ? bentrok.map(String) : [];
+  await runBatch([
+    clashing.length > 0
+      ? givenUpStatement(
+          outletId,
+          `Pengaturan ${clashing.join(', ')} sudah diubah dari dashboard sesudah tablet ini mengubahnya. Nilai dari dashboard yang dipakai.`,
+        )
+      : {
+          statement: "DELETE FROM tolakan_baris WHERE tabel = 'outlets' AND baris_id = ?",
+          values: [outletId],
+        },
+  ]);
+}
+
+/** A value that was changed again meanwhile stays pending; the server now knows the one before it. */
+export async function clearSentOutletColumns(
+  outletId: string,
+  sent: Columns,
+  accepted: Columns = sent,
+): Promise<void> {
+  const columns = Object.keys(sent) as ManagedOutletColumn[];
+  await runBatch(
+    columns.map((column) => ({
+      statement: `UPDATE outlets SET kolom_tertunda = NULLIF(TRIM(REPLACE(
+            ',' || REPLACE(kolom_tertunda, ' ', '') || ',', ',${column},', ','), ','), '')
+          WHERE id = ? AND ${column} IS ?`,
+      values: [outletId, sent[column] ?? null],
+    })),
+  );
+  await pruneOutletBaseValues(outletId, accepted);
+}
+
+/** Keeps the values that waiting columns had at the server. */
+export async function pruneOutletBaseValues(outletId: string, accepted: Columns = {}): Promise<void> {
+  const outlet = await getFirst<Outlet>('SELECT * FROM outlets WHERE id = ?', [outletId]);
+  const base = parseObject(outlet?.kolom_dasar);
+  if (!outlet || !base) return;
+  const pending = splitCommaList(outlet.kolom_tertunda);
+  const kept = Object.fromEntries(
+    Object.entries({ ...base, ...accepted }).filter(([column]) => pending.includes(column)),
+  );
+  await runBatch([
+    {
+      statement: 'UPDATE outlets SET kolom_dasar = ? WHERE id = ? AND kolom_dasar = ?',
+      values: [Object.keys(kept).length > 0 ? JSON.stringify(kept) : null, outletId, outlet.kolom_dasar],
+    },
+  ]);
+}
+
+function givenUpStatement(outletId: string, reason: string): BatchStatement {
+  return {
+    statement: `INSERT INTO tolakan_baris (tabel, baris_id, gagal, alasan, terakhir)
+      VALUES ('outlets', ?, ${BATAS_TOLAK}, ?, ?)
+      ON CONFLICT (tabel, baris_id) DO UPDATE SET gagal = excluded.gagal, alasan = excluded.alasan,
+        terakhir = excluded.terakhir`,
+    values: [outletId, reason.slice(0, 300), nowIso()],
+  };
+}

@@ -1,0 +1,141 @@
+import { getFirst } from '@/db/background';
+import type { BatchStatement } from '@/db/database';
+import { readSetting, settingStatement } from '@/db/settings';
+import { recordOf } from '@/lib/parse-object';
+import { parseStoredTime } from '@/lib/time';
+import { askServer } from '@/services/central/ask-server';
+import { formatSyncAge } from '@/sync/sync-age';
+import { BATAS_TOLAK } from '@/sync/synced-tables';
+
+/** Money that was taken here and hasn't reached the central server. */
+export interface PendingMoney {
+  jumlah: number;
+  /** Of the oldest. */
+  sejak: string | null;
+}
+
+/** Another device of the outlet that may hold such money. */
+export interface PendingDevice {
+  id: string;
+  nama: string;
+  kode: string;
+  terakhir_sinkron: string | null;
+  shift_terbuka: boolean;
+  uang_tertunda: number | null;
+  uang_tertunda_sejak: string | null;
+}
+
+const OVERDUE_MS = 5 * 60_000;
+const MOST_DEVICES = 50;
+const DEVICES_KEY = 'perangkat_tertunda';
+const SETTLED = "('paid', 'void', 'voided', 'refunded')";
+const isOpen = (table: string, id: string) => `NOT EXISTS (
+  SELECT 1 FROM tolakan_baris WHERE tabel = '${table}' AND baris_id = ${id} AND gagal >= ${BATAS_TOLAK})`;
+
+let lastReported: number | undefined;
+
+/** With a cut-off, only what is at least as old counts. */
+export async function countPendingPayments(outletId: string, until?: string): Promise<PendingMoney> {
+  try {
+    const found = await getFirst<PendingMoney>(
+      `SELECT COUNT(*) AS jumlah, MIN(pada) AS sejak FROM (
+         SELECT COALESCE(updated_at, created_at) AS pada FROM orders
+         WHERE is_dirty = 1 AND outlet_id = ?1 AND status IN ${SETTLED}
+           AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK}
+         UNION ALL
+         SELECT retur.refund_at FROM refunds AS retur
+         WHERE retur.is_dirty = 1 AND retur.outlet_id = ?1 AND ${isOpen('refunds', 'retur.id')}
+           AND NOT EXISTS (SELECT 1 FROM orders
+             WHERE id = retur.order_id AND is_dirty = 1 AND status IN ${SETTLED})
+         UNION ALL
+         SELECT bayar.paid_at FROM receivable_payments AS bayar
+         JOIN receivables AS bon ON bon.id = bayar.receivable_id
+         WHERE bayar.is_dirty = 1 AND bon.outlet_id = ?1 AND ${isOpen('receivable_payments', 'bayar.id')}
+       ) WHERE ?2 IS NULL OR pada <= ?2`,
+      [outletId, until ?? null],
+    );
+    return found ?? { jumlah: 0, sejak: null };
+  } catch {
+    return { jumlah: 0, sejak: null };
+  }
+}
+
+export function countOverduePendingPayments(outletId: string, now = new Date()): Promise<PendingMoney> {
+  return countPendingPayments(outletId, new Date(now.getTime() - OVERDUE_MS).toISOString());
+}
+
+/** Every request of the sync tells the server how much money is still to come. */
+export async function pendingMoneyHeaders(outletId: string): Promise<Record<string, string>> {
+  const pending = await countPendingPayments(outletId);
+  lastReported = pending.jumlah;
+  return headersOf(pending);
+}
+
+/** Tells it once more when the push has changed the count since. Never fails. */
+export async function reportPendingPayments(outletId: string): Promise<boolean> {
+  const pending = await countPendingPayments(outletId);
+  if (pending.jumlah === lastReported) return false;
+  const answer = await askServer({
+    method: 'POST',
+    path: '/api/v1/mobile/sync/uang-tertunda',
+    headers: headersOf(pending),
+    limitMs: 15_000,
+  });
+  if (answer.kind !== 'done') return false;
+  lastReported = pending.jumlah;
+  return true;
+}
+
+/** The list that came with a pull; without one, the stored list stays. */
+export function storePendingDevicesStatements(list: unknown): BatchStatement[] {
+  if (!Array.isArray(list)) return [];
+  const devices = list.map(recordOf).flatMap((device): PendingDevice[] => {
+    if (typeof device.id !== 'string') return [];
+    const text = (value: unknown) => (typeof value === 'string' ? value : null);
+    return [
+      {
+        id: device.id,
+        nama: text(device.nama) ?? '',
+        kode: text(device.kode) ?? '',
+        terakhir_sinkron: text(device.terakhir_sinkron),
+        shift_terbuka: device.shift_terbuka === true,
+        uang_tertunda: typeof device.uang_tertunda === 'number' ? device.uang_tertunda : null,
+        uang_tertunda_sejak: text(device.uang_tertunda_sejak),
+      },
+    ];
+  });
+  return [settingStatement(DEVICES_KEY, JSON.stringify(devices.slice(0, MOST_DEVICES)))];
+}
+
+export async function readPendingDevices(): Promise<PendingDevice[]> {
+  try {
+    const stored: unknown = JSON.parse((await readSetting(DEVICES_KEY)) ?? '[]');
+    return Array.isArray(stored) ? (stored as PendingDevice[]) : [];
+  } catch {
+    return [];
+  }
+}
+
+export function pendingPaymentsText({ jumlah, sejak }: PendingMoney, now = new Date()): string {
+  const age = formatSyncAge(sejak, now);
+  return `Ada ${jumlah} pembayaran belum terkirim ke pusat${age && ` sejak ${age}`}. Periksa internet lalu tekan Refresh.`;
+}
+
+export function pendingDeviceText(device: PendingDevice, now = new Date()): string {
+  const name = device.nama || 'Tablet kasir';
+  const age = formatSyncAge(device.terakhir_sinkron, now);
+  const seen = age ? `${name} belum sinkron sejak ${age}.` : `${name} belum pernah sinkron.`;
+  const count = device.uang_tertunda ?? 0;
+  return count > 0
+    ? `${seen} Terakhir melaporkan ${count} pembayaran belum terkirim ke pusat.`
+    : `${seen} Mungkin ada pembayaran yang belum terkirim.`;
+}
+
+function headersOf({ jumlah, sejak }: PendingMoney): Record<string, string> {
+  const since = sejak ? parseStoredTime(sejak) : null;
+  const isTime = since !== null && !Number.isNaN(since.getTime());
+  return {
+    'X-Uang-Tertunda': String(jumlah),
+    'X-Uang-Tertunda-Sejak': isTime ? since.toISOString() : '',
+  };
+}

@@ -1,0 +1,123 @@
+import { query, run } from '@/db/background';
+import { readDataEpoch, readPreviousDataEpoch } from '@/db/data-epoch';
+import { readSetting } from '@/db/settings';
+import { insertQuietly } from '@/db/statements';
+import { messageOf } from '@/lib/message-of';
+import { recordOf } from '@/lib/parse-object';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import { masihDiJalan } from '@/lib/web/ambil-berbatas';
+import { askServer, serverRefusalText } from '@/services/central/ask-server';
+import { getTokenPerangkat } from '@/services/central/server-connection';
+import { pushIdempotencyKey } from './batch-key';
+import { pendingMoneyHeaders } from './pending-money';
+import { collectPushRecords, PushPlace } from './records';
+import { applyPushResults, type PushAnswer, type PushResultItem } from './results';
+import { batchPushRecords, type PushRecord } from './units';
+
+export const PESAN_BELUM_TERDAFTAR =
+  'Perangkat ini belum didaftarkan ke server. Buka Pengaturan → Koneksi Sync → Daftarkan Perangkat sebelum menyalakan sinkronisasi.';
+const PESAN_MASIH_DI_JALAN =
+  'Kiriman transaksi sebelumnya masih berjalan di jaringan. Transaksi tetap aman di perangkat ini dan dikirim lagi sesudah kiriman itu selesai, paling lama 5 menit.';
+const PESAN_DATA_BERUBAH =
+  'Data perangkat berubah selama kiriman, misalnya cadangan dipulihkan. Sinkron diulang.';
+export const PUSH_LANE = 'push';
+
+export type SyncProgress = (step: string, label: string, count: number) => void;
+
+export interface PushOutcome {
+  success: boolean;
+  recordsPushed: number;
+  conflictCount: number;
+  error?: string;
+}
+
+/** Sends what the central server doesn't have yet, portion by portion, and notes what it says to each row. */
+export async function pushChanges(outletId: string, onProgress?: SyncProgress): Promise<PushOutcome> {
+  const outcome: PushOutcome = { success: true, recordsPushed: 0, conflictCount: 0 };
+  if (((await readSetting('sync_server_ready', query)) ?? '0') === '0') {
+    console.info('[sync] sync_server_ready=0 — skipping push');
+    return outcome;
+  }
+  if (!(await getTokenPerangkat())) throw new Error(PESAN_BELUM_TERDAFTAR);
+  const epoch = await readDataEpoch();
+  const place = new PushPlace();
+  let records = await collectPushRecords(outletId, place);
+  onProgress?.('collect', 'Data lokal siap dikirim', records.length);
+  if (records.length === 0 && place.isAtEnd) {
+    onProgress?.('push', 'Tidak ada data baru', 0);
+    return outcome;
+  }
+  if (masihDiJalan(PUSH_LANE)) return { ...outcome, success: false, error: PESAN_MASIH_DI_JALAN };
+  try {
+    for (;;) {
+      for (const batch of batchPushRecords(records)) {
+        const answer = await send(outletId, batch, epoch);
+        const { accepted, refused } = await applyPushResults(batch, answer);
+        outcome.recordsPushed += accepted;
+        outcome.conflictCount += refused;
+      }
+      if (place.isAtEnd) break;
+      records = await collectPushRecords(outletId, place);
+    }
+  } catch (error) {
+    const failure = { ...outcome, success: false, error: messageOf(error) };
+    await logPush(outletId, failure).catch(() => undefined);
+    return failure;
+  }
+  onProgress?.('push', 'Transaksi terkirim ke server', outcome.recordsPushed);
+  await logPush(outletId, outcome);
+  return outcome;
+}
+
+async function send(outletId: string, records: readonly PushRecord[], epoch: string): Promise<PushAnswer> {
+  const key = await pushIdempotencyKey(outletId, records);
+  await assertSameData(epoch);
+  const answer = await askServer({
+    method: 'POST',
+    path: '/api/v1/mobile/sync/push',
+    headers: { 'Idempotency-Key': key, ...(await pendingMoneyHeaders(outletId)) },
+    withEmptiedCount: true,
+    body: {
+      outlet_id: outletId,
+      idempotency_key: key,
+      batch_id: key,
+      epoch_versi: epoch,
+      epoch_sebelum: await readPreviousDataEpoch(),
+      records,
+    },
+    limitMs: 60_000,
+    lane: PUSH_LANE,
+    label: 'kiriman',
+  });
+  if (answer.kind === 'unreachable') throw answer.error;
+  if (answer.kind === 'refused') throw new Error(serverRefusalText(answer));
+  await assertSameData(epoch);
+  return readAnswer(answer.reply);
+}
+
+/** What was sent, or what the answer is about, may belong to data that has been replaced since. */
+async function assertSameData(epoch: string): Promise<void> {
+  if ((await readDataEpoch()) !== epoch) throw new Error(PESAN_DATA_BERUBAH);
+}
+
+function readAnswer(reply: unknown): PushAnswer {
+  const { results, data, replayed } = recordOf(reply);
+  const inner = recordOf(data);
+  const list = [reply, results, data, inner.results].find(Array.isArray) ?? [];
+  return { results: list as PushResultItem[], replayed: replayed === true || inner.replayed === true };
+}
+
+function logPush(outletId: string, { success, recordsPushed, error }: PushOutcome): Promise<void> {
+  const { statement, values } = insertQuietly('sync_log', {
+    id: newId(),
+    outlet_id: outletId,
+    direction: 'push',
+    records_pulled: 0,
+    records_pushed: recordsPushed,
+    status: success ? 'success' : 'error',
+    error_message: error ?? null,
+    started_at: nowIso(),
+  });
+  return run(statement, values);
+}

@@ -1,0 +1,304 @@
+import { query, runBatch } from '@/db/background';
+import type { SqlValue } from '@/db/database';
+import type { TableName } from '@/db/written-tables';
+import {
+  bersihkanKotorAkunLokal,
+  idAkunBawaanLokal,
+  pemilikPengganti,
+} from '@/services/accounts/akun-bawaan.service';
+import { BATAS_TOLAK, keyColumnOf, PROPOSAL_TABLES } from '@/sync/synced-tables';
+import { isGivenUpSql, materialsKnownSql, parentWasMissing } from './held-productions';
+import { filterPushForLocalAccounts } from './kiriman-akun-bawaan';
+import { attachReleasedDiscounts, lampirkanPembayaran, withdrawUncertainReleases } from './order-extras';
+import { withLinks, withoutPullOnly, withRefundItems } from './shaping';
+import type { PushRecord } from './units';
+
+/** One portion is read, sent and forgotten before the next, however long the tablet was offline. */
+const ORDERS_AT_ONCE = 100;
+const ROWS_AT_ONCE = 300;
+
+type Rows = PushRecord['data'][];
+
+/** How far each table has been read in this run: what the server refuses isn't offered twice. */
+export class PushPlace {
+  readonly #reached = new Map<TableName, number>();
+  #mayHoldMore = true;
+
+  get isAtEnd(): boolean {
+    return !this.#mayHoldMore;
+  }
+
+  begin(): void {
+    this.#mayHoldMore = false;
+  }
+
+  async next(table: TableName, condition: string, values: SqlValue[], limit = ROWS_AT_ONCE): Promise<Rows> {
+    const rows = await query(
+      `SELECT baris.rowid AS tempat, baris.* FROM ${table} AS baris
+       WHERE baris.is_dirty = 1 AND ${condition} AND baris.rowid > ? ORDER BY baris.rowid LIMIT ?`,
+      [...values, this.#reached.get(table) ?? 0, limit],
+    );
+    if (rows.length === limit) this.#mayHoldMore = true;
+    return rows.map(({ tempat, ...row }) => {
+      this.#reached.set(table, Number(tempat));
+      return row;
+    });
+  }
+}
+
+/** What the central server doesn't have yet, in the order in which it is sent, as far as one portion goes. */
+export async function collectPushRecords(outletId: string, place = new PushPlace()): Promise<PushRecord[]> {
+  place.begin();
+  await bersihkanKotorAkunLokal().catch(() => undefined);
+  await forgetMissingParents().catch(() => undefined);
+  await markPurchasesSent();
+  const changed = await changedTables();
+  const own = (table: TableName, condition = 'TRUE', values: SqlValue[] = [], limit?: number) =>
+    changed.has(table) ? place.next(table, condition, values, limit) : Promise.resolve([]);
+  const ofOutlet = [outletId];
+  const isOpen = `NOT ${isGivenUpSql('baris')}`;
+
+  const reservations = await own('dining_reservations', 'baris.outlet_id = ?', ofOutlet);
+  const preordered = await own(
+    'reservasi_barang',
+    'baris.reservation_id IN (SELECT id FROM dining_reservations WHERE outlet_id = ?)',
+    ofOutlet,
+  );
+  const orders = await own(
+    'orders',
+    `baris.outlet_id = ? AND COALESCE(baris.push_gagal, 0) < ${BATAS_TOLAK}`,
+    ofOutlet,
+    ORDERS_AT_ONCE,
+  );
+  await attachReleasedDiscounts(orders);
+  await lampirkanPembayaran(orders);
+  const lines = await belongingTo('order_items', 'order_id', orders);
+  const modifiers = await belongingTo('order_item_modifiers', 'order_item_id', lines);
+  const components = await belongingTo('order_item_components', 'order_item_id', lines);
+  const discounts = await belongingTo('order_discounts', 'order_id', orders);
+
+  const shifts = await own('shifts', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet);
+  const cash = await own(
+    'cash_mutations',
+    `baris.shift_id IN (SELECT id FROM shifts WHERE outlet_id = ?) AND ${isOpen}`,
+    ofOutlet,
+  );
+  const productions = await own(
+    'productions',
+    `baris.outlet_id = ? AND ${isOpen} AND ${materialsKnownSql('baris')}`,
+    ofOutlet,
+  );
+  const stock = [
+    ...(await stockOf(productions)),
+    ...(await own('stock_mutations', `${isOpen} AND ${MOVES_BY_ITSELF}`)),
+  ];
+  const masters: PushRecord[] = [];
+  for (const table of PROPOSAL_TABLES) masters.push(...(await changedMasters(table, own)));
+  const purchases = await own('purchase_orders', `baris.pernah_dikirim = 1 AND ${isOpen}`);
+  const transfers = await own('stock_transfers', isOpen);
+
+  const collected = [
+    ...recordsOf('dining_reservations', reservations.map(withoutPullOnly)),
+    ...recordsOf('reservasi_barang', preordered),
+    ...recordsOf('orders', orders),
+    ...recordsOf('order_items', lines),
+    ...recordsOf('order_item_modifiers', modifiers),
+    ...recordsOf('order_item_components', components),
+    ...recordsOf('order_discounts', discounts),
+    ...recordsOf('shifts', shifts),
+    ...recordsOf('cash_mutations', cash),
+    ...recordsOf('stock_mutations', stock),
+    ...masters,
+    ...recordsOf('purchase_orders', purchases),
+    ...recordsOf('production_items', await belongingTo('production_items', 'production_id', productions)),
+    ...recordsOf('stock_transfer_items', await belongingTo('stock_transfer_items', 'transfer_id', transfers)),
+    ...recordsOf('loyalty_members', await own('loyalty_members', 'baris.outlet_id = ?', ofOutlet)),
+    ...recordsOf('customers', await own('customers', 'baris.outlet_id = ?', ofOutlet)),
+    ...recordsOf('loyalty_point_logs', await own('loyalty_point_logs')),
+    ...recordsOf('loyalty_birthday_claims', await own('loyalty_birthday_claims')),
+    ...recordsOf(
+      'purchase_order_items',
+      await belongingTo('purchase_order_items', 'purchase_order_id', purchases),
+    ),
+    ...recordsOf('voucher_usages', await own('voucher_usages')),
+    ...recordsOf(
+      'expenses',
+      (await own('expenses', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet)).map(
+        ({ foto_lokal: _file, foto_url: _url, akun_kas_id: _account, ...expense }) => expense,
+      ),
+    ),
+    ...recordsOf('attendances', await own('attendances', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet)),
+    ...recordsOf('productions', productions),
+    ...recordsOf('stock_transfers', transfers),
+    ...recordsOf(
+      'refunds',
+      await withRefundItems(await own('refunds', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet)),
+    ),
+    ...recordsOf('receivables', await own('receivables', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet)),
+    ...recordsOf(
+      'receivable_payments',
+      await own(
+        'receivable_payments',
+        `baris.receivable_id IN (SELECT id FROM receivables WHERE outlet_id = ?) AND ${isOpen}`,
+        ofOutlet,
+      ),
+    ),
+    ...recordsOf(
+      'supplier_payments',
+      await own('supplier_payments', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet),
+    ),
+    ...recordsOf('audit_log', await own('audit_log', isOpen)),
+  ];
+
+  const settled = await withoutOrdersInChange(collected);
+  const localIds = new Set(await idAkunBawaanLokal());
+  const successor = localIds.size > 0 ? await pemilikPengganti() : null;
+  const allowed = filterPushForLocalAccounts(settled, localIds, successor);
+  await withdrawUncertainReleases(allowed);
+  return allowed;
+}
+
+/** The reversal of a production is the server's; purchases, opening stock and productions wait for their parents. */
+const MOVES_BY_ITSELF = `baris.type <> 'production_void'
+  AND NOT EXISTS (SELECT 1 FROM purchase_orders AS beli WHERE beli.id = baris.purchase_order_id
+    AND COALESCE(beli.pernah_dikirim, 0) = 0 AND beli.synced_at IS NULL)
+  AND NOT (baris.type = 'adjustment' AND COALESCE(baris.notes, '') = 'Stok awal' AND EXISTS (
+    SELECT 1 FROM inventory_materials WHERE id = baris.material_id AND COALESCE(dikenal_pusat, 0) = 0))
+  AND NOT (COALESCE(baris.reference_type, '') = 'production' AND EXISTS (
+    SELECT 1 FROM productions WHERE id = baris.reference_id AND is_dirty = 1))`;
+
+async function stockOf(productions: Rows): Promise<Rows> {
+  const moves = await belongingTo('stock_mutations', 'reference_id', productions);
+  return moves.filter(
+    ({ is_dirty, reference_type, type }) =>
+      is_dirty === 1 && reference_type === 'production' && type !== 'production_void',
+  );
+}
+
+async function changedMasters(
+  table: (typeof PROPOSAL_TABLES)[number],
+  own: (table: TableName, condition: string) => Promise<Rows>,
+): Promise<PushRecord[]> {
+  const key = keyColumnOf(table);
+  const isOpen = `NOT EXISTS (SELECT 1 FROM tolakan_baris
+    WHERE tabel = '${table}' AND baris_id = baris.${key} AND gagal >= ${BATAS_TOLAK})`;
+  const rows = await own(table, isOpen);
+  if (table === 'menu_items') return recordsOf(table, await withLinks(rows));
+  if (table === 'item_recipes') {
+    return recordsOf(
+      table,
+      rows.map(({ dicabut, ...recipe }) => (dicabut === 1 ? { ...recipe, quantity: 0 } : recipe)),
+    );
+  }
+  return recordsOf(
+    table,
+    rows.map((row) => ({ ...row, id: row[key] })),
+  );
+}
+
+async function belongingTo(table: TableName, column: string, heads: Rows): Promise<Rows> {
+  if (heads.length === 0) return [];
+  return query(`SELECT * FROM ${table} WHERE ${column} IN (SELECT value FROM json_each(?)) ORDER BY rowid`, [
+    JSON.stringify(heads.map(({ id }) => id)),
+  ]);
+}
+
+function recordsOf(table: TableName, rows: Rows): PushRecord[] {
+  return rows.map((data) => ({ table, data }));
+}
+
+/** Which tables hold anything to send: most runs have nothing, and learn it with one question. */
+async function changedTables(): Promise<ReadonlySet<string>> {
+  const tables: TableName[] = [
+    ...PROPOSAL_TABLES,
+    ...([
+      'dining_reservations',
+      'reservasi_barang',
+      'orders',
+      'shifts',
+      'cash_mutations',
+      'stock_mutations',
+      'purchase_orders',
+      'loyalty_members',
+      'customers',
+      'loyalty_point_logs',
+      'loyalty_birthday_claims',
+      'voucher_usages',
+      'expenses',
+      'attendances',
+      'productions',
+      'stock_transfers',
+      'refunds',
+      'receivables',
+      'receivable_payments',
+      'supplier_payments',
+      'audit_log',
+    ] as const),
+  ];
+  const rows = await query<{ tabel: string }>(
+    tables
+      .map((table) => `SELECT '${table}' AS tabel WHERE EXISTS (SELECT 1 FROM ${table} WHERE is_dirty = 1)`)
+      .join(' UNION ALL '),
+  );
+  return new Set(rows.map(({ tabel }) => tabel));
+}
+
+/** A production refused for an ingredient that the server knows by now starts again with a clean record. */
+async function forgetMissingParents(): Promise<void> {
+  const ready = `SELECT produksi.id FROM productions AS produksi
+    WHERE produksi.voided_at IS NULL AND ${materialsKnownSql('produksi')}`;
+  const waiting = `${ready} AND produksi.is_dirty = 1`;
+  const forget = (table: string, rows: string) => ({
+    statement: `DELETE FROM tolakan_baris
+      WHERE tabel = '${table}' AND ${parentWasMissing('alasan')} AND baris_id IN (${rows})`,
+  });
+  await runBatch([
+    forget('productions', waiting),
+    forget('production_items', `SELECT id FROM production_items WHERE production_id IN (${waiting})`),
+    forget(
+      'stock_mutations',
+      `SELECT id FROM stock_mutations
+       WHERE is_dirty = 1 AND reference_type = 'production' AND reference_id IN (${ready})`,
+    ),
+  ]);
+}
+
+/** Before anything leaves: an answer that gets lost may still have been accepted. */
+async function markPurchasesSent(): Promise<void> {
+  await runBatch([
+    {
+      statement: `UPDATE purchase_orders SET pernah_dikirim = 1 WHERE COALESCE(pernah_dikirim, 0) = 0
+        AND (is_dirty = 1 OR id IN (SELECT purchase_order_id FROM stock_mutations WHERE is_dirty = 1))`,
+    },
+  ]);
+}
+
+/** An order that a cashier has changed meanwhile goes next time, with everything that names it. */
+async function withoutOrdersInChange(records: PushRecord[]): Promise<PushRecord[]> {
+  const orders = records.filter(({ table }) => table === 'orders');
+  const now = await query<{ id: string; versi: number }>(
+    `SELECT id, COALESCE(versi_lokal, 0) AS versi FROM orders
+     WHERE id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(orders.map(({ data }) => data.id))],
+  );
+  const versions = new Map<unknown, number>(now.map(({ id, versi }) => [id, versi]));
+  const moved = new Set(
+    orders.filter(({ data }) => versions.get(data.id) !== (data.versi_lokal ?? 0)).map(({ data }) => data.id),
+  );
+  if (moved.size > 0) {
+    console.info(`[sync] ${moved.size} nota berubah saat dikumpulkan, dikirim pada putaran berikutnya`);
+  }
+  const lines = records.filter(({ table }) => table === 'order_items');
+  const movedLines = new Set(lines.filter(({ data }) => moved.has(data.order_id)).map(({ data }) => data.id));
+  const kept = records.filter(
+    ({ table, data }) =>
+      !(table === 'orders' && moved.has(data.id)) &&
+      !moved.has(data.order_id) &&
+      !movedLines.has(data.order_item_id),
+  );
+  for (const { table, data } of kept) {
+    if (table === 'orders')
+      data.jumlah_barang = lines.filter((line) => line.data.order_id === data.id).length;
+  }
+  return kept;
+}

@@ -1,0 +1,140 @@
+import { query, runBatch, type BatchStatement } from '@/db/database';
+import { insertQuietly } from '@/db/statements';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import { BATAS_TOLAK, keyColumnOf } from '@/sync/synced-tables';
+
+const LONGEST_REASON = 300;
+
+export interface FailedOrder {
+  id: string;
+  nomor: string;
+  total: number;
+  waktu: string;
+  alasan: string | null;
+  gagal: number;
+}
+
+export interface FailedRow {
+  tabel: string;
+  baris_id: string;
+  gagal: number;
+  alasan: string | null;
+  terakhir: string;
+}
+
+/** Counts one refusal of a row; `atOnce` gives it up without further tries. */
+export function recordRowRejection(
+  table: string,
+  rowId: string,
+  reason: string,
+  atOnce = false,
+): BatchStatement {
+  const first = atOnce ? BATAS_TOLAK : 1;
+  return {
+    statement: `INSERT INTO tolakan_baris (tabel, baris_id, gagal, alasan, terakhir) VALUES (?, ?, ?, ?, ?)
+      ON CONFLICT (tabel, baris_id) DO UPDATE SET gagal = MAX(gagal + 1, excluded.gagal),
+        alasan = excluded.alasan, terakhir = excluded.terakhir`,
+    values: [table, rowId, first, reason.slice(0, LONGEST_REASON), nowIso()],
+  };
+}
+
+/** One update, so that the order's version rises by one: the owner's decisions rely on it. */
+export function orderRejectionStatement(orderId: string, reason: string, atOnce: boolean): BatchStatement {
+  return {
+    statement: `UPDATE orders SET push_gagal = MAX(COALESCE(push_gagal, 0) + 1, ?), push_alasan = ?
+      WHERE id = ?`,
+    values: [atOnce ? BATAS_TOLAK : 0, reason.slice(0, LONGEST_REASON), orderId],
+  };
+}
+
+/** The server holds a newer copy, which the next pull brings. */
+export function staleOrderStatement(orderId: string, version: number, reason: string): BatchStatement {
+  return {
+    statement: `UPDATE orders SET push_alasan = ?,
+        is_dirty = CASE WHEN COALESCE(versi_lokal, 0) = ? THEN 0 ELSE is_dirty END
+      WHERE id = ?`,
+    values: [reason.slice(0, LONGEST_REASON), version, orderId],
+  };
+}
+
+export function rejectionLogStatement(table: string, rowId: string, reason: string): BatchStatement {
+  const now = nowIso();
+  return insertQuietly('sync_log', {
+    id: newId(),
+    direction: 'push',
+    status: 'rejected',
+    records_pushed: 0,
+    error_message: `${table}/${rowId}: ${reason}`.slice(0, 500),
+    started_at: now,
+    finished_at: now,
+  });
+}
+
+/** The owner decides anew on what has been corrected since. */
+export function proposalStatement(table: string, rowId: string): BatchStatement {
+  return {
+    statement: `INSERT INTO usulan_tertunda (tabel, baris_id, dikirim_pada, status) VALUES (?, ?, ?, 'menunggu')
+      ON CONFLICT (tabel, baris_id) DO UPDATE SET dikirim_pada = excluded.dikirim_pada,
+        status = 'menunggu', catatan = NULL, diputus_pada = NULL`,
+    values: [table, rowId, nowIso()],
+  };
+}
+
+/** Orders that the server has refused too often to go on. */
+export function listFailedPushOrders(outletId: string): Promise<FailedOrder[]> {
+  return query(
+    `SELECT id, local_order_number AS nomor, total, created_at AS waktu, push_alasan AS alasan,
+       COALESCE(push_gagal, 0) AS gagal
+     FROM orders WHERE outlet_id = ? AND is_dirty = 1 AND push_gagal >= ${BATAS_TOLAK}
+     ORDER BY created_at DESC`,
+    [outletId],
+  );
+}
+
+export async function listFailedPushRows(): Promise<FailedRow[]> {
+  try {
+    return await query(
+      `SELECT tabel, baris_id, gagal, alasan, terakhir FROM tolakan_baris
+       WHERE gagal >= ${BATAS_TOLAK} ORDER BY terakhir DESC`,
+    );
+  } catch {
+    return [];
+  }
+}
+
+/** Each row goes once more, under a new version: the server might repeat its answer to the old one. */
+export async function requeueFailedRows(): Promise<number> {
+  const rows = await listFailedPushRows();
+  const tables = await query<{ name: string }>(
+    `SELECT m.name FROM sqlite_schema AS m, pragma_table_info(m.name) AS kolom
+     WHERE m.type = 'table' AND kolom.name = 'versi_lokal'`,
+  );
+  const versioned = new Set(tables.map(({ name }) => name));
+  await runBatch(
+    rows.flatMap(({ tabel, baris_id }) => [
+      { statement: 'DELETE FROM tolakan_baris WHERE tabel = ? AND baris_id = ?', values: [tabel, baris_id] },
+      ...(versioned.has(tabel)
+        ? [
+            {
+              statement: `UPDATE ${tabel} SET is_dirty = 1 WHERE ${keyColumnOf(tabel)} = ? AND is_dirty = 1`,
+              values: [baris_id],
+            },
+          ]
+        : []),
+    ]),
+  );
+  return rows.length;
+}
+
+export async function requeueFailedOrders(outletId: string): Promise<number> {
+  const orders = await listFailedPushOrders(outletId);
+  if (orders.length === 0) return 0;
+  await runBatch([
+    {
+      statement: `UPDATE orders SET push_gagal = 0 WHERE outlet_id = ? AND push_gagal >= ${BATAS_TOLAK}`,
+      values: [outletId],
+    },
+  ]);
+  return orders.length;
+}

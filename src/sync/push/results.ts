@@ -1,0 +1,209 @@
+import { runBatch } from '@/db/background';
+import type { BatchStatement, SqlValue } from '@/db/database';
+import { nowIso } from '@/lib/time';
+import { nomorUlangNota } from '@/services/order/order-number';
+import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/pull/pending-texts';
+import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';
+import { loadPulledColumns, type PulledColumns } from '@/sync/pulled-columns';
+import { textOf } from '@/sync/server-values';
+import { isProposalTable, keyColumnOf } from '@/sync/synced-tables';
+import { applyPushConflict } from './conflict';
+import {
+  orderRejectionStatement,
+  proposalStatement,
+  recordRowRejection,
+  rejectionLogStatement,
+  staleOrderStatement,
+} from './refusals';
+import { unitsOf, type PushRecord } from './units';
+
+export interface PushResultItem {
+  id: string;
+  table?: string;
+  status: string;
+  kode?: string;
+  error?: string;
+  server_data?: Record<string, unknown>;
+}
+
+export interface PushAnswer {
+  results: PushResultItem[];
+  /** The server repeats what it said to the same batch before. */
+  replayed: boolean;
+}
+
+interface Context {
+  replayed: boolean;
+  columns: PulledColumns;
+}
+
+/** Rows that are only whole together: their head, and the rows directly below it. */
+const HEADS: Readonly<Record<string, { table: string; column: string }>> = {
+  orders: { table: 'order_items', column: 'order_id' },
+  purchase_orders: { table: 'purchase_order_items', column: 'purchase_order_id' },
+  productions: { table: 'production_items', column: 'production_id' },
+  stock_transfers: { table: 'stock_transfer_items', column: 'transfer_id' },
+};
+const NUMBER_TAKEN = /nomor order sudah dipakai/i;
+
+interface Answered {
+  record: PushRecord;
+  result: PushResultItem | undefined;
+}
+
+/** Notes here what the server said to a batch. Whatever follows from one unit's answers is stored together. */
+export async function applyPushResults(
+  batch: readonly PushRecord[],
+  answer: PushAnswer,
+): Promise<{ accepted: number; refused: number }> {
+  const results = matchResults(batch, answer.results);
+  const all = [...results.values()];
+  const context = { replayed: answer.replayed, columns: await loadPulledColumns() };
+  for (const { records } of unitsOf(batch)) {
+    const answered = records.map((record) => ({ record, result: results.get(record) }));
+    const head = answered.find(({ record }) => record.table in HEADS);
+    const effects = head
+      ? unitEffects(head, answered, context)
+      : answered.flatMap((one) => rowEffects(one, context));
+    await runBatch(effects);
+    const { record, result } = head ?? {};
+    if (record?.table === 'orders' && result?.kode !== 'basi' && NUMBER_TAKEN.test(result?.error ?? '')) {
+      await nomorUlangNota(String(record.data.id));
+    }
+  }
+  return {
+    accepted: all.filter(({ status }) => status === 'ok').length,
+    refused: all.filter(({ status }) => status === 'rejected' || status === 'conflict').length,
+  };
+}
+
+function matchResults(
+  batch: readonly PushRecord[],
+  results: readonly PushResultItem[],
+): Map<PushRecord, PushResultItem> {
+  const matched = new Map<PushRecord, PushResultItem>();
+  for (const result of results) {
+    const record = batch.find(
+      ({ table, data }) => String(data.id) === String(result.id) && (!result.table || result.table === table),
+    );
+    if (record) matched.set(record, result);
+  }
+  return matched;
+}
+
+/** The head turns clean only when the server has taken all of it: otherwise a lost line would never go again. */
+function unitEffects(head: Answered, answered: readonly Answered[], context: Context): BatchStatement[] {
+  const refused = [head, ...answered].find(({ result }) => result?.status === 'rejected');
+  if (refused) return rejectionEffects(head.record, refused.result!);
+  const isTaken = answered.every(({ result }) => result?.status === 'ok' || result?.status === 'conflict');
+  if (!isTaken) return [];
+  const rest = answered.filter((one) => one !== head);
+  return [...rest.flatMap((one) => rowEffects(one, context)), ...rowEffects(head, context)];
+}
+
+function rowEffects({ record, result }: Answered, { replayed, columns }: Context): BatchStatement[] {
+  switch (result?.status) {
+    case 'ok':
+      return acceptanceEffects(record, result, replayed);
+    case 'conflict':
+      return applyPushConflict(columns, record, result.server_data);
+    case 'rejected':
+      return rejectionEffects(record, result);
+    default:
+      return [];
+  }
+}
+
+function rejectionEffects(
+  { table, data }: PushRecord,
+  { kode, error = '' }: PushResultItem,
+): BatchStatement[] {
+  const id = String(data.id);
+  console.warn(`[sync] ${table}/${id} ditolak server: ${error || '-'}`);
+  const atOnce = kode === 'uang_ganda';
+  const log = rejectionLogStatement(table, id, error);
+  if (table !== 'orders') return [log, recordRowRejection(table, id, error, atOnce)];
+  if (kode !== 'basi') return [log, orderRejectionStatement(id, error, atOnce)];
+  return [log, staleOrderStatement(id, versionOf(data), error), ...forgetReleased(data)];
+}
+
+function acceptanceEffects(
+  { table, data }: PushRecord,
+  { kode, server_data: copy }: PushResultItem,
+  replayed: boolean,
+): BatchStatement[] {
+  const id = String(data.id);
+  if (table === 'orders') {
+    return [acceptedOrderStatement(id, versionOf(data), copy?.server_order_number), ...forgetReleased(data)];
+  }
+  const isKnown = replayed || kode === 'sudah_diterima' || kode === 'digantikan';
+  return [
+    ...(isKnown ? [serverCopyAppliedStatement(table, id)] : []),
+    cleanStatement(table, data),
+    { statement: 'DELETE FROM tolakan_baris WHERE tabel = ? AND baris_id = ?', values: [table, id] },
+    ...(isProposalTable(table) ? [proposalStatement(table, id), wantWholeMastersStatement()] : []),
+    ...(table === 'menu_items' ? sentLinksStatements(id) : []),
+  ];
+}
+
+function acceptedOrderStatement(id: string, version: number, serverNumber: unknown): BatchStatement {
+  return {
+    statement: `UPDATE orders SET push_gagal = 0, push_alasan = NULL, synced_at = ?,
+        server_order_number = COALESCE(?, server_order_number),
+        is_dirty = CASE WHEN COALESCE(versi_lokal, 0) = ? AND NOT (${hasDirtyRows('orders')}) THEN 0 ELSE is_dirty END
+      WHERE id = ?`,
+    values: [nowIso(), typeof serverNumber === 'string' ? serverNumber : null, version, id],
+  };
+}
+
+/** Only the state that was sent is clean: a change made since waits for the next run. */
+function cleanStatement(table: string, data: PushRecord['data']): BatchStatement {
+  const conditions = [`${keyColumnOf(table)} = ?`, 'COALESCE(versi_lokal, 0) = ?'];
+  const values: SqlValue[] = [nowIso(), String(data.id), versionOf(data)];
+  if (table === 'dining_reservations') {
+    conditions.push("COALESCE(updated_at, '') = ?");
+    values.push(textOf(data.updated_at));
+  }
+  if (table in HEADS) conditions.push(`NOT (${hasDirtyRows(table)})`);
+  return {
+    statement: `UPDATE ${table} SET is_dirty = 0, synced_at = ? WHERE ${conditions.join(' AND ')}`,
+    values,
+  };
+}
+
+function hasDirtyRows(head: string): string {
+  const { table, column } = HEADS[head]!;
+  return `EXISTS (SELECT 1 FROM ${table} WHERE ${column} = ${head}.id AND is_dirty = 1)`;
+}
+
+function serverCopyAppliedStatement(table: string, id: string): BatchStatement {
+  return {
+    statement: 'UPDATE tarikan_tertunda SET pesan = ? WHERE unit = ? AND pesan = ?',
+    values: [SERVER_COPY_APPLIED_TEXT, pendingRowUnit(table, id), WAITING_FOR_PUSH_TEXT],
+  };
+}
+
+/** They went with their item. */
+function sentLinksStatements(itemId: string): BatchStatement[] {
+  const links = { item_modifiers: 'item_id', menu_item_components: 'parent_item_id' };
+  return Object.entries(links).map(([table, column]) => ({
+    statement: `UPDATE ${table} SET is_dirty = 0, synced_at = ? WHERE ${column} = ?
+      AND EXISTS (SELECT 1 FROM menu_items WHERE id = ${column} AND is_dirty = 0)`,
+    values: [nowIso(), itemId],
+  }));
+}
+
+function forgetReleased({ id, potongan_dilepas: released }: PushRecord['data']): BatchStatement[] {
+  if (!Array.isArray(released)) return [];
+  return [
+    {
+      statement: `DELETE FROM potongan_dilepas
+        WHERE order_id = ? AND discount_id IN (SELECT value FROM json_each(?))`,
+      values: [String(id), JSON.stringify(released)],
+    },
+  ];
+}
+
+function versionOf(data: PushRecord['data']): number {
+  return Number(data.versi_lokal ?? 0);
+}

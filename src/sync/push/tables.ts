@@ -1,0 +1,56 @@
+import { query, runBatch } from '@/db/background';
+import type { BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { recordOf } from '@/lib/parse-object';
+import { nowIso } from '@/lib/time';
+import { askServer } from '@/services/central/ask-server';
+import { textOf } from '@/sync/server-values';
+import { recordRowRejection } from './refusals';
+
+const NEW = (row: string) =>
+  `${row}.is_active = 1 AND ${row}.synced_at IS NULL AND COALESCE(${row}.is_dirty, 0) <> -1`;
+
+/** Offers the server the rooms and tables that were made here. One that it refuses isn't offered again. */
+export async function pushRoomsAndTables(outletId: string): Promise<void> {
+  const rooms = await query<Tables['dining_rooms']>(
+    `SELECT id, name, sort_order FROM dining_rooms AS ruang WHERE outlet_id = ? AND ${NEW('ruang')}`,
+    [outletId],
+  );
+  const tables = await query<Tables['dining_tables']>(
+    `SELECT id, room_id, table_number, capacity FROM dining_tables AS meja
+     WHERE room_id IN (SELECT id FROM dining_rooms WHERE outlet_id = ?) AND ${NEW('meja')}`,
+    [outletId],
+  );
+  if (rooms.length + tables.length === 0) return;
+  const answer = await askServer({
+    method: 'POST',
+    path: '/api/v1/mobile/sync/meja-tablet',
+    body: {
+      ruang: rooms.map((room) => ({ ...room, sort_order: room.sort_order ?? 0 })),
+      meja: tables.map((table) => ({ ...table, capacity: table.capacity ?? 4 })),
+    },
+    limitMs: 15_000,
+    lane: 'meja-tablet',
+  });
+  if (answer.kind !== 'done') return;
+  const { diterima, sudah_ada, ditolak } = recordOf(answer.data);
+  const tableOf = (id: unknown) => (rooms.some((room) => room.id === id) ? 'dining_rooms' : 'dining_tables');
+  await runBatch([
+    ...[...listOf(diterima), ...listOf(sudah_ada)].map((id): BatchStatement => ({
+      statement: `UPDATE ${tableOf(id)} SET synced_at = ? WHERE id = ?`,
+      values: [nowIso(), String(id)],
+    })),
+    ...listOf(ditolak).flatMap((entry): BatchStatement[] => {
+      const { id, alasan } = recordOf(entry);
+      const table = tableOf(id);
+      return [
+        { statement: `UPDATE ${table} SET is_dirty = -1 WHERE id = ?`, values: [String(id)] },
+        recordRowRejection(table, String(id), textOf(alasan), true),
+      ];
+    }),
+  ]);
+}
+
+function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}

@@ -1,0 +1,14 @@
+import type { SqlValue } from '@/db/database';
+
+/** A value from the server as the database keeps it: true and false as 1 and 0, lists and objects as JSON. */
+export function sqlValueOf(value: unknown): SqlValue {
+  if (value === undefined || value === null) return null;
+  if (typeof value === 'boolean') return value ? 1 : 0;
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null;
+  return typeof value === 'string' ? value : JSON.stringify(value);
+}
+
+/** A name, an id or a number of the server as text; anything else says nothing. */
+export function textOf(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+}

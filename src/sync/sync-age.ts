@@ -1,0 +1,26 @@
+import { toWibTime } from '@/lib/time';
+
+const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'Mei', 'Jun', 'Jul', 'Agu', 'Sep', 'Okt', 'Nov', 'Des'];
+const DAY_MS = 24 * 60 * 60_000;
+
+/** A moment as briefly as it is clear: "08.05", "kemarin 23.50", "3 Agu 09.05". Empty when there is none. */
+export function formatSyncAge(time: string | null | undefined, now = new Date()): string {
+  return describe(time, now, '');
+}
+
+export function formatLastSyncTime(time: string | null | undefined, now = new Date()): string {
+  return describe(time, now, 'pukul ') || 'belum pernah';
+}
+
+function describe(time: string | null | undefined, now: Date, today: string): string {
+  if (!time || Number.isNaN(Date.parse(time))) return '';
+  const [then, current] = [toWibTime(time), toWibTime(now)];
+  const clock = then.toISOString().slice(11, 16).replace(':', '.');
+  const days = Math.round((startOfDay(current) - startOfDay(then)) / DAY_MS);
+  if (days <= 0) return today + clock;
+  return days === 1 ? `kemarin ${clock}` : `${then.getUTCDate()} ${MONTHS[then.getUTCMonth()]} ${clock}`;
+}
+
+function startOfDay(time: Date): number {
+  return Date.UTC(time.getUTCFullYear(), time.getUTCMonth(), time.getUTCDate());
+}

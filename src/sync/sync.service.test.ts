@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { connectTablet, OUTLET_ID } from '#test/accounts';
+import { reachCentralServer } from '#test/central-server/reach';
+import type { CentralServer } from '#test/central-server/server';
+import { openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter } from '#test/sale';
+import { getFirst, query, runBatch } from '@/db/database';
+import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { onSyncFinished } from '@/lib/sync-request';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
+import { saveOrder } from '@/services/order/save-paid';
+import {
+  PESAN_MODE_OFFLINE,
+  picuSinkronSegera,
+  sinkronSedangBerjalan,
+  sinkronSegeraDanTunggu,
+  syncNow,
+} from './sync.service';
+
+const PULL = '/api/v1/mobile/sync/pull';
+const PUSH = '/api/v1/mobile/sync/push';
+let server: CentralServer;
+
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  await linkDeviceToServerOutlet({
+    serverUrl: ALAMAT_SERVER_BAWAAN,
+    outletServerId: OUTLET_ID,
+    namaOutlet: 'Pusat',
+  });
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  await runBatch([settingStatement('device_id', 'perangkat-1')]);
+  server = await reachCentralServer();
+});
+afterEach(async () => {
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+});
+
+const paths = () => server.calls.map(({ path }) => path).filter((path) => path === PULL || path === PUSH);
+
+test('a sale reaches the server with everything that belongs to it, and is clean then', async () => {
+  await sell();
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  const { records } = server.business.sync;
+  const stored = await query('SELECT id, total, is_dirty, push_gagal FROM orders');
+  expect(stored).toMatchObject([{ is_dirty: 0, push_gagal: 0 }]);
+  expect(records.find('orders', stored[0]!.id)?.data).toMatchObject({
+    status: 'paid',
+    total: stored[0]!.total,
+  });
+  expect(records.rows('order_items')).toHaveLength(2);
+  expect(await readSetting('last_sync_at')).not.toBeNull();
+});
+
+describe('a run that can not be', () => {
+  test.each([
+    [
+      'on a tablet without a server',
+      deleteSettingStatement('sync_server_ready'),
+      { dilewati: 'belum-terdaftar' },
+    ],
+    ['while people work offline', settingStatement('mode', 'offline'), { error: PESAN_MODE_OFFLINE }],
+    [
+      'without a device token',
+      deleteSettingStatement('device_token'),
+      { error: 'Konfigurasi server tidak lengkap' },
+    ],
+    [
+      'at a strange address',
+      settingStatement('server_url', 'https://lain.example'),
+      { error: /^Alamat server/ },
+    ],
+  ])('%s', async (_case, change, outcome) => {
+    await runBatch([change]);
+    const result = await syncNow(true);
+    for (const [key, value] of Object.entries(outcome)) {
+      expect(String(result[key as keyof typeof result])).toMatch(value);
+    }
+    expect(server.calls).toEqual([]);
+  });
+});
+
+test('of many requests during a run, one more run follows; a forced one is told so', async () => {
+  let ends = 0;
+  const stop = onSyncFinished(() => (ends += 1));
+  const first = syncNow(true);
+  expect(await syncNow(true)).toEqual({ success: true, dilewati: 'sedang-berjalan' });
+  for (let asked = 0; asked < 3; asked += 1) picuSinkronSegera();
+  await first;
+  await vi.waitUntil(() => ends === 2);
+  expect(await syncNow()).toEqual({ success: true, dilewati: 'baru-saja' });
+  stop();
+});
+
+test('who waits is answered by a run that began after the question', async () => {
+  const first = syncNow(true);
+  const waiting = sinkronSegeraDanTunggu();
+  expect(await first).toMatchObject({ success: true });
+  expect(await waiting).toBe(true);
+  expect(paths()).toEqual([PULL, PULL]);
+  void server.disturb(PULL, 'silent');
+  expect(await sinkronSegeraDanTunggu(30)).toBe(false);
+});
+
+describe('when the pull fails', () => {
+  test('without an answer, nothing is sent', async () => {
+    await sell();
+    void server.disturb(PULL, 'cut off');
+    expect(await syncNow(true)).toMatchObject({ success: false });
+    expect(paths()).toEqual([PULL]);
+  });
+
+  test('at the server, what was sold here is sent all the same', async () => {
+    await syncNow(true);
+    await sell();
+    void server.disturb(PULL, { status: 500, body: { error: 'Server  sibuk.' } });
+    expect(await syncNow(true)).toEqual({
+      success: false,
+      error: 'Server menolak (500): Server sibuk. Transaksi perangkat ini tetap terkirim ke pusat.',
+    });
+    expect(await getFirst('SELECT is_dirty FROM orders')).toEqual({ is_dirty: 0 });
+  });
+});
+
+async function sell(): Promise<void> {
+  await saveOrder(cashSale(await openCounter(), await cartOf(1, 2)));
+}

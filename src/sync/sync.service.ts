@@ -1,0 +1,244 @@
+import { query, runBatch, tellTogether } from '@/db/background';
+import { readSettings, settingStatement } from '@/db/settings';
+import { messageOf } from '@/lib/message-of';
+import { notifySyncFinished, registerSyncEngine } from '@/lib/sync-request';
+import { nowIso } from '@/lib/time';
+import { alamatServerDiizinkan, asalServer, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
+import { masihDiJalan } from '@/lib/web/ambil-berbatas';
+import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
+import { useAppStore } from '@/stores/app.store';
+import { sesiKini } from '@/stores/auth.store';
+import { pullFromServer, type PullOutcome } from './pull/pull.service';
+import { pushOutletSettings } from './push/outlet-settings';
+import { reportPendingPayments } from './push/pending-money';
+import { pushChanges, PUSH_LANE, type PushOutcome, type SyncProgress } from './push/push.service';
+import { pushRoomsAndTables } from './push/tables';
+import { pushTabletSettings } from './push/tablet-settings';
+
+export type SyncSkip = 'sedang-berjalan' | 'baru-saja' | 'belum-terdaftar' | 'kiriman-di-jalan';
+
+export interface SyncRunResult {
+  success: boolean;
+  /** Why nothing was done. */
+  dilewati?: SyncSkip;
+  error?: string;
+  /** Menu photos that have come. */
+  gambarBaru?: number;
+  /** Rows from the server that couldn't come in. */
+  ditahan?: number;
+}
+
+export const PESAN_DILEWATI: Readonly<Record<SyncSkip, string>> = {
+  'sedang-berjalan': 'Sinkronisasi lain sedang berjalan di latar. Tunggu sampai selesai lalu periksa lagi.',
+  'baru-saja': 'Baru saja sinkron. Coba lagi sebentar lagi.',
+  'belum-terdaftar': 'Perangkat ini belum terdaftar di server. Daftarkan perangkat dulu di Koneksi Sync.',
+  'kiriman-di-jalan':
+    'Kiriman transaksi sebelumnya masih berjalan di jaringan. Transaksi tetap aman di perangkat ini. Sinkron dicoba lagi paling lama 5 menit lagi.',
+};
+export const PESAN_MODE_OFFLINE = 'Mode offline aktif. Nyalakan mode online untuk sinkron.';
+export const PESAN_KIRIM_TETAP_JALAN = 'Transaksi perangkat ini tetap terkirim ke pusat.';
+const PESAN_KONFIGURASI = 'Konfigurasi server tidak lengkap';
+const PESAN_TARIKAN_GAGAL = 'Data dari pusat belum bisa diterapkan';
+
+const MIN_SYNC_GAP_MS = 30_000;
+const AUTO_SYNC_INTERVAL_MS = 60_000;
+const DEFAULT_WAIT_MS = 45_000;
+const STAGE_WORTH_NOTING_MS = 500;
+
+interface Waiter {
+  /** Only a run that begins later counts. */
+  setelah: number;
+  jawab: (succeeded: boolean) => void;
+}
+
+let syncRunning = false;
+let lastSyncStartAt = 0;
+let syncRunCounter = 0;
+let rerunRequested = false;
+let autoSync: ReturnType<typeof setInterval> | undefined;
+let syncWaiters: Waiter[] = [];
+let stageToNote: ReturnType<typeof setTimeout> | undefined;
+
+/** What one run has come to, for those who wait for its end. */
+interface Run {
+  number: number;
+  hasStarted: boolean;
+  hasSucceeded: boolean;
+}
+
+/** One run: fetches what is new and sends what the server doesn't have. Never rejects. */
+export async function syncNow(force = false, onProgress?: SyncProgress): Promise<SyncRunResult> {
+  if (syncRunning) {
+    console.info('[sync] sedang berjalan, permintaan diabaikan');
+    return { success: true, dilewati: 'sedang-berjalan' };
+  }
+  const now = Date.now();
+  if (!force && now - lastSyncStartAt < MIN_SYNC_GAP_MS) {
+    console.info('[sync] baru saja sinkron, permintaan diabaikan');
+    return { success: true, dilewati: 'baru-saja' };
+  }
+  // Before the first wait: of two requests in the same moment, one runs.
+  syncRunning = true;
+  syncRunCounter += 1;
+  const run: Run = { number: syncRunCounter, hasStarted: false, hasSucceeded: false };
+  try {
+    return await guardedRun(run, now, onProgress);
+  } catch (error) {
+    return { success: false, error: messageOf(error) };
+  } finally {
+    endRun(run);
+  }
+}
+
+/** Keeps syncing once a minute. A second start keeps the first. */
+export function startAutoSync(onResult: (result: SyncRunResult) => void): void {
+  autoSync ??= setInterval(() => {
+    void tick(onResult).catch(() => undefined);
+  }, AUTO_SYNC_INTERVAL_MS);
+}
+
+export function stopAutoSync(): void {
+  clearInterval(autoSync);
+  autoSync = undefined;
+}
+
+export function picuSinkronSegera(): void {
+  if (syncRunning) rerunRequested = true;
+  else void syncNow(true);
+}
+
+export function segarkanDariPusat(): void {
+  if (!syncRunning) void syncNow();
+}
+
+export function sinkronSegeraDanTunggu(limitMs = DEFAULT_WAIT_MS): Promise<boolean> {
+  return new Promise((resolve) => {
+    const waiter: Waiter = {
+      setelah: syncRunCounter,
+      jawab: (succeeded) => {
+        clearTimeout(timer);
+        resolve(succeeded);
+      },
+    };
+    const timer = setTimeout(() => {
+      syncWaiters = syncWaiters.filter((other) => other !== waiter);
+      resolve(false);
+    }, limitMs);
+    syncWaiters.push(waiter);
+    picuSinkronSegera();
+  });
+}
+
+export function sinkronSedangBerjalan(): boolean {
+  return syncRunning;
+}
+
+/** Lets the layers below ask for a run. */
+export function startSyncEngine(): void {
+  registerSyncEngine({
+    picuSinkronSegera,
+    segarkanDariPusat,
+    sinkronSegeraDanTunggu,
+    sinkronSedangBerjalan,
+    stopAutoSync,
+  });
+}
+
+async function tick(onResult: (result: SyncRunResult) => void): Promise<void> {
+  if (syncRunning || !(await isRegistered())) return;
+  onResult(await syncNow(true));
+}
+
+async function isRegistered(): Promise<boolean> {
+  const { sync_server_ready: ready = '0' } = await readSettings(['sync_server_ready'], query);
+  return ready !== '0';
+}
+
+async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Promise<SyncRunResult> {
+  if (!(await isRegistered())) {
+    console.info('[sync] sync_server_ready=0 — syncNow skipped');
+    return { success: true, dilewati: 'belum-terdaftar' };
+  }
+  const stored = await readSettings(['mode', 'server_url', 'outlet_id', 'device_token'], query);
+  if (stored.mode !== 'online') return { success: false, error: PESAN_MODE_OFFLINE };
+  lastSyncStartAt = now;
+  run.hasStarted = true;
+  const start = nowIso();
+  note({ sync_mulai_pada: start, sync_tahap_terakhir: `mulai|Memulai|${start}` });
+  const { server_url: server, outlet_id: outletId, device_token: token } = stored;
+  if (!server || !outletId || !token) return { success: false, error: PESAN_KONFIGURASI };
+  if (!alamatServerDiizinkan(asalServer(server) ?? server)) {
+    return { success: false, error: PESAN_ALAMAT_SERVER };
+  }
+  if (masihDiJalan(PUSH_LANE)) return { success: true, dilewati: 'kiriman-di-jalan' };
+  return runSteps(run, outletId, (step, label, count) => {
+    noteStage(step, label);
+    onProgress?.(step, label, count);
+  });
+}
+
+async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): Promise<SyncRunResult> {
+  await ignoringFailure(pushTabletSettings());
+  await ignoringFailure(pushRoomsAndTables(outletId));
+  const pull = await tellTogether(() => pullFromServer(outletId, onProgress));
+  await ignoringFailure(useAppStore.getState().muatUlangSetelan());
+  // TODO(printing): settle who prints for the kitchen, print and announce the orders that came from outside
+  // TODO(guest): look for payments that guests have made from their phones
+  // TODO(floor): look for reservations made online
+  if (!pull.success && pull.tahap === 'jaringan') return { success: false, error: pull.error };
+
+  await ignoringFailure(rapikanAkunBawaan(sesiKini));
+  const push = await pushChanges(outletId, onProgress).catch((error: unknown): PushOutcome => ({
+    success: false,
+    recordsPushed: 0,
+    conflictCount: 0,
+    error: messageOf(error),
+  }));
+  if (push.success) await ignoringFailure(reportPendingPayments(outletId));
+  const failure = failureOf(pull, push);
+  if (failure) return { success: false, error: failure };
+
+  await ignoringFailure(pushOutletSettings(outletId));
+  // TODO(arena): exchange the arena's coupons
+  await runBatch([settingStatement('last_sync_at', nowIso())]);
+  run.hasSucceeded = true;
+  return { success: true, gambarBaru: 0, ditahan: pull.ditahan ?? 0 };
+}
+
+function failureOf(pull: PullOutcome, push: PushOutcome): string | undefined {
+  if (pull.success) return push.success ? undefined : (push.error ?? '');
+  if (!push.success) return pull.error ?? '';
+  return `${(pull.error ?? PESAN_TARIKAN_GAGAL).replace(/[.\s]+$/, '')}. ${PESAN_KIRIM_TETAP_JALAN}`;
+}
+
+function endRun({ number, hasStarted, hasSucceeded }: Run): void {
+  clearTimeout(stageToNote);
+  if (hasStarted) note({ sync_selesai_pada: nowIso() });
+  syncRunning = false;
+  const waiting = syncWaiters;
+  syncWaiters = waiting.filter(({ setelah }) => setelah >= number);
+  for (const { setelah, jawab } of waiting) if (setelah < number) jawab(hasSucceeded);
+  if (hasStarted) notifySyncFinished();
+  if (!rerunRequested) return;
+  rerunRequested = false;
+  void syncNow(true);
+}
+
+/** For the connection screen: where a run stood that never ended. What passes in a moment isn't worth a write. */
+function noteStage(step: string, label: string): void {
+  const at = nowIso();
+  clearTimeout(stageToNote);
+  stageToNote = setTimeout(
+    () => note({ sync_tahap_terakhir: `${step}|${label}|${at}` }),
+    STAGE_WORTH_NOTING_MS,
+  );
+}
+
+function note(settings: Record<string, string>): void {
+  const statements = Object.entries(settings).map(([key, value]) => settingStatement(key, value));
+  runBatch(statements).catch(() => undefined);
+}
+
+async function ignoringFailure(step: Promise<unknown>): Promise<void> {
+  await step.catch(() => undefined);
+}

@@ -1,0 +1,42 @@
+import type { TableName } from '@/db/written-tables';
+
+/** After so many refusals a row is no longer sent, until somebody queues it again. */
+export const BATAS_TOLAK = 3;
+
+/** Master data whose changes wait, at the server, for the owner to decide. */
+export const PROPOSAL_TABLES = [
+  'menu_categories',
+  'menu_items',
+  'modifiers',
+  'modifier_options',
+  'item_variants',
+  'price_levels',
+  'price_level_prices',
+  'promotions',
+  'vouchers',
+  'inventory_materials',
+  'kitchens',
+  'loyalty_programs',
+  'loyalty_tiers',
+  'suppliers',
+  'payment_methods',
+  'cash_denominations',
+  'delivery_partners',
+  'expense_categories',
+  'material_units',
+  'material_categories',
+  'item_recipes',
+  'users',
+  'user_permissions',
+] as const satisfies readonly TableName[];
+
+const proposals: ReadonlySet<string> = new Set(PROPOSAL_TABLES);
+
+export function isProposalTable(table: string): boolean {
+  return proposals.has(table);
+}
+
+/** The column that the central server knows a pushed row by. */
+export function keyColumnOf(table: string): 'id' | 'user_id' {
+  return table === 'user_permissions' ? 'user_id' : 'id';
+}

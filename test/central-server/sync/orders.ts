@@ -1,0 +1,202 @@
+import { calculateOrderTotals } from '@/lib/money/order-totals';
+import type { Tables } from '@/db/rows';
+import { resolveTariff } from '@/services/order/tariff';
+import { textOf } from '@/sync/server-values';
+import { totalsColumns } from '@/services/order/order-statements';
+import type { Business, ServerDevice } from '#test/central-server/business';
+import type { PushRecord, Verdict } from './push';
+import { isSameRow, type Records, type Row, type Sender, type StoredRow } from './records';
+
+export interface SentOrder {
+  head: Row;
+  /** Its lines with all that hangs on them, and its discounts. */
+  children: PushRecord[];
+}
+
+const LINE_CHILDREN = ['order_item_modifiers', 'order_item_components'] as const;
+const ORDER_CHILDREN: readonly string[] = ['order_items', 'order_discounts', ...LINE_CHILDREN];
+const SETTLED: readonly unknown[] = ['paid', 'void', 'voided', 'refunded'];
+/** The server gives these. A tablet that doesn't know them yet doesn't wipe them. */
+const SERVER_COLUMNS = [
+  'server_order_number',
+  'owner_device_id',
+  'asal_pusat',
+  'asal_publik',
+  'tagihan_tamu_id',
+  'tagihan_kode',
+  'tagihan_rahasia',
+  'tagihan_jalur',
+  'refunded_at',
+];
+
+const KEPT_BY_NEW_BILL = [
+  'outlet_id',
+  'user_id',
+  'order_type',
+  'table_id',
+  'customer_name',
+  'customer_phone',
+  'price_level_id',
+  'tagihan_tamu_id',
+  'tagihan_kode',
+];
+
+export const isOrderChild = (table: string) => ORDER_CHILDREN.includes(table);
+export const isSettled = (order: Row) => SETTLED.includes(order.status);
+
+/** An order is stored with all that belongs to it, or not at all. */
+export function judgeOrder(
+  order: SentOrder,
+  business: Business,
+  device: ServerDevice,
+  sender: Sender,
+): Verdict {
+  const { head } = order;
+  const stored = business.sync.records.find('orders', head.id);
+  const verdict = (stored && compare(stored, order, business, sender)) ?? refuse(order, business);
+  if (verdict) return verdict;
+  storeOrder(order, stored, business, device, sender);
+  return { status: 'ok' };
+}
+
+/** Nothing when the sent copy is the one to keep. */
+function compare(
+  { data, sender: last }: StoredRow,
+  order: SentOrder,
+  business: Business,
+  sender: Sender,
+): Verdict | undefined {
+  const { head } = order;
+  if (isSameRow(withServerColumns(head, data), data) && hasSameContent(order, business)) {
+    return { status: 'ok', kode: 'sudah_diterima' };
+  }
+  const stale = (error: string): Verdict => ({ status: 'rejected', kode: 'basi', error });
+  const isOwn = last?.device === sender.device && last.epoch === sender.epoch;
+  if (isOwn && last.version > sender.version) return stale('Pusat sudah menerima salinan yang lebih baru.');
+  if (isSettled(data) && !isSettled(head)) return stale('Nota ini sudah selesai di pusat.');
+  if (isSettled(data) && isSettled(head) && data.struk_kode !== head.struk_kode) {
+    return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah dibayar di perangkat lain.' };
+  }
+  const isLater = textOf(data.updated_at) > textOf(head.updated_at);
+  const moneyWins = business.sync.moneyWins && isSettled(head) && !isSettled(data);
+  if (!isOwn && isLater && !moneyWins) return stale('Nota ini sudah diubah di perangkat lain.');
+  return undefined;
+}
+
+function refuse({ head, children }: SentOrder, { sync }: Business): Verdict | undefined {
+  const isTaken = sync.records
+    .under('orders', head.local_order_number)
+    .some(({ data }) => data.id !== head.id);
+  if (isTaken) return { status: 'rejected', error: 'Nomor order sudah dipakai' };
+  const lines = children.filter(({ table }) => table === 'order_items');
+  if (lines.length < Number(head.jumlah_barang ?? 0)) {
+    return { status: 'rejected', error: 'Barang nota tidak lengkap.' };
+  }
+  return undefined;
+}
+
+function withServerColumns(sent: Row, stored: Row): Row {
+  const given = SERVER_COLUMNS.map((column) => [column, sent[column] ?? stored[column] ?? null]);
+  const { jumlah_barang: _count, potongan_dilepas: _released, ...row } = sent;
+  return { ...row, ...Object.fromEntries(given) };
+}
+
+function hasSameContent({ head, children }: SentOrder, { sync }: Business): boolean {
+  const stored = ORDER_CHILDREN.flatMap((table) => childrenOf(sync.records, table, head.id));
+  return (
+    stored.length === children.length &&
+    children.every(({ table, data }) => {
+      const known = sync.records.find(table, data.id);
+      return known !== undefined && isSameRow(known.data, data);
+    })
+  );
+}
+
+function storeOrder(
+  { head, children }: SentOrder,
+  stored: StoredRow | undefined,
+  business: Business,
+  device: ServerDevice,
+  sender: Sender,
+): void {
+  const { records } = business.sync;
+  const order = withServerColumns(head, stored?.data ?? {});
+  business.sync.orderCount += stored ? 0 : 1;
+  order.server_order_number ??= `P-${String(business.sync.orderCount).padStart(6, '0')}`;
+  order.owner_device_id ??= device.id;
+  records.store('orders', order, sender);
+  const sent = new Set(children.map(({ data }) => data.id));
+  const lacking = (table: string) =>
+    childrenOf(records, table, head.id).filter(({ data }) => !sent.has(data.id));
+  for (const table of LINE_CHILDREN) {
+    for (const { data } of lacking(table)) if (sent.has(data.order_item_id)) records.remove(table, data.id);
+  }
+  // What the tablet has never seen, it can't have removed.
+  const seen = business.sync.seen.get(device.id) ?? '';
+  for (const line of lacking('order_items')) {
+    if (line.sender?.device === device.id || line.arrivedAt <= seen) removeLine(records, line.data.id);
+  }
+  const released = (head.potongan_dilepas ?? []) as unknown[];
+  for (const { data, sender: from } of lacking('order_discounts')) {
+    const isManual = !data.promotion_id && !data.voucher_id;
+    if (!isManual || from?.device === device.id || released.includes(data.id)) {
+      records.remove('order_discounts', data.id);
+    }
+  }
+  for (const { table, data } of children) records.store(table, data, sender);
+  const unknown = lacking('order_items');
+  if (unknown.length === 0 && lacking('order_discounts').length === 0) return;
+  if (isSettled(order)) billAnew(business, order, unknown);
+  else reprice(business, head.id);
+}
+
+/** What guests have ordered after the bill was paid isn't paid: it stands on a bill of its own. */
+function billAnew(business: Business, paid: Row, lines: readonly StoredRow[]): void {
+  const { records } = business.sync;
+  const id = records.newId();
+  for (const { data } of lines) records.change('order_items', data.id, { order_id: id });
+  business.sync.orderCount += 1;
+  const now = records.now();
+  records.store('orders', {
+    ...Object.fromEntries(KEPT_BY_NEW_BILL.map((column) => [column, paid[column]])),
+    id,
+    local_order_number: `P-${business.sync.orderCount}`,
+    server_order_number: `P-${business.sync.orderCount}`,
+    status: 'open',
+    notes: `Dipisah dari nota ${String(paid.local_order_number)}`,
+    asal_pusat: 1,
+    created_at: now,
+    updated_at: now,
+  });
+  reprice(business, id);
+}
+
+/** The bill's amounts, after others than the tablet that holds it have changed its lines. */
+export function reprice({ sync: { records } }: Business, orderId: unknown): void {
+  const order = records.find('orders', orderId)!.data as unknown as Tables['orders'];
+  const outlet = records.rows('outlets')[0] as unknown as Tables['outlets'];
+  const lines = childrenOf(records, 'order_items', orderId)
+    .map(({ data }) => data as unknown as Tables['order_items'])
+    .filter(({ cancelled }) => !cancelled)
+    .map((line) => ({ ...line, discount: { amount: line.discount_amount ?? 0 } }));
+  const discounts = childrenOf(records, 'order_discounts', orderId)
+    .filter(({ data }) => !data.order_item_id)
+    .map(({ data }) => ({ amount: Number(data.amount) }));
+  const tariff = resolveTariff(outlet, null, order);
+  const totals = calculateOrderTotals(lines, tariff, discounts, order.loyalty_discount_amount ?? 0);
+  const fee = order.delivery_fee ?? 0;
+  records.change('orders', orderId, { ...totalsColumns(totals), total: totals.total + fee });
+}
+
+/** The order's own rows, or those that hang on its lines. */
+export function childrenOf(records: Records, table: string, orderId: unknown): StoredRow[] {
+  if (table === 'order_items' || table === 'order_discounts') return records.under(table, orderId);
+  return records.under('order_items', orderId).flatMap(({ data }) => records.under(table, data.id));
+}
+
+function removeLine(records: Records, id: unknown): void {
+  for (const table of LINE_CHILDREN) {
+    for (const { data } of records.under(table, id)) records.remove(table, data.id);
+  }
+  records.remove('order_items', id);
+}

@@ -1,0 +1,61 @@
+import type { Routes } from '#test/central-server/server';
+import { asTablet } from '#test/central-server/tablets';
+
+const MENU = '/api/v1/mobile/sync/menu/items/:item/images';
+
+export const pictureRoutes: Routes = {
+  /** The same picture sent again, because the answer was lost, is the same picture here. */
+  [`POST ${MENU}/upload`]: asTablet(({ params, form }, { sync }) => {
+    const key = form!.get('kunci_unggah') as string;
+    let picture = sync.records.rows('menu_images').find(({ kunci_unggah }) => kunci_unggah === key);
+    if (!picture) {
+      const id = sync.records.newId();
+      const path = `uploads/menu/${id}`;
+      const [image_url, thumb_url] = [`${path}.jpg`, `${path}-kecil.jpg`];
+      const picked = form!.get('images') as File;
+      sync.pictures.set(image_url, picked).set(thumb_url, picked);
+      const isFirst = !sync.records.rows('menu_images').some(({ item_id }) => item_id === params.item);
+      picture = {
+        id,
+        item_id: params.item,
+        jalur_server: image_url,
+        jalur_thumb: thumb_url,
+        is_primary: isFirst ? 1 : 0,
+        kunci_unggah: key,
+      };
+      sync.records.store('menu_images', picture);
+    }
+    const { id, jalur_server: image_url, jalur_thumb: thumb_url } = picture;
+    return { body: { data: [{ id, image_url, thumb_url }] } };
+  }),
+
+  [`PATCH ${MENU}/:picture/utama`]: asTablet(({ params }, { sync: { records } }) => {
+    if (!records.find('menu_images', params.picture)) return { status: 404 };
+    for (const { id, item_id } of records.rows('menu_images')) {
+      if (item_id === params.item) {
+        records.change('menu_images', id, { is_primary: id === params.picture ? 1 : 0 });
+      }
+    }
+    return { body: { data: null } };
+  }),
+
+  [`DELETE ${MENU}/:picture`]: asTablet(({ params }, { sync }) => {
+    if (!sync.records.find('menu_images', params.picture)) return { status: 404 };
+    sync.records.remove('menu_images', params.picture);
+    return { body: { data: null } };
+  }),
+
+  'POST /api/v1/mobile/sync/expenses/:expense/images/upload': asTablet(({ params, form }, { sync }) => {
+    if (!sync.records.find('expenses', params.expense)) return { status: 404 };
+    const foto_url = `uploads/belanja/${params.expense}.jpg`;
+    sync.pictures.set(foto_url, form!.get('image') as File);
+    sync.records.change('expenses', params.expense, { foto_url });
+    return { body: { data: { foto_url } } };
+  }),
+
+  /** Pictures need no token: their names can't be guessed. */
+  'GET /uploads/:kind/:file': ({ path }, { sync }) => {
+    const picture = sync.pictures.get(path.slice(1));
+    return picture ? { body: picture } : { status: 404 };
+  },
+};

@@ -1,0 +1,118 @@
+import { textOf } from '@/sync/server-values';
+import type { Business, ServerDevice } from '#test/central-server/business';
+import type { Call, Reply, Routes } from '#test/central-server/server';
+import { asTablet } from '#test/central-server/tablets';
+import { judgeOrder, isOrderChild, type SentOrder } from './orders';
+import { keepProposal, PROPOSED_TABLES } from './proposals';
+import { notePendingMoney } from './settings';
+import { isSameRow, keyOf, type Row, type Sender } from './records';
+
+export interface PushRecord {
+  table: string;
+  data: Row;
+}
+export interface Verdict {
+  status: 'ok' | 'rejected' | 'conflict';
+  kode?: 'sudah_diterima' | 'digantikan' | 'basi' | 'uang_ganda';
+  error?: string;
+  server_data?: Row;
+}
+export type Result = Verdict & { id: string; table: string };
+
+interface Batch {
+  idempotency_key: string;
+  epoch_versi: string;
+  records: PushRecord[];
+}
+
+export const pushRoutes: Routes = {
+  'POST /api/v1/mobile/sync/push': asTablet((call, business, device) => {
+    const refusal = refuseEmptied(call, business);
+    if (refusal) return refusal;
+    notePendingMoney(call, business, device);
+    const batch = call.body as unknown as Batch;
+    const { answers } = business.sync;
+    const earlier = answers.get(batch.idempotency_key);
+    if (earlier) return { body: { results: earlier, replayed: true } };
+    const results = takeIn(batch, business, device);
+    // A refusal may have lost its cause by the time the same batch comes again.
+    if (results.every(({ status }) => status === 'ok')) answers.set(batch.idempotency_key, results);
+    return { body: { results } };
+  }),
+};
+
+/** The outlet was emptied since: what the tablet still holds belongs to the data from before. */
+export function refuseEmptied({ headers }: Call, business: Business): Reply | null {
+  const known = headers['x-kosong-ke'];
+  if (known === undefined || Number(known) >= resetCounterOf(business)) return null;
+  return { status: 409, body: { error: 'Data outlet sudah dikosongkan. Tarik data terbaru dulu.' } };
+}
+
+/** How often the data of the business's one outlet was emptied. */
+export function resetCounterOf({ resetCounters, outlets }: Business): number {
+  return resetCounters[outlets?.[0]?.id ?? ''] ?? 0;
+}
+
+/** One result for each record, in their order. */
+function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[] {
+  const { records } = batch;
+  const senderOf = (row: Row): Sender => ({
+    device: device.id,
+    epoch: batch.epoch_versi,
+    version: Number(row.versi_lokal ?? 0),
+  });
+  const verdicts = new Map<PushRecord, Verdict>();
+  for (const head of records.filter(({ table }) => table === 'orders')) {
+    const order = wholeOrder(head, records);
+    const verdict = forced(business, head) ?? judgeOrder(order, business, device, senderOf(head.data));
+    for (const record of [head, ...order.children]) verdicts.set(record, verdict);
+  }
+  return records.map((record) => {
+    const verdict =
+      verdicts.get(record) ?? forced(business, record) ?? judgeRow(record, business, senderOf(record.data));
+    return { id: keyOf(record.table, record.data), table: record.table, ...verdict };
+  });
+}
+
+function forced({ sync }: Business, { table, data }: PushRecord): Verdict | undefined {
+  return sync.verdicts.get(`${table}:${keyOf(table, data)}`);
+}
+
+function wholeOrder(head: PushRecord, records: readonly PushRecord[]): SentOrder {
+  const lines = new Set(
+    records
+      .filter(({ table, data }) => table === 'order_items' && data.order_id === head.data.id)
+      .map(({ data }) => data.id),
+  );
+  const children = records.filter(
+    ({ table, data }) =>
+      isOrderChild(table) && (data.order_id === head.data.id || lines.has(data.order_item_id)),
+  );
+  return { head: head.data, children };
+}
+
+function judgeRow({ table, data }: PushRecord, business: Business, sender: Sender): Verdict {
+  const { records } = business.sync;
+  if (isOrderChild(table)) return { status: 'rejected', error: 'Nota untuk baris ini tidak ikut dikirim.' };
+  if (PROPOSED_TABLES.includes(table)) return keepProposal(table, data, business, sender);
+  const stored = records.find(table, keyOf(table, data));
+  if (stored) {
+    if (isSameRow(stored.data, data)) return { status: 'ok', kode: 'sudah_diterima' };
+    const { sender: last } = stored;
+    const isOwn = last?.device === sender.device && last.epoch === sender.epoch;
+    // A late request overtaken by a newer one.
+    if (isOwn && last.version > sender.version) return { status: 'ok', kode: 'digantikan' };
+    if (!isOwn && textOf(stored.data.updated_at) > textOf(data.updated_at)) {
+      return { status: 'conflict', server_data: stored.data };
+    }
+  } else if (table === 'refunds' && data.jenis !== 'sebagian' && isRefunded(data.order_id, business)) {
+    return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah diretur seluruhnya.' };
+  }
+  records.store(table, data, sender);
+  if (table === 'receivable_payments') records.change('receivables', data.receivable_id, {});
+  return { status: 'ok' };
+}
+
+function isRefunded(orderId: unknown, { sync }: Business): boolean {
+  return sync.records.under('refunds', orderId).some(({ data }) => data.jenis !== 'sebagian');
+}

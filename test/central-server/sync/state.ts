@@ -1,0 +1,61 @@
+import type { Result, Verdict } from './push';
+import type { Decision, Proposal } from './proposals';
+import { Records, type Row } from './records';
+
+interface Notice {
+  tabel: string;
+  baris_id: string;
+  device: string;
+  at: string;
+}
+
+/** What the server knows of the tablets' data. */
+export interface SyncState {
+  records: Records;
+  /** By idempotency key. */
+  answers: Map<string, Result[]>;
+  /** Orders and other changed rows in one answer to a pull. */
+  pageSize: number;
+  orderCount: number;
+  /** The emptied outlet was filled again from an archive. */
+  isRestored: boolean;
+  /** Up to where each tablet has everything. */
+  seen: Map<string, string>;
+  proposals: Map<string, Proposal>;
+  decisions: Decision[];
+  wantedAgain: Notice[];
+  settledByOwner: (Notice & { versi_diputuskan: number; catatan?: string; kode?: string })[];
+  /** What each tablet couldn't take in, as it reports it. */
+  heldRows: Map<string, unknown>;
+  pictures: Map<string, Blob>;
+  pendingMoney: Map<string, { count: number; since: string; at: string }>;
+  /** A paid copy wins over a later open one. Without it, disputes arise. */
+  moneyWins: boolean;
+  /** Answers for rows by "table:id", whatever the server would say. */
+  verdicts: Map<string, Verdict>;
+}
+
+/** The server begins with what the dashboard has: the outlets and their people. */
+export function newSyncState(
+  rows: Readonly<Record<string, readonly Row[]>> = {},
+  records = new Records(),
+): SyncState {
+  for (const [table, list] of Object.entries(rows)) for (const row of list) records.store(table, row);
+  return {
+    records,
+    answers: new Map(),
+    pageSize: 500,
+    orderCount: 0,
+    isRestored: false,
+    seen: new Map(),
+    proposals: new Map(),
+    decisions: [],
+    wantedAgain: [],
+    settledByOwner: [],
+    heldRows: new Map(),
+    pictures: new Map(),
+    pendingMoney: new Map(),
+    moneyWins: true,
+    verdicts: new Map(),
+  };
+}

@@ -1,0 +1,75 @@
+import { databaseImage } from '#test/database';
+import { newBusiness, type Business } from '#test/central-server/business';
+import { MASTER_TABLES } from '#test/central-server/sync/pull';
+import { Records } from '#test/central-server/sync/records';
+import { newSyncState } from '#test/central-server/sync/state';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { seededRandom } from '#test/random';
+import type { Program } from './program';
+import { Tablet } from './tablet';
+import { VirtualTime } from './virtual-time';
+
+export const MORNING = Date.parse('2026-03-02T01:00:00Z');
+
+/** Master data that tablets and server share from the start, always the same. */
+export interface SharedStart {
+  image: Uint8Array;
+  /** By table. */
+  rows: Map<string, Record<string, unknown>[]>;
+}
+
+/** A business that has been connected for a while: the sample one, with stock, recipes and members. */
+export async function prepareStart(program: Program): Promise<SharedStart> {
+  const time = new VirtualTime(MORNING);
+  const tablet = new Tablet({ time, program, random: seededRandom(4711) }, () =>
+    Promise.reject(new TypeError()),
+  );
+  await time.play(
+    (async () => {
+      const { seedSampleData } = await tablet.start();
+      await seedSampleData();
+    })(),
+  );
+  const { database } = tablet;
+  const tables = ['outlets', ...MASTER_TABLES];
+  const now = new Date(MORNING).toISOString();
+  database.exec(`
+    DELETE FROM dining_reservations;
+    DELETE FROM promotions WHERE id NOT IN (SELECT promotion_id FROM vouchers);
+    UPDATE users SET pin_hash = NULL, password_hash = NULL, dikenal_pusat = 1;
+    INSERT INTO inventory_materials (id, name, unit, cost) VALUES ('kopi', 'Kopi', 'gram', 200);
+    INSERT INTO outlet_stocks (id, material_id, quantity, outlet_id)
+      SELECT 'stok-kopi', 'kopi', 100000, id FROM outlets;
+    INSERT INTO item_recipes (id, item_id, material_id, quantity, unit, outlet_id)
+      SELECT 'resep-' || menu_items.id, menu_items.id, 'kopi', 15, 'gram', outlets.id
+      FROM menu_items, outlets WHERE is_bundle = 0;
+    UPDATE inventory_materials SET dikenal_pusat = 1;
+    INSERT INTO app_settings (key, value) SELECT 'outlet_pusat_id', id FROM outlets;
+    INSERT OR REPLACE INTO app_settings (key, value) VALUES ('sync_server_ready', '1'), ('mode', 'online'),
+      ('server_url', '${ALAMAT_SERVER_BAWAAN}');
+  `);
+  const rows = new Map(
+    tables.map((table) => {
+      const columns = database.selectValues(`SELECT name FROM pragma_table_info('${table}')`);
+      if (columns.includes('synced_at')) database.exec(`UPDATE ${table} SET synced_at = '${now}'`);
+      if (columns.includes('is_dirty')) database.exec(`UPDATE ${table} SET is_dirty = 0`);
+      return [table, database.selectObjects(`SELECT * FROM ${table}`) as Record<string, unknown>[]];
+    }),
+  );
+  const image = databaseImage(database);
+  tablet.close();
+  return { image, rows };
+}
+
+/** The server as it stands on the morning of the day. */
+export function openBusiness({ rows }: SharedStart, time: VirtualTime, newId: () => string): Business {
+  const records = new Records(() => time.now, newId);
+  const business = { ...newBusiness(), sync: newSyncState(Object.fromEntries(rows), records) };
+  business.devices = [1, 2, 3].map((number) => ({
+    id: `perangkat-${number}`,
+    code: `K${number}`,
+    token: `token-${number}`,
+    name: `Kasir ${number}`,
+  }));
+  return business;
+}

@@ -1,0 +1,22 @@
+/** The app's own modules as a tablet runs them, for a simulated cashier to work with. */
+export { initDatabase, getFirst, query, run, runBatch } from '@/db/database';
+export { seedSampleData } from '@/db/sample-data';
+export { settingStatement } from '@/db/settings';
+export { onCommitted } from '@/lib/committed';
+export { calculateOrderTotals } from '@/lib/money/order-totals';
+export { setSqliteHost } from '@/platform/sqlite';
+export { pisahNotaTerbuka } from '@/services/bills/split-bill';
+export { cancelOrder, voidOrder } from '@/services/order/cancel-void';
+export { saveOrderOpen } from '@/services/order/keep-bill';
+export { resumeOrderToCart } from '@/services/order/open-orders';
+export { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
+export { refundOrder } from '@/services/order/refund-order';
+export { saveOrder } from '@/services/order/save-paid';
+export { updateOpenOrder } from '@/services/order/update-bill';
+export { useAppStore } from '@/stores/app.store';
+export * from '@/sync/push/refusals';
+export * from '@/sync/sync.service';
+export * from '#test/sale';
+export { askServer } from '@/services/central/ask-server';
+export { approvalBy } from '#test/accounts';
+export { newId } from '@/lib/uuid';

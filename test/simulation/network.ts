@@ -1,0 +1,109 @@
+import { answer, type Call, type Reply } from '#test/central-server/server';
+import type { Business } from '#test/central-server/business';
+import type { Fetch } from './tablet';
+import type { VirtualTime } from './virtual-time';
+
+const MINUTE_MS = 60_000;
+
+/** What becomes of a request. Out of a hundred, on a bad day. */
+const FATES = [
+  ['lost', 4],
+  ['answer lost', 6],
+  ['late', 3],
+  ['twice', 3],
+  ['refused', 3],
+  ['stored, then refused', 2],
+  ['cut off', 4],
+] as const;
+type Fate = (typeof FATES)[number][0] | 'fine';
+
+/** The way of one tablet to the server. */
+export class Network {
+  isDown = false;
+  /** On a good day everything arrives. */
+  isBad = true;
+  readonly #time: VirtualTime;
+  readonly #random: (below: number) => number;
+  readonly #business: Business;
+
+  constructor(time: VirtualTime, random: (below: number) => number, business: Business) {
+    this.#time = time;
+    this.#random = random;
+    this.#business = business;
+  }
+
+  readonly fetch: Fetch = (url, request = {}) =>
+    new Promise((resolve, reject) => {
+      request.signal?.addEventListener('abort', () => reject(new DOMException('aborted', 'AbortError')));
+      const fail = () => reject(new TypeError('Failed to fetch'));
+      if (this.isDown) return void this.#time.after(5, fail);
+      const call = callOf(url, request);
+      const arrive = () => answer(call, this.#business);
+      const way = 20 + this.#random(600);
+      const give = (reply: Reply, isWhole = true) =>
+        this.#time.after(way, () => resolve(responseOf(reply, isWhole)));
+      const fate = this.#drawFate();
+      switch (fate) {
+        case 'lost':
+          // Some connections say so, others leave the caller waiting.
+          if (this.#random(2)) this.#time.after(way, fail);
+          return;
+        case 'late':
+          return void this.#time.after((1 + this.#random(8)) * MINUTE_MS, arrive);
+        case 'refused':
+          return void give({ status: 500, body: { error: 'Server sibuk.' } });
+        default:
+          this.#time.after(way, () => {
+            const reply = arrive();
+            if (fate === 'answer lost') {
+              if (this.#random(2)) this.#time.after(way, fail);
+            } else if (fate === 'stored, then refused') give({ status: 502, body: 'Bad gateway' });
+            else give(reply, fate !== 'cut off');
+            if (fate === 'twice') this.#time.after(this.#random(5 * MINUTE_MS), arrive);
+          });
+      }
+    });
+
+  #drawFate(): Fate {
+    if (!this.isBad) return 'fine';
+    let at = this.#random(100);
+    for (const [fate, share] of FATES) {
+      if (at < share) return fate;
+      at -= share;
+    }
+    return 'fine';
+  }
+}
+
+function callOf(url: string, { method = 'GET', headers = {}, body }: RequestInit): Call {
+  const { pathname, searchParams } = new URL(url);
+  const lower = Object.entries(headers as Record<string, string>).map(([name, value]) => [
+    name.toLowerCase(),
+    value,
+  ]);
+  return {
+    method,
+    path: pathname,
+    params: {},
+    query: searchParams,
+    headers: Object.fromEntries(lower) as Call['headers'],
+    body: typeof body === 'string' && body ? (JSON.parse(body) as Call['body']) : {},
+    bytes: Buffer.alloc(0),
+  };
+}
+
+/** Only what the app reads of a response, without moments of its own. */
+function responseOf({ status = 200, body }: Reply, isWhole: boolean): Response {
+  const text = typeof body === 'string' ? body : JSON.stringify(body ?? null);
+  const bytes = new TextEncoder().encode(text);
+  const chunks = isWhole ? [bytes] : [bytes.slice(0, bytes.length / 2)];
+  const read = async () => {
+    const value = chunks.shift();
+    if (value) return { done: false, value };
+    if (!isWhole) throw new TypeError('terminated');
+    return { done: true, value: undefined };
+  };
+  const reader = { read, cancel: async () => undefined };
+  const response = { ok: status >= 200 && status < 300, status, body: { getReader: () => reader } };
+  return response as unknown as Response;
+}

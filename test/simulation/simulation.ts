@@ -1,0 +1,129 @@
+import { seededRandom } from '#test/random';
+import type { Business } from '#test/central-server/business';
+import { MORNING, openBusiness, prepareStart, type SharedStart } from './business';
+import { Cashier } from './cashier';
+import { findFaults } from './checks';
+import { Network } from './network';
+import { compileApp, type Program } from './program';
+import { Tablet, type World } from './tablet';
+import { VirtualTime } from './virtual-time';
+
+const MINUTE_MS = 60_000;
+const ROLES = ['owner', 'manager', 'cashier'] as const;
+const ACTIONS = 15;
+const QUIET_ROUNDS = 8;
+
+export interface Stage {
+  program: Program;
+  start: SharedStart;
+}
+
+export interface Counters {
+  cashier: Cashier;
+  tablet: Tablet;
+  network: Network;
+}
+
+export interface Report {
+  seed: number;
+  faults: string[];
+  /** What happened, for whoever looks into a fault. */
+  story: string[];
+}
+
+export async function prepareStage(): Promise<Stage> {
+  const program = await compileApp();
+  return { program, start: await prepareStart(program) };
+}
+
+/** A day of three tablets, and what is wrong after it has become quiet. The same number gives the same day. */
+export async function simulate(
+  { program, start }: Stage,
+  seed: number,
+  look: (day: Day) => void = () => {},
+): Promise<Report> {
+  const day = new Day(program, start, seed);
+  try {
+    await day.time.play(day.play());
+    look(day);
+    return { seed, faults: findFaults(day.business, day.counters), story: day.story };
+  } finally {
+    for (const { tablet } of day.counters) tablet.close();
+  }
+}
+
+class Day {
+  readonly time = new VirtualTime(MORNING);
+  readonly random: (below: number) => number;
+  readonly business: Business;
+  readonly counters: Counters[];
+  readonly story: string[] = [];
+
+  constructor(program: Program, start: SharedStart, seed: number) {
+    this.random = seededRandom(seed * 7919);
+    const world: World = { time: this.time, random: this.random, program };
+    this.business = openBusiness(start, this.time, () => `p-${this.random(2 ** 31)}-${this.random(2 ** 31)}`);
+    this.counters = this.business.devices.map((device) => {
+      const network = new Network(this.time, this.random, this.business);
+      const clockError = this.random(3) === 0 ? this.random(20 * MINUTE_MS) - 10 * MINUTE_MS : 0;
+      const tablet = new Tablet(world, network.fetch, start.image, clockError);
+      tablet.database.exec({
+        sql: `INSERT OR REPLACE INTO app_settings (key, value) VALUES ('device_id', ?), ('device_code', ?),
+          ('device_token', ?), ('aturan_awal_terkirim', ?)`,
+        bind: [device.id, device.code, device.token, device.id],
+      });
+      return { network, tablet, cashier: new Cashier(tablet, world, device) };
+    });
+  }
+
+  async play(): Promise<void> {
+    for (const [index, { tablet, cashier }] of this.counters.entries()) {
+      await this.#switchOn(tablet);
+      await cashier.begin(ROLES[index]!);
+    }
+    await Promise.all(this.counters.map((counter) => this.#work(counter)));
+    for (const { network, tablet } of this.counters) {
+      network.isBad = false;
+      network.isDown = false;
+      tablet.app.stopAutoSync();
+    }
+    // Longer than any request may still be under way.
+    await this.time.wait(15 * MINUTE_MS);
+    for (let round = 0; round < QUIET_ROUNDS; round += 1) {
+      for (const { tablet, cashier } of this.counters) {
+        const result = await tablet.app.syncNow(true);
+        this.#tell(cashier, `sync ${JSON.stringify(result)}`);
+        await this.time.wait(MINUTE_MS);
+      }
+    }
+  }
+
+  async #work({ cashier, tablet, network }: Counters): Promise<void> {
+    for (let done = 0; done < ACTIONS; done += 1) {
+      await this.time.wait(this.random(3 * MINUTE_MS));
+      if (this.random(8) === 0) {
+        network.isDown = !network.isDown;
+        this.#tell(cashier, network.isDown ? 'no network' : 'network again');
+      }
+      if (this.random(15) === 0) {
+        tablet.kill();
+        await this.#switchOn(tablet);
+        this.#tell(cashier, 'restarted');
+      }
+      // A restart elsewhere in its own action would never let it end.
+      this.#tell(cashier, await cashier.act().catch((error: unknown) => `refused: ${String(error)}`));
+    }
+  }
+
+  async #switchOn(tablet: Tablet): Promise<void> {
+    const app = await tablet.start();
+    await app.useAppStore.getState().hydrateFromDb();
+    app.startSyncEngine();
+    app.startAutoSync(() => undefined);
+    app.onCommitted(() => app.picuSinkronSegera());
+  }
+
+  #tell({ device }: Cashier, what: string): void {
+    this.story.push(`${new Date(this.time.now).toISOString().slice(11, 19)} ${device.code} ${what}`);
+  }
+}

@@ -1,0 +1,194 @@
+import { databaseFrom, databaseImage } from '#test/database';
+import type { SqliteConnection } from '@/platform/sqlite';
+import { SqliteEngine } from '@/platform/sqlite-engine';
+import type { Database } from '@sqlite.org/sqlite-wasm';
+import { sha256, type App, type Program, type Surroundings } from './program';
+import type { VirtualTime } from './virtual-time';
+
+export type Fetch = (url: string, request?: RequestInit) => Promise<Response>;
+
+export interface World {
+  time: VirtualTime;
+  program: Program;
+  /** Whole numbers below the bound. */
+  random: (below: number) => number;
+}
+
+/** One tablet: a database that lasts, and an app that may end at any moment and start again on it. */
+export class Tablet {
+  app!: App;
+  readonly database: Database;
+  readonly #engine: SqliteEngine;
+  readonly #world: World;
+  readonly #fetch: Fetch;
+  /** What the app has said, for whoever looks into a failure. */
+  readonly said: string[] = [];
+  #stop: () => void = () => {};
+
+  /** How far the tablet's clock is from the right time. */
+  readonly #clockError: number;
+
+  constructor(world: World, fetch: Fetch, image?: Uint8Array, clockError = 0) {
+    this.#clockError = clockError;
+    this.#world = world;
+    this.#fetch = fetch;
+    this.database = databaseFrom(image);
+    this.#engine = new SqliteEngine(this.database, () => databaseImage(this.database));
+  }
+
+  async start(): Promise<App> {
+    const life = { isOver: false };
+    this.#stop = () => {
+      life.isOver = true;
+    };
+    this.app = this.#world.program(this.#surroundings(life));
+    this.app.setSqliteHost({ open: async () => this.#connection(life) });
+    await this.app.initDatabase();
+    return this.app;
+  }
+
+  /** As when the battery dies: what was under way is never heard of again. */
+  kill(): void {
+    this.#stop();
+    try {
+      this.database.exec('ROLLBACK');
+    } catch {
+      // Nothing was open.
+    }
+  }
+
+  close(): void {
+    this.#stop();
+    this.#engine.close();
+  }
+
+  #connection(life: { isOver: boolean }): SqliteConnection {
+    const engine = this.#engine;
+    const alive = async <T>(work: () => T): Promise<T> => (life.isOver ? new Promise<T>(() => {}) : work());
+    return {
+      execute: (script, transaction) => alive(() => engine.execute(script, transaction)),
+      runSet: (statements, transaction) => alive(() => engine.runSet(statements, transaction)),
+      runEach: (statements, tolerated) => alive(() => engine.runEach(statements, tolerated)),
+      query: (statement, values) => alive(() => engine.query(statement, values)),
+      beginTransaction: () => alive(() => engine.beginTransaction()),
+      commitTransaction: () => alive(() => engine.commitTransaction()),
+      rollbackTransaction: () => alive(() => engine.rollbackTransaction()),
+      image: () => alive(() => engine.image()),
+      fileUrl: async () => '',
+      close: async () => undefined,
+    };
+  }
+
+  #surroundings(life: { isOver: boolean }): Surroundings {
+    const { time, random } = this.#world;
+    const timers = new Map<number, () => void>();
+    let count = 0;
+    const setTimeout = (happen: (...values: unknown[]) => void, ms = 0, ...values: unknown[]) => {
+      count += 1;
+      const id = count;
+      const cancel = time.after(ms, () => {
+        timers.delete(id);
+        if (!life.isOver) happen(...values);
+      });
+      timers.set(id, cancel);
+      return id;
+    };
+    const clearTimeout = (id: number) => {
+      timers.get(id)?.();
+      timers.delete(id);
+    };
+    const setInterval = (happen: () => void, ms: number) => {
+      count += 1;
+      const id = count;
+      const again = () => {
+        timers.set(
+          id,
+          time.after(ms, () => {
+            if (life.isOver) return;
+            again();
+            happen();
+          }),
+        );
+      };
+      again();
+      return id;
+    };
+    const bytes = (array: Uint8Array) => array.map(() => random(256));
+    const own = {
+      Date: clockOf(() => time.now + this.#clockError),
+      setTimeout,
+      clearTimeout,
+      setInterval,
+      clearInterval: clearTimeout,
+      setImmediate: (happen: () => void) => setTimeout(happen),
+      performance: { now: () => time.now },
+      fetch: (url: string, request?: RequestInit) =>
+        life.isOver ? new Promise<Response>(() => {}) : this.#fetch(url, request),
+      crypto: {
+        randomUUID: () => uuid(bytes(new Uint8Array(16))),
+        getRandomValues: (array: Uint8Array) => {
+          array.set(bytes(array));
+          return array;
+        },
+        subtle: { digest: async (_name: string, data: ArrayBuffer) => sha256(data) },
+      },
+      Blob: BytesAtOnce,
+      navigator: { onLine: true },
+      localStorage: memory(),
+      console: {
+        info: (...values: unknown[]) => this.#note(values),
+        warn: (...values: unknown[]) => this.#note(values),
+        error: (...values: unknown[]) => this.#note(values),
+      },
+      Worker: undefined,
+    };
+    return { ...own, globalThis: { ...own } };
+  }
+
+  #note(values: unknown[]): void {
+    const text = values.map((value) => (typeof value === 'string' ? value : String(value))).join(' ');
+    this.said.push(`${new Date(this.#world.time.now).toISOString()} ${text}`);
+  }
+}
+
+function clockOf(now: () => number): DateConstructor {
+  return class extends Date {
+    constructor(...values: [number?]) {
+      if (values.length === 0) super(now());
+      else super(...(values as [number]));
+    }
+
+    static override now(): number {
+      return now();
+    }
+  } as DateConstructor;
+}
+
+function uuid(bytes: Uint8Array): string {
+  bytes[6] = (bytes[6]! & 0x0f) | 0x40;
+  bytes[8] = (bytes[8]! & 0x3f) | 0x80;
+  const hex = Buffer.from(bytes).toString('hex');
+  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5');
+}
+
+/** Node reads a real one beside the program, at a moment of its own choice. */
+class BytesAtOnce {
+  readonly #bytes: Buffer;
+
+  constructor(parts: Uint8Array[]) {
+    this.#bytes = Buffer.concat(parts);
+  }
+
+  async arrayBuffer(): Promise<ArrayBuffer> {
+    return new Uint8Array(this.#bytes).buffer;
+  }
+}
+
+function memory(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> {
+  const kept = new Map<string, string>();
+  return {
+    getItem: (key) => kept.get(key) ?? null,
+    setItem: (key, value) => void kept.set(key, value),
+    removeItem: (key) => void kept.delete(key),
+  };
+}

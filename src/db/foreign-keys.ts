@@ -40,8 +40,9 @@ const KEYS_SQL = `SELECT t.name AS tabel, f."from" AS kolom, f."table" AS induk,
   FROM sqlite_schema AS t, pragma_foreign_key_list(t.name) AS f, pragma_table_info(t.name) AS c
   WHERE t.type = 'table' AND c.name = f."from"`;
 
-export async function readForeignKeys(table: string): Promise<ForeignKey[]> {
-  return (await query<ForeignKey>(`${KEYS_SQL} AND t.name = ?`, [table])).map(toForeignKey);
+/** Of every table. */
+export async function readForeignKeys(): Promise<ForeignKey[]> {
+  return (await query<ForeignKey>(KEYS_SQL)).map(toForeignKey);
 }
 
 /** Every table that others refer to, with those references. */

@@ -44,6 +44,14 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
       SELECT 'resep-' || menu_items.id, menu_items.id, 'kopi', 15, 'gram', outlets.id
       FROM menu_items, outlets WHERE is_bundle = 0;
     UPDATE inventory_materials SET dikenal_pusat = 1;
+    UPDATE outlets SET payment_credit = 1;
+    UPDATE app_settings SET value = '1' WHERE key = 'feature_recipe_enabled';
+    INSERT INTO vouchers (id, code, max_uses, promotion_id) SELECT 'voucher', 'HEMAT', 1000, id FROM promotions LIMIT 1;
+    INSERT INTO loyalty_programs (id, outlet_id, points_per_rupiah, created_at, updated_at)
+      SELECT 'program', id, 0.001, '', '' FROM outlets;
+    WITH nomor (n) AS (VALUES (0), (1), (2))
+    INSERT INTO loyalty_members (id, outlet_id, name, phone, joined_at)
+      SELECT 'anggota-' || n, id, 'Anggota ' || n, '081234567' || n, '' FROM outlets, nomor;
     INSERT INTO app_settings (key, value) SELECT 'outlet_pusat_id', id FROM outlets;
     INSERT OR REPLACE INTO app_settings (key, value) VALUES ('sync_server_ready', '1'), ('mode', 'online'),
       ('server_url', '${ALAMAT_SERVER_BAWAAN}');

@@ -1,4 +1,5 @@
 import type { CartLine } from '@/lib/order/cart-line';
+import type { SaveOrderInput } from '@/services/order/save-paid';
 import type { Counter } from '#test/sale';
 import type { Tablet, World } from './tablet';
 
@@ -6,16 +7,14 @@ import type { Tablet, World } from './tablet';
 export interface Payment {
   orderId: string;
   total: number;
-  tablet: string;
+  /** The code on its receipt: another payment of the same bill has another one. */
+  receipt: string;
 }
-
-const DONE_AT_MOST = 12;
 
 /** Somebody at one tablet, who does what comes up. */
 export class Cashier {
   readonly payments: Payment[] = [];
   counter!: Counter;
-  #dishes: CartLine[] = [];
 
   constructor(
     readonly tablet: Tablet,
@@ -26,33 +25,124 @@ export class Cashier {
   async begin(role: 'owner' | 'manager' | 'cashier'): Promise<void> {
     const { app } = this.tablet;
     this.counter = await app.openCounter(9_000_000, role);
-    this.#dishes = await app.cartOf(1, 1, 1, 1, 1);
   }
 
   /** One thing that happens at the counter. */
   async act(): Promise<string> {
     const { random } = this.world;
-    const kind = random(DONE_AT_MOST);
-    if (kind < 3) return this.#sell();
-    if (kind < 6) return this.#keep();
+    const kind = random(20);
+    if (kind < 5) return this.#sell();
+    if (kind < 9) return this.#keep();
     const bill = await this.#anyBill();
-    if (kind < 10 && bill) return this.#change(bill, kind > 7);
-    if (kind === 10 && bill) return this.#callOff(bill);
-    const sale = await this.#anySale();
-    return sale ? this.#giveBack(sale) : this.#sell();
+    if (kind < 15 && bill) return this.#change(bill, kind > 11);
+    if (kind === 15 && bill) return this.#callOff(bill);
+    if (kind === 16 && bill) return this.#divide(bill);
+    const sale = kind < 18 ? await this.#anySale() : undefined;
+    if (sale) return this.#giveBack(sale);
+    return [() => this.#moveCash(), () => this.#changePrice(), () => this.#takeInstalment()][random(3)]!();
   }
 
   async #sell(): Promise<string> {
     const { app } = this.tablet;
-    const sale = app.cashSale(this.counter, this.#cart());
-    const { orderId } = await app.saveOrder(sale);
-    this.#paid(orderId, sale.totals.total);
+    const items = await this.#cart();
+    const { orderDiscount, ...buyer } = this.#buyer();
+    const sale = app.cashSale(this.counter, items, { orderDiscount: orderDiscount ?? null });
+    const { total } = sale.totals;
+    const terms = {
+      ...sale,
+      ...buyer,
+      ...(buyer.loyaltyMemberId ? { loyalty: { pointsBase: total, isBirthdayClaim: false } } : {}),
+    };
+    const { orderId } = await app.saveOrder(terms);
+    this.#paid(orderId, total);
     return `sold ${orderId}`;
+  }
+
+  /** A guest, a member, one with a voucher, or one who pays later. */
+  #buyer(): Partial<SaveOrderInput> {
+    switch (this.world.random(6)) {
+      case 0:
+        return { loyaltyMemberId: `anggota-${this.world.random(3)}` };
+      case 1: {
+        const voucher = {
+          source: 'voucher',
+          voucher_id: 'voucher',
+          promotion_id: null,
+          approved_by: null,
+        } as const;
+        const value = { value_type: 'nominal', value: 1000, amount: 1000, label: 'Voucher' } as const;
+        return { orderDiscount: { ...voucher, ...value } };
+      }
+      case 2:
+        return {
+          payment: { method: 'credit', cashTendered: null, changeAmount: null, proofImage: null },
+          receivable: {
+            customerId: null,
+            customerName: 'Pak Joko',
+            customerPhone: '',
+            dueDate: null,
+            notes: '',
+          },
+        };
+      default:
+        return {};
+    }
+  }
+
+  async #divide(orderId: string): Promise<string> {
+    const { app } = this.tablet;
+    const lines = await app.query<{ id: string; quantity: number }>(
+      'SELECT id, quantity FROM order_items WHERE order_id = ? AND cancelled = 0 ORDER BY id',
+      [orderId],
+    );
+    const [first] = lines;
+    if (!first) return 'nothing to divide';
+    const choices = [{ id: first.id, jumlah: 1 }];
+    const { baruId } = await app.pisahNotaTerbuka(orderId, choices, this.counter.owner);
+    return `divided ${baruId} from ${orderId}`;
+  }
+
+  async #moveCash(): Promise<string> {
+    const { app } = this.tablet;
+    const { seller: created_by, shiftId: shift_id } = this.counter;
+    const id = app.newId();
+    const amount = 1000 * (1 + this.world.random(50));
+    const created_at = new Date(this.world.time.now).toISOString();
+    await app.runBatch([
+      app.insertRow('cash_mutations', { id, shift_id, type: 'in', amount, created_at, created_by }),
+    ]);
+    return `cash in ${id}`;
+  }
+
+  async #changePrice(): Promise<string> {
+    const { app } = this.tablet;
+    const [dish] = await app.cartOf(1);
+    const base_price = 1000 * (5 + this.world.random(50));
+    await app.runBatch([app.updateRow('menu_items', dish!.menu_item_id, { base_price })]);
+    return `price of ${dish!.menu_item_id} is ${base_price}`;
+  }
+
+  async #takeInstalment(): Promise<string> {
+    const { app } = this.tablet;
+    const debts = await app.query<{ id: string; amount: number; paid_amount: number }>(
+      'SELECT id, amount, paid_amount FROM receivables WHERE paid_amount < amount ORDER BY id',
+    );
+    const debt = debts[this.world.random(debts.length || 1)];
+    if (!debt) return 'nobody owes anything';
+    const amount = Math.min(debt.amount - debt.paid_amount, 10_000);
+    const now = new Date(this.world.time.now).toISOString();
+    const { seller: created_by, shiftId: shift_id } = this.counter;
+    const payment = { id: app.newId(), receivable_id: debt.id, shift_id, amount, paid_at: now, created_by };
+    await app.runBatch([
+      app.insertRow('receivable_payments', payment),
+      app.updateRow('receivables', debt.id, { paid_amount: debt.paid_amount + amount }),
+    ]);
+    return `instalment ${payment.id} of ${amount} for ${debt.id}`;
   }
 
   async #keep(): Promise<string> {
     const { app } = this.tablet;
-    const { payment: _, ...bill } = app.cashSale(this.counter, this.#cart());
+    const { payment: _, ...bill } = app.cashSale(this.counter, await this.#cart());
     return `kept ${(await app.saveOrderOpen({ ...bill, deliveryPartnerId: null })).orderId}`;
   }
 
@@ -66,7 +156,7 @@ export class Cashier {
       tarifTersimpan,
     } = await app.resumeOrderToCart(orderId);
     const kept = saved.filter(() => random(6) > 0);
-    const items = random(2) && kept.length > 0 ? kept : [...kept, ...this.#cart()];
+    const items = random(2) && kept.length > 0 ? kept : [...kept, ...(await this.#cart())];
     const { owner: userId, shiftId, outlet } = this.counter;
     const pembatalan = { alasan: 'Tamu berubah pikiran' };
     const totals = app.calculateOrderTotals(
@@ -140,16 +230,20 @@ export class Cashier {
     return sales[this.world.random(sales.length || 1)]?.id;
   }
 
-  #cart(): CartLine[] {
+  async #cart(): Promise<CartLine[]> {
     const { random } = this.world;
+    const dishes = await this.tablet.app.cartOf(1, 1, 1, 1, 1);
     return Array.from({ length: 1 + random(3) }, () => {
-      const dish = this.#dishes[random(this.#dishes.length)]!;
+      const dish = dishes[random(dishes.length)]!;
       return { ...dish, line_id: this.tablet.app.newId(), quantity: 1 + random(4) };
     });
   }
 
   #paid(orderId: string, total: number): void {
-    this.payments.push({ orderId, total, tablet: this.device.code });
+    const [order] = this.tablet.database.selectValues('SELECT struk_kode FROM orders WHERE id = ?', [
+      orderId,
+    ]);
+    this.payments.push({ orderId, total, receipt: String(order) });
   }
 
   #undoing(orderId: string) {

@@ -1,39 +1,44 @@
+import { textOf } from '@/sync/server-values';
 import type { Business } from '#test/central-server/business';
 import { childrenOf, isSettled } from '#test/central-server/sync/orders';
 import type { Row } from '#test/central-server/sync/records';
-import { textOf } from '@/sync/server-values';
+import { derived } from '#test/central-server/sync/sums';
 import type { Counters } from './simulation';
 
 /** Everything that must be true once all have been in touch again. */
 export function findFaults(business: Business, counters: readonly Counters[]): string[] {
   return [
-    ...missingPayments(business, counters),
-    ...counters.flatMap((counter) => [...differingBills(business, counter), ...unsentRows(counter)]),
+    ...counters.flatMap((counter) =>
+      [
+        ...missingPayments(business, counter),
+        ...differingBills(business, counter),
+        ...differingRows(business, counter),
+        ...differingSums(business, counter),
+        ...unsentRows(counter),
+      ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
+    ),
+    ...doubledPoints(business),
   ];
 }
 
-function missingPayments({ sync }: Business, counters: readonly Counters[]): string[] {
-  return counters.flatMap(({ cashier, tablet }) =>
-    cashier.payments
-      .filter(({ orderId }) => {
-        const stored = sync.records.find('orders', orderId);
-        return !(stored && isSettled(stored.data)) && !isListed(tablet.database, orderId);
-      })
-      .map(({ orderId, total }) => `${cashier.device.code}: payment ${orderId} of ${total} is lost`),
-  );
+type Database = Counters['tablet']['database'];
+
+/** Each is at the server as it was taken, or stands on the list of what the server refuses. */
+function missingPayments({ sync }: Business, { cashier, tablet }: Counters): string[] {
+  return cashier.payments
+    .filter(({ orderId, receipt }) => {
+      const stored = sync.records.find('orders', orderId)?.data;
+      const hasArrived = stored && isSettled(stored) && stored.struk_kode === receipt;
+      return !hasArrived && !isListed(tablet.database, orderId);
+    })
+    .map(({ orderId, total }) => `payment ${orderId} of ${total} is lost`);
 }
 
-type Rows = Counters['tablet']['database'];
-
-function isListed(database: Rows, orderId: string): boolean {
-  return (
-    database.selectValue('SELECT 1 FROM orders WHERE id = ? AND is_dirty = 1 AND push_gagal >= 3', [
-      orderId,
-    ]) === 1
-  );
+function isListed(database: Database, orderId: string): boolean {
+  return database.selectValue(`SELECT 1 FROM (${LISTED_ORDERS}) WHERE id = ?`, [orderId]) === 1;
 }
 
-function differingBills({ sync }: Business, { cashier, tablet }: Counters): string[] {
+function differingBills({ sync }: Business, { tablet }: Counters): string[] {
   const { database } = tablet;
   const local = new Map(
     database.selectObjects('SELECT * FROM orders').map((order): [string, Row] => [textOf(order.id), order]),
@@ -43,26 +48,81 @@ function differingBills({ sync }: Business, { cashier, tablet }: Counters): stri
     if (isListed(database, id)) return [];
     const lines = database.selectObjects('SELECT * FROM order_items WHERE order_id = ?', [id]);
     const known = childrenOf(sync.records, 'order_items', id).map(({ data }) => data);
-    const here = summary(local.get(id), lines);
-    const there = summary(sync.records.find('orders', id)?.data, known);
-    return here === there
-      ? []
-      : [`${cashier.device.code}: bill ${id} differs\n    here  ${here}\n    there ${there}`];
+    const here = billText(local.get(id), lines);
+    const there = billText(sync.records.find('orders', id)?.data, known);
+    return here === there ? [] : [`bill ${id} differs\n    here  ${here}\n    there ${there}`];
   });
 }
 
-function summary(order: Row | undefined, lines: readonly Row[]): string {
+function billText(order: Row | undefined, lines: readonly Row[]): string {
   if (!order) return 'missing';
   const live = lines
     .filter(({ cancelled }) => !cancelled)
-    .map(({ id, quantity, subtotal }) => `${String(id).slice(0, 4)}:${String(quantity)}=${String(subtotal)}`)
+    .map(({ id, quantity, subtotal }) => `${textOf(id).slice(0, 4)}:${textOf(quantity)}=${textOf(subtotal)}`)
     .sort();
-  return `${String(order.status)} ${String(order.total)} ${order.refunded_at ? 'refunded ' : ''}[${live.join(' ')}]`;
+  const refunded = order.refunded_at ? ' refunded' : '';
+  return `${textOf(order.status)} ${textOf(order.total)}${refunded} [${live.join(' ')}]`;
+}
+
+/** Money and goods that belong to no bill, and what of them must be the same on all sides. */
+const LEDGERS = {
+  shifts: ['opening_cash', 'status'],
+  cash_mutations: ['type', 'amount'],
+  stock_mutations: ['material_id', 'quantity'],
+  refunds: ['order_id', 'amount'],
+  receivables: ['amount', 'paid_amount'],
+  receivable_payments: ['amount'],
+  loyalty_point_logs: ['member_id', 'points_delta'],
+  voucher_usages: ['order_id'],
+} as const;
+
+function differingRows({ sync }: Business, { tablet }: Counters): string[] {
+  const { database } = tablet;
+  return Object.entries(LEDGERS).flatMap(([table, columns]) => {
+    const listed = new Set(
+      database.selectValues('SELECT baris_id FROM tolakan_baris WHERE tabel = ? AND gagal >= 3', [table]),
+    );
+    const textOfRow = (row: Row) => columns.map((column) => textOf(row[column])).join(' ');
+    const here = new Map(
+      database.selectObjects(`SELECT * FROM ${table}`).map((row) => [textOf(row.id), textOfRow(row)]),
+    );
+    const there = new Map(
+      sync.records.rows(table).map((row) => [textOf(row.id), textOfRow(derived(sync.records, table, row))]),
+    );
+    return [...new Set([...here.keys(), ...there.keys()])]
+      .filter((id) => here.get(id) !== there.get(id) && !listed.has(id))
+      .map(
+        (id) => `${table} ${id} is ${here.get(id) ?? 'missing'} here, ${there.get(id) ?? 'missing'} there`,
+      );
+  });
+}
+
+/** Points, stock and uses of vouchers are what their distinct entries make. */
+function differingSums({ sync }: Business, { tablet }: Counters): string[] {
+  const sums = { loyalty_members: 'total_points', outlet_stocks: 'quantity', vouchers: 'used_count' };
+  return Object.entries(sums).flatMap(([table, column]) =>
+    sync.records.rows(table).flatMap((row) => {
+      const there = derived(sync.records, table, row)[column];
+      const here = tablet.database.selectValue(`SELECT ${column} FROM ${table} WHERE id = ?`, [
+        textOf(row.id),
+      ]);
+      return here === there
+        ? []
+        : [`${column} of ${textOf(row.id)} is ${textOf(here)} here, ${textOf(there)} there`];
+    }),
+  );
+}
+
+function doubledPoints({ sync }: Business): string[] {
+  const earned = sync.records.rows('loyalty_point_logs').filter(({ reason }) => reason === 'purchase');
+  const orders = earned.map(({ order_id }) => textOf(order_id));
+  return orders
+    .filter((order, index) => orders.indexOf(order) !== index)
+    .map((order) => `points for ${order} were credited twice`);
 }
 
 /** What waits to be sent for ever, and stands on no list. */
-function unsentRows({ cashier, tablet }: Counters): string[] {
-  const { database } = tablet;
+function unsentRows({ tablet: { database } }: Counters): string[] {
   const tables = database.selectValues(
     `SELECT m.name FROM sqlite_schema AS m, pragma_table_info(m.name) AS k
      WHERE m.type = 'table' AND k.name = 'is_dirty'`,
@@ -74,7 +134,7 @@ function unsentRows({ cashier, tablet }: Counters): string[] {
     const count = Number(
       database.selectValue(`SELECT COUNT(*) FROM ${table} WHERE is_dirty = 1 AND ${key} NOT IN (${listed})`),
     );
-    return count > 0 ? [`${cashier.device.code}: ${count} rows of ${table} wait for ever`] : [];
+    return count > 0 ? [`${count} rows of ${table} wait for ever`] : [];
   });
 }
 

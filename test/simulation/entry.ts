@@ -20,3 +20,5 @@ export * from '#test/sale';
 export { askServer } from '@/services/central/ask-server';
 export { approvalBy } from '#test/accounts';
 export { newId } from '@/lib/uuid';
+export { insertRow, updateRow } from '@/db/statements';
+export { retryPendingPostings } from '@/services/stock/postings';

@@ -4,6 +4,7 @@ import { MORNING, openBusiness, prepareStart, type SharedStart } from './busines
 import { Cashier } from './cashier';
 import { findFaults } from './checks';
 import { Network } from './network';
+import { actOutside } from './outside';
 import { compileApp, type Program } from './program';
 import { Tablet, type World } from './tablet';
 import { VirtualTime } from './virtual-time';
@@ -11,7 +12,7 @@ import { VirtualTime } from './virtual-time';
 const MINUTE_MS = 60_000;
 const ROLES = ['owner', 'manager', 'cashier'] as const;
 const ACTIONS = 15;
-const QUIET_ROUNDS = 8;
+const QUIET_ROUNDS = 6;
 
 export interface Stage {
   program: Program;
@@ -72,6 +73,14 @@ class Day {
           ('device_token', ?), ('aturan_awal_terkirim', ?)`,
         bind: [device.id, device.code, device.token, device.id],
       });
+      // Most tablets have been in touch before; some begin with all that the server has.
+      if (this.random(5) > 0) {
+        const cursor = this.business.sync.records.now();
+        tablet.database.exec({
+          sql: "INSERT INTO app_settings (key, value) VALUES ('pull_transaksi_since', ?)",
+          bind: [cursor],
+        });
+      }
       return { network, tablet, cashier: new Cashier(tablet, world, device) };
     });
   }
@@ -81,7 +90,7 @@ class Day {
       await this.#switchOn(tablet);
       await cashier.begin(ROLES[index]!);
     }
-    await Promise.all(this.counters.map((counter) => this.#work(counter)));
+    await Promise.all([...this.counters.map((counter) => this.#work(counter)), this.#goOnOutside()]);
     for (const { network, tablet } of this.counters) {
       network.isBad = false;
       network.isDown = false;
@@ -92,7 +101,7 @@ class Day {
     for (let round = 0; round < QUIET_ROUNDS; round += 1) {
       for (const { tablet, cashier } of this.counters) {
         const result = await tablet.app.syncNow(true);
-        this.#tell(cashier, `sync ${JSON.stringify(result)}`);
+        this.#tell(cashier.device.code, `sync ${JSON.stringify(result)}`);
         await this.time.wait(MINUTE_MS);
       }
     }
@@ -103,15 +112,25 @@ class Day {
       await this.time.wait(this.random(3 * MINUTE_MS));
       if (this.random(8) === 0) {
         network.isDown = !network.isDown;
-        this.#tell(cashier, network.isDown ? 'no network' : 'network again');
+        this.#tell(cashier.device.code, network.isDown ? 'no network' : 'network again');
       }
       if (this.random(15) === 0) {
         tablet.kill();
         await this.#switchOn(tablet);
-        this.#tell(cashier, 'restarted');
+        this.#tell(cashier.device.code, 'restarted');
       }
       // A restart elsewhere in its own action would never let it end.
-      this.#tell(cashier, await cashier.act().catch((error: unknown) => `refused: ${String(error)}`));
+      this.#tell(
+        cashier.device.code,
+        await cashier.act().catch((error: unknown) => `refused: ${String(error)}`),
+      );
+    }
+  }
+
+  async #goOnOutside(): Promise<void> {
+    for (let done = 0; done < ACTIONS; done += 1) {
+      await this.time.wait(this.random(3 * MINUTE_MS));
+      this.#tell('--', actOutside(this.business, this.random));
     }
   }
 
@@ -123,7 +142,7 @@ class Day {
     app.onCommitted(() => app.picuSinkronSegera());
   }
 
-  #tell({ device }: Cashier, what: string): void {
-    this.story.push(`${new Date(this.time.now).toISOString().slice(11, 19)} ${device.code} ${what}`);
+  #tell(who: string, what: string): void {
+    this.story.push(`${new Date(this.time.now).toISOString().slice(11, 19)} ${who} ${what}`);
   }
 }

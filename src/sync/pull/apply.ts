@@ -1,6 +1,6 @@
 import { textOf } from '@/sync/server-values';
 import { runBatch } from '@/db/background';
-import { GalatBatchBertahan } from '@/db/database';
+import { GalatBatchBertahan, type BatchStatement } from '@/db/database';
 import {
   buildChildReferenceMap,
   readForeignKeys,
@@ -10,12 +10,14 @@ import {
 import { isiBagianTarikan } from '@/db/pembayaran-nota';
 import { settingStatement } from '@/db/settings';
 import { recordOf } from '@/lib/parse-object';
+import { SPLIT_METHOD } from '@/lib/money/payment-methods';
 import { nowIso } from '@/lib/time';
 import {
   buildHeldEmailMap,
   HELD_EMAILS_KEY,
   readHeldEmails,
   userIdsWithoutEmail,
+  type ReleasedEmail,
 } from '@/services/accounts/email-akun';
 import { loadPulledColumns } from '@/sync/pulled-columns';
 import { storePendingDevicesStatements } from '@/sync/push/pending-money';
@@ -38,7 +40,7 @@ import {
   type HeldPullRow,
   type RefusedUnit,
 } from './held-rows';
-import { CHECKED_TABLES, masterStatements } from './masters';
+import { masterStatements } from './masters';
 import { applyPendingPulls, coverageOf, pendingPullStatements, rowsDirtyLocally } from './pending';
 import { unitAt, type PulledRow, type PulledTables, type PullStatement } from './statement';
 import { sweepRowsGoneAtServer, type Sweep } from './sweep';
@@ -75,7 +77,6 @@ export async function applyPullAnswer(
   schema ??= readSchema();
   const { foreignKeys, references } = await schema;
   const held = await readPullRejections();
-  const emailsBefore = await readHeldEmails();
   const retryAll = !pulledSinceStart;
   const leftOutOf = (statements: readonly PullStatement[]) =>
     selectStillRejectedUnits(statements, held, Date.now(), retryAll, TRANSACTION_TABLE_SET);
@@ -155,13 +156,11 @@ export async function applyPullAnswer(
     }),
   );
   const nowHeld = mergePullRejections({ ...books, refused }, held, TRANSACTION_TABLE_SET, nowIso());
-  const emails = buildHeldEmailMap(masters.dilepas, emailsBefore, await userIdsWithoutEmail());
   const isMaster = ({ tabel }: HeldPullRow) => !TRANSACTION_TABLE_SET.has(tabel);
   const isWhole = totalOf(masters.checked.ditahan) === 0 && !nowHeld.some(isMaster);
-  const isSame = JSON.stringify(emails) === JSON.stringify(emailsBefore);
   await runBatch([
     ...(nowHeld.length + held.length > 0 ? [settingStatement(HELD_ROWS_KEY, JSON.stringify(nowHeld))] : []),
-    ...(isSame ? [] : [settingStatement(HELD_EMAILS_KEY, JSON.stringify(emails))]),
+    ...(tables.users ? [await heldEmailsStatement(masters.dilepas)] : []),
     ...(tables.menu_items ? [gotMastersStatement(isWhole)] : []),
   ]);
   if (refused.length > 0) {
@@ -177,13 +176,18 @@ export async function applyPullAnswer(
   if (transactions.entries.some(({ jenis }) => jenis === 'pernyataan')) {
     await applyPendingPulls(coverageOf(all, new Map()), retryAll);
   }
-  await isiBagianTarikan();
+  if (tables.orders?.some(({ payment_method }) => payment_method === SPLIT_METHOD)) await isiBagianTarikan();
   return {
     recordsPulled: all.filter(({ tabel, baris, isi }) => tabel && baris && isi).length,
     disapu: sweep.total,
     ditahan: totalOf(summary.ditahan) + nowHeld.length,
     dilepas: totalOf(summary.dilepas),
   };
+}
+
+async function heldEmailsStatement(released: readonly ReleasedEmail[]): Promise<BatchStatement> {
+  const emails = buildHeldEmailMap(released, await readHeldEmails(), await userIdsWithoutEmail());
+  return settingStatement(HELD_EMAILS_KEY, JSON.stringify(emails));
 }
 
 interface Books {
@@ -259,8 +263,7 @@ function heldRowsByTable(held: readonly HeldPullRow[]): Map<string, Set<string>>
 }
 
 async function readSchema(): Promise<{ foreignKeys: ForeignKey[]; references: ChildReferenceMap }> {
-  const keys = await Promise.all(CHECKED_TABLES.map(readForeignKeys));
-  return { foreignKeys: keys.flat(), references: await buildChildReferenceMap() };
+  return { foreignKeys: await readForeignKeys(), references: await buildChildReferenceMap() };
 }
 
 /** The lists of the answer; what isn't one says nothing. */

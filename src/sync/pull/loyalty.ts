@@ -24,6 +24,7 @@ export async function loyaltyStatements(
   rows: readonly PulledRow[],
   references: ChildReferenceMap,
 ): Promise<PullStatement[]> {
+  if (rows.length === 0) return [];
   const renamed = await findRenamed(table, rows);
   const moved = table === 'loyalty_members' ? await findMovedMembers(rows) : new Set<string>();
   const statements: PullStatement[] = [];

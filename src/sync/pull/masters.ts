@@ -23,7 +23,7 @@ import {
 import { buildUpsert, ifClean, type UpsertOptions } from './upsert';
 
 /** Parents first. */
-export const CHECKED_TABLES = [
+const CHECKED_TABLES = [
   'kitchens',
   'menu_categories',
   'menu_items',
@@ -83,7 +83,7 @@ export async function masterStatements(
     new Map([['outlets', new Set(outletIds)]]),
     facts.toBeDeleted,
   );
-  const dirty = await loadDirtyMasterKeys();
+  const dirty = Object.keys(answer).some(isProposalTable) ? await loadDirtyMasterKeys() : new Set<string>();
   const isDirty = (table: string, row: PulledRow) => isDirtyMasterRow(dirty, table, row);
   const rowsOf = (table: CheckedTable) => checked.diterima.get(table) ?? [];
   const upserts = (...tables: CheckedTable[]) =>

@@ -31,6 +31,7 @@ export function withOrderNumber(order: PulledRow): PulledRow {
 }
 
 export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Promise<SkippedOrders> {
+  if (orders.length === 0) return { all: new Set(), parked: [], reopened: [] };
   const stored = await query<{ id: string; is_dirty: number; push_gagal: number }>(
     `SELECT o.id, COALESCE(o.is_dirty, 0) AS is_dirty, COALESCE(o.push_gagal, 0) AS push_gagal
      FROM json_each(?) AS tarikan JOIN orders AS o ON o.id = json_extract(tarikan.value, '$[0]')

@@ -28,6 +28,7 @@ export async function outletStockStatements(
   rows: readonly PulledRow[],
   pulledMaterials: ReadonlySet<string>,
 ): Promise<PullStatement[]> {
+  if (rows.length === 0) return [];
   const ids = rows.map(({ material_id }) => textOf(material_id));
   const known = await findExistingIds('inventory_materials', ids);
   const stored = await query<LocalStock>(
@@ -72,6 +73,7 @@ export async function materialChildStatements(
   rows: readonly PulledRow[],
   pulledMaterials: ReadonlySet<string>,
 ): Promise<PullStatement[]> {
+  if (rows.length === 0) return [];
   const idsOf = (column: string) => rows.map((row) => textOf(row[column]));
   const materials = await findExistingIds('inventory_materials', idsOf('material_id'));
   const [parent] = Object.entries(CHILD_TABLES[table]);
@@ -107,6 +109,7 @@ export async function recipeStatements(
   isDirty: (table: string, row: PulledRow) => boolean,
 ): Promise<PullStatement[]> {
   const rows = data.item_recipes ?? [];
+  if (rows.length === 0) return [];
   const items = new Map((data.menu_items ?? []).map((item) => [textOf(item.id), item]));
   const pulledMaterials = new Set((data.inventory_materials ?? []).map(({ id }) => textOf(id)));
   const stored = await query<{ id: string; is_bundle: number }>(

@@ -49,10 +49,11 @@ export class PushPlace {
 /** What the central server doesn't have yet, in the order in which it is sent, as far as one portion goes. */
 export async function collectPushRecords(outletId: string, place = new PushPlace()): Promise<PushRecord[]> {
   place.begin();
+  const changed = await changedTables();
+  if (changed.size === 0) return [];
   await bersihkanKotorAkunLokal().catch(() => undefined);
   await forgetMissingParents().catch(() => undefined);
   await markPurchasesSent();
-  const changed = await changedTables();
   const own = (table: TableName, condition = 'TRUE', values: SqlValue[] = [], limit?: number) =>
     changed.has(table) ? place.next(table, condition, values, limit) : Promise.resolve([]);
   const ofOutlet = [outletId];

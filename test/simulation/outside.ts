@@ -1,0 +1,80 @@
+import type { Business } from '#test/central-server/business';
+import { reprice } from '#test/central-server/sync/orders';
+import { decide } from '#test/central-server/sync/proposals';
+import type { Row } from '#test/central-server/sync/records';
+import { textOf } from '@/sync/server-values';
+
+/** What comes over the server while the tablets work: guests order by phone, the owner sits at the dashboard. */
+export function actOutside(business: Business, random: (below: number) => number): string {
+  const { records, proposals } = business.sync;
+  const one = (rows: readonly Row[]) => rows[random(rows.length || 1)];
+  const bill = one(records.rows('orders').filter(({ status }) => status === 'open'));
+  const [proposal] = proposals.keys();
+  const dish = one(records.rows('menu_items').filter(({ is_bundle }) => !is_bundle))!;
+  switch (random(5)) {
+    case 0:
+    case 1: {
+      const order = bill ?? openBill(business, random);
+      addLine(business, order.id, dish, 1 + random(3));
+      return `a guest adds ${textOf(dish.name)} to ${textOf(order.id)}`;
+    }
+    case 2: {
+      const order = openBill(business, random);
+      addLine(business, order.id, dish, 1);
+      return `a guest orders ${textOf(order.id)}`;
+    }
+    case 3: {
+      if (!proposal) return 'nothing to decide';
+      const isApproved = random(3) > 0;
+      decide(business, proposal, isApproved, 'Nanti saja');
+      return `the owner ${isApproved ? 'approves' : 'refuses'} ${proposal}`;
+    }
+    default:
+      records.change('menu_items', dish.id, { base_price: 1000 * (5 + random(50)) });
+      return `the owner changes the price of ${textOf(dish.name)}`;
+  }
+}
+
+function openBill({ sync }: Business, random: (below: number) => number): Row {
+  const { records } = sync;
+  const [outlet] = records.rows('outlets');
+  const now = records.now();
+  sync.orderCount += 1;
+  const number = `P-${String(sync.orderCount).padStart(6, '0')}`;
+  const order = {
+    id: records.newId(),
+    local_order_number: number,
+    server_order_number: number,
+    outlet_id: outlet!.id,
+    order_type: 'takeaway',
+    status: 'open',
+    customer_name: `Tamu ${random(100)}`,
+    asal_pusat: 1,
+    asal_publik: 1,
+    created_at: now,
+    updated_at: now,
+  };
+  records.store('orders', order);
+  return order;
+}
+
+function addLine(business: Business, orderId: unknown, dish: Row, quantity: number): void {
+  const { records } = business.sync;
+  const unit_price = Number(dish.base_price);
+  records.store('order_items', {
+    id: records.newId(),
+    order_id: orderId,
+    menu_item_id: dish.id,
+    name: dish.name,
+    unit_price,
+    quantity,
+    subtotal: unit_price * quantity,
+    discount_amount: 0,
+    status: 'pending',
+    cancelled: 0,
+    is_taxable: dish.is_taxable,
+    is_service_charged: dish.is_service_charged,
+    created_at: records.now(),
+  });
+  reprice(business, orderId);
+}

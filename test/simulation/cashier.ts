@@ -1,5 +1,6 @@
 import type { CartLine } from '@/lib/order/cart-line';
 import type { SaveOrderInput } from '@/services/order/save-paid';
+import { textOf } from '@/sync/server-values';
 import type { Counter } from '#test/sale';
 import type { Tablet, World } from './tablet';
 
@@ -240,10 +241,8 @@ export class Cashier {
   }
 
   #paid(orderId: string, total: number): void {
-    const [order] = this.tablet.database.selectValues('SELECT struk_kode FROM orders WHERE id = ?', [
-      orderId,
-    ]);
-    this.payments.push({ orderId, total, receipt: String(order) });
+    const receipt = this.tablet.database.selectValue('SELECT struk_kode FROM orders WHERE id = ?', [orderId]);
+    this.payments.push({ orderId, total, receipt: textOf(receipt) });
   }
 
   #undoing(orderId: string) {

@@ -1,7 +1,7 @@
 import { textOf } from '@/sync/server-values';
 import type { Business } from '#test/central-server/business';
 import { childrenOf, isSettled } from '#test/central-server/sync/orders';
-import type { Row } from '#test/central-server/sync/records';
+import type { Records, Row } from '#test/central-server/sync/records';
 import { derived } from '#test/central-server/sync/sums';
 import type { Counters } from './simulation';
 
@@ -87,7 +87,11 @@ function differingRows({ sync }: Business, { tablet }: Counters): string[] {
       database.selectObjects(`SELECT * FROM ${table}`).map((row) => [textOf(row.id), textOfRow(row)]),
     );
     const there = new Map(
-      sync.records.rows(table).map((row) => [textOf(row.id), textOfRow(derived(sync.records, table, row))]),
+      sync.records
+        .rows(table)
+        .map((row) => derived(sync.records, table, row))
+        .filter((row) => table !== 'receivables' || isOwed(row, sync.records))
+        .map((row) => [textOf(row.id), textOfRow(row)]),
     );
     return [...new Set([...here.keys(), ...there.keys()])]
       .filter((id) => here.get(id) !== there.get(id) && !listed.has(id))
@@ -95,6 +99,13 @@ function differingRows({ sync }: Business, { tablet }: Counters): string[] {
         (id) => `${table} ${id} is ${here.get(id) ?? 'missing'} here, ${there.get(id) ?? 'missing'} there`,
       );
   });
+}
+
+/** Tablets forget what nobody owes any more, for its order was called off before anything was paid. */
+function isOwed({ order_id, paid_amount }: Row, records: Records): boolean {
+  const order = records.find('orders', order_id)?.data;
+  const isCalledOff = order?.refunded_at || ['voided', 'cancelled'].includes(textOf(order?.status));
+  return Number(paid_amount) > 0 || !isCalledOff;
 }
 
 /** Points, stock and uses of vouchers are what their distinct entries make. */

@@ -86,6 +86,23 @@ test.each(['tablet', 'phone'] as const)(
   },
 );
 
+test('a price typed for members is stored, also when the screen is left at once', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await page.evaluate(() => (location.hash = '/admin/price-levels'));
+  await page.getByRole('button', { name: '+ Tambah Level' }).click();
+  await page.getByLabel('Nama level').fill('Member');
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByRole('button', { name: /^Member/ }).click();
+  await page.getByLabel('Override Es Teh Manis').pressSequentially('7000');
+  await page.getByText('Tersimpan ✓').waitFor();
+  await page.getByText('-12.5%').waitFor();
+  await page.getByLabel('Override Es Jeruk').fill('9000');
+  await page.evaluate(() => (location.hash = '/beranda'));
+  await expect
+    .poll(() => page.evaluate(() => appDatabase.query('SELECT price FROM price_level_prices ORDER BY price')))
+    .toEqual([{ price: 7000 }, { price: 9000 }]);
+});
+
 const DOT = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',

@@ -176,28 +176,30 @@ function BundleSums({ components, price }: { components: readonly BundleComponen
   const margin = price > 0 ? ((price - cost) / price) * 100 : 0;
   const marginTone = margin < 0 ? 'text-bahaya' : margin < 15 ? 'text-awas' : 'text-baik';
   return (
-    <section className="flex flex-col gap-1 rounded-tombol bg-baki p-3">
-      <LabelValueRow label="Kalau dibeli terpisah" value={<Amount value={separately} />} />
-      <LabelValueRow label="Harga paket" value={<Amount value={price} />} />
-      <LabelValueRow
-        label="Hemat untuk pelanggan"
-        value={
-          <span className={saving < 0 ? 'text-awas' : 'text-baik'}>
-            {saving < 0 && 'Lebih mahal '}
-            <Amount value={Math.abs(saving)} />
-          </span>
-        }
-      />
-      <LabelValueRow label="HPP paket (dari isinya)" value={<Amount value={cost} />} />
-      <LabelValueRow
-        label="Margin"
-        value={<strong className={marginTone}>{margin.toFixed(1).replace('.', ',')}%</strong>}
-      />
+    <div className="rounded-tombol bg-baki p-3">
+      <dl className="flex flex-col gap-1">
+        <LabelValueRow label="Kalau dibeli terpisah" value={<Amount value={separately} />} />
+        <LabelValueRow label="Harga paket" value={<Amount value={price} />} />
+        <LabelValueRow
+          label="Hemat untuk pelanggan"
+          value={
+            <strong className={saving < 0 ? 'text-awas' : 'text-baik'}>
+              {saving < 0 && 'Lebih mahal '}
+              {formatRupiah(Math.abs(saving))}
+            </strong>
+          }
+        />
+        <LabelValueRow label="HPP paket (dari isinya)" value={<Amount value={cost} />} />
+        <LabelValueRow
+          label="Margin"
+          value={<strong className={marginTone}>{margin.toFixed(1).replace('.', ',')}%</strong>}
+        />
+      </dl>
       {margin < 0 && (
-        <p className="text-label font-tegas text-bahaya">
+        <p className="mt-1 text-label font-tegas text-bahaya">
           Harga paket di bawah modalnya. Setiap paket yang terjual menambah rugi.
         </p>
       )}
-    </section>
+    </div>
   );
 }

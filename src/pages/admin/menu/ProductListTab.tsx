@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { FileSpreadsheet, Trash2 } from 'lucide-react';
 import { memo, useCallback, useDeferredValue, useState, type ReactNode } from 'react';
 import { Button } from '@/components/ui/Button';
@@ -32,6 +32,7 @@ export function ProductListTab({
   tabs: ReactNode;
   onOpen: (product: Record<string, string>) => void;
 }) {
+  const cache = useQueryClient();
   const products = useQuery(menuItemsQuery);
   const [typed, setTyped] = useState('');
   const [categoryId, setCategoryId] = useState('');
@@ -43,8 +44,19 @@ export function ProductListTab({
   const [doomed, setDoomed] = useState<MenuItemRow | null>(null);
   const { act } = useAct();
   const toggle = useCallback(
-    (item: MenuItemRow, available: boolean) => act(() => setMenuItemAvailable(item.id, available, userId)),
-    [act, userId],
+    (item: MenuItemRow, available: boolean) => {
+      // The switch answers at once; thousands of products take a moment to be read anew.
+      cache.setQueryData(menuItemsQuery.queryKey, (rows) =>
+        rows?.map((row) => (row.id === item.id ? { ...row, is_available: available ? 1 : 0 } : row)),
+      );
+      act(() =>
+        setMenuItemAvailable(item.id, available, userId).catch(async (error: unknown) => {
+          await cache.invalidateQueries(menuItemsQuery);
+          throw error;
+        }),
+      );
+    },
+    [act, cache, userId],
   );
   const remove = async ({ id, name }: MenuItemRow) => {
     const { paketTerdampak } = await deleteMenuItem(id, userId);
@@ -153,10 +165,10 @@ const ProductRow = memo(function ProductRow({
     <div className="flex h-full items-center gap-2 pr-3">
       <button
         type="button"
-        aria-label={`Edit ${item.name}`}
         onClick={() => onOpen({ produk: item.id })}
         className="flex h-full min-w-0 flex-1 items-center gap-3 pl-4 text-left active:bg-baki"
       >
+        <span className="sr-only">Edit</span>
         <MenuItemTitle
           item={item}
           tag={

@@ -302,13 +302,18 @@ function ThousandRows() {
       >
         <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
       </Filters>
-      <Panel flush>
+      <Panel flush className="h-96 overflow-y-auto!">
         <LongList
           label="Produk"
           rows={found}
           rowKey={({ id }) => id}
           row={({ name, price }) => (
-            <ListRow title={name} detail="Minuman" amount={<Amount value={price} />} />
+            <ListRow
+              title={name}
+              detail="Minuman"
+              amount={<Amount value={price} />}
+              onClick={() => showToast(name)}
+            />
           )}
         />
       </Panel>

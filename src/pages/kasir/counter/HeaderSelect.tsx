@@ -22,17 +22,18 @@ export function HeaderSelect<Value extends string>({
   onChange: (value: Value) => void;
 }) {
   if (lockedBy) {
+    const shown = options.find((option) => option.value === value)?.label ?? '';
     return (
       <button
         type="button"
-        aria-label={label}
+        aria-label={`${label}: ${shown}`}
         aria-disabled
         title={lockedBy}
         onClick={() => showToast(lockedBy)}
         className={`${HEADER_CONTROL} text-tinta-2`}
       >
         <Icon aria-hidden />
-        {options.find((option) => option.value === value)?.label}
+        {shown}
         <Lock aria-hidden className="size-4!" />
       </button>
     );

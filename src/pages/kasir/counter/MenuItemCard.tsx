@@ -5,7 +5,7 @@ import { dishPicture } from '@/components/ui/dish-picture';
 import { Drawing } from '@/components/ui/Drawing';
 import { newUnitsByMenuItem, type CartLine } from '@/lib/order/cart-line';
 import { itemBrandShelfText } from '@/lib/menu/item-search';
-import { formatQty, isSoldByMeasure } from '@/lib/money/quantity';
+import { formatQtyTimesSign, isSoldByMeasure } from '@/lib/money/quantity';
 import type { MenuItem } from '@/services/menu/sale-menu.queries';
 import { useCartStore } from '@/stores/cart.store';
 import type { PromotionBadge } from './promotion-badges';
@@ -45,6 +45,7 @@ export const MenuItemCard = memo(function MenuItemCard({
 }: MenuItemCardProps) {
   // Followed here, so that a tap draws only the card that it changes.
   const count = useCartStore((cart) => newUnitsOf(cart.items, item.id));
+  const inCart = formatQtyTimesSign(count);
   const press = useLongPress(
     () => onTap(item),
     () => onLongPress(item),
@@ -106,12 +107,13 @@ export const MenuItemCard = memo(function MenuItemCard({
       {count > 0 && (
         <button
           type="button"
-          aria-label={`Kurangi ${item.name}`}
+          aria-label={`${inCart} ${item.name}, kurangi`}
           onClick={() => onMinus(item)}
-          className={`flex items-center gap-2 bg-pilih pl-3 text-pada-pilih ${isCompact ? 'shrink-0 rounded-r-kartu' : 'absolute -top-px -right-px h-12 rounded-tr-kartu rounded-bl-kartu'}`}
+          className={`flex items-center bg-pilih text-pada-pilih ${isCompact ? 'shrink-0 rounded-r-kartu' : 'absolute -top-px -right-px h-12 rounded-tr-kartu rounded-bl-kartu'}`}
         >
-          <Minus className="size-5.5" />
-          <b className="min-w-8 pr-3 text-center text-judul font-tebal">{formatQty(count)}</b>
+          {/* A minus before the number would make it one below zero. */}
+          <b className="min-w-10 px-2 text-center text-judul font-tebal">{inCart}</b>
+          <Minus className="h-6 w-9.5 border-l border-current/40 px-2" />
         </button>
       )}
     </div>

@@ -1,0 +1,83 @@
+import axe from 'axe-core';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { SCREENS, WITH_DATABASE } from './app';
+import { addFirstItem, openShift } from './business';
+import { openBusiness } from './for-test';
+
+const THEMES = ['terang', 'gelap'] as const;
+
+/** Where an address names a row: one that is there. */
+const ROWS: Readonly<Record<string, string>> = {
+  '/admin/staff/:id': 'SELECT id FROM users LIMIT 1',
+  '/admin/price-levels/:id': 'SELECT id FROM price_levels LIMIT 1',
+  '/shift/summary/:shiftId': 'SELECT id FROM shifts LIMIT 1',
+};
+
+/** What the kit's page opens over itself. */
+const FLOATING = ['Lembar', 'Dialog', 'Formulir', 'Panel', 'Lainnya', 'Buka kalender'];
+
+test('every screen can be read and used by everybody, in both themes, and never scrolls as a whole', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  // Half-way through a movement, colours are paler than they will be.
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await openShift(page, '100000');
+  await addFirstItem(page);
+  await page.evaluate(axe.source);
+  const found: string[] = [];
+  for (const path of await page.evaluate(() => appDatabase.paths)) {
+    if (path === '*') continue;
+    await open(page, path);
+    found.push(...(await faults(page, path)));
+  }
+  for (const name of FLOATING) {
+    await open(page, '/dev/kit');
+    await page.getByRole('button', { name, exact: true }).first().click();
+    await page.getByRole('dialog').or(page.getByRole('alertdialog')).or(page.getByRole('menu')).waitFor();
+    found.push(...(await faults(page, name, '[role=dialog], [role=alertdialog], [role=menu]')));
+    const cancel = page.getByRole('button', { name: 'Batal' });
+    if (await cancel.count()) await cancel.click();
+    else await page.keyboard.press('Escape');
+  }
+  expect(found).toEqual([]);
+});
+
+async function open(page: Page, path: string): Promise<void> {
+  const sql = ROWS[path];
+  if (path.includes(':') && !sql) throw new Error(`Which row does ${path} open? Say it in ROWS.`);
+  const [row] = sql ? await page.evaluate((query) => appDatabase.query<{ id: string }>(query), sql) : [];
+  await page.evaluate((hash) => (location.hash = hash), path.replace(/:\w+/, row?.id ?? ''));
+  // The screen before is still there until the next picture.
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 50))));
+  await page.locator('h1').first().waitFor({ state: 'attached' });
+  if (path !== '/dev/kit') await page.getByLabel('Memuat', { exact: true }).waitFor({ state: 'detached' });
+}
+
+async function faults(page: Page, place: string, within = 'html'): Promise<string[]> {
+  const found: string[] = [];
+  for (const theme of THEMES) {
+    found.push(
+      ...(await page.evaluate(
+        async ([shown, context]) => {
+          document.documentElement.dataset.tema = shown;
+          const checker = (globalThis as unknown as { axe: typeof axe }).axe;
+          const { violations } = await checker.run(context, { resultTypes: ['violations'] });
+          return violations.flatMap(({ id, nodes }) =>
+            nodes.map(({ html, failureSummary }) => `${shown} ${id}: ${html} ${failureSummary}`),
+          );
+        },
+        [theme, within] as const,
+      )),
+    );
+  }
+  for (const [name, size] of Object.entries(SCREENS)) {
+    await page.setViewportSize(size);
+    const sticksOut = await page.evaluate(() => {
+      const { scrollWidth, scrollHeight } = document.documentElement;
+      return scrollWidth > innerWidth || scrollHeight > innerHeight;
+    });
+    if (sticksOut) found.push(`${name}: the page itself scrolls`);
+  }
+  await page.setViewportSize(SCREENS.tablet);
+  return found.map((fault) => `${place} ${fault}`);
+}

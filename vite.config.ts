@@ -2,12 +2,13 @@ import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
+import { limitsContent } from './scripts/content-policy.ts';
 import { keepsAppOffline } from './scripts/offline/plugin.ts';
 
 const path = (relative: string) => fileURLToPath(new URL(relative, import.meta.url));
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), keepsAppOffline()],
+  plugins: [react(), tailwindcss(), keepsAppOffline(), limitsContent()],
   resolve: { alias: { '@': path('./src'), '#test': path('./test') } },
   // The engine finds its WebAssembly file beside its own module.
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },

@@ -3,7 +3,15 @@ import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from '
 import { join } from 'node:path';
 
 /** All that the built app is made of, beside the build settings in the environment. */
-const PARTS = ['index.html', 'package-lock.json', 'vite.config.ts', 'public', 'scripts/offline', 'src'];
+const PARTS = [
+  'index.html',
+  'package-lock.json',
+  'vite.config.ts',
+  'public',
+  'scripts/content-policy.ts',
+  'scripts/offline',
+  'src',
+];
 const SETTINGS_FILES = ['.env', '.env.local', '.env.production', '.env.production.local'];
 
 /** Builds the app into the folder, unless the one there is made of exactly what stands here now. */

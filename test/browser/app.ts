@@ -48,6 +48,7 @@ export async function openApp(
 ): Promise<OpenedApp> {
   const profile = await mkdtemp(join(tmpdir(), 'sorvena-'));
   if (kept) await cp(kept, profile, { recursive: true });
+  const refused: string[] = [];
   const launch = async (offline = false) => {
     const browser = await chromium.launchPersistentContext(profile, {
       executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
@@ -66,6 +67,9 @@ export async function openApp(
       ],
     });
     browser.setDefaultTimeout(PATIENCE_MS);
+    browser.on('console', (message) => {
+      if (message.text().includes('Content Security Policy')) refused.push(message.text());
+    });
     if (stretchesWaits) await browser.addInitScript(stretchLongWaits);
     return browser;
   };
@@ -95,6 +99,7 @@ export async function openApp(
       await context.close();
       if (keepAt) await rename(profile, keepAt);
       else await rm(profile, { recursive: true, force: true });
+      if (refused.length > 0) throw new Error(`The page may not do what it tries:\n${refused.join('\n')}`);
     },
   };
   return app;

@@ -1,7 +1,8 @@
 import { execFile } from 'node:child_process';
 import { mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { promisify } from 'node:util';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, inject, onTestFinished, test } from 'vitest';
+import { openApp } from './app';
 import { openForTest } from './for-test';
 
 const run = promisify(execFile);
@@ -37,4 +38,16 @@ test('the browser offers to install the app', async () => {
   const session = await page.context().newCDPSession(page);
   const { installabilityErrors } = await session.send('Page.getInstallabilityErrors');
   expect(installabilityErrors).toEqual([]);
+});
+
+test('what gets into the page can neither run nor reach another server', async () => {
+  const app = await openApp(inject('appUrl'));
+  await app.page.evaluate(async () => {
+    const script = document.createElement('script');
+    script.textContent = 'globalThis.strange = true';
+    document.head.append(script);
+    await fetch('https://lain.example').catch(() => undefined);
+  });
+  expect(await app.page.evaluate(() => 'strange' in globalThis)).toBe(false);
+  await expect(app.close()).rejects.toThrow(/inline script[\s\S]*lain\.example/);
 });

@@ -1,3 +1,19 @@
+import { allExpenseCategoriesQuery, expenseCategoriesQuery } from '@/services/cash/expense-categories';
+import { expensesByCategoryQuery, expensesQuery } from '@/services/cash/expense.service';
+import { drawerPurchaseLimitQuery } from '@/services/cash/drawer-purchase';
+import { payablesQuery, payableTotalQuery } from '@/services/cash/payables';
+import {
+  receivablePaymentsQuery,
+  receivablesQuery,
+  receivableSummaryQuery,
+} from '@/services/cash/receivables';
+import {
+  activeUsersQuery,
+  cashMutationsQuery,
+  drawerCountQuery,
+  shiftSummaryQuery,
+} from '@/services/cash/shift.queries';
+import { shiftOrdersQuery } from '@/services/order/open-orders.queries';
 import { QueryClient } from '@tanstack/react-query';
 import { expect, test } from 'vitest';
 import { openTestDatabase, tablesReadBy } from '#test/database';
@@ -72,6 +88,21 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     itemModifiersQuery(itemId),
     itemVariantsQuery(itemId),
     leftoverCashQuery(outlet.id),
+    shiftSummaryQuery(counter.shiftId, true),
+    drawerCountQuery(counter.shiftId),
+    cashMutationsQuery(counter.shiftId),
+    activeUsersQuery,
+    shiftOrdersQuery(outlet.id, counter.shiftId),
+    expenseCategoriesQuery(outlet.id),
+    allExpenseCategoriesQuery(outlet.id),
+    expensesQuery(outlet.id, today, today),
+    expensesByCategoryQuery(outlet.id, today, today),
+    drawerPurchaseLimitQuery,
+    receivablesQuery(outlet.id),
+    receivableSummaryQuery(outlet.id, today),
+    receivablePaymentsQuery('bon'),
+    payablesQuery,
+    payableTotalQuery,
     levelPricesQuery(counter.levelId),
     lowStockQuery(outlet.id),
     loyaltyProgramQuery(outlet.id),

@@ -113,18 +113,30 @@ export const screenRoutes: ScreenRoute[] = [
     screen: 'Antrean',
   },
 
-  { path: '/shift', guards: [signedIn(), menu((m) => m.shift)], screen: 'Shift dan Kas' },
+  {
+    path: '/shift',
+    guards: [signedIn(), menu((m) => m.shift)],
+    screen: page(() => import('@/pages/shift/ShiftHubPage'), 'ShiftHubPage'),
+  },
   {
     path: '/shift/open',
     guards: [signedIn(), menu((m) => m.shift)],
     screen: page(() => import('@/pages/shift/OpenShiftPage'), 'OpenShiftPage'),
   },
-  { path: '/shift/close', guards: [signedIn(), menu((m) => m.shift)], screen: 'Tutup Shift' },
-  { path: '/shift/cash', guards: [signedIn(), menu((m) => m.shift)], screen: 'Kas Masuk dan Keluar' },
+  {
+    path: '/shift/close',
+    guards: [signedIn(), menu((m) => m.shift)],
+    screen: page(() => import('@/pages/shift/close/CloseShiftPage'), 'CloseShiftPage'),
+  },
+  {
+    path: '/shift/cash',
+    guards: [signedIn(), menu((m) => m.shift)],
+    screen: page(() => import('@/pages/shift/cash/CashMovementPage'), 'CashMovementPage'),
+  },
   {
     path: '/shift/summary/:shiftId',
     guards: [signedIn(), menu((m) => m.shift || m.laporan)],
-    screen: 'Ringkasan Shift',
+    screen: page(() => import('@/pages/shift/summary/ShiftSummaryPage'), 'ShiftSummaryPage'),
   },
 
   {
@@ -280,7 +292,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/admin/receivables',
     guards: [signedIn({ roles: tillRoles })],
-    screen: 'Piutang',
+    screen: page(() => import('@/pages/admin/debts/ReceivablesPayablesPage'), 'ReceivablesPayablesPage'),
   },
   {
     path: '/admin/delivery-partners',
@@ -302,7 +314,7 @@ export const screenRoutes: ScreenRoute[] = [
     guards: [
       signedIn({ roles: superiors, permission: 'can_view_profit_report', fallbackTo: '/admin/dashboard' }),
     ],
-    screen: 'Belanja',
+    screen: page(() => import('@/pages/admin/expenses/ExpensesPage'), 'ExpensesPage'),
   },
   {
     path: '/admin/backup',

@@ -1,4 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
+import { useRef } from 'react';
 import { messageOf } from '@/lib/message-of';
 
 /** Runs one save at a time. What refuses it, the form's own checks included, throws the sentence to show. */
@@ -6,13 +7,20 @@ export function useSave<Input = void, Result = unknown>(
   task: (input: Input) => Promise<Result>,
   { fallback = 'Gagal menyimpan.', onDone }: { fallback?: string; onDone?: (result: Result) => unknown } = {},
 ) {
+  // The state changes only with the next render; a second tap may come before it.
+  const isRunning = useRef(false);
   const { mutate, reset, isPending, isSuccess, data, error } = useMutation({
     mutationFn: task,
     onSuccess: (result) => onDone?.(result),
+    onSettled: () => {
+      isRunning.current = false;
+    },
   });
   return {
     save: (input: Input) => {
-      if (!isPending) mutate(input);
+      if (isRunning.current) return;
+      isRunning.current = true;
+      mutate(input);
     },
     busy: isPending,
     done: isSuccess,

@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { logAction } from '@/db/audit';
 import { writeChecked } from '@/db/checked-change';
 import { query, type Query } from '@/db/database';
@@ -72,6 +73,12 @@ export async function recordDrawerPurchase(input: DrawerPurchaseInput): Promise<
   });
   return id;
 }
+
+export const drawerPurchaseLimitQuery = queryOptions({
+  queryKey: ['batas-belanja-kasir'],
+  queryFn: readDrawerPurchaseLimit,
+  meta: { reads: ['app_settings'] },
+});
 
 /** How much one user may buy in a day without asking; 0 is no limit. */
 export async function readDrawerPurchaseLimit(): Promise<number> {

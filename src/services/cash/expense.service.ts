@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { logAction } from '@/db/audit';
 import { writeChecked } from '@/db/checked-change';
 import { getFirst, query, type Query } from '@/db/database';
@@ -35,6 +36,26 @@ export const PESAN_BELANJA_LACI_LAIN =
   'Belanja ini dibayar dari laci perangkat lain. Batalkan dari perangkat yang mencatatnya.';
 export const PESAN_BELANJA_DARI_DASHBOARD =
   'Belanja ini dicatat dari dashboard. Batalkan dari dashboard supaya laporan pusat ikut berubah.';
+
+export const EXPENSE_PAYMENT_SOURCE_LABELS = {
+  cash: 'Tunai (laci)',
+  bank: 'Transfer bank',
+  other: 'Lainnya',
+} as const satisfies Record<ExpenseSource, string>;
+
+export const expensesQuery = (outletId: string, from: string, to: string) =>
+  queryOptions({
+    queryKey: ['expenses', outletId, from, to],
+    queryFn: () => listExpenses(outletId, from, to),
+    meta: { reads: ['expenses', 'expense_categories'] },
+  });
+
+export const expensesByCategoryQuery = (outletId: string, from: string, to: string) =>
+  queryOptions({
+    queryKey: ['expenses-by-cat', outletId, from, to],
+    queryFn: () => expensesByCategory(outletId, from, to),
+    meta: { reads: ['expenses', 'expense_categories'] },
+  });
 
 /** Records what the business has spent; cash leaves the open drawer in the same change. */
 export async function recordExpense(input: ExpenseInput): Promise<string> {

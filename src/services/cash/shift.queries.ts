@@ -1,5 +1,9 @@
 import { queryOptions } from '@tanstack/react-query';
+import { readDrawerCount } from './drawer-count';
+import { hideDrawerAmounts } from './hidden-amounts';
 import { listOpenDrawers } from './open-drawers.service';
+import { getShiftSummary } from './shift-summary.service';
+import { listActiveUsers, listCashMutations } from './cash-movement.service';
 import { readLeftoverCash } from './leftover-cash';
 
 export const leftoverCashQuery = (outletId: string) =>
@@ -15,3 +19,36 @@ export const openDrawersQuery = (outletId: string) =>
     queryFn: () => listOpenDrawers(outletId),
     meta: { reads: ['shifts', 'laci_terbuka_pusat'] },
   });
+
+/** A shift's figures; hidden from whoever still has to count its drawer. */
+export const shiftSummaryQuery = (shiftId: string, isHidden: boolean) =>
+  queryOptions({
+    queryKey: ['shift-summary', shiftId, isHidden],
+    queryFn: async () => {
+      const summary = await getShiftSummary(shiftId);
+      return isHidden ? hideDrawerAmounts(summary) : summary;
+    },
+    // The one with the figures mustn't stay where the other is shown.
+    gcTime: 0,
+    meta: { reads: ['shifts', 'orders', 'order_payments', 'payment_methods', 'cash_mutations', 'refunds'] },
+  });
+
+export const drawerCountQuery = (shiftId: string) =>
+  queryOptions({
+    queryKey: ['hitung-laci', shiftId],
+    queryFn: () => readDrawerCount(shiftId),
+    meta: { reads: ['app_settings'] },
+  });
+
+export const cashMutationsQuery = (shiftId: string) =>
+  queryOptions({
+    queryKey: ['cash-mutations', shiftId],
+    queryFn: () => listCashMutations(shiftId),
+    meta: { reads: ['cash_mutations'] },
+  });
+
+export const activeUsersQuery = queryOptions({
+  queryKey: ['karyawan-aktif'],
+  queryFn: listActiveUsers,
+  meta: { reads: ['users'] },
+});

@@ -1,3 +1,4 @@
+import { shrinkPicture } from '@/lib/shrink-picture';
 import { files } from '@/platform/files';
 import { pickPicture } from '@/platform/pick';
 
@@ -7,7 +8,7 @@ const JPEG_QUALITY = 0.72;
 /** A photo of the proof, small enough to keep; null when none was taken. */
 export async function takeProofPhoto(): Promise<Blob | null> {
   const picture = await pickPicture('camera');
-  return picture && shrinkProofPhoto(picture);
+  return picture && shrinkPicture(picture, LONGEST_SIDE, JPEG_QUALITY);
 }
 
 /** Stores the photo on this tablet and gives its path. */
@@ -21,19 +22,6 @@ export async function saveProofPhoto(name: string, photo: Blob): Promise<string>
 export async function readPaymentProof(path: string | null): Promise<string | null> {
   const picture = path ? await files.read('app', path).catch(() => null) : null;
   return picture?.size ? dataUrl(picture).catch(() => null) : null;
-}
-
-async function shrinkProofPhoto(picture: Blob): Promise<Blob> {
-  const bitmap = await createImageBitmap(picture);
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(bitmap.width, bitmap.height));
-  const canvas = new OffscreenCanvas(Math.round(bitmap.width * scale), Math.round(bitmap.height * scale));
-  const surface = canvas.getContext('2d');
-  if (!surface) throw new Error('Foto tidak bisa diproses. Coba lagi.');
-  // Amounts and reference numbers must stay readable.
-  surface.imageSmoothingQuality = 'high';
-  surface.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
-  bitmap.close();
-  return canvas.convertToBlob({ type: 'image/jpeg', quality: JPEG_QUALITY });
 }
 
 function dataUrl(picture: Blob): Promise<string> {

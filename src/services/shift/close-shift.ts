@@ -47,6 +47,16 @@ export interface ClosedShift {
 const MIN_REASON_LENGTH = 3;
 const NUMBERS_SHOWN = 5;
 
+/** Handing unpaid orders on needs a superior here; the outlet's rule may be newer than the screen. */
+export class PerluPersetujuanWaris extends Error {
+  override readonly name = 'PerluPersetujuanWaris';
+  constructor() {
+    super(
+      'Outlet ini mewajibkan persetujuan owner atau manajer untuk mewariskan pesanan yang belum dibayar.',
+    );
+  }
+}
+
 /** Closes the drawer over the counted cash, or refuses and leaves everything as it was. */
 export async function closeShift(request: CloseShiftRequest): Promise<ClosedShift> {
   const { shiftId, closingCashActual: actual, userId, approvedBy = null } = request;
@@ -177,9 +187,7 @@ function ordersToHandOn(
   }
   const isSuperiorInvolved = may(closer, isSuperior) || may(approver, isSuperior);
   if (!isSuperiorInvolved && outlet?.waris_wajib_atasan === 1) {
-    throw new Error(
-      'Outlet ini mewajibkan persetujuan owner atau manajer untuk mewariskan pesanan yang belum dibayar.',
-    );
+    throw new PerluPersetujuanWaris();
   }
   return { alasan, pesanan: summariseInheritedOrders(orders) };
 }

@@ -1,6 +1,6 @@
 import { Lock, X } from 'lucide-react';
 import { Activity, useCallback, useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
-import { useNavigate } from 'react-router';
+import { Link, useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { OpenDrawerButton } from '@/components/OpenDrawerButton';
@@ -262,16 +262,23 @@ function leadKeysTo(frame: RefObject<HTMLElement | null>): () => void {
 function ShiftStrip() {
   const shift = useActiveShiftStore((state) => state.activeShift);
   if (!shift) return null;
-  // TODO(shift): lead to the cash movements and closing the shift; in low windows too
   return (
     <div className="flex shrink-0 items-center justify-between gap-2 px-3 pt-1 pb-3 text-label tegak:px-4 group-data-mengetik/kasir:hidden">
-      <p className="flex flex-wrap items-baseline gap-x-2">
+      <Link to={`/shift/summary/${shift.id}`} className="flex flex-wrap items-baseline gap-x-2">
         <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
         <span className="text-tinta-2">
           Modal {formatRupiah(shift.opening_cash ?? 0)} · {wibTimeHm(shift.opened_at).replace(':', '.')}
         </span>
-      </p>
-      <OpenDrawerButton shiftId={shift.id} />
+      </Link>
+      <span className="flex shrink-0 items-center gap-4">
+        <OpenDrawerButton shiftId={shift.id} />
+        <Link to="/shift/cash" className="-my-2 px-1 py-3.5 font-tegas">
+          Kas
+        </Link>
+        <Link to="/shift/close" className="-my-2 px-1 py-3.5 font-tegas">
+          Tutup Shift
+        </Link>
+      </span>
     </div>
   );
 }

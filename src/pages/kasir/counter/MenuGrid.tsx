@@ -26,7 +26,7 @@ import { MenuItemCard } from './MenuItemCard';
 import { useIsLevelSettled } from './OrderSettling';
 import { promotionBadges, type BadgingPromotion } from './promotion-badges';
 import { quickTaps } from './quick-taps';
-import { useGrowingList } from './use-growing-list';
+import { useGrowingList } from '@/components/use-growing-list';
 
 const DENSITY_KEY = 'sv_menu_density';
 const ADDED_MS = 1400;

@@ -1,5 +1,5 @@
 import type { ListedOrder } from '@/services/order/order-history';
-import { useGrowingList } from '@/pages/kasir/counter/use-growing-list';
+import { useGrowingList } from '@/components/use-growing-list';
 import { HistoryRow } from './HistoryRow';
 
 export function OrderList({

@@ -1,0 +1,116 @@
+import type { ReactNode } from 'react';
+import { formatRupiah } from '@/lib/money/money';
+import type { PaymentKind } from '@/lib/money/payment-methods';
+import { shiftCashLines } from '@/services/cash/shift-recap';
+import type { ShiftSummary } from '@/services/cash/shift-summary.service';
+import { MaskedAmount } from './MaskedAmount';
+import { Panel } from './ui/Panel';
+
+const KINDS = [
+  ['cash', 'Tunai'],
+  ['qris', 'QRIS'],
+  ['edc', 'EDC'],
+  ['transfer', 'Transfer'],
+  ['credit', 'Bon / Piutang'],
+] as const satisfies readonly (readonly [PaymentKind, string])[];
+
+/** What a shift has sold, by the ways in which it was paid. */
+export function SalesFigures({
+  title,
+  totalLabel,
+  summary,
+  children,
+}: {
+  title: string;
+  totalLabel: string;
+  summary: ShiftSummary;
+  children?: ReactNode;
+}) {
+  const { sales_saldo: balance, deposit_terpakai_nontunai: deposit } = summary;
+  return (
+    <Panel title={title}>
+      <dl className="flex flex-col gap-2">
+        {KINDS.map(([kind, label]) => (
+          <FigureGroup key={kind}>
+            <FigureRow label={label} value={summary[`sales_${kind}`]} />
+            <MethodBreakdownList breakdown={summary.rincian_metode} kind={kind} />
+          </FigureGroup>
+        ))}
+        {balance > 0 && <FigureRow label="Saldo Member" value={balance} />}
+        <FigureRow label={totalLabel} value={summary.sales_total} sum />
+        {children}
+      </dl>
+      {deposit > 0 && (
+        <p className="mt-3 text-label text-tinta-2">
+          Termasuk DP {formatRupiah(deposit)} pada nota nontunai. DP itu diterima lebih dulu, jadi uang yang
+          masuk lewat QRIS, EDC dan transfer lebih kecil sebesar itu.
+        </p>
+      )}
+    </Panel>
+  );
+}
+
+/** What came into the drawer and left it, and what should be in it now. */
+export function CashFigures({
+  title,
+  summary,
+  expectedLabel,
+  showEmpty,
+  children,
+}: {
+  title: string;
+  summary: ShiftSummary;
+  expectedLabel: string;
+  /** Where a line that is missing would tell that it is nothing. */
+  showEmpty: boolean;
+  children?: ReactNode;
+}) {
+  const lines = shiftCashLines(summary).filter(({ opsional, nilai }) =>
+    opsional ? (Number.isNaN(nilai) ? showEmpty : nilai !== 0) : true,
+  );
+  return (
+    <Panel title={title}>
+      <dl className="flex flex-col gap-2">
+        {lines.map(({ label, tanda, nilai }) => (
+          <FigureRow key={label} label={tanda ? `${tanda} ${label}` : label} value={nilai} />
+        ))}
+        <FigureRow label={expectedLabel} value={summary.expected_cash} sum />
+        {children}
+      </dl>
+    </Panel>
+  );
+}
+
+export function FigureRow({ label, value, sum }: { label: string; value: number; sum?: boolean }) {
+  return (
+    <div className={`flex justify-between gap-4 ${sum ? 'border-t border-garis-kuat pt-2 font-tebal' : ''}`}>
+      <dt className={sum ? '' : 'text-tinta-2'}>{label}</dt>
+      <dd>
+        <MaskedAmount value={value} />
+      </dd>
+    </div>
+  );
+}
+
+/** The named providers and accounts of one way to pay. */
+export function MethodBreakdownList({
+  breakdown,
+  kind,
+}: {
+  breakdown: ShiftSummary['rincian_metode'];
+  kind: PaymentKind;
+}) {
+  const methods = breakdown.find(({ jenis }) => jenis === kind)?.rincian ?? [];
+  return methods.map(({ nama, total }) => (
+    <div key={nama} className="flex justify-between gap-4 pl-4 text-label text-tinta-2">
+      <dt className="min-w-0 wrap-anywhere">{nama}</dt>
+      <dd>
+        <MaskedAmount value={total} />
+      </dd>
+    </div>
+  ));
+}
+
+function FigureGroup({ children }: { children: ReactNode }) {
+  return <div className="flex flex-col gap-1">{children}</div>;
+}

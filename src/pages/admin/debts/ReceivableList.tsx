@@ -1,0 +1,169 @@
+import { useQuery } from '@tanstack/react-query';
+import { useMemo, useState } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { LongList } from '@/components/ui/LongList';
+import { Panel } from '@/components/ui/Panel';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { StateTag } from '@/components/ui/StateTag';
+import { useGrowingList } from '@/components/use-growing-list';
+import { useBusinessDate } from '@/components/use-business-date';
+import { DEBT_PAYMENT_METHOD_LABELS, type DebtPaymentMethod } from '@/lib/money/debt-payment';
+import { formatRupiah } from '@/lib/money/money';
+import { formatDateTime, formatDay } from '@/lib/time';
+import {
+  receivablePaymentsQuery,
+  receivablesQuery,
+  receivableSummaryQuery,
+  type ListedReceivable,
+} from '@/services/cash/receivables';
+import { useAppStore } from '@/stores/app.store';
+import type { PaymentTarget } from './ReceivablesPayablesPage';
+
+export function ReceivableList({ onPay }: { onPay: (target: PaymentTarget) => void }) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const today = useBusinessDate();
+  const { data: receivables } = useQuery(receivablesQuery(outletId));
+  const { data: summary } = useQuery(receivableSummaryQuery(outletId, today));
+  const [openedId, setOpened] = useState<string | null>(null);
+  const [showsSettled, setShowsSettled] = useState(false);
+  const open = useMemo(() => receivables?.filter(({ status }) => status === 'open') ?? [], [receivables]);
+  const { visible, hasMore, endRef } = useGrowingList(open);
+  if (!receivables) return <LoadingRows rows={4} />;
+  const settled = receivables.filter(({ status }) => status === 'settled');
+  return (
+    <>
+      <dl className="grid grid-cols-2 gap-3">
+        <Panel>
+          <dt className="text-label text-tinta-2">Total belum tertagih</dt>
+          <dd>
+            <Amount value={summary?.total_outstanding ?? 0} size="judul" />
+          </dd>
+        </Panel>
+        <Panel>
+          <dt className="text-label text-tinta-2">Jatuh tempo lewat</dt>
+          <dd className={`text-judul font-tebal ${summary?.count_overdue ? 'text-bahaya' : ''}`}>
+            {summary?.count_overdue ?? 0}
+          </dd>
+        </Panel>
+      </dl>
+      {open.length === 0 && (
+        <EmptyState
+          title="Tidak ada bon yang belum lunas."
+          message="Bon dibuat dari kasir dengan memilih metode bayar “Bon (Piutang)”."
+        />
+      )}
+      <div className="grid items-start gap-3 tegak:grid-cols-2">
+        {visible.map((receivable) => (
+          <ReceivableCard
+            key={receivable.id}
+            receivable={receivable}
+            today={today}
+            isOpened={receivable.id === openedId}
+            onToggle={() => setOpened(receivable.id === openedId ? null : receivable.id)}
+            onPay={onPay}
+          />
+        ))}
+      </div>
+      {hasMore && <div ref={endRef} aria-hidden className="pointer-events-none -mt-200 h-200 w-px" />}
+      {settled.length > 0 && (
+        <Panel flush>
+          <button
+            type="button"
+            aria-expanded={showsSettled}
+            onClick={() => setShowsSettled(!showsSettled)}
+            className="flex min-h-14 w-full items-center px-4 text-left font-tegas"
+          >
+            Riwayat lunas ({settled.length})
+          </button>
+          {showsSettled && (
+            <LongList
+              label="Riwayat lunas"
+              rows={settled}
+              rowKey={({ id }) => id}
+              row={({ customer_name: name, amount }) => (
+                <ListRow title={name} amount={`${formatRupiah(amount)} lunas`} />
+              )}
+            />
+          )}
+        </Panel>
+      )}
+    </>
+  );
+}
+
+function ReceivableCard({
+  receivable,
+  today,
+  isOpened,
+  onToggle,
+  onPay,
+}: {
+  receivable: ListedReceivable;
+  today: string;
+  isOpened: boolean;
+  onToggle: () => void;
+  onPay: (target: PaymentTarget) => void;
+}) {
+  const { id, customer_name: name, amount, due_date: due } = receivable;
+  const paid = receivable.paid_amount ?? 0;
+  const outstanding = amount - paid;
+  const isLate = due !== null && due < today;
+  const details = [
+    receivable.order_number && `#${receivable.order_number}`,
+    receivable.customer_phone,
+    due && `jatuh tempo ${formatDay(due)}`,
+  ];
+  return (
+    <Panel className={`${isLate ? 'inset-ring-2 inset-ring-bahaya' : ''}`}>
+      <div className="flex items-start justify-between gap-4">
+        <div className="min-w-0">
+          <p className="flex flex-wrap items-center gap-2 font-tebal wrap-anywhere">
+            {name}
+            {isLate && <StateTag state="bahaya">telat</StateTag>}
+          </p>
+          <p className={`text-label ${isLate ? 'text-bahaya' : 'text-tinta-2'}`}>
+            {details.filter(Boolean).join(' · ')}
+          </p>
+          {paid > 0 && (
+            <p className="text-label text-tinta-2">
+              Sudah dibayar {formatRupiah(paid)} dari {formatRupiah(amount)}
+            </p>
+          )}
+        </div>
+        <Amount value={outstanding} className="font-tebal" />
+      </div>
+      {isOpened && <ReceivablePaymentHistory receivableId={id} />}
+      <div className="mt-3 flex gap-3">
+        {paid > 0 && (
+          <Button kind="polos" aria-expanded={isOpened} onClick={onToggle}>
+            Riwayat
+          </Button>
+        )}
+        <Button
+          className="flex-1"
+          onClick={() => onPay({ kind: 'receivable', id, label: name, outstanding })}
+        >
+          Terima Pembayaran
+        </Button>
+      </div>
+    </Panel>
+  );
+}
+
+function ReceivablePaymentHistory({ receivableId }: { receivableId: string }) {
+  const { data: payments } = useQuery(receivablePaymentsQuery(receivableId));
+  if (payments?.length === 0) return <p className="mt-3 text-label text-tinta-2">Belum ada pembayaran.</p>;
+  return (
+    <ul className="mt-3 divide-y divide-garis rounded-tombol bg-baki px-4 text-label">
+      {payments?.map(({ id, paid_at: at, method, amount }) => (
+        <li key={id} className="flex justify-between gap-4 py-2">
+          {formatDateTime(at, false)} · {DEBT_PAYMENT_METHOD_LABELS[method as DebtPaymentMethod] ?? method}
+          <Amount value={amount} />
+        </li>
+      ))}
+    </ul>
+  );
+}

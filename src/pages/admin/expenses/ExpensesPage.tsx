@@ -1,0 +1,179 @@
+import { useQuery } from '@tanstack/react-query';
+import { Plus, Tags, Trash2 } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { DayRangeFields } from '@/components/ui/DayRangeFields';
+import { Filters } from '@/components/ui/Filters';
+import { IconButton } from '@/components/ui/IconButton';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { LongList } from '@/components/ui/LongList';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { showToast } from '@/components/ui/Toast';
+import { useAct } from '@/components/use-act';
+import { useBusinessDate } from '@/components/use-business-date';
+import { addDaysToDate } from '@/lib/cash/expense-date';
+import { formatDay } from '@/lib/time';
+import { seedDefaultExpenseCategories } from '@/services/cash/expense-categories';
+import {
+  cancelExpense,
+  EXPENSE_PAYMENT_SOURCE_LABELS,
+  expensesByCategoryQuery,
+  expensesQuery,
+  type ExpenseCategoryTotal,
+  type ExpenseSource,
+  type ListedExpense,
+} from '@/services/cash/expense.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { ExpenseCategoriesSheet } from './ExpenseCategoriesSheet';
+import { ExpenseFormSheet } from './ExpenseFormSheet';
+
+const DAYS_SHOWN = 29;
+
+/** What the business spends from day to day. */
+export function ExpensesPage() {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const today = useBusinessDate();
+  const [range, setRange] = useState({ from: addDaysToDate(today, -DAYS_SHOWN), to: today });
+  const [sheet, setSheet] = useState<'form' | 'categories' | null>(null);
+  const [leaving, setLeaving] = useState<ListedExpense | null>(null);
+  const { act } = useAct({ fallback: 'Gagal menghapus' });
+  const { data: expenses } = useQuery(expensesQuery(outletId, range.from, range.to));
+  const { data: categories = [] } = useQuery(expensesByCategoryQuery(outletId, range.from, range.to));
+  useEffect(() => {
+    if (outletId) seedDefaultExpenseCategories(outletId).catch(() => undefined);
+  }, [outletId]);
+  const total = expenses?.reduce((sum, { amount }) => sum + amount, 0) ?? 0;
+  return (
+    <Screen
+      title="Belanja"
+      subtitle="Biaya harian usaha seperti sewa, gaji, listrik dan gas. Dipakai laporan Laba Rugi dan masuk ke Buku Kas di dashboard."
+      back="/admin/dashboard"
+      wide
+      footer={
+        <div className="flex w-full gap-3">
+          <Button icon={<Tags className="size-5" />} onClick={() => setSheet('categories')}>
+            Kategori
+          </Button>
+          <Button
+            kind="aksi"
+            className="flex-1"
+            icon={<Plus className="size-5" />}
+            onClick={() => setSheet('form')}
+          >
+            Catat Biaya
+          </Button>
+        </div>
+      }
+    >
+      <Filters summary={`${formatDay(range.from)} s/d ${formatDay(range.to)}`}>
+        <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
+      </Filters>
+      <div className="grid items-start gap-4 lebar:grid-cols-[minmax(0,1fr)_360px]">
+        <div className="flex flex-col gap-4 lebar:order-2">
+          <Panel>
+            <p className="text-label text-tinta-2">Total biaya periode ini</p>
+            <Amount value={total} size="uang" />
+            <p className="text-label text-tinta-2">{expenses?.length ?? 0} catatan</p>
+          </Panel>
+          {categories.length > 0 && <CategoryTotals categories={categories} total={total} />}
+        </div>
+        {!expenses && <LoadingRows rows={6} />}
+        {expenses?.length === 0 && (
+          <EmptyState
+            title="Belum ada biaya tercatat di periode ini."
+            message="Tanpa data biaya, laporan laba akan terlihat lebih besar dari kenyataan."
+          />
+        )}
+        {expenses && expenses.length > 0 && (
+          <Panel flush>
+            <LongList
+              label="Biaya"
+              rows={expenses}
+              rowKey={({ id }) => id}
+              row={(expense) => <ExpenseRow expense={expense} onRemove={() => setLeaving(expense)} />}
+            />
+          </Panel>
+        )}
+      </div>
+      {sheet === 'form' && <ExpenseFormSheet outletId={outletId} onClose={() => setSheet(null)} />}
+      {sheet === 'categories' && (
+        <ExpenseCategoriesSheet outletId={outletId} onClose={() => setSheet(null)} />
+      )}
+      {leaving && (
+        <ConfirmDialog
+          danger
+          title="Hapus catatan biaya?"
+          message="Kalau biaya ini dibayar tunai dari laci, pengurangan kasnya ikut dibatalkan agar hitungan shift tetap benar."
+          confirmLabel="Ya, hapus"
+          onCancel={() => setLeaving(null)}
+          onConfirm={() => {
+            setLeaving(null);
+            act(async () => {
+              await cancelExpense(leaving.id, userId);
+              showToast('Biaya dihapus');
+            });
+          }}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function ExpenseRow({ expense, onRemove }: { expense: ListedExpense; onRemove: () => void }) {
+  const source = EXPENSE_PAYMENT_SOURCE_LABELS[(expense.payment_source ?? 'cash') as ExpenseSource];
+  const details = [
+    formatDay(expense.expense_date),
+    expense.category_name,
+    source,
+    expense.is_recurring === 1 && 'rutin',
+    expense.notes,
+  ];
+  return (
+    <div className="flex items-center pr-2">
+      <div className="min-w-0 flex-1">
+        <ListRow
+          title={expense.description}
+          detail={details.filter(Boolean).join(' · ')}
+          amount={<Amount value={expense.amount} />}
+        />
+      </div>
+      <IconButton label="Hapus biaya" icon={<Trash2 />} onClick={onRemove} />
+    </div>
+  );
+}
+
+function CategoryTotals({
+  categories,
+  total,
+}: {
+  categories: readonly ExpenseCategoryTotal[];
+  total: number;
+}) {
+  return (
+    <Panel title="Per kategori">
+      <ul className="flex flex-col gap-3">
+        {categories.map(({ category_id: id, category_name: name, total: spent }) => (
+          <li key={id ?? ''}>
+            <p className="flex justify-between gap-4">
+              <span className="min-w-0 truncate">{name}</span>
+              <Amount value={spent} />
+            </p>
+            <div className="mt-1 h-2 rounded-bulat bg-baki">
+              <div
+                className="h-full rounded-bulat bg-pilih"
+                style={{ width: `${total > 0 ? (spent / total) * 100 : 0}%` }}
+              />
+            </div>
+          </li>
+        ))}
+      </ul>
+    </Panel>
+  );
+}

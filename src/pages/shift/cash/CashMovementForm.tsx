@@ -1,0 +1,222 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useMemo } from 'react';
+import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
+import { Button } from '@/components/ui/Button';
+import { LabelValueRow } from '@/components/ui/LabelValueRow';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { PhotoPicker } from '@/components/ui/PhotoPicker';
+import { RupiahInput } from '@/components/ui/RupiahInput';
+import { SelectField } from '@/components/ui/SelectField';
+import { TextArea, TextField } from '@/components/ui/TextField';
+import { useAct } from '@/components/use-act';
+import {
+  CASH_MOVEMENT_KINDS,
+  cashMutationAutoText,
+  DRAWER_PURCHASE_KIND,
+  isTypedKind,
+  type CashDirection,
+} from '@/lib/cash/cash-kinds';
+import { formatRupiah } from '@/lib/money/money';
+import { drawerPurchaseLimitQuery } from '@/services/cash/drawer-purchase';
+import { expenseCategoriesQuery } from '@/services/cash/expense-categories';
+import { takeExpensePhoto } from '@/services/cash/expense-photo';
+import type { ShiftRow } from '@/services/cash/shift.service';
+import { useCashMovement, type MovementForm } from './use-cash-movement';
+
+const MAX_NAME_LENGTH = 60;
+
+export function CashMovementForm({
+  shift,
+  direction,
+  onDone,
+}: {
+  shift: ShiftRow;
+  direction: CashDirection;
+  onDone: () => void;
+}) {
+  const form = useCashMovement(shift, direction, onDone);
+  const { data: categories } = useQuery(expenseCategoriesQuery(shift.outlet_id ?? ''));
+  const { kind, entries, change } = form;
+  const kinds =
+    direction === 'cash_out'
+      ? [DRAWER_PURCHASE_KIND, ...CASH_MOVEMENT_KINDS.cash_out]
+      : CASH_MOVEMENT_KINDS.cash_in;
+  return (
+    <Panel className="flex flex-col gap-4">
+      <SelectField
+        label="Untuk apa"
+        value={kind}
+        onChange={form.setKind}
+        options={kinds.map(({ key, label }) => ({ value: key, label }))}
+      />
+      {form.isPurchase &&
+        (categories?.length === 0 ? (
+          <Notice tone="awas">
+            Belum ada kategori belanja. Minta owner menambahkannya di menu Biaya atau di dashboard.
+          </Notice>
+        ) : (
+          <SelectField
+            label="Kategori"
+            value={entries.categoryId}
+            onChange={(categoryId) => change({ categoryId })}
+            options={[
+              { value: '', label: 'Pilih kategori' },
+              ...(categories ?? []).map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+          />
+        ))}
+      {form.isLoan && <Employee form={form} />}
+      <RupiahInput label="Jumlah" value={entries.amount} onChange={(amount) => change({ amount })} />
+      <TextArea
+        label="Keterangan"
+        rows={2}
+        placeholder={kinds.find(({ key }) => key === kind)?.example}
+        value={entries.description}
+        onChange={(description) => change({ description })}
+      />
+      {form.isPurchase && <ReceiptPhoto form={form} />}
+      <Rules form={form} />
+      {form.error && <Notice tone="bahaya">{form.error}</Notice>}
+      <Button
+        kind="aksi"
+        size="utama"
+        // Always under the thumb, however long the form is.
+        className="sticky bottom-0 w-full"
+        busy={form.busy && 'Menyimpan...'}
+        onClick={() => form.save()}
+      >
+        Catat
+      </Button>
+      <Approvals form={form} category={categories?.find(({ id }) => id === entries.categoryId)?.name} />
+    </Panel>
+  );
+}
+
+function Employee({ form: { people, entries, change } }: { form: MovementForm }) {
+  return (
+    <>
+      <SelectField
+        label="Karyawan"
+        value={entries.partyUserId}
+        onChange={(partyUserId) => change({ partyUserId, partyName: '' })}
+        options={[
+          { value: '', label: 'Orang lain, tulis namanya' },
+          ...people.map(({ id, name }) => ({ value: id, label: name })),
+        ]}
+      />
+      {entries.partyUserId === '' && (
+        <TextField
+          label="Nama karyawan"
+          placeholder="Nama karyawan"
+          maxLength={MAX_NAME_LENGTH}
+          value={entries.partyName}
+          onChange={(partyName) => change({ partyName })}
+        />
+      )}
+    </>
+  );
+}
+
+function ReceiptPhoto({ form: { entries, change } }: { form: MovementForm }) {
+  const { act, busy } = useAct();
+  const { photo } = entries;
+  const src = useMemo(() => photo && URL.createObjectURL(photo), [photo]);
+  useEffect(() => () => (src ? URL.revokeObjectURL(src) : undefined), [src]);
+  return (
+    <PhotoPicker
+      label="Foto nota (boleh dilewati)"
+      photos={src ? [{ id: 'nota', src }] : []}
+      busy={busy}
+      onAdd={() =>
+        act(async () => {
+          const taken = await takeExpensePhoto();
+          if (taken) change({ photo: taken });
+        })
+      }
+      onRemove={() => change({ photo: null })}
+    />
+  );
+}
+
+/** Who will have to agree, said before anything is typed. */
+function Rules({ form: { direction, kind, isPurchase, isSuperior } }: { form: MovementForm }) {
+  const { data: limit } = useQuery(drawerPurchaseLimitQuery);
+  const text = (() => {
+    if (kind === 'setor') {
+      return isSuperior
+        ? 'Dicatat diterima oleh Anda.'
+        : 'Penerimanya manager atau owner yang memasukkan PIN. Kas keluar wajib disetujui PIN manager atau owner.';
+    }
+    if (isPurchase) {
+      if (limit === undefined) return null;
+      const above = `Bila total belanja Anda hari ini melewati ${formatRupiah(limit)}, belanja berikutnya memerlukan PIN manager atau owner. `;
+      return `${limit > 0 ? above : ''}Belanja tidak bisa diubah atau dibatalkan kasir.`;
+    }
+    if (isSuperior) return null;
+    if (kind === 'kasbon_kembali') return 'Pengembalian kasbon wajib disetujui PIN manager atau owner.';
+    if (direction === 'cash_in') return null;
+    return isTypedKind(kind)
+      ? 'Kas keluar wajib disetujui PIN manager atau owner.'
+      : 'Kas keluar wajib diberi keterangan dan disetujui PIN manager atau owner.';
+  })();
+  return text && <p className="text-label text-tinta-2">{text}</p>;
+}
+
+function Approvals({ form, category = '-' }: { form: MovementForm; category?: string }) {
+  const { asking, amount, entries, kind, partyName, isLoan } = form;
+  if (!asking) return null;
+  const typed = entries.description.trim();
+  if (asking === 'purchase') {
+    return (
+      <ManagerApprovalDialog
+        title="Persetujuan Belanja"
+        message="Total belanja Anda hari ini melewati batas. Perlu PIN owner atau manajer yang berhak mengelola biaya."
+        requirePermission="can_view_profit_report"
+        rincian={
+          <Details
+            rows={[
+              ['Jumlah', formatRupiah(amount)],
+              ['Kategori', category],
+              ['Keterangan', typed],
+            ]}
+          />
+        }
+        onCancel={form.cancelAsking}
+        onResult={({ approverUserId }) => form.save(approverUserId)}
+      />
+    );
+  }
+  const isReturn = form.direction === 'cash_in';
+  const note = typed || (isLoan ? cashMutationAutoText(kind, partyName) : '-');
+  return (
+    <ManagerApprovalDialog
+      title={isReturn ? 'Persetujuan Pengembalian Kasbon' : 'Persetujuan Kas Keluar'}
+      message={
+        isReturn
+          ? 'Pengembalian kasbon mengurangi utang karyawan, jadi memerlukan PIN manager atau owner.'
+          : 'Kas keluar dari laci memerlukan PIN manager atau owner.'
+      }
+      rincian={
+        <Details
+          rows={[
+            ['Jumlah', formatRupiah(amount)],
+            ['Keterangan', note],
+          ]}
+        />
+      }
+      onCancel={form.cancelAsking}
+      onResult={({ approverUserId }) => form.save(approverUserId)}
+    />
+  );
+}
+
+function Details({ rows }: { rows: readonly (readonly [string, string])[] }) {
+  return (
+    <dl className="flex flex-col gap-1">
+      {rows.map(([label, value]) => (
+        <LabelValueRow key={label} label={label} value={value} />
+      ))}
+    </dl>
+  );
+}

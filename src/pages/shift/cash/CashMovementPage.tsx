@@ -1,0 +1,96 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { Navigate } from 'react-router';
+import { MaskedAmount } from '@/components/MaskedAmount';
+import { OpenDrawerButton } from '@/components/OpenDrawerButton';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { showToast } from '@/components/ui/Toast';
+import { useActiveShift } from '@/components/use-active-shift';
+import { useBlindCount } from '@/components/use-blind-count';
+import { maySeeDrawerAmounts } from '@/lib/cash/blind-count';
+import type { CashDirection } from '@/lib/cash/cash-kinds';
+import { cashMutationsQuery, drawerCountQuery } from '@/services/cash/shift.queries';
+import type { ShiftRow } from '@/services/cash/shift.service';
+import { useAuthStore } from '@/stores/auth.store';
+import { CashMovementForm } from './CashMovementForm';
+import { CashMovementHistory } from './CashMovementHistory';
+
+type Tab = CashDirection | 'history';
+const TABS = [
+  { id: 'cash_in', label: '+ Cash In' },
+  { id: 'cash_out', label: '− Cash Out' },
+  { id: 'history', label: 'Riwayat' },
+] as const;
+
+/** Money that enters or leaves the open drawer without a sale. */
+export function CashMovementPage() {
+  const { activeShift: shift, isLoading } = useActiveShift();
+  if (!shift && !isLoading) return <Navigate to="/pos" replace />;
+  return shift ? (
+    <Movements key={shift.id} shift={shift} />
+  ) : (
+    <Screen title="Mutasi Kas" back="/pos">
+      <LoadingRows rows={4} />
+    </Screen>
+  );
+}
+
+function Movements({ shift }: { shift: ShiftRow }) {
+  const [tab, setTab] = useState<Tab>('cash_in');
+  const user = useAuthStore((state) => state.currentUser);
+  const { data: movements = [] } = useQuery(cashMutationsQuery(shift.id));
+  const { data: count } = useQuery(drawerCountQuery(shift.id));
+  const isBlind = useBlindCount(shift.outlet_id);
+  const seesAll = maySeeDrawerAmounts(shift.status, user?.role ?? null, isBlind) || Boolean(count);
+  const sum = (type: CashDirection) =>
+    seesAll
+      ? movements.filter((row) => row.type === type).reduce((total, { amount }) => total + amount, 0)
+      : Number.NaN;
+  return (
+    <Screen
+      title="Mutasi Kas"
+      subtitle={`Shift: ${shift.name || '(tanpa nama)'}`}
+      back="/pos"
+      aside={<OpenDrawerButton shiftId={shift.id} />}
+    >
+      <dl className="grid grid-cols-2 gap-3">
+        <Panel>
+          <dt className="text-label text-tinta-2">Cash In</dt>
+          <dd className="text-judul font-tebal text-baik">
+            <MaskedAmount value={sum('cash_in')} size="judul" />
+          </dd>
+        </Panel>
+        <Panel>
+          <dt className="text-label text-tinta-2">Cash Out</dt>
+          <dd className="text-judul font-tebal text-awas">
+            <MaskedAmount value={sum('cash_out')} size="judul" />
+          </dd>
+        </Panel>
+      </dl>
+      {!seesAll && (
+        <Notice>
+          Selama laci belum dihitung, total dan jumlah mutasi yang dicatat orang lain hanya untuk owner dan
+          manajer.
+        </Notice>
+      )}
+      <SegmentedChoice<Tab> label="Mutasi Kas" options={TABS} value={tab} onChange={setTab} />
+      {tab === 'history' ? (
+        <CashMovementHistory movements={movements} seesAll={seesAll} userId={user?.id ?? ''} />
+      ) : (
+        <CashMovementForm
+          key={tab}
+          shift={shift}
+          direction={tab}
+          onDone={() => {
+            showToast('Mutasi kas tercatat');
+            setTab('history');
+          }}
+        />
+      )}
+    </Screen>
+  );
+}

@@ -1,0 +1,131 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { useSave } from '@/components/use-save';
+import {
+  DRAWER_PURCHASE_KIND,
+  isKasbonKind,
+  validateCashMovementInput,
+  type CashDirection,
+} from '@/lib/cash/cash-kinds';
+import type { Approval } from '@/lib/people/approval';
+import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { recordCashMutation } from '@/services/cash/cash-movement.service';
+import { BelanjaLewatBatas, recordDrawerPurchase } from '@/services/cash/drawer-purchase';
+import { deleteExpensePhotoFile, saveExpensePhoto } from '@/services/cash/expense-photo';
+import { activeUsersQuery } from '@/services/cash/shift.queries';
+import type { ShiftRow } from '@/services/cash/shift.service';
+import { useAuthStore } from '@/stores/auth.store';
+
+const EMPTY = {
+  amount: '',
+  description: '',
+  categoryId: '',
+  photo: null as Blob | null,
+  partyUserId: '',
+  partyName: '',
+};
+type Entries = typeof EMPTY;
+
+/** What is typed of a movement, and its way into the drawer's record. */
+export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDone: () => void) {
+  const user = useAuthStore((state) => state.currentUser);
+  const userId = user?.id ?? '';
+  const isSuperior = isOwnerOrManager(user?.role);
+  const { data: people = [] } = useQuery(activeUsersQuery);
+  const [kind, setKind] = useState<string>(direction === 'cash_out' ? DRAWER_PURCHASE_KIND.key : 'lain');
+  const [entries, setEntries] = useState(EMPTY);
+  const [asking, setAsking] = useState<'movement' | 'purchase' | null>(null);
+  const isPurchase = kind === DRAWER_PURCHASE_KIND.key;
+  const isLoan = isKasbonKind(kind);
+  const amount = Number(entries.amount);
+  const description = entries.description.trim();
+  const partyName = people.find(({ id }) => id === entries.partyUserId)?.name ?? entries.partyName;
+
+  const recordMovement = async (approvedBy: Approval | null) => {
+    if (!(amount > 0)) throw new Error('Jumlah harus lebih dari 0.');
+    const missing = validateCashMovementInput({ direction, kind, amount, partyName });
+    if (missing) throw new Error(missing);
+    const isOut = direction === 'cash_out';
+    if (isOut && kind === 'lain' && description.length < 3) throw new Error('Isi keterangan kas keluar.');
+    const needsApproval = (isOut || kind === 'kasbon_kembali') && !isSuperior;
+    if (needsApproval && !approvedBy) return 'movement' as const;
+    await recordCashMutation({
+      shiftId: shift.id,
+      type: direction,
+      amount,
+      description,
+      userId,
+      approvedBy,
+      kind,
+      partyUserId: (isLoan && entries.partyUserId) || null,
+      partyName: isLoan && !entries.partyUserId ? entries.partyName : null,
+    });
+    return null;
+  };
+
+  const recordPurchase = async (approvedBy: Approval | null) => {
+    if (!(amount > 0)) throw new Error('Jumlah harus lebih dari 0.');
+    if (!entries.categoryId) throw new Error('Pilih kategori belanja.');
+    if (description.length < 3) throw new Error('Tulis untuk apa belanjanya.');
+    const photoPath = entries.photo && (await saveExpensePhoto(entries.photo));
+    try {
+      await recordDrawerPurchase({
+        outletId: shift.outlet_id ?? '',
+        shiftId: shift.id,
+        categoryId: entries.categoryId,
+        description,
+        amount,
+        userId,
+        approvedBy,
+        photoPath,
+      });
+      return null;
+    } catch (error) {
+      // The purchase wasn't recorded, so nothing will ever name the file.
+      await deleteExpensePhotoFile(photoPath);
+      if (error instanceof BelanjaLewatBatas && !approvedBy) return 'purchase' as const;
+      throw error;
+    }
+  };
+
+  const saving = useSave(
+    (approvedBy: Approval | null) => (isPurchase ? recordPurchase(approvedBy) : recordMovement(approvedBy)),
+    {
+      onDone: (question) => {
+        setAsking(question);
+        if (question) return;
+        setEntries(EMPTY);
+        onDone();
+      },
+    },
+  );
+  return {
+    direction,
+    kind,
+    isPurchase,
+    isLoan,
+    isSuperior,
+    people,
+    partyName,
+    amount,
+    entries,
+    change: (changes: Partial<Entries>) => {
+      saving.forget();
+      setEntries((before) => ({ ...before, ...changes }));
+    },
+    setKind: (next: string) => {
+      saving.forget();
+      setKind(next);
+    },
+    asking,
+    cancelAsking: () => setAsking(null),
+    save: (approvedBy: Approval | null = null) => {
+      setAsking(null);
+      saving.save(approvedBy);
+    },
+    busy: saving.busy,
+    error: saving.error,
+  };
+}
+
+export type MovementForm = ReturnType<typeof useCashMovement>;

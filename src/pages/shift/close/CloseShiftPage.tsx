@@ -1,0 +1,143 @@
+import { Navigate } from 'react-router';
+import { LabelValueRow } from '@/components/ui/LabelValueRow';
+import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
+import { CashFigures, SalesFigures } from '@/components/ShiftFigures';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Screen } from '@/components/ui/Screen';
+import { formatRupiah } from '@/lib/money/money';
+import { formatDateTime } from '@/lib/time';
+import type { ShiftRow } from '@/services/cash/shift.service';
+import { DrawerCounting } from './DrawerCounting';
+import { HandOnOrders } from './HandOnOrders';
+import { useCloseShift, useShiftToClose, type ClosingForm } from './use-close-shift';
+
+/** Whoever holds the drawer counts it, says where the money goes, and ends the shift. */
+export function CloseShiftPage() {
+  const { shift, isGone, onClosing } = useShiftToClose();
+  if (isGone) return <Navigate to="/pos" replace />;
+  if (!shift) return <Waiting />;
+  return <Closing key={shift.id} shift={shift} onClosing={onClosing} />;
+}
+
+function Closing({ shift, onClosing }: { shift: ShiftRow; onClosing: (on: boolean) => void }) {
+  const form = useCloseShift(shift, onClosing);
+  if (!form.isReady || !form.summary) return <Waiting />;
+  return (
+    <Screen
+      title="Tutup Shift"
+      subtitle={`${shift.name || '(tanpa nama)'} · dibuka ${formatDateTime(shift.opened_at)}`}
+      back="/pos"
+      footer={<CloseBar form={form} />}
+    >
+      {form.orders.length > 0 && <HandOnOrders form={form} />}
+      <DrawerCounting form={form} />
+      <div className="grid items-start gap-4 tegak:grid-cols-2">
+        <CashFigures
+          title="Pergerakan Kas"
+          summary={form.summary}
+          expectedLabel="Uang seharusnya di laci"
+          showEmpty={false}
+        >
+          {form.isLocked && form.summary.tips_cash > 0 && (
+            <p className="text-label text-tinta-2">
+              Termasuk tip tunai {formatRupiah(form.summary.tips_cash)} yang belum dibayarkan ke pelayan.
+              Setelah dibayarkan, catat lewat Mutasi Kas (uang keluar) agar isi laci tetap cocok.
+            </p>
+          )}
+        </CashFigures>
+        <SalesFigures title="Ringkasan Penjualan" totalLabel="Total Penjualan" summary={form.summary}>
+          <LabelValueRow label="Jumlah Transaksi" value={form.summary.transaction_count} />
+        </SalesFigures>
+      </div>
+      <Approvals form={form} />
+    </Screen>
+  );
+}
+
+/** One green button: first the count is kept, then the shift can be closed. */
+function CloseBar({ form }: { form: ClosingForm }) {
+  return (
+    <div className="flex w-full flex-col gap-2">
+      {form.error && <Notice tone="bahaya">{form.error}</Notice>}
+      {!form.isLocked && form.mode === 'denom' && (
+        <p className="flex items-center justify-between gap-4 font-tebal">
+          Total hasil hitung
+          <Amount value={form.counted ?? 0} size="judul" />
+        </p>
+      )}
+      {form.isLocked ? (
+        <Button
+          kind="aksi"
+          size="utama"
+          className="w-full"
+          disabled={form.isStale}
+          busy={form.isBusy && 'Menutup shift...'}
+          onClick={form.close}
+        >
+          Tutup Shift
+        </Button>
+      ) : (
+        <Button
+          kind="aksi"
+          size="utama"
+          className="w-full"
+          disabled={form.counted === null}
+          busy={form.saving.busy && 'Menyimpan hitungan...'}
+          onClick={() => form.saving.save()}
+        >
+          Sudah saya hitung — tampilkan selisih
+        </Button>
+      )}
+      {form.isLocked && !form.mayClose && (
+        <p className="text-center text-label text-tinta-2">Memerlukan persetujuan manager (PIN).</p>
+      )}
+    </div>
+  );
+}
+
+function Approvals({ form }: { form: ClosingForm }) {
+  const { asking, count, orders } = form;
+  if (asking === 'recount' && count) {
+    return (
+      <ManagerApprovalDialog
+        title="Persetujuan Hitung Ulang"
+        message="Hitung ulang laci memerlukan PIN manager atau owner."
+        rincian={
+          <dl>
+            <LabelValueRow label="Dihitung sebelumnya" value={formatDateTime(count.at)} />
+            {form.isStale && (
+              <p className="mt-1 text-label text-awas">Sesudah itu masih ada uang masuk atau keluar laci.</p>
+            )}
+          </dl>
+        }
+        onCancel={form.cancelAsking}
+        onResult={({ approverUserId }) => form.startRecount(approverUserId)}
+      />
+    );
+  }
+  if (asking !== 'close') return null;
+  return (
+    <ManagerApprovalDialog
+      title="Persetujuan Tutup Shift"
+      message={
+        orders.length > 0
+          ? `Tutup shift dengan ${orders.length} pesanan belum dibayar yang diwariskan ke shift berikutnya. Perlu PIN owner atau manajer.`
+          : 'Tutup shift memerlukan PIN manager dengan wewenang tutup shift.'
+      }
+      requirePermission={form.mayClose ? undefined : 'can_close_shift'}
+      onCancel={form.cancelAsking}
+      onResult={({ approverUserId }) => void form.submit(approverUserId)}
+    />
+  );
+}
+
+function Waiting() {
+  return (
+    <Screen title="Tutup Shift" back="/pos">
+      <LoadingRows rows={4} />
+    </Screen>
+  );
+}

@@ -1,0 +1,76 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { Save } from 'lucide-react';
+import { Button } from '@/components/ui/Button';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import { ProgressBar } from '@/components/ui/ProgressBar';
+import { useSave } from '@/components/use-save';
+import { hasBackupPassword } from '@/services/device/backup-keys';
+import { createBackup } from '@/services/device/backup.service';
+
+const DONE_SHOWN_MS = 1500;
+const FAILURE_SHOWN_MS = 2000;
+
+/** After the last sale of the day is the moment to keep a copy of it. */
+export function BackupSuggestion({
+  outletId,
+  userId,
+  onClose,
+}: {
+  outletId: string;
+  userId: string;
+  onClose: () => void;
+}) {
+  const { data: hasPassword = false } = useQuery({
+    queryKey: ['sandi-cadangan'],
+    queryFn: hasBackupPassword,
+  });
+  const [share, setShare] = useState(0);
+  const backup = useSave(
+    async () => {
+      try {
+        await createBackup(outletId, userId, setShare);
+        setTimeout(onClose, DONE_SHOWN_MS);
+      } catch (error) {
+        setTimeout(onClose, FAILURE_SHOWN_MS);
+        throw error;
+      }
+    },
+    { fallback: 'Coba lagi dari menu Backup & Restore.' },
+  );
+  return (
+    <ModalDialog
+      title="Backup Disarankan"
+      message={
+        <>
+          Shift sudah ditutup. Belum ada backup hari ini.
+          <br />
+          {hasPassword
+            ? 'Disarankan backup sekarang untuk melindungi data transaksi hari ini.'
+            : 'Backup belum bisa dibuat karena sandi cadangan belum disetel. Owner bisa menyetelnya di menu Backup & Restore.'}
+        </>
+      }
+      onClose={backup.done || backup.error ? undefined : onClose}
+      closeLabel="Nanti Saja"
+      busy={backup.busy}
+      footer={
+        hasPassword &&
+        !backup.done &&
+        !backup.error && (
+          <Button
+            kind="aksi"
+            icon={<Save className="size-5" />}
+            busy={backup.busy && 'Menyimpan backup...'}
+            onClick={() => backup.save()}
+          >
+            Backup Sekarang
+          </Button>
+        )
+      }
+    >
+      {backup.busy && <ProgressBar label="Menyimpan backup..." share={share} />}
+      {backup.done && <p className="font-tegas text-baik">Backup berhasil ✅</p>}
+      {backup.error && <p className="font-tegas text-bahaya">Gagal backup: {backup.error}</p>}
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,19 @@
+import { create } from 'zustand';
+import type { Denominations } from '@/services/cash/drawer-count';
+
+export interface DrawerDraft {
+  mode: 'manual' | 'denom';
+  /** Digits, as typed. */
+  amount: string;
+  pieces: Denominations;
+}
+
+const EMPTY: DrawerDraft = { mode: 'manual', amount: '', pieces: {} };
+
+/** A drawer half counted stays counted when the cashier has to serve somebody in between. */
+const useDrawerDrafts = create<Record<string, DrawerDraft>>()(() => ({}));
+
+export function useDrawerDraft(shiftId: string): [DrawerDraft, (changes: Partial<DrawerDraft>) => void] {
+  const draft = useDrawerDrafts((drafts) => drafts[shiftId]) ?? EMPTY;
+  return [draft, (changes) => useDrawerDrafts.setState({ [shiftId]: { ...draft, ...changes } })];
+}

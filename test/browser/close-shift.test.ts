@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { addFirstItem, openShift } from './business';
+import { openBusiness } from './for-test';
+
+test('a drawer is counted without a hint of what should be in it, then closed over the difference', async () => {
+  const { page } = await openBusiness('', { screen: 'phone' });
+  await openShift(page, '200000');
+  await page.evaluate(() => (location.hash = '/shift/cash'));
+  await page.getByLabel('Jumlah', { exact: true }).fill('31500');
+  await page.getByRole('button', { name: 'Catat' }).click();
+  await page.getByText('Belum ada mutasi kas').waitFor({ state: 'detached' });
+  await page.evaluate(() => (location.hash = '/shift/close'));
+
+  await page.getByText('Per pecahan').click();
+  await page.getByLabel('Jumlah lembar/koin 100000').fill('2');
+  // Whoever is called away finds what was counted.
+  await page.evaluate(() => (location.hash = '/pos'));
+  await addFirstItem(page);
+  await page.evaluate(() => (location.hash = '/shift/close'));
+  await expect.poll(() => page.getByLabel('Jumlah lembar/koin 100000').inputValue()).toBe('2');
+  expect(await page.content()).not.toMatch(/231\.?500|31\.?500/);
+
+  await page.getByRole('button', { name: /Sudah saya hitung/ }).click();
+  await page.getByText('31.500').first().waitFor();
+  await page.getByRole('button', { name: 'Semua ditinggal' }).click();
+  await page.getByRole('button', { name: 'Tutup Shift', exact: true }).click();
+  await page.getByRole('button', { name: 'Nanti Saja' }).click();
+  await page.getByText('· DITUTUP').waitFor();
+  await page.getByText('Printer kasir belum diatur').waitFor();
+});

@@ -7,20 +7,20 @@ import { Button } from './ui/Button';
 import { useSave } from './use-save';
 
 /** For a personal code that doesn't unlock the member's balance yet. */
-export function ActivateCodeButton({ p }: { p: PelangganPusat }) {
+export function ActivateCodeButton({ buyer }: { buyer: PelangganPusat }) {
   const cache = useQueryClient();
   const [activated, setActivated] = useState<PelangganPusat | null>(null);
-  const { save, busy, done, error } = useSave(() => aktifkanKodePelanggan(p.hp), {
+  const { save, busy, done, error } = useSave(() => aktifkanKodePelanggan(buyer.hp), {
     fallback: 'Kode belum bisa diaktifkan.',
     onDone: (customer) => {
       setActivated(customer);
-      void cache.invalidateQueries({ queryKey: buyerLookupQuery(p.hp).queryKey });
+      void cache.invalidateQueries({ queryKey: buyerLookupQuery(buyer.hp).queryKey });
     },
   });
 
   return (
     <>
-      {!p.terverifikasi && !done && (
+      {!buyer.terverifikasi && !done && (
         <div className="flex items-center gap-3">
           <Button
             size="sedang"
@@ -38,7 +38,7 @@ export function ActivateCodeButton({ p }: { p: PelangganPusat }) {
           </p>
         </div>
       )}
-      {activated && <PersonalCodeSheet {...activated} onClose={() => setActivated(null)} />}
+      {activated && <PersonalCodeSheet buyer={activated} onClose={() => setActivated(null)} />}
     </>
   );
 }

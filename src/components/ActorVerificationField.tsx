@@ -5,37 +5,37 @@ import { PinField } from './PinField';
 import { PasswordField } from './ui/TextField';
 
 export interface ActorProof {
-  perlu: boolean;
-  jenis: 'pin' | 'sandi';
+  needed: boolean;
+  kind: 'pin' | 'sandi';
   typed: string;
   setTyped: (typed: string) => void;
   /** Enough is typed to go on; also when nothing is needed. */
-  lengkap: boolean;
-  bukti: { pin?: string; sandi?: string };
+  isComplete: boolean;
+  given: { pin?: string; sandi?: string };
 }
 
 /** A PIN that the central server keeps is set only by somebody who proves himself there. */
 export function useActorProof(actorId: string, targetId: string, active = true): ActorProof {
   const [typed, setTyped] = useState('');
   const { data } = useQuery(actorProofQuery(actorId, targetId));
-  const perlu = active && data?.perlu === true;
-  const jenis = data?.jenis ?? 'pin';
-  const complete = jenis === 'pin' ? typed.length === 6 : typed !== '';
+  const needed = active && data?.needed === true;
+  const kind = data?.kind ?? 'pin';
+  const complete = kind === 'pin' ? typed.length === 6 : typed !== '';
   return {
-    perlu,
-    jenis,
+    needed,
+    kind,
     typed,
     setTyped,
-    lengkap: !perlu || complete,
-    bukti: perlu ? { [jenis]: typed } : {},
+    isComplete: !needed || complete,
+    given: needed ? { [kind]: typed } : {},
   };
 }
 
 export function ActorVerificationField({ proof }: { proof: ActorProof }) {
-  if (!proof.perlu) return null;
+  if (!proof.needed) return null;
   const field = { value: proof.typed, onChange: proof.setTyped };
   const explanation = 'PIN akun ini disimpan di pusat dan berlaku di semua tablet.';
-  return proof.jenis === 'pin' ? (
+  return proof.kind === 'pin' ? (
     <PinField
       {...field}
       label="PIN Anda"

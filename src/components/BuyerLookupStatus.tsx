@@ -5,39 +5,37 @@ import { MemberStatusLines } from './MemberStatusLines';
 import type { BuyerLookup } from './use-buyer-lookup';
 
 /** Under a phone field: who the number belongs to, and the memberships of its owner. */
-export function BuyerLookupStatus({ cek, ringkas = false }: { cek: BuyerLookup; ringkas?: boolean }) {
-  if (cek.st === 'kosong') return null;
+export function BuyerLookupStatus({ lookup, isShort = false }: { lookup: BuyerLookup; isShort?: boolean }) {
+  if (lookup.st === 'kosong') return null;
   return (
     <div
       role="status"
-      className={`flex flex-col gap-2 text-tinta-2 ${ringkas ? 'text-kecil' : 'text-label'}`}
+      className={`flex flex-col gap-2 text-tinta-2 ${isShort ? 'text-kecil' : 'text-label'}`}
     >
-      <LookupText cek={cek} ringkas={ringkas} />
-      {cek.st !== 'mencari' && (
-        <MemberStatusLines m={cek.member} ukuran={ringkas ? 'text-kecil' : 'text-label'} />
-      )}
-      {cek.st === 'lama' && <ActivateCodeButton key={cek.p.hp} p={cek.p} />}
+      <LookupText lookup={lookup} isShort={isShort} />
+      {lookup.st !== 'mencari' && <MemberStatusLines member={lookup.member} />}
+      {lookup.st === 'lama' && <ActivateCodeButton key={lookup.p.hp} buyer={lookup.p} />}
     </div>
   );
 }
 
-function LookupText({ cek, ringkas }: { cek: BuyerLookup; ringkas: boolean }): ReactNode {
-  switch (cek.st) {
+function LookupText({ lookup, isShort }: { lookup: BuyerLookup; isShort: boolean }): ReactNode {
+  switch (lookup.st) {
     case 'kosong':
       return null;
     case 'mencari':
       return <p>Mencari pelanggan…</p>;
     case 'lama':
-      return ringkas ? <KnownBuyerLine {...cek.p} /> : <KnownBuyerBox {...cek.p} />;
+      return isShort ? <KnownBuyerLine {...lookup.p} /> : <KnownBuyerBox {...lookup.p} />;
     case 'baru':
-      return <p>{NEW_BUYER[cek.member ? 'member' : 'unknown'][ringkas ? 'short' : 'full']}</p>;
+      return <p>{NEW_BUYER[lookup.member ? 'member' : 'unknown'][isShort ? 'short' : 'full']}</p>;
     case 'tanpa-koneksi':
       return (
         <div>
           <p>Tidak ada koneksi. Pelanggan disambungkan saat sinkron.</p>
-          {cek.lokal && (
+          {lookup.lokal && (
             <p>
-              Data tablet: {cek.lokal.nama || UNNAMED} · Kode pribadi {cek.lokal.kode}
+              Data tablet: {lookup.lokal.nama || UNNAMED} · Kode pribadi {lookup.lokal.kode}
             </p>
           )}
         </div>

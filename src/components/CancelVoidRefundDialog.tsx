@@ -64,10 +64,10 @@ interface CancelVoidRefundDialogProps {
   action: OrderAction;
   order: ActedOrder;
   /** The user may not see amounts before somebody has approved. */
-  sembunyikanUang?: boolean;
-  pembayaran?: readonly { metode: string; jumlah: number }[];
-  catatan?: string;
-  pengantar?: string;
+  hideMoney?: boolean;
+  payments?: readonly { metode: string; jumlah: number }[];
+  note?: string;
+  intro?: string;
   onClose: () => void;
   onConfirm: (reason: string, approvedBy: Approval | null) => Promise<void>;
 }
@@ -76,10 +76,10 @@ interface CancelVoidRefundDialogProps {
 export function CancelVoidRefundDialog({
   action,
   order,
-  sembunyikanUang = false,
-  pembayaran = [],
-  catatan,
-  pengantar,
+  hideMoney = false,
+  payments = [],
+  note,
+  intro,
   onClose,
   onConfirm,
 }: CancelVoidRefundDialogProps) {
@@ -94,9 +94,9 @@ export function CancelVoidRefundDialog({
   const approval = useOrderApproval(action, order.id);
 
   const reason = chosen === OTHER ? `${OTHER}: ${detail.trim()}` : chosen;
-  const isShown = !sembunyikanUang || approver !== null;
+  const isShown = !hideMoney || approver !== null;
   const summary = isShown ? summaryOf(order) : '';
-  const money = isShown ? moneyText(action, order, pembayaran) : null;
+  const money = isShown ? moneyText(action, order, payments) : null;
 
   const attempt = async (task: () => Promise<void>) => {
     setBusy(true);
@@ -167,7 +167,7 @@ export function CancelVoidRefundDialog({
         }
       >
         {money && <Notice tone="awas">{money}</Notice>}
-        {catatan && <p className="text-label">{catatan}</p>}
+        {note && <p className="text-label">{note}</p>}
         <p className="text-label text-tinta-2">Alasan: {reason}</p>
         {approver && (
           <p className="text-label text-tinta-2">
@@ -198,7 +198,7 @@ export function CancelVoidRefundDialog({
         </Button>
       }
     >
-      {pengantar && <Notice tone="awas">{pengantar}</Notice>}
+      {intro && <Notice tone="awas">{intro}</Notice>}
       <p className="text-label text-tinta-2">
         {description}
         {action === 'cancel' && order.order_type === 'dine_in' && ' Meja kembali kosong.'}

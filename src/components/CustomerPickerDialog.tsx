@@ -18,14 +18,14 @@ import { useSave } from './use-save';
 interface CustomerPickerProps {
   outletId: string;
   /** What the search starts with. */
-  cariAwal?: string;
-  onPilih: (customer: CustomerListRow) => void;
+  initialSearch?: string;
+  onPick: (customer: CustomerListRow) => void;
   onClose: () => void;
 }
 
 /** Chooses one of the outlet's customers, or adds a new one on the spot. */
-export function CustomerPickerDialog({ cariAwal = '', ...props }: CustomerPickerProps) {
-  const [search, setSearch] = useState(cariAwal);
+export function CustomerPickerDialog({ initialSearch = '', ...props }: CustomerPickerProps) {
+  const [search, setSearch] = useState(initialSearch);
   const [isAdding, setAdding] = useState(false);
   return isAdding ? (
     <NewCustomer {...props} firstName={search.trim()} onBack={() => setAdding(false)} />
@@ -38,7 +38,7 @@ function CustomerSearch({
   outletId,
   search,
   onSearch,
-  onPilih,
+  onPick,
   onAdd,
   onClose,
 }: CustomerPickerProps & { search: string; onSearch: (text: string) => void; onAdd: () => void }) {
@@ -82,7 +82,7 @@ function CustomerSearch({
                   </span>
                 )
               }
-              onClick={() => onPilih(customer)}
+              onClick={() => onPick(customer)}
             />
           ))}
         </div>
@@ -94,7 +94,7 @@ function CustomerSearch({
 function NewCustomer({
   outletId,
   firstName,
-  onPilih,
+  onPick,
   onBack,
   onClose,
 }: CustomerPickerProps & { firstName: string; onBack: () => void }) {
@@ -110,7 +110,7 @@ function NewCustomer({
       const customers = await cache.fetchQuery(customersQuery(outletId));
       return customers.find((customer) => customer.id === id);
     },
-    { fallback: 'Pelanggan gagal disimpan.', onDone: (added) => added && onPilih(added) },
+    { fallback: 'Pelanggan gagal disimpan.', onDone: (added) => added && onPick(added) },
   );
 
   return (

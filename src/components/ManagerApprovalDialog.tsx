@@ -20,17 +20,17 @@ export function ManagerApprovalDialog({
   title = 'Persetujuan Manager',
   message = 'Aksi ini memerlukan PIN manager atau owner.',
   requirePermission,
-  hanyaPemilik = false,
-  rincian,
+  ownerOnly = false,
+  details,
   onCancel,
   onResult,
 }: {
   title?: string;
   message?: string;
   requirePermission?: PermissionFlag | readonly PermissionFlag[];
-  hanyaPemilik?: boolean;
+  ownerOnly?: boolean;
   /** What is being approved. */
-  rincian?: ReactNode;
+  details?: ReactNode;
   onCancel: () => void;
   onResult: (result: ApprovalResult) => void;
 }) {
@@ -47,7 +47,11 @@ export function ManagerApprovalDialog({
     setBusy(true);
     setError('');
     try {
-      const answer = await approveWithPin(typed, { hak: requirePermission, hanyaPemilik, pilihId });
+      const answer = await approveWithPin(typed, {
+        hak: requirePermission,
+        hanyaPemilik: ownerOnly,
+        pilihId,
+      });
       if (answer.ok) return onResult({ approved: true, approverUserId: answer.approverUserId });
       setPin('');
       const people = answer.pilihan ?? [];
@@ -94,7 +98,7 @@ export function ManagerApprovalDialog({
         </Button>
       }
     >
-      {rincian && <div className="rounded-tombol bg-baki px-4 py-3">{rincian}</div>}
+      {details && <div className="rounded-tombol bg-baki px-4 py-3">{details}</div>}
       {choice && (
         <div className="flex flex-col gap-2">
           <p>PIN ini dipakai lebih dari satu atasan. Pilih nama Anda.</p>

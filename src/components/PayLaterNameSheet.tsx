@@ -13,19 +13,19 @@ import { useIsOpen } from './use-is-open';
 
 /** Whose bill is kept open: it must be found again by a name. */
 export function PayLaterNameSheet({
-  namaAwal,
-  hpAwal,
-  onBatal,
-  onSimpan,
+  initialName,
+  initialPhone,
+  onCancel,
+  onSave,
 }: {
-  namaAwal: string;
-  hpAwal: string;
-  onBatal: () => void;
-  onSimpan: (nama: string, hp: string, pelanggan: PelangganPusat | null) => void;
+  initialName: string;
+  initialPhone: string;
+  onCancel: () => void;
+  onSave: (name: string, phone: string, customer: PelangganPusat | null) => void;
 }) {
   const cache = useQueryClient();
-  const [phone, setPhone] = useState(hpAwal);
-  const [typedName, setTypedName] = useState(namaAwal);
+  const [phone, setPhone] = useState(initialPhone);
+  const [typedName, setTypedName] = useState(initialName);
   const [error, setError] = useState('');
   const [isSaving, setSaving] = useState(false);
   const isOpen = useIsOpen();
@@ -43,7 +43,7 @@ export function PayLaterNameSheet({
     // Cancelled while the server was asked: the bill must not be kept after all.
     if (!isOpen()) return;
     const { hp, sah } = rapikanHP(phone);
-    onSimpan(customer?.nama || name, sah ? hp : phone.trim(), customer);
+    onSave(customer?.nama || name, sah ? hp : phone.trim(), customer);
   };
 
   return (
@@ -51,7 +51,7 @@ export function PayLaterNameSheet({
       title="Bayar Nanti"
       subtitle="Pesanan ini atas nama siapa?"
       closeLabel="Batal"
-      onClose={onBatal}
+      onClose={onCancel}
       footer={
         <Button
           kind="aksi"
@@ -86,7 +86,7 @@ export function PayLaterNameSheet({
               setError('');
             }}
           />
-          <BuyerLookupStatus cek={lookup} />
+          <BuyerLookupStatus lookup={lookup} />
         </div>
         <TextField
           label="Nama pembeli"

@@ -1,16 +1,13 @@
+import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import { BottomSheet } from './ui/BottomSheet';
 import { Button } from './ui/Button';
 
 /** The code for the cashier to read out. */
 export function PersonalCodeSheet({
-  nama,
-  hp,
-  kode,
+  buyer: { nama, hp, kode },
   onClose,
 }: {
-  nama: string;
-  hp: string;
-  kode: string;
+  buyer: Pick<PelangganPusat, 'nama' | 'hp' | 'kode'>;
   onClose: () => void;
 }) {
   return (

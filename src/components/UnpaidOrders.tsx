@@ -10,12 +10,12 @@ import { StateTag } from './ui/StateTag';
 const REREAD_MS = 60_000;
 
 /** Bills that wait for their money, the oldest first. */
-export function UnpaidOrdersList({ pesanan, maks = 8 }: { pesanan: readonly OpenOrderRow[]; maks?: number }) {
-  const rest = pesanan.length - maks;
+export function UnpaidOrdersList({ orders, max = 8 }: { orders: readonly OpenOrderRow[]; max?: number }) {
+  const rest = orders.length - max;
   return (
     <div className="rounded-tombol bg-kertas px-4 text-tinta">
       <ul className="divide-y divide-garis">
-        {pesanan.slice(0, maks).map((order) => (
+        {orders.slice(0, max).map((order) => (
           <li key={order.id} className="flex items-center gap-3 py-2">
             <div className="min-w-0 flex-1">
               <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-tegas">
@@ -30,8 +30,8 @@ export function UnpaidOrdersList({ pesanan, maks = 8 }: { pesanan: readonly Open
         {rest > 0 && <li className="py-2 text-label text-tinta-2">dan {rest} pesanan lainnya</li>}
       </ul>
       <p className="flex items-center justify-between gap-3 border-t border-garis-kuat py-3 font-tebal">
-        {pesanan.length} pesanan belum dibayar
-        <Amount value={pesanan.reduce((sum, order) => sum + (order.total ?? 0), 0)} />
+        {orders.length} pesanan belum dibayar
+        <Amount value={orders.reduce((sum, order) => sum + (order.total ?? 0), 0)} />
       </p>
     </div>
   );
@@ -65,7 +65,7 @@ export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | und
       </button>
       {isOpen && (
         <div className="max-h-[50vh] space-y-2 overflow-y-auto px-2 pb-3">
-          <UnpaidOrdersList pesanan={summary.pesanan} />
+          <UnpaidOrdersList orders={summary.pesanan} />
           <p className="px-2 text-label">
             Buka pesanannya dari Antrean atau denah meja untuk menagih, mencetak tagihan atau membatalkannya.
           </p>

@@ -24,11 +24,11 @@ export function useDrawerOpenSince(outletId: string | null | undefined, rangeEnd
     enabled: Boolean(outletId) && !showAll,
     meta: { reads: ['shifts', 'laci_terbuka_pusat', 'orders'] },
   });
-  const sejak = showAll ? null : (earliest.data ?? null);
+  const since = showAll ? null : (earliest.data ?? null);
   return {
-    ...cutRangeAtOpenDrawer(rangeEnd, sejak, showAll),
-    sejak,
+    ...cutRangeAtOpenDrawer(rangeEnd, since, showAll),
+    since,
     /** Until then nothing may be shown: it might have to be hidden. */
-    siap: showAll || !outletId || earliest.isSuccess,
+    isReady: showAll || !outletId || earliest.isSuccess,
   };
 }

@@ -5,9 +5,9 @@ import { useAuthStore } from '@/stores/auth.store';
 
 export interface HistoryLock {
   /** The user whose entries are the only ones to show. */
-  terkunciKe: string | null;
+  lockedTo: string | null;
   /** Until then nothing may be shown: it might have to be hidden. */
-  siap: boolean;
+  isReady: boolean;
 }
 
 /** Confines cashiers and waiters to their own history where the outlet wants it so. */
@@ -16,6 +16,6 @@ export function useHistoryPerShiftLock(outletId: string | null | undefined): His
   const role = useAuthStore((state) => state.currentUser?.role ?? null);
   const applies = Boolean(outletId) && !isOwnerOrManager(role);
   const { data: perShift } = useQuery({ ...historyPerShiftQuery(outletId ?? ''), enabled: applies });
-  if (!applies) return { terkunciKe: null, siap: true };
-  return { terkunciKe: perShift ? userId : null, siap: perShift !== undefined };
+  if (!applies) return { lockedTo: null, isReady: true };
+  return { lockedTo: perShift ? userId : null, isReady: perShift !== undefined };
 }

@@ -23,8 +23,8 @@ test.each([
   ['is whole without an open drawer', NOON, null, false, NOON, false],
   ['is whole for who may see all', NOON, OPENED, true, NOON, false],
   ['is empty when the time is unreadable', NOON, 'rusak', false, '1970-01-01T00:00:00.000Z', true],
-])('a report %s', (_, end, earliest, showAll, to, dipotong) => {
-  expect(cutRangeAtOpenDrawer(end, earliest, showAll)).toEqual({ to, dipotong });
+])('a report %s', (_, end, earliest, showAll, to, isCut) => {
+  expect(cutRangeAtOpenDrawer(end, earliest, showAll)).toEqual({ to, isCut });
 });
 
 describe('an order is hidden', () => {

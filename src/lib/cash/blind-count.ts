@@ -16,14 +16,14 @@ export function cutRangeAtOpenDrawer(
   rangeEnd: string,
   earliest: string | null,
   showAll: boolean,
-): { to: string; dipotong: boolean } {
-  if (showAll || earliest === null) return { to: rangeEnd, dipotong: false };
+): { to: string; isCut: boolean } {
+  if (showAll || earliest === null) return { to: rangeEnd, isCut: false };
   const opened = Date.parse(earliest);
   // A time that can't be read hides everything.
-  if (Number.isNaN(opened)) return { to: new Date(0).toISOString(), dipotong: true };
+  if (Number.isNaN(opened)) return { to: new Date(0).toISOString(), isCut: true };
   const limit = opened - 1;
-  if (Date.parse(rangeEnd) <= limit) return { to: rangeEnd, dipotong: false };
-  return { to: new Date(limit).toISOString(), dipotong: true };
+  if (Date.parse(rangeEnd) <= limit) return { to: rangeEnd, isCut: false };
+  return { to: new Date(limit).toISOString(), isCut: true };
 }
 
 /** Whether the order's amounts would tell what is in a drawer that is still to be counted. */

@@ -11,9 +11,9 @@ import {
 } from '@/services/accounts/kredensial-bawaan.service';
 
 export interface NewCredentials {
-  sandi?: string;
+  password?: string;
   pin?: string;
-  sandiPelaku?: string;
+  actorPassword?: string;
 }
 
 /** New secrets for an account, each typed twice. */
@@ -27,33 +27,41 @@ export function CredentialForm({
 }: {
   targetId: string;
   actorId: string;
-  asks: { sandi?: boolean; pin?: boolean; sandiPelaku?: boolean };
+  asks: { password?: boolean; pin?: boolean; actorPassword?: boolean };
   label: string;
   onDone: () => unknown;
   /** In place of replacing built-in credentials. */
   onSave?: (values: NewCredentials) => Promise<void>;
 }) {
-  const [sandi, setSandi] = useState({ new: '', repeated: '' });
+  const [password, setPassword] = useState({ new: '', repeated: '' });
   const [pin, setPin] = useState({ new: '', repeated: '' });
-  const [sandiPelaku, setSandiPelaku] = useState('');
+  const [actorPassword, setActorPassword] = useState('');
   const proof = useActorProof(actorId, targetId, !onSave && asks.pin);
 
   const { save, busy, error } = useSave(
     async () => {
-      if (asks.sandi && sandi.new !== sandi.repeated) throw new Error('Ulangan sandi tidak sama.');
+      if (asks.password && password.new !== password.repeated) throw new Error('Ulangan sandi tidak sama.');
       if (asks.pin && pin.new !== pin.repeated) throw new Error('Ulangan PIN tidak sama.');
-      const values = { sandi: asks.sandi ? sandi.new : undefined, pin: asks.pin ? pin.new : undefined };
+      const values = {
+        password: asks.password ? password.new : undefined,
+        pin: asks.pin ? pin.new : undefined,
+      };
       await (onSave
-        ? onSave({ ...values, sandiPelaku: asks.sandiPelaku ? sandiPelaku : undefined })
-        : replaceBuiltInCredentials(targetId, values, actorId, proof.bukti));
+        ? onSave({ ...values, actorPassword: asks.actorPassword ? actorPassword : undefined })
+        : replaceBuiltInCredentials(
+            targetId,
+            { sandi: values.password, pin: values.pin },
+            actorId,
+            proof.given,
+          ));
     },
     { onDone },
   );
   const complete =
-    (!asks.sandi || (sandi.new.length >= MIN_PASSWORD_LENGTH && sandi.repeated !== '')) &&
+    (!asks.password || (password.new.length >= MIN_PASSWORD_LENGTH && password.repeated !== '')) &&
     (!asks.pin || (pin.new.length === 6 && pin.repeated.length === 6)) &&
-    (!asks.sandiPelaku || sandiPelaku !== '') &&
-    proof.lengkap;
+    (!asks.actorPassword || actorPassword !== '') &&
+    proof.isComplete;
 
   return (
     <form
@@ -63,19 +71,19 @@ export function CredentialForm({
         if (complete) save();
       }}
     >
-      {asks.sandi && (
+      {asks.password && (
         <>
           <PasswordField
             label={`Sandi baru, minimal ${MIN_PASSWORD_LENGTH} karakter`}
             autoComplete="new-password"
-            value={sandi.new}
-            onChange={(typed) => setSandi({ ...sandi, new: typed })}
+            value={password.new}
+            onChange={(typed) => setPassword({ ...password, new: typed })}
           />
           <PasswordField
             label="Ulangi sandi baru"
             autoComplete="new-password"
-            value={sandi.repeated}
-            onChange={(typed) => setSandi({ ...sandi, repeated: typed })}
+            value={password.repeated}
+            onChange={(typed) => setPassword({ ...password, repeated: typed })}
           />
         </>
       )}
@@ -94,12 +102,12 @@ export function CredentialForm({
           />
         </div>
       )}
-      {asks.sandiPelaku && (
+      {asks.actorPassword && (
         <PasswordField
           label="Sandi dashboard Anda"
           autoComplete="off"
-          value={sandiPelaku}
-          onChange={setSandiPelaku}
+          value={actorPassword}
+          onChange={setActorPassword}
         />
       )}
       <ActorVerificationField proof={proof} />

@@ -42,7 +42,7 @@ function CredentialTasks({ user }: { user: User }) {
   const reload = () => tasks.refetch();
   const status = tasks.data?.status;
   const ownBuiltIn = Boolean(status && usesBuiltInCredentials(status.sendiri));
-  const needsPin = !ownBuiltIn && tasks.data?.perluPin === true;
+  const needsPin = !ownBuiltIn && tasks.data?.needsPin === true;
 
   return (
     <EntranceFrame>
@@ -80,7 +80,7 @@ function CredentialTasks({ user }: { user: User }) {
           onDone={reload}
         />
       )}
-      {needsPin && <FirstPin user={user} atServer={tasks.data!.sinkronAktif} onDone={reload} />}
+      {needsPin && <FirstPin user={user} atServer={tasks.data!.isSyncOn} onDone={reload} />}
       {status && !ownBuiltIn && !needsPin && status.lain.length > 0 && (
         <>
           <p className="text-label">
@@ -124,7 +124,7 @@ function OwnCredentials({
         <CredentialForm
           targetId={user.id}
           actorId={user.id}
-          asks={{ sandi: status.sendiri.sandi && !isPinLoginRole(user.role), pin: status.sendiri.pin }}
+          asks={{ password: status.sendiri.sandi && !isPinLoginRole(user.role), pin: status.sendiri.pin }}
           label="Simpan"
           onDone={onDone}
         />
@@ -153,9 +153,9 @@ function FirstPin({ user, atServer, onDone }: { user: User; atServer: boolean; o
       <CredentialForm
         targetId={user.id}
         actorId={user.id}
-        asks={{ pin: true, sandiPelaku: atServer }}
+        asks={{ pin: true, actorPassword: atServer }}
         label="Simpan PIN"
-        onSave={({ pin = '', sandiPelaku }) => setelPinPemilikPusat(user.id, pin, sandiPelaku)}
+        onSave={({ pin = '', actorPassword }) => setelPinPemilikPusat(user.id, pin, actorPassword)}
         onDone={onDone}
       />
       {atServer && isOwner && (

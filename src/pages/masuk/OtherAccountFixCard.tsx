@@ -35,7 +35,7 @@ export function OtherAccountFixCard({
           <CredentialForm
             targetId={user.id}
             actorId={actorId}
-            asks={{ sandi: status.sandi && isOwnerOrManager(user.role), pin: true }}
+            asks={{ password: status.sandi && isOwnerOrManager(user.role), pin: true }}
             label="Simpan PIN baru"
             onDone={onDone}
           />

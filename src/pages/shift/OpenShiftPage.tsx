@@ -104,7 +104,7 @@ export function OpenShiftPage() {
         <ManagerApprovalDialog
           title="Persetujuan Buka Shift"
           message="Kasir ini masih punya shift yang belum ditutup. Dengan PIN ini shift baru tetap dibuka dan kejadiannya tercatat."
-          rincian={<ApprovalDetails cashier={userName ?? '-'} drawer={form.otherDrawer} />}
+          details={<ApprovalDetails cashier={userName ?? '-'} drawer={form.otherDrawer} />}
           onCancel={() => setAsking(false)}
           onResult={({ approverUserId }) => {
             setAsking(false);
@@ -131,7 +131,7 @@ function WaitingOrders({ form }: { form: ReturnType<typeof useOpenShiftForm> }) 
           menerima uangnya.
         </p>
       </div>
-      <UnpaidOrdersList pesanan={form.orders} />
+      <UnpaidOrdersList orders={form.orders} />
       {form.inheritedCount > 0 && (
         <div className="rounded-tombol bg-kertas">
           <ChoiceRow

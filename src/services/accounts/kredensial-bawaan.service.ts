@@ -26,13 +26,13 @@ type User = Tables['users'];
 /** What the signed-in user must settle before working on. */
 export async function readCredentialTasks(
   userId: string,
-): Promise<{ status: CredentialStatus | null; perluPin: boolean; sinkronAktif: boolean }> {
-  const [status, perluPin, sinkronAktif] = await Promise.all([
+): Promise<{ status: CredentialStatus | null; needsPin: boolean; isSyncOn: boolean }> {
+  const [status, needsPin, isSyncOn] = await Promise.all([
     readCredentialStatus(userId),
     atasanPerluPin(userId),
     syncTersambung().catch(() => false),
   ]);
-  return { status, perluPin, sinkronAktif };
+  return { status, needsPin, isSyncOn };
 }
 
 /** Gives an account that still uses built-in credentials its own: everybody theirs, an owner anybody's. */

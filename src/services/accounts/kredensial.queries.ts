@@ -22,8 +22,8 @@ export const actorProofQuery = (actorId: string, targetId: string) =>
   queryOptions({
     queryKey: ['bukti-pelaku', actorId, targetId],
     queryFn: async () => {
-      const [perlu, jenis] = await Promise.all([akunDikelolaPusat(targetId), buktiYangDiminta(actorId)]);
-      return { perlu, jenis };
+      const [needed, kind] = await Promise.all([akunDikelolaPusat(targetId), buktiYangDiminta(actorId)]);
+      return { needed, kind };
     },
     meta: { reads: ['users', 'app_settings'] },
   });

@@ -34,14 +34,14 @@ export function useAuditLog() {
   const lock = useHistoryPerShiftLock(outletId);
   const cutoff = useDrawerOpenSince(outletId, new Date(`${choices.to}T23:59:59.999`).toISOString());
 
-  const ready = lock.siap && cutoff.siap;
+  const ready = lock.isReady && cutoff.isReady;
   const request = {
     viewerId,
     outletId,
     fromIso: new Date(`${choices.from}T00:00:00`).toISOString(),
     toIso: cutoff.to,
     category: choices.category || undefined,
-    userId: lock.terkunciKe || choices.userId || undefined,
+    userId: lock.lockedTo || choices.userId || undefined,
   };
   const entries = useQuery({ ...auditPageQuery({ ...request, page }), enabled: ready });
   const total = ready ? (entries.data?.total ?? 0) : 0;
@@ -60,8 +60,8 @@ export function useAuditLog() {
       setChoices({ ...choices, ...changes });
       setPage(0);
     },
-    lockedTo: lock.terkunciKe,
-    hiddenSince: cutoff.dipotong ? cutoff.sejak : null,
+    lockedTo: lock.lockedTo,
+    hiddenSince: cutoff.isCut ? cutoff.since : null,
     /** Nothing until it is known what must stay hidden. */
     rows: ready ? entries.data?.rows : undefined,
     failed: entries.isError,

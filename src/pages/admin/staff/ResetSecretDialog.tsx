@@ -60,8 +60,8 @@ export function ResetPinDialog({ staffId, actorId, onClose }: ResetProps) {
       task={async () => {
         if (pin.length !== 6) throw new Error('PIN harus tepat 6 angka.');
         if (pin !== repeated) throw new Error('Konfirmasi tidak cocok.');
-        if (!proof.lengkap) throw new Error('Ketik PIN atau sandi Anda untuk mengesahkan.');
-        await resetPin(staffId, pin, actorId, proof.bukti);
+        if (!proof.isComplete) throw new Error('Ketik PIN atau sandi Anda untuk mengesahkan.');
+        await resetPin(staffId, pin, actorId, proof.given);
       }}
     >
       <ActorVerificationField proof={proof} />

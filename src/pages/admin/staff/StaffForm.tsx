@@ -35,12 +35,12 @@ export function StaffForm({
   const proof = useActorProof(actorId, staff?.id ?? '', staff !== undefined && form.pin !== '');
   const { save, busy, error } = useSave(
     async () => {
-      const problem = staffFormProblem(form, !staff, proof.lengkap);
+      const problem = staffFormProblem(form, !staff, proof.isComplete);
       if (problem) throw new Error(problem);
       const { password, pin, role } = form;
       const details = { name: form.name.trim(), email: form.email.trim(), role };
       if (!staff) return createStaff({ ...details, password, pin }, actorId);
-      await editStaff(staff.id, { ...details, password, pin }, actorId, proof.bukti);
+      await editStaff(staff.id, { ...details, password, pin }, actorId, proof.given);
     },
     { fallback: 'Terjadi kesalahan.', onDone: onSaved },
   );

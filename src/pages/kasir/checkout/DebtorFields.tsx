@@ -44,8 +44,8 @@ export function DebtorFields({
       {isPicking && (
         <CustomerPickerDialog
           outletId={outletId}
-          cariAwal={debtor.customerId ? '' : debtor.name}
-          onPilih={({ id, name, phone }) => {
+          initialSearch={debtor.customerId ? '' : debtor.name}
+          onPick={({ id, name, phone }) => {
             onChange({ ...debtor, customerId: id, name, phone: phone || debtor.phone });
             setPicking(false);
           }}

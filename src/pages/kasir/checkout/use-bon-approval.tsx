@@ -17,10 +17,10 @@ export function useBonApproval(debtorName: string, amount: number) {
   const isMissing = isWanted && !isOwner && approverId === null;
   const dialog: ReactNode = next && (
     <ManagerApprovalDialog
-      hanyaPemilik
+      ownerOnly
       title="Persetujuan Bon"
       message="Bon pelanggan di outlet ini wajib disetujui owner."
-      rincian={
+      details={
         <dl className="flex flex-col gap-1">
           <LabelValueRow label="Pelanggan" value={name || '-'} />
           <LabelValueRow label="Jumlah bon" value={formatRupiah(amount)} />

@@ -80,7 +80,7 @@ function Buyer({ isOptional }: { isOptional: boolean }) {
         value={customerPhone}
         onChange={typePhone}
       />
-      <BuyerLookupStatus ringkas cek={lookup} />
+      <BuyerLookupStatus isShort lookup={lookup} />
       {isDelivery && (
         <TextField
           label="Alamat"
@@ -95,8 +95,8 @@ function Buyer({ isOptional }: { isOptional: boolean }) {
       {isPicking && (
         <CustomerPickerDialog
           outletId={outletId}
-          cariAwal={customerId ? '' : customerName}
-          onPilih={pick}
+          initialSearch={customerId ? '' : customerName}
+          onPick={pick}
           onClose={() => setPicking(false)}
         />
       )}

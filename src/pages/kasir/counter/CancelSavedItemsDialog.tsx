@@ -52,7 +52,7 @@ export function CancelSavedItemsDialog({
         title="Setujui Pembatalan Barang"
         message="Barang yang sudah tersimpan di nota akan dibatalkan. Masukkan PIN manager atau owner."
         requirePermission="can_cancel_order"
-        rincian={
+        details={
           <>
             <ReducedLines lines={lines} />
             <p className="mt-2 border-t border-garis pt-2 text-label">Alasan: {alasan}</p>

@@ -15,6 +15,7 @@ import type { BuyerOverride, SavedBill } from '@/services/bills/save-bill';
 import type { ItemCancellation } from '@/services/order/item-cancellation';
 import { PerluNamaPembeli, PerluPembatalanBarang, type CancelledLine } from '@/services/order/refusals';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
+import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { whileStoringCart } from '@/stores/cart-storing';
@@ -25,7 +26,7 @@ import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
 type Question =
   | { about: 'nama'; cancellation?: ItemCancellation }
   | { about: 'barang'; lines: readonly CancelledLine[]; orderId: string }
-  | { about: 'kode'; nama: string; hp: string; kode: string };
+  | { about: 'kode'; buyer: Pick<PelangganPusat, 'nama' | 'hp' | 'kode'> };
 
 const BANNER_MS = 4500;
 
@@ -92,7 +93,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
           : `Pesanan${named} tersimpan di Open Bill. ${sent} masuk ${destination}.`;
     // A cashier who has gone on meanwhile sees no question of this screen.
     showToast(kept + (isOpen() ? codeNote : codeText), { ms: BANNER_MS });
-    if (code) setQuestion({ about: 'kode', ...code });
+    if (code) setQuestion({ about: 'kode', buyer: code });
   };
 
   const close = () => setQuestion(null);
@@ -101,10 +102,10 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     dialog:
       question?.about === 'nama' ? (
         <PayLaterNameSheet
-          namaAwal={useCartStore.getState().customerName}
-          hpAwal={useCartStore.getState().customerPhone}
-          onBatal={close}
-          onSimpan={(nama, hp, pusat) => {
+          initialName={useCartStore.getState().customerName}
+          initialPhone={useCartStore.getState().customerPhone}
+          onCancel={close}
+          onSave={(nama, hp, pusat) => {
             close();
             useCartStore.getState().setCustomer({ customerName: nama, customerPhone: hp });
             void save(question.cancellation, { nama, hp, pusat });
@@ -121,7 +122,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
           }}
         />
       ) : question?.about === 'kode' ? (
-        <PersonalCodeSheet {...question} onClose={close} />
+        <PersonalCodeSheet buyer={question.buyer} onClose={close} />
       ) : null,
   };
 }

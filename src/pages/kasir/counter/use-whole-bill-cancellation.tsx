@@ -51,10 +51,10 @@ export function useWholeBillCancellation(): {
     changeQty,
     dialog: bill && (
       <CancelOrderDialog
-        pesanan={bill}
-        pengantar="Anda akan menghapus item terakhir. Batalkan seluruh pesanan? Item tetap dipertahankan sampai pembatalan berhasil."
+        order={bill}
+        intro="Anda akan menghapus item terakhir. Batalkan seluruh pesanan? Item tetap dipertahankan sampai pembatalan berhasil."
         onClose={() => setBill(null)}
-        onSelesai={(message) => {
+        onDone={(message) => {
           const { currentOrderId, clearCart } = useCartStore.getState();
           if (currentOrderId === bill.id) clearCart();
           setBill(null);

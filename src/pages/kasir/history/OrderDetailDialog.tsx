@@ -57,7 +57,7 @@ export function OrderDetailDialog({
           <OrderStepDialog
             step={step}
             detail={detail}
-            sembunyikanUang={uangTertutup}
+            hideMoney={uangTertutup}
             onClose={() => setStep(null)}
             onChanged={onChanged}
           />

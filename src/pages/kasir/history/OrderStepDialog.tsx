@@ -14,7 +14,7 @@ export type OrderStep = 'cancel' | 'void' | 'refund' | 'return';
 interface OrderStepDialogProps {
   step: OrderStep;
   detail: OrderDetail;
-  sembunyikanUang: boolean;
+  hideMoney: boolean;
   onClose: () => void;
   onChanged: () => void;
 }
@@ -34,10 +34,10 @@ export function OrderStepDialog({ step, detail, onChanged, ...dialog }: OrderSte
   if (step === 'cancel') {
     return (
       <CancelOrderDialog
-        pesanan={order}
-        sembunyikanUang={dialog.sembunyikanUang}
+        order={order}
+        hideMoney={dialog.hideMoney}
         onClose={dialog.onClose}
-        onSelesai={(message) => {
+        onDone={(message) => {
           showToast(message);
           onChanged();
         }}
@@ -63,8 +63,8 @@ export function OrderStepDialog({ step, detail, onChanged, ...dialog }: OrderSte
       {...dialog}
       action={step}
       order={order}
-      pembayaran={order.payment_method === 'split' ? parts : []}
-      catatan={
+      payments={order.payment_method === 'split' ? parts : []}
+      note={
         isOthersShift
           ? `Transaksi ini tercatat di shift ${shiftCashier ?? 'kasir lain'} yang masih berjalan. Void mengurangi kas shift itu.`
           : undefined

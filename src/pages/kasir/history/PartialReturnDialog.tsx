@@ -19,13 +19,13 @@ type ReturnForm = ReturnType<typeof usePartialReturn>;
 /** Takes some goods of a paid order back; the rest of it stays sold. */
 export function PartialReturnDialog({
   order,
-  sembunyikanUang = false,
+  hideMoney = false,
   onClose,
   onConfirm,
 }: {
   order: Pick<OrderRow, 'id' | 'local_order_number' | 'payment_method'>;
   /** The user may not see amounts before somebody has approved. */
-  sembunyikanUang?: boolean;
+  hideMoney?: boolean;
   onClose: () => void;
   onConfirm: (confirmed: ConfirmedReturn) => Promise<void>;
 }) {
@@ -33,7 +33,7 @@ export function PartialReturnDialog({
     await onConfirm(confirmed);
     onClose();
   });
-  const showsMoney = !sembunyikanUang || form.approver !== null;
+  const showsMoney = !hideMoney || form.approver !== null;
 
   if (form.stage === 'pin') {
     return (
@@ -41,7 +41,7 @@ export function PartialReturnDialog({
         title="Persetujuan Retur Sebagian"
         message="Masukkan PIN owner atau manajer yang berhak melakukan refund."
         requirePermission="can_refund"
-        rincian={<ReturnedGoods form={form} />}
+        details={<ReturnedGoods form={form} />}
         onCancel={() => form.setStage('form')}
         onResult={({ approverUserId }) => form.approve(approverUserId)}
       />

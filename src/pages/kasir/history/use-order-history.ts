@@ -23,16 +23,16 @@ export function useOrderHistory() {
   const [choices, setChoices] = useState<HistoryChoices>(() => ({ ...lastDays(0), status: '', search: '' }));
   const lock = useHistoryPerShiftLock(outletId);
   const list = useQuery({
-    ...orderHistoryQuery({ ...choices, search: choices.search.trim(), outletId, ownerId: lock.terkunciKe }),
-    enabled: outletId !== '' && lock.siap,
+    ...orderHistoryQuery({ ...choices, search: choices.search.trim(), outletId, ownerId: lock.lockedTo }),
+    enabled: outletId !== '' && lock.isReady,
   });
   const isHidden = useHiddenMoney(outletId, list.data?.readAt ?? 0);
   return {
     choices,
     change: (changes: Partial<HistoryChoices>) => setChoices({ ...choices, ...changes }),
     /** Only the user's own shifts are shown. */
-    isConfined: lock.terkunciKe !== null,
-    orders: lock.siap ? list.data?.orders : undefined,
+    isConfined: lock.lockedTo !== null,
+    orders: lock.isReady ? list.data?.orders : undefined,
     failed: list.isError,
     retry: () => void list.refetch(),
     isHidden,

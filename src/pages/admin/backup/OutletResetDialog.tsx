@@ -44,10 +44,10 @@ export function OutletResetDialog({
   if (step === 'pin') {
     return (
       <ManagerApprovalDialog
-        hanyaPemilik
+        ownerOnly
         title="PIN Owner"
         message="Masukkan PIN owner untuk mengosongkan data outlet ini."
-        rincian={<LabelValueRow label="Outlet" value={outletName} />}
+        details={<LabelValueRow label="Outlet" value={outletName} />}
         onCancel={() => setStep('yakin')}
         onResult={({ approverUserId }) => void reset.clearHere(approverUserId)}
       />

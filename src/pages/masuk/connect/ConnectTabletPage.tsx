@@ -35,7 +35,7 @@ export function ConnectTabletPage() {
       <ConnectSteps connect={connect} onLeave={leave} />
       {consent.data && !approval && connect.view === 'kode' && (
         <ManagerApprovalDialog
-          hanyaPemilik
+          ownerOnly
           title="PIN Owner"
           message="Tablet ini sudah dipakai berjualan. Owner yang menghubungkannya ke usaha, karena penjualan dan data pelanggannya ikut pindah."
           onCancel={leave}

@@ -173,7 +173,7 @@ function Approvals({ form, category = '-' }: { form: MovementForm; category?: st
         title="Persetujuan Belanja"
         message="Total belanja Anda hari ini melewati batas. Perlu PIN owner atau manajer yang berhak mengelola biaya."
         requirePermission="can_view_profit_report"
-        rincian={
+        details={
           <Details
             rows={[
               ['Jumlah', formatRupiah(amount)],
@@ -197,7 +197,7 @@ function Approvals({ form, category = '-' }: { form: MovementForm; category?: st
           ? 'Pengembalian kasbon mengurangi utang karyawan, jadi memerlukan PIN manager atau owner.'
           : 'Kas keluar dari laci memerlukan PIN manager atau owner.'
       }
-      rincian={
+      details={
         <Details
           rows={[
             ['Jumlah', formatRupiah(amount)],

@@ -105,7 +105,7 @@ function Approvals({ form }: { form: ClosingForm }) {
       <ManagerApprovalDialog
         title="Persetujuan Hitung Ulang"
         message="Hitung ulang laci memerlukan PIN manager atau owner."
-        rincian={
+        details={
           <dl>
             <LabelValueRow label="Dihitung sebelumnya" value={formatDateTime(count.at)} />
             {form.isStale && (

@@ -18,7 +18,7 @@ export function HandOnOrders({ form }: { form: ClosingForm }) {
           {needsSuperiorToHandOn ? ' dengan persetujuan owner atau manajer' : ' dengan menulis alasannya'}.
         </p>
       </div>
-      <UnpaidOrdersList pesanan={orders} />
+      <UnpaidOrdersList orders={orders} />
       <div className="flex flex-col gap-2 rounded-tombol bg-kertas pb-3">
         <ChoiceRow kind="checkbox" checked={handsOn} onSelect={() => setHandsOn(!handsOn)}>
           Wariskan ke shift berikutnya. {needsSuperiorToHandOn && 'Perlu PIN owner atau manajer. '}

@@ -9,6 +9,7 @@ import { deleteSettingStatement, readSetting, settingStatement } from '@/db/sett
 import { onSyncFinished } from '@/lib/sync-request';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
+import { runImport } from '@/services/import/import.service';
 import { saveOrder } from '@/services/order/save-paid';
 import {
   PESAN_MODE_OFFLINE,
@@ -52,6 +53,21 @@ test('a sale reaches the server with everything that belongs to it, and is clean
   });
   expect(records.rows('order_items')).toHaveLength(2);
   expect(await readSetting('last_sync_at')).not.toBeNull();
+});
+
+test('what an import has stored at the server is on the tablet after the next run', async () => {
+  const file = new File(['Nama Menu,Harga Jual\nKopi Pusat,"Rp 18.000"\nTeh Pusat,9000'], 'menu.csv');
+  const request = { kind: 'menu', file, userId: 'u' } as const;
+  expect(await runImport({ ...request, save: false })).toMatchObject({ mode: 'pusat', result: { siap: 2 } });
+  expect((await runImport({ ...request, save: true })).result.tersimpan).toBe(2);
+  const imported = "SELECT name, base_price FROM menu_items WHERE name LIKE '% Pusat' ORDER BY name";
+  expect(await query(imported)).toEqual([]);
+  expect(await sinkronSegeraDanTunggu()).toBe(true);
+  expect(await query(imported)).toEqual([
+    { name: 'Kopi Pusat', base_price: 18_000 },
+    { name: 'Teh Pusat', base_price: 9000 },
+  ]);
+  await expect(runImport({ ...request, save: true })).rejects.toThrow('Ada baris yang belum benar.');
 });
 
 describe('a run that can not be', () => {

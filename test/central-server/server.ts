@@ -5,6 +5,7 @@ import { newBusiness, type Business } from './business';
 import { customerRoutes } from './customers';
 import { dashboardRoutes } from './dashboard';
 import { deviceRoutes } from './devices';
+import { importRoutes } from './imports';
 import { pictureRoutes } from './sync/pictures';
 import { pullRoutes } from './sync/pull';
 import { pushRoutes } from './sync/push';
@@ -52,6 +53,7 @@ const ROUTES: Routes = {
   ...customerRoutes,
   ...deviceRoutes,
   ...dashboardRoutes,
+  ...importRoutes,
   ...pushRoutes,
   ...pullRoutes,
   ...settingRoutes,

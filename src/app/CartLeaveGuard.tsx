@@ -10,11 +10,7 @@ export function CartLeaveGuard() {
   useEffect(() => {
     const previous = current.current;
     current.current = pathname;
-    if (isPosPath(previous) && !isPosPath(pathname)) {
-      void leaveCart(() => isPosPath(current.current)).catch((error: unknown) =>
-        console.warn('[keranjang] nota tetap di keranjang:', error),
-      );
-    }
+    if (isPosPath(previous) && !isPosPath(pathname)) leaveCart();
   }, [pathname]);
   return null;
 }

@@ -19,17 +19,19 @@ beforeEach(async () => {
 const addOne = ({ addItem, items }: Cart) => addItem({ ...items[0]!, quantity: 1 });
 const beginAdding = ({ setModeTambah }: Cart) => setModeTambah({ nama: 'Meja 1', kembali: '/floor' });
 
-test.each<[string, (cart: Cart) => void, 'stays' | 'goes', boolean?]>([
+test.each<[string, (cart: Cart) => void, 'stays' | 'goes']>([
   ['an untouched bill', () => {}, 'goes'],
-  ['an untouched bill when the cashier is back at once', () => {}, 'stays', true],
+  ['a bill with a note', ({ setNotes }) => setNotes('Alergi kacang'), 'stays'],
+  ['a bill for another name', ({ setCustomer }) => setCustomer({ customerName: 'Budi' }), 'stays'],
+  ['a bill at another table', ({ setTable }) => setTable('meja-2'), 'stays'],
   ['a bill with one more unit', addOne, 'stays'],
   ['a bill with one unit less', ({ updateQty, items }) => updateQty(items[0]!.line_id, 1), 'stays'],
   ['a bill without one of its lines', ({ removeItem, items }) => removeItem(items[0]!.line_id), 'stays'],
   ['adding nothing to a bill', beginAdding, 'goes'],
   ['adding something to a bill', (now) => [addOne(now), beginAdding(now)], 'stays'],
   ['a new sale', (now) => [now.clearCart(), addOne(now)], 'stays'],
-])('%s', async (_, change, expected, hasReturned = false) => {
+])('%s', (_, change, expected) => {
   change(cart());
-  await leaveCart(() => hasReturned);
+  leaveCart();
   expect(cart().items.length > 0 ? 'stays' : 'goes').toBe(expected);
 });

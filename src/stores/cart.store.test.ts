@@ -261,6 +261,7 @@ function resume(
   const stored = { ...added!, line_id: 'tersimpan', ...line };
   cart().hydrateFromOrder({
     orderId: 'nota',
+    number: 'T1-20260501-0001',
     orderType: 'dine_in',
     tableId: null,
     reservationId: null,

@@ -47,6 +47,8 @@ interface CartFields extends CartContent {
   sorotBaris: { lineId: string; ke: number } | null;
   memberHarga: CartPriceMember | null;
   isResumed: boolean;
+  /** The bill as it was when the cart took it. */
+  savedBill: ResumedOrder | null;
   modeTambah: AddMode | null;
   splitCount: number;
   /** Promotions whose gift the cashier removed. */
@@ -130,6 +132,7 @@ const freshCart = (): CartFields => ({
   currentOrderId: null,
   reservationId: null,
   isResumed: false,
+  savedBill: null,
   modeTambah: null,
   kunciHarga: null,
   tarifTersimpan: null,
@@ -204,11 +207,13 @@ export const useCartStore = create<Cart>()((store, get) => {
     setCurrentOrderId: (currentOrderId) => set({ currentOrderId }),
     setReservationId: (reservationId) => set({ reservationId }),
     setSplitCount: (people) => set({ splitCount: Math.max(1, Math.floor(people)) }),
-    hydrateFromOrder: ({ orderId, ...order }) =>
+    hydrateFromOrder: (savedBill) => {
+      const { orderId: currentOrderId, number: _, ...order } = savedBill;
       // As it was saved.
       store({
         ...order,
-        currentOrderId: orderId,
+        currentOrderId,
+        savedBill,
         isResumed: true,
         sorotBaris: null,
         priceLevelApprovedBy: null,
@@ -218,7 +223,8 @@ export const useCartStore = create<Cart>()((store, get) => {
         loyaltyInfo: null,
         loyaltyDiscountAmount: 0,
         splitCount: 1,
-      }),
+      });
+    },
     setItemTeknisi: (lineId, technicianId) =>
       changeLine(lineId, (line) => ({ ...line, teknisi_id: technicianId || null })),
     setItemDiscount: (lineId, discount) => changeLine(lineId, (line) => ({ ...line, discount })),

@@ -16,6 +16,11 @@ export function isPhoneEmptyOrValid(typed: string): boolean {
   return digits === '' || /^\d{8,15}$/.test(digits);
 }
 
+/** Blanks and dashes are typing, not part of the number. */
+export function withoutBlanks(typed: string): string {
+  return typed.replace(/[\s-]/g, '');
+}
+
 export function rapikanHP(typed: string): TidyPhone {
   const hp = typed.replace(/\D/g, '').replace(/^62/, '0');
   return { hp, sah: hp.length >= 8 && hp.length <= 15 };

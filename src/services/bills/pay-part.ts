@@ -1,6 +1,7 @@
-import type { SplitChoice } from '@/lib/money/bill-split';
+import type { SplitChoice, SplitLine } from '@/lib/money/bill-split';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { getOrderOrFail } from '@/services/order/money-rules';
-import { pisahNotaTerbuka } from './split-bill';
+import { pisahNotaTerbuka, pratinjauPisahNota } from './split-bill';
 import { bacaBarisPisah } from './split-lines';
 
 /** Takes a bill apart so that what was ticked is one order to pay now, and the rest waits. */
@@ -9,29 +10,58 @@ export async function bayarSebagian(
   choices: readonly SplitChoice[],
   userId: string,
 ): Promise<{ bayarId: string; sisaId: string | null }> {
-  const lines = await bacaBarisPisah(orderId);
-  const chosen = new Map(choices.filter(({ jumlah }) => jumlah > 0).map(({ id, jumlah }) => [id, jumlah]));
-  const left = (id: string, quantity: number) => quantity - (chosen.get(id) ?? 0);
-  if (lines.every(({ id, quantity }) => left(id, quantity) <= 0)) return { bayarId: orderId, sisaId: null };
-  if (chosen.size === 0) throw new Error('Centang menu yang dibayar sekarang.');
-
-  const rent = lines.filter(({ id, sewa }) => sewa && chosen.has(id));
-  if (rent.length === 0) {
-    const paid = [...chosen].map(([id, jumlah]) => ({ id, jumlah }));
-    const { baruId } = await pisahNotaTerbuka(orderId, paid, userId);
+  const part = partOf(await bacaBarisPisah(orderId), choices);
+  if (!part) return { bayarId: orderId, sisaId: null };
+  if (!part.isRest) {
+    const { baruId } = await pisahNotaTerbuka(orderId, part.moved, userId);
     return { bayarId: baruId, sisaId: orderId };
   }
-  if (rent.some(({ id, quantity }) => left(id, quantity) > 0)) {
-    throw new Error('Sewa meja dibayar utuh. Centang seluruh baris sewa.');
-  }
-  // Rent stays in its order, so the others leave it.
   const { local_order_number: number } = await getOrderOrFail(orderId);
-  const rest = lines
-    .map(({ id, quantity }) => ({ id, jumlah: left(id, quantity) }))
-    .filter(({ jumlah }) => jumlah > 0);
-  const { baruId } = await pisahNotaTerbuka(orderId, rest, userId, {
+  const { baruId } = await pisahNotaTerbuka(orderId, part.moved, userId, {
     bawaTagihan: true,
     keterangan: `Sisa bill dari nota ${number}, belum dibayar`,
   });
   return { bayarId: orderId, sisaId: baruId };
+}
+
+export interface PartPreview {
+  now: number;
+  later: number;
+  /** The discount of the whole bill goes with one of them. */
+  discount: AppliedDiscount | null;
+  isDiscountedNow: boolean;
+  /** What both cost more than the bill as a whole. */
+  dearer: number;
+}
+
+/** What would be paid now and later; null when that is the whole bill. */
+export async function pratinjauBayarSebagian(
+  orderId: string,
+  choices: readonly SplitChoice[],
+): Promise<PartPreview | null> {
+  const part = partOf(await bacaBarisPisah(orderId), choices);
+  if (!part) return null;
+  const { whole, moved, left, discount } = await pratinjauPisahNota(orderId, part.moved);
+  const [now, later] = part.isRest ? [left, moved] : [moved, left];
+  return { now, later, discount, isDiscountedNow: part.isRest, dearer: now + later - whole };
+}
+
+/** What leaves the bill: the ticked dishes, or the others; nothing where everything is ticked. */
+function partOf(
+  lines: readonly SplitLine[],
+  choices: readonly SplitChoice[],
+): { moved: SplitChoice[]; isRest: boolean } | null {
+  const chosen = new Map(choices.filter(({ jumlah }) => jumlah > 0).map(({ id, jumlah }) => [id, jumlah]));
+  const left = (id: string, quantity: number) => quantity - (chosen.get(id) ?? 0);
+  if (lines.every(({ id, quantity }) => left(id, quantity) <= 0)) return null;
+  if (chosen.size === 0) throw new Error('Centang menu yang dibayar sekarang.');
+
+  const rent = lines.filter(({ id, sewa }) => sewa && chosen.has(id));
+  if (rent.length === 0) return { moved: [...chosen].map(([id, jumlah]) => ({ id, jumlah })), isRest: false };
+  if (rent.some(({ id, quantity }) => left(id, quantity) > 0)) {
+    throw new Error('Sewa meja dibayar utuh. Centang seluruh baris sewa.');
+  }
+  // Rent stays in its order, so the others leave it.
+  const rest = lines.map(({ id, quantity }) => ({ id, jumlah: left(id, quantity) }));
+  return { moved: rest.filter(({ jumlah }) => jumlah > 0), isRest: true };
 }

@@ -8,7 +8,7 @@ import { saveOrderOpen } from '@/services/order/keep-bill';
 import { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { bayarSebagian } from './pay-part';
+import { bayarSebagian, pratinjauBayarSebagian } from './pay-part';
 import { pisahNotaTerbuka } from './split-bill';
 import { bacaBarisPisah } from './split-lines';
 
@@ -73,11 +73,7 @@ describe('a part of a bill is paid by itself', () => {
   test('what each part costs is what the cart then says', async () => {
     const { orderId, lines } = await openBill(1, 2, 1);
     const { bayarId } = await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);
-    for (const id of [orderId, bayarId]) {
-      const { items, orderDiscount } = await resumeOrderToCart(id);
-      const { total } = calculateOrderTotals(items, counter.outlet, orderDiscount ? [orderDiscount] : []);
-      expect((await orderRow(id)).total).toBe(total);
-    }
+    for (const id of [orderId, bayarId]) expect((await orderRow(id)).total).toBe(await cartTotal(id));
   });
 
   test('a percentage on the bill is one of what is left, in its row too', async () => {
@@ -92,6 +88,25 @@ describe('a part of a bill is paid by itself', () => {
     const left = await orderRow(orderId);
     expect(left.discount_amount).toBe(left.subtotal! / 10);
     expect(await query('SELECT amount FROM order_discounts')).toEqual([{ amount: left.subtotal! / 10 }]);
+  });
+
+  test.each([
+    ['nominal', 30_000],
+    ['percent', 10],
+  ])('what each part will cost is told before, with what a %s discount loses by it', async (type, value) => {
+    const { orderId, lines } = await openBill(1, 1);
+    await run(
+      `INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
+       SELECT 'potongan', id, 'discount_order', ?, ?, CASE ? WHEN 'percent' THEN subtotal / 10 ELSE ? END FROM orders`,
+      [type, value, type, value],
+    );
+    const choices = [{ id: lines[0]!.id, jumlah: 1 }];
+    const told = (await pratinjauBayarSebagian(orderId, choices))!;
+    const whole = await cartTotal(orderId);
+    const { bayarId } = await bayarSebagian(orderId, choices, counter.owner);
+    expect([told.now, told.later]).toEqual([await cartTotal(bayarId), await cartTotal(orderId)]);
+    expect(told.dearer).toBe(told.now + told.later - whole);
+    expect(told.dearer).toBeGreaterThan(0);
   });
 
   test('what is left can be paid, also when its discount was worth more than that', async () => {
@@ -166,6 +181,11 @@ async function openBill(...quantities: number[]) {
   const sale = cashSale(counter, await cartOf(...quantities), { customerName: 'Ratna' });
   const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
   return { orderId, lines: await bacaBarisPisah(orderId) };
+}
+
+async function cartTotal(orderId: string): Promise<number> {
+  const { items, orderDiscount } = await resumeOrderToCart(orderId);
+  return calculateOrderTotals(items, counter.outlet, orderDiscount ? [orderDiscount] : []).total;
 }
 
 async function orderRow(id: string): Promise<Tables['orders']> {

@@ -1,7 +1,7 @@
 import { logAction } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
 import type { CheckedChange } from '@/db/checked-change';
-import type { BatchStatement, Query } from '@/db/database';
+import { bacaSerentak, type BatchStatement, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateQuietly, updateRow } from '@/db/statements';
 import {
@@ -77,6 +77,25 @@ export async function pisahNotaTerbuka(
     },
   });
   return { baruId, nomor };
+}
+
+export interface SplitPreview {
+  whole: number;
+  moved: number;
+  left: number;
+  /** Stays with what is left. */
+  discount: AppliedDiscount | null;
+}
+
+/** What both parts would cost, or the refusal. */
+export function pratinjauPisahNota(orderId: string, choices: readonly SplitChoice[]): Promise<SplitPreview> {
+  return bacaSerentak(async (read) => {
+    const facts = await readSplit(read, orderId);
+    assertDivisible(facts);
+    const parts = priceSplitParts(facts, validateSplitSelection(facts.choosable, choices).pindah);
+    const { utuh, baru, sisa, discount } = parts;
+    return { whole: utuh.total, moved: baru.total, left: sisa.total, discount };
+  });
 }
 
 type SplitFacts = Awaited<ReturnType<typeof readSplit>>;
@@ -164,7 +183,7 @@ function assertDivisible({ bill: { order }, isInherited }: SplitFacts): void {
 function priceSplitParts(
   { bill, outlet }: SplitFacts,
   plan: readonly SplitPlanEntry[],
-): { sisa: OrderTotals; baru: OrderTotals; discount: AppliedDiscount | null } {
+): Record<'utuh' | 'sisa' | 'baru', OrderTotals> & { discount: AppliedDiscount | null } {
   if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
   const tariff = resolveTariff(outlet, null, bill.order);
   const { items, orderDiscount } = billContent(bill);
@@ -180,10 +199,14 @@ function priceSplitParts(
     return entry.jumlahSisa === 0 ? [] : [{ ...line, quantity: entry.jumlahSisa, discount: null }];
   });
   const discount = orderDiscount && discountOn(sumLineNet(left), orderDiscount);
-  const sisa = calculateOrderTotals(left, tariff, discount ? [discount] : []);
+  const withFee = (totals: OrderTotals) => ({
+    ...totals,
+    total: totals.total + Math.max(0, bill.order.delivery_fee ?? 0),
+  });
   return {
     discount,
-    sisa: { ...sisa, total: sisa.total + Math.max(0, bill.order.delivery_fee ?? 0) },
+    utuh: withFee(calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [])),
+    sisa: withFee(calculateOrderTotals(left, tariff, discount ? [discount] : [])),
     baru: calculateOrderTotals(moved, tariff),
   };
 }

@@ -2,6 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
+import { rapikanHP, withoutBlanks } from '@/lib/people/phone-field';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { getLoyaltyTiers, type LoyaltyTier } from './loyalty.service';
@@ -30,9 +31,16 @@ export interface MemberFilter {
 const MEMBER = `SELECT m.*, t.name AS tier_name, t.color AS tier_color, t.tier_order
   FROM loyalty_members m LEFT JOIN loyalty_tiers t ON t.id = m.tier_id`;
 
-/** By exactly the text that the phone was stored with. */
-export function findMemberByPhone(outletId: string, phone: string): Promise<LoyaltyMemberRow | null> {
-  return getFirst(`${MEMBER} WHERE m.outlet_id = ? AND m.phone = ?`, [outletId, phone]);
+/** However the number is typed: with blanks and dashes, or with the code of the country. */
+export async function findMemberByPhone(outletId: string, typed: string): Promise<LoyaltyMemberRow | null> {
+  const phone = withoutBlanks(typed);
+  if (!phone) return null;
+  return getFirst(`${MEMBER} WHERE m.outlet_id = ? AND m.phone IN (?, ?) ORDER BY m.phone = ? DESC LIMIT 1`, [
+    outletId,
+    phone,
+    rapikanHP(phone).hp || phone,
+    phone,
+  ]);
 }
 
 export async function findMemberByNik(outletId: string, typed: string): Promise<LoyaltyMemberRow | null> {
@@ -81,7 +89,7 @@ export async function createLoyaltyMember(
 ): Promise<LoyaltyMemberRow> {
   const member = {
     name: values.name.trim(),
-    phone: values.phone.trim(),
+    phone: withoutBlanks(values.phone),
     nik: values.nik?.trim() || null,
     birth_date: values.birthDate || null,
   };
@@ -121,7 +129,7 @@ export async function updateLoyaltyMember(
 ): Promise<void> {
   const fields = {
     name: changes.name?.trim(),
-    phone: changes.phone?.trim(),
+    phone: changes.phone === undefined ? undefined : withoutBlanks(changes.phone),
     birth_date: changes.birthDate === undefined ? undefined : changes.birthDate || null,
   };
   if (Object.values(fields).every((value) => value === undefined)) return;

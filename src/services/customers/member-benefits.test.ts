@@ -44,6 +44,13 @@ const sell = async (orderId: string, orderTotal: number, isBirthdayClaim = false
   runBatch(earnPointsStatements(await facts(orderId), { memberId, orderId, orderTotal, isBirthdayClaim }));
 const member = async () => (await findMemberByPhoneOrNik(OUTLET, PHONE))!;
 
+test.each(['0812 7000 0055', '0812-7000-0055', '+62 812 7000 0055'])(
+  'a member is found by %s',
+  async (typed) => {
+    expect(await findMemberByPhoneOrNik(OUTLET, typed)).toMatchObject({ id: memberId });
+  },
+);
+
 test('the everyday discount, and points on what is left', async () => {
   expect(await benefits(100_000)).toEqual({
     tier: 'Silver',

@@ -109,9 +109,11 @@ describe('a double tap', () => {
     ['refunding', () => sold((orderId) => refundOrder(undoing(orderId))), 'sudah pernah di-refund'],
   ])('on %s does it once', async (_, prepare, told) => {
     const change = await prepare();
-    const [first, second] = await Promise.allSettled([change(), change()]);
-    expect(first.status).toBe('fulfilled');
-    expect(second).toMatchObject({ status: 'rejected', reason: { message: expect.stringContaining(told) } });
+    // Either may be through its PIN's check first.
+    const taps = await Promise.allSettled([change(), change()]);
+    const [done, refused] = taps.toSorted((a, b) => a.status.localeCompare(b.status));
+    expect(done!.status).toBe('fulfilled');
+    expect(refused).toMatchObject({ status: 'rejected', reason: { message: expect.stringContaining(told) } });
   });
 
   test('on returning goods gives the same answer twice, and the money once', async () => {

@@ -21,6 +21,9 @@ export const PESAN_RETUR_SEBAGIAN_DP_SALDO =
 export const PESAN_SUDAH_RETUR_SEBAGIAN =
   'Nota ini sudah diretur sebagian. Sisanya diretur per barang lewat Retur sebagian.';
 
+export const PESAN_REFUND_TANPA_NILAI =
+  'Nota ini bernilai Rp 0, jadi tidak ada uang untuk di-refund. Kembalikan barangnya lewat Retur Sebagian.';
+
 type Money = Pick<OrderRow, 'total'> &
   Partial<Pick<OrderRow, 'deposit_amount' | 'tip_amount' | 'dp_saldo' | 'payment_method'>>;
 

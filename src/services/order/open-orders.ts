@@ -19,6 +19,7 @@ import { ALASAN_HADIAH_PROMO } from './withdrawn-gifts';
 /** A saved bill in the form of the cart. */
 export interface ResumedOrder {
   orderId: string;
+  number: string;
   orderType: OrderType;
   tableId: string | null;
   reservationId: string | null;
@@ -49,6 +50,7 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
     const kunciHarga = lockedTariff(order);
     return {
       orderId,
+      number: order.local_order_number,
       orderType: order.order_type,
       tableId: order.table_id,
       reservationId: order.reservation_id,

@@ -17,6 +17,7 @@ import {
   metodeUangRetur,
   nilaiRefundPenuh,
   type OrderRow,
+  PESAN_REFUND_TANPA_NILAI,
 } from './money-rules';
 import { reversePoints } from './points-reversal';
 import { cashGivenBack, giveBackCash, requireRefundApprover } from './refund-money';
@@ -129,9 +130,7 @@ function refundAmountOf(order: OrderRow, asked: number | undefined): number {
   const full = nilaiRefundPenuh(order);
   const amount = asked ?? full;
   if (full <= 0 && bagianSaldoNota(order) === 0) {
-    throw new Error(
-      'Nota ini bernilai Rp 0, jadi tidak ada uang untuk di-refund. Kembalikan barangnya lewat Retur Sebagian.',
-    );
+    throw new Error(PESAN_REFUND_TANPA_NILAI);
   }
   if (Math.abs(amount - full) > 0.01) {
     throw new Error(

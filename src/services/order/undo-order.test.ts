@@ -245,6 +245,18 @@ describe('a full refund', () => {
 });
 
 describe('a partial refund', () => {
+  test('also takes back what was given away, for which no money returns', async () => {
+    const [line] = await cartOf(1);
+    const value = line!.unit_price;
+    const none = { promotion_id: null, voucher_id: null, approved_by: null };
+    const discount = { source: 'manual' as const, value_type: 'percent' as const, label: '', ...none };
+    const items = [{ ...line!, discount: { ...discount, value: 100, amount: value } }];
+    const { orderId } = await saveOrder(cashSale(counter, items));
+    await expect(refundOrder(undoing(orderId))).rejects.toThrow('lewat Retur Sebagian');
+    expect(await giveBack(orderId, 1)).toMatchObject({ amount: 0 });
+    expect(await query('SELECT quantity FROM refund_items')).toEqual([{ quantity: 1 }]);
+  });
+
   test.each<[string, number | Partial<PartialRefundRequest>, string]>([
     ['of nothing', { items: [] }, 'Pilih paling sedikit satu barang'],
     ['of half a piece', 0.5, 'paling sedikit satu.'],

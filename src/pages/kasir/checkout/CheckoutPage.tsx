@@ -137,7 +137,7 @@ export function CheckoutPage() {
         </Button>
         <div className="text-center">
           <h1 className="text-judul font-tebal">Pembayaran</h1>
-          <OrderNumberPreview />
+          <OrderNumber />
         </div>
         <Button
           kind="polos"
@@ -328,11 +328,11 @@ function useRequestedSheet(
   }, [wanted, isSaved, isReady]);
 }
 
-function OrderNumberPreview() {
+/** A new sale gets its number when it is paid. */
+function OrderNumber() {
   const code = useAppStore((state) => state.settings.device_code);
+  const saved = useCartStore((cart) => cart.savedBill?.number);
   return (
-    <p className="text-label text-tinta-2">
-      No. nota: {code || 'T1'}-{wibDateCompact()}-####
-    </p>
+    <p className="text-label text-tinta-2">No. nota: {saved ?? `${code || 'T1'}-${wibDateCompact()}-####`}</p>
   );
 }

@@ -1,12 +1,15 @@
-import { useQuery } from '@tanstack/react-query';
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
 import { ErrorState } from '@/components/ui/StateMessage';
-import type { SplitChoice, SplitLine } from '@/lib/money/bill-split';
+import type { SplitChoice } from '@/lib/money/bill-split';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
+import { pratinjauBayarSebagian, type PartPreview } from '@/services/bills/pay-part';
 import { bacaBarisPisah } from '@/services/bills/split-lines';
+import { MoneyRow } from '@/pages/kasir/Money';
 import { ItemPickList, type PickedQuantities } from '@/pages/kasir/ItemPickList';
 
 /** What a guest pays now of a bill whose rest is paid later. */
@@ -33,6 +36,15 @@ export function PartialPaymentDialog({
   });
   const [picked, setPicked] = useState<PickedQuantities>(new Map());
   const isAll = lines.length > 0 && lines.every(({ id, quantity }) => picked.get(id) === quantity);
+  const choices = [...picked].map(([id, jumlah]) => ({ id, jumlah }));
+  const priced = useQuery({
+    queryKey: ['bayar-sebagian', orderId, choices],
+    queryFn: () => pratinjauBayarSebagian(orderId, choices),
+    meta: { reads: ['orders', 'order_items', 'order_discounts', 'outlets'] },
+    enabled: choices.length > 0 && !isAll,
+    placeholderData: keepPreviousData,
+    retry: false,
+  });
   return (
     <BottomSheet
       title="Bayar sebagian"
@@ -41,23 +53,23 @@ export function PartialPaymentDialog({
       onClose={onCancel}
       footer={
         <div className="flex w-full flex-col gap-2">
-          <p className="text-label text-tinta-2">
-            {picked.size === 0
-              ? 'Belum ada barang yang dipilih.'
-              : isAll
+          {choices.length === 0 || isAll ? (
+            <p className="text-label text-tinta-2">
+              {isAll
                 ? 'Semua menu tercentang. Tutup jendela ini lalu bayar seluruhnya.'
-                : `Dibayar sekarang sekitar ${formatRupiah(pickedValue(lines, picked))} sebelum pajak dan biaya layanan. Sisanya tetap di bill.`}
-          </p>
+                : 'Belum ada barang yang dipilih.'}
+            </p>
+          ) : priced.error ? (
+            <Notice tone="bahaya">{messageOf(priced.error)}</Notice>
+          ) : (
+            priced.data && <Parts {...priced.data} />
+          )}
           <Button
             kind="aksi"
             className="w-full"
             busy={isSaving && 'Menyiapkan...'}
-            disabled={picked.size === 0 || isAll}
-            onClick={() =>
-              onConfirm(
-                lines.flatMap(({ id }) => (picked.has(id) ? [{ id, jumlah: picked.get(id) ?? 0 }] : [])),
-              )
-            }
+            disabled={choices.length === 0 || isAll || !priced.data || priced.isPlaceholderData}
+            onClick={() => onConfirm(choices)}
           >
             Bayar yang dicentang
           </Button>
@@ -85,7 +97,20 @@ export function PartialPaymentDialog({
   );
 }
 
-function pickedValue(lines: readonly SplitLine[], picked: PickedQuantities): number {
-  const value = ({ id, quantity, subtotal }: SplitLine) => (subtotal / quantity) * (picked.get(id) ?? 0);
-  return Math.round(lines.reduce((sum, line) => sum + value(line), 0));
+/** A discount of the whole bill can't be shared out: the guests hear beforehand who has it, and what it costs. */
+function Parts({ now, later, discount, isDiscountedNow, dearer }: PartPreview) {
+  return (
+    <>
+      <dl className="text-label">
+        <MoneyRow label="Dibayar sekarang" value={now} strong />
+        <MoneyRow label="Sisa di bill" value={later} />
+      </dl>
+      {discount && (
+        <Notice tone="awas">
+          {`${discount.label || 'Diskon nota'} hanya berlaku untuk ${isDiscountedNow ? 'yang dibayar sekarang' : 'sisa bill'}.`}
+          {dearer > 0 && ` Kedua bagian bersama ${formatRupiah(dearer)} lebih mahal daripada bill utuh.`}
+        </Notice>
+      )}
+    </>
+  );
 }

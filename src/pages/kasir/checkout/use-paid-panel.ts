@@ -7,8 +7,16 @@ interface PaidOrder {
   warning: string | null;
 }
 
+/** A second tap on "LUNAS" comes within this time, and was meant for nothing that has taken its place. */
+const SEEN_MS = 600;
+
 /** The checkout hands over here, by the address: a paid order, or a cart to keep for later. */
-export function usePaidPanel(saveBill: () => void): { paid: PaidOrder | null; closePaid: () => void } {
+export function usePaidPanel(saveBill: () => void): {
+  paid: PaidOrder | null;
+  /** Nobody can have read the change yet. */
+  isUnseen: boolean;
+  closePaid: () => void;
+} {
   const navigate = useNavigate();
   const [params, setParams] = useSearchParams();
   const orderId = params.get('lunas');
@@ -29,5 +37,11 @@ export function usePaidPanel(saveBill: () => void): { paid: PaidOrder | null; cl
   }, [orderId, isParking]);
   // The first line of the next sale closes it.
   if (isNextBegun && !orderId) setPaid(null);
-  return { paid, closePaid: () => setPaid(null) };
+  const paidId = paid?.orderId ?? null;
+  const [seenId, setSeenId] = useState(paidId);
+  useEffect(() => {
+    const timer = setTimeout(() => setSeenId(paidId), SEEN_MS);
+    return () => clearTimeout(timer);
+  }, [paidId]);
+  return { paid, isUnseen: paidId !== null && paidId !== seenId, closePaid: () => setPaid(null) };
 }

@@ -7,8 +7,8 @@ import { resumeOrderToCart } from '@/services/order/open-orders';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
+import { hasUnsavedEntries } from '@/stores/unsaved-changes';
 import { PartialPaymentDialog } from './PartialPaymentDialog';
-import { hasSavedEntries } from '@/pages/kasir/counter/saved-entries';
 
 /** Lets a guest pay only some dishes of a saved bill: those become the bill on the screen. */
 export function usePayPerMenu(
@@ -23,10 +23,10 @@ export function usePayPerMenu(
     onError('');
     if (!orderId) return;
     try {
-      const [lines, saved] = await Promise.all([bacaBarisPisah(orderId), resumeOrderToCart(orderId)]);
+      const lines = await bacaBarisPisah(orderId);
       const cart = useCartStore.getState();
       // The divided bill is loaded anew: a discount that only the cart has would be gone without a word.
-      if (cartMatchesSavedOrder(cart.items, lines) && hasSavedEntries(cart, saved)) return setOpen(true);
+      if (cartMatchesSavedOrder(cart.items, lines) && !hasUnsavedEntries(cart)) return setOpen(true);
       onError('Ada ubahan pesanan yang belum disimpan. Simpan pesanannya dulu, lalu bayar sebagian.');
     } catch (error) {
       onError(messageOf(error));

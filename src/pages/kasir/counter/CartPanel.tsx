@@ -6,7 +6,7 @@ import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
 import { EmptyState } from '@/components/ui/StateMessage';
-import { cartHasUnsavedChanges, countCartUnits } from '@/lib/order/cart-line';
+import { countCartUnits } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
 import { BuyerFields } from './BuyerFields';
@@ -15,6 +15,7 @@ import { useCheckoutReadiness, type CheckoutReadiness } from '@/pages/kasir/chec
 import { TotalsRows } from '@/pages/kasir/TotalsRows';
 import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
 import { PrintBillButton } from './PrintBillButton';
+import { useNewSale } from './use-new-sale';
 import { useOpenLine } from './use-open-line';
 import { useWholeBillCancellation } from './use-whole-bill-cancellation';
 
@@ -135,35 +136,24 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
 }
 
 function ResumedBillStrip() {
-  const { customerName, items, kunciHarga, clearCart } = useCartStore();
-  const [isAsking, setAsking] = useState(false);
-  const startNew = () => (cartHasUnsavedChanges(items) ? setAsking(true) : clearCart());
+  const customerName = useCartStore((cart) => cart.customerName);
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  const { begin, question } = useNewSale();
   return (
     <div className="mx-4 mb-2 flex flex-col gap-2 rounded-tombol bg-info-muda p-3 text-label text-info">
       <p>Sedang membuka bill {customerName.trim() || 'tersimpan'}. Menu yang ditambah masuk ke bill ini.</p>
       <p className="text-kecil">
-        {kunciHarga
+        {isLocked
           ? 'Pesanannya tetap tersimpan. Untuk membatalkan, buka menu Reservasi, tab Pesanan DP lalu pilih Batalkan.'
           : 'Pesanannya tetap tersimpan. Untuk membatalkan pesanan, buka Denah Meja atau Open Bill lalu pilih Batalkan.'}
       </p>
       <div className="grid auto-cols-fr grid-flow-col gap-2 text-tinta">
         <PrintBillButton />
-        <Button size="sedang" onClick={startNew}>
+        <Button size="sedang" onClick={begin}>
           Pembelian baru
         </Button>
       </div>
-      {isAsking && (
-        <ConfirmDialog
-          title="Mulai pembelian baru?"
-          message="Ada menu yang belum disimpan ke bill ini. Mulai pembelian baru? Menu itu hilang, bill-nya tetap tersimpan di Open Bill."
-          confirmLabel="Ya, mulai baru"
-          onCancel={() => setAsking(false)}
-          onConfirm={() => {
-            clearCart();
-            setAsking(false);
-          }}
-        />
-      )}
+      {question}
     </div>
   );
 }

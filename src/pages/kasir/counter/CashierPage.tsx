@@ -58,7 +58,7 @@ export function CashierPage() {
   const [tab, setTab] = useState<'menu' | 'cart'>('menu');
   const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
   const { leave, question } = useLeaveAddToBill();
-  const { paid, closePaid } = usePaidPanel(saveBill);
+  const { paid, isUnseen, closePaid } = usePaidPanel(saveBill);
   const [scan, setScan] = useState<ScanRequest | null>(null);
   const onScanned = useCallback((found: boolean) => {
     setScan(null);
@@ -103,7 +103,13 @@ export function CashierPage() {
     />
   );
   const paidPanel = paid && <PaidPanel orderId={paid.orderId} warning={paid.warning} onClose={closePaid} />;
-  if (paidPanel && layout !== 'pisah') return paidPanel;
+  if (paidPanel && layout !== 'pisah') {
+    return (
+      <div className="h-full" inert={isUnseen}>
+        {paidPanel}
+      </div>
+    );
+  }
 
   const head = (
     <>
@@ -148,6 +154,7 @@ export function CashierPage() {
     <>
       <div
         data-mengetik={(layout !== 'pisah' && isTyping) || undefined}
+        inert={isUnseen}
         className={`group/kasir flex h-full ${isTabs ? 'flex-col' : ''}`}
       >
         <div

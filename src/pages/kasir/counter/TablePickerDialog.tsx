@@ -10,6 +10,7 @@ import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
 import { messageOf } from '@/lib/message-of';
 import { daftarMejaPilihan, type ChoosableTable } from '@/services/floor/tables.service';
 import { useCartStore } from '@/stores/cart.store';
+import { useNewSale } from './use-new-sale';
 
 const LOOKS = {
   available: 'bg-kertas inset-ring inset-ring-garis-kuat',
@@ -86,6 +87,9 @@ function TakenTable({
 }) {
   const [isLoading, setLoading] = useState(false);
   const isOpen = useIsOpen();
+  const isBill = useCartStore((cart) => cart.isResumed);
+  // Otherwise another table's bill would move here.
+  const newSale = useNewSale(onSelect);
   const orderId = table.current_order_id;
   const resume = async () => {
     if (!orderId) return;
@@ -107,6 +111,7 @@ function TakenTable({
       setLoading(false);
     }
   };
+  if (newSale.question) return newSale.question;
   return (
     <ModalDialog
       title={`Meja ${table.table_number} sedang dipakai`}
@@ -122,7 +127,7 @@ function TakenTable({
           Resume Order
         </Button>
       )}
-      <Button onClick={onSelect}>Buat Order Baru di Meja Ini</Button>
+      <Button onClick={isBill ? newSale.begin : onSelect}>Buat Order Baru di Meja Ini</Button>
       <Button kind="polos" onClick={onBack}>
         Batal
       </Button>

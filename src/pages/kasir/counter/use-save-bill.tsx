@@ -1,5 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query';
-import { useState, type ReactNode } from 'react';
+import { useEffect, useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { PayLaterNameSheet } from '@/components/PayLaterNameSheet';
 import { PersonalCodeSheet } from '@/components/PersonalCodeSheet';
@@ -29,6 +29,7 @@ type Question =
   | { about: 'kode'; buyer: Pick<PelangganPusat, 'nama' | 'hp' | 'kode'> };
 
 const BANNER_MS = 4500;
+const loadSaving = () => import('@/services/bills/save-bill');
 
 /** "Bayar Nanti", with the questions that it may lead to. */
 export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () => void; dialog: ReactNode } {
@@ -38,6 +39,11 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
   const isMadeOnly = useBillsMadeItemsOnly();
   const [question, setQuestion] = useState<Question | null>(null);
   const isOpen = useIsOpen();
+  const isBegun = useCartStore((cart) => cart.items.length > 0);
+  useEffect(() => {
+    // Before anybody waits for it. One that fails is fetched again, and told about, when it is needed.
+    if (isBegun) void loadSaving().catch(() => undefined);
+  }, [isBegun]);
 
   const save = (cancellation?: ItemCancellation, buyer?: BuyerOverride) =>
     whileStoringCart(async () => {
@@ -49,7 +55,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
       if (cart.items.length === 0 || !outlet || !user) return;
       const known = cachedBuyerLookup(queries, buyer?.hp ?? cart.customerPhone);
       try {
-        const { saveBillFromCart } = await import('@/services/bills/save-bill');
+        const { saveBillFromCart } = await loadSaving();
         const bill = await saveBillFromCart({ cart, outlet, user, shiftId, cancellation, buyer, known });
         if (bill.customer) markBuyerReturning(queries, bill.customer);
         cart.clearCart();

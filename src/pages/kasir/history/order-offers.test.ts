@@ -62,7 +62,7 @@ test.each<Case>([
     '(void) (refund) (return)',
     'sudah dicicil',
   ],
-  ['given away', { total: 0 }, {}, 'void (refund) (return)', 'tanpa nilai'],
+  ['given away', { total: 0 }, {}, 'void (refund) return', 'lewat Retur Sebagian'],
 ])('%s', (_, order, facts, offered, note) => {
   const { isShiftOpen = true, debtPaid = 0, ...others } = facts;
   const { notes, ...offers } = orderOffers({

@@ -1,5 +1,6 @@
 import type { OrderDetail } from '@/services/order/order-history';
 import {
+  PESAN_REFUND_TANPA_NILAI,
   PESAN_VOID_SHIFT_LAIN,
   PESAN_VOID_SHIFT_TUTUP,
   bagianSaldoNota,
@@ -47,7 +48,7 @@ export function orderOffers(facts: OfferFacts): OrderOffers {
   const canRefund = isPaid && order.payment_method !== 'saldo';
   const offer = (shown: boolean, disabled = false): Offer =>
     shown ? (disabled ? 'disabled' : 'ready') : 'hidden';
-  const noReturn = needsShift || isDebtPaid || isWorthless;
+  const noReturn = needsShift || isDebtPaid;
 
   const notes = [
     order.payment_method === 'saldo' &&
@@ -63,7 +64,7 @@ export function orderOffers(facts: OfferFacts): OrderOffers {
     isDebtPaid &&
       (canVoid || canRefund) &&
       'Bon ini sudah dicicil. Batalkan dulu pembayaran cicilannya sebelum Void atau Refund.',
-    isWorthless && canRefund && !isDebtPaid && 'Transaksi tanpa nilai tidak perlu di-refund.',
+    isWorthless && canRefund && !isDebtPaid && PESAN_REFUND_TANPA_NILAI,
     isPaid && detail.isShiftOpen && holdsOtherShift && PESAN_VOID_SHIFT_LAIN,
     isPaid &&
       !detail.isShiftOpen &&
@@ -75,7 +76,7 @@ export function orderOffers(facts: OfferFacts): OrderOffers {
   return {
     cancel: offer(belumLunas(order.status) && facts.mayCancel),
     void: offer(canVoid, isDebtPaid),
-    refund: offer(canRefund, noReturn || hasReturn),
+    refund: offer(canRefund, noReturn || hasReturn || isWorthless),
     partialReturn: offer(canRefund, noReturn),
     notes: notes.filter((note) => note !== false),
   };

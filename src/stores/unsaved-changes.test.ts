@@ -4,17 +4,17 @@ import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { resumeOrderToCart } from '@/services/order/open-orders';
 import { useCartStore } from '@/stores/cart.store';
 import { keepCart, startSale } from '#test/cashier';
-import { hasSavedEntries } from './saved-entries';
+import { hasUnsavedEntries } from './unsaved-changes';
 
 test('a discount or a note that only the cart has is told from what its bill has saved', async () => {
   await startSale([2], { customerName: 'Ratna' });
   const cart = useCartStore.getState;
   await keepCart();
   const { id } = (await getFirst<{ id: string }>('SELECT id FROM orders'))!;
-  const isSaved = async () => hasSavedEntries(cart(), await resumeOrderToCart(id));
+  const isSaved = () => !hasUnsavedEntries(cart());
 
   cart().hydrateFromOrder(await resumeOrderToCart(id));
-  expect(await isSaved()).toBe(true);
+  expect(isSaved()).toBe(true);
   const { line_id } = cart().items[0]!;
   for (const change of [
     () => cart().setOrderDiscount(TEN_OFF),
@@ -23,10 +23,10 @@ test('a discount or a note that only the cart has is told from what its bill has
     () => cart().setNotes('Alergi kacang'),
   ]) {
     change();
-    expect(await isSaved()).toBe(false);
+    expect(isSaved()).toBe(false);
     await keepCart();
     cart().hydrateFromOrder(await resumeOrderToCart(id));
-    expect(await isSaved()).toBe(true);
+    expect(isSaved()).toBe(true);
   }
 });
 

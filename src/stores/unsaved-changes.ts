@@ -1,0 +1,51 @@
+import { cartHasUnsavedChanges, type AppliedDiscount } from '@/lib/order/cart-line';
+import { toMilli } from '@/lib/money/quantity';
+import type { ResumedOrder } from '@/services/order/open-orders';
+import type { Cart } from './cart.store';
+
+const ENTRIES = [
+  'customerName',
+  'customerPhone',
+  'customerAddress',
+  'notes',
+  'orderType',
+  'tableId',
+] as const;
+
+/** Whether the cart of a saved bill holds or lacks something that would be lost with it. */
+export function hasUnsavedChanges(cart: Cart): boolean {
+  const { items, savedBill } = cart;
+  return (
+    cartHasUnsavedChanges(items) ||
+    (savedBill !== null && hasLess(cart, savedBill)) ||
+    hasUnsavedEntries(cart)
+  );
+}
+
+/** What staff typed into the cart, gave away in it or chose for it since the bill was opened. */
+export function hasUnsavedEntries(cart: Cart): boolean {
+  const { savedBill } = cart;
+  if (!savedBill) return false;
+  const lines = new Map(savedBill.items.map((line) => [line.line_id, line]));
+  return (
+    ENTRIES.some((field) => (cart[field] ?? '').trim() !== (savedBill[field] ?? '').trim()) ||
+    givenByHand(cart.orderDiscount) !== givenByHand(savedBill.orderDiscount) ||
+    cart.items.some(({ line_id, notes, discount }) => {
+      const line = lines.get(line_id);
+      return (notes ?? '') !== (line?.notes ?? '') || givenByHand(discount) !== givenByHand(line?.discount);
+    })
+  );
+}
+
+function hasLess({ items }: Cart, saved: ResumedOrder): boolean {
+  const quantities = new Map(items.map((line) => [line.line_id, line.quantity]));
+  return saved.items.some(
+    ({ line_id, quantity, added_by_promo }) =>
+      !added_by_promo && toMilli(quantities.get(line_id) ?? 0) < toMilli(quantity),
+  );
+}
+
+/** Promotions come and go with the hour, and find the bill again by themselves. */
+function givenByHand(discount: AppliedDiscount | null | undefined): string {
+  return discount && discount.source !== 'promo' ? `${discount.value_type} ${discount.value}` : '';
+}

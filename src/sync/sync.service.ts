@@ -8,6 +8,7 @@ import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
 import { useAppStore } from '@/stores/app.store';
 import { sesiKini } from '@/stores/auth.store';
+import { followPull } from '@/stores/follow-pull';
 import { pullFromServer, type PullOutcome } from './pull/pull.service';
 import { pushOutletSettings } from './push/outlet-settings';
 import { reportPendingPayments } from './push/pending-money';
@@ -180,9 +181,10 @@ async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Pro
 async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): Promise<SyncRunResult> {
   await ignoringFailure(pushTabletSettings());
   await ignoringFailure(pushRoomsAndTables(outletId));
+  const pullStart = new Date();
   const pull = await tellTogether(() => pullFromServer(outletId, onProgress));
   await ignoringFailure(useAppStore.getState().muatUlangSetelan());
-  // TODO(printing): settle who prints for the kitchen, print and announce the orders that came from outside
+  void followPull(outletId, pullStart);
   // TODO(guest): look for payments that guests have made from their phones
   // TODO(floor): look for reservations made online
   if (!pull.success && pull.tahap === 'jaringan') return { success: false, error: pull.error };

@@ -23,8 +23,16 @@ export class FakePrinter {
   readonly writes: { size: number; confirmed: boolean; at: number }[] = [];
   readonly links: ('connected' | 'disconnected')[] = [];
 
+  /** Where it went off: what it was told before means nothing afterwards. */
+  readonly #breaks: number[] = [];
+
   get paper(): Paper {
-    return readPaper(this.received);
+    const starts = [0, ...this.#breaks];
+    const papers = starts.map((start, index) => readPaper(this.received.slice(start, starts[index + 1])));
+    return {
+      documents: papers.flatMap(({ documents }) => documents),
+      pulses: papers.reduce((sum, { pulses }) => sum + pulses, 0),
+    };
   }
 
   /** What it has printed since it was last asked, a text for each document. */
@@ -45,6 +53,7 @@ export class FakePrinter {
     this.received.push(...kept);
     this.breaksAfter -= data.length;
     if (this.breaksAfter >= 0) return;
+    this.#breaks.push(this.received.length);
     this.isOff = true;
     this.breaksAfter = Infinity;
     throw new Error('link lost');

@@ -30,6 +30,9 @@ export interface PaperPicture {
 
 const GS = 0x1d;
 
+/** Of a command, without the dots of a picture. */
+const LONGEST_HEAD = 8;
+
 /** Fails at bytes that a plain printer doesn't know: there a text would have become a command. */
 export function readPaper(bytes: Uint8Array | readonly number[]): Paper {
   const data = Uint8Array.from(bytes);
@@ -66,6 +69,8 @@ export function readPaper(bytes: Uint8Array | readonly number[]): Paper {
       text += String.fromCharCode(byte);
       at += 1;
     } else if (!readCommand()) {
+      // The data breaks off in the middle of a command.
+      if (data.length - at < LONGEST_HEAD) break;
       throw new Error(`The printer doesn't know ${data.slice(at, at + 4).join(' ')} at byte ${at}.`);
     }
   }

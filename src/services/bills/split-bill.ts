@@ -33,6 +33,7 @@ import {
   type LineBelongings,
   type LineCopy,
 } from './copy-lines';
+import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { bacaBarisPisah } from './split-lines';
 
 export const PESAN_PISAH_NOTA_MEMBER =
@@ -55,6 +56,8 @@ export async function pisahNotaTerbuka(
   options: SplitOptions = {},
 ): Promise<{ baruId: string; nomor: string }> {
   const baruId = newId();
+  // Both orders then know what the kitchen has.
+  await adoptOrderForKitchen(orderId).catch(() => undefined);
   const split = { baruId, choices, userId, options };
   const { order, nomor, plan } = await changeOrder(
     orderId,

@@ -7,7 +7,6 @@ import { labelSetupFromPrinter, renderLabelProgram } from '@/printing/label-prog
 import { labelUnitsForChanges, type LabelUnit } from '@/printing/label-units';
 import { cutsPaper, getLabelPrinterConfig, paperWidth, type PrinterConfig } from '@/printing/printer-configs';
 import { printDocuments } from '@/printing/transport';
-import { adoptionStatement } from './adoption';
 import {
   listKitchenPrinters,
   loadKitchenPrintPlan,
@@ -15,6 +14,7 @@ import {
   type KitchenPrintPlan,
 } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
+import { adoptOrderForKitchen } from './outside-orders';
 
 export type KitchenPrintResult =
   | { status: 'tercetak'; tujuan: KitchenDestination[] }
@@ -50,7 +50,7 @@ async function printKitchenChanges(
   orderId: string,
   { hanyaLabel = false }: { hanyaLabel?: boolean },
 ): Promise<KitchenPrintResult> {
-  await runBatch([adoptionStatement(orderId, nowIso())]);
+  await adoptOrderForKitchen(orderId);
   const printers = hanyaLabel ? [] : await listKitchenPrinters();
   const labelPrinter = await labelPrinterForOrder(orderId);
   if (printers.length === 0 && !labelPrinter) return { status: 'tanpa-printer' };

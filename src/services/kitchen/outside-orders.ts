@@ -55,8 +55,8 @@ export function outsideOrderEnded(orderId: string, hasFailed: boolean): void {
 }
 
 /**
- * Called before an order is opened here for the first time. The kitchen has the paper of whoever took it, so
- * that only later changes print; unless it is this tablet that has yet to print it.
+ * Called before an order is opened or changed here for the first time. The kitchen has the paper of whoever took
+ * it, so that only later changes print; unless it is this tablet that has yet to print it.
  */
 export async function adoptOrderForKitchen(orderId: string): Promise<void> {
   const order = await getFirst<Tables['orders']>(

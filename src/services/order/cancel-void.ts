@@ -18,6 +18,7 @@ import {
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may, readPeople } from '@/services/accounts/rights/person';
 import { assertWithinDrawerCash, drawerTooEmpty } from '@/services/cash/drawer-cash';
 import { getOpenShiftOfUser } from '@/services/cash/shift.service';
+import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import { changeOrder } from './change-order';
 import {
@@ -42,6 +43,8 @@ export interface CancelOrderRequest extends OrderActionRequest {
 /** Calls off an order that was never paid; no money moves. */
 export async function cancelOrder(request: CancelOrderRequest): Promise<void> {
   const { orderId, userId, reason, approvedBy } = request;
+  // The kitchen is to hear of it even when the app ends right after the change.
+  await adoptOrderForKitchen(orderId).catch(() => undefined);
   const order = await changeOrder(
     orderId,
     (read) => readCancellation(read, request),

@@ -27,6 +27,20 @@ export const settingRoutes: Routes = {
     return { body: { data: null } };
   }),
 
+  /** One tablet for each group of orders. What the call doesn't name stays. */
+  [`PUT ${PATH}/pencetak-dapur`]: asTablet(({ body }, { sync }, device) => {
+    const outlet = sync.records.rows('outlets')[0]!;
+    const holders = { kot_pencetak_pusat: body.pusat, kot_pencetak_tablet: body.tablet };
+    const named = Object.entries(holders).map(([column, wish]) => {
+      const holder = outlet[column] ?? null;
+      if (wish === true) return [column, device.id];
+      return [column, wish === false && holder === device.id ? null : holder];
+    });
+    const data = Object.fromEntries(named) as Row;
+    sync.records.change('outlets', outlet.id, data);
+    return { body: { data } };
+  }),
+
   [`POST ${PATH}/meja-tablet`]: asTablet(({ body }, { sync: { records } }) => {
     const { ruang, meja } = body as { ruang: Row[]; meja: Row[] };
     const data = { diterima: [] as unknown[], sudah_ada: [] as unknown[], ditolak: [] as Row[] };

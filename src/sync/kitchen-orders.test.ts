@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readOutlet } from '@/db/current-outlet';
+import { runBatch } from '@/db/database';
+import { readSetting, settingStatement } from '@/db/settings';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { savePrinterConfig } from '@/printing/printer-configs';
+import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
+import {
+  KOT_SWITCH_PUSAT_KEY,
+  PESAN_PENCETAK_DAPUR_DIGANTI,
+  setOutsideOrderSwitch,
+} from '@/services/kitchen/printer-role';
+import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import { connectTablet, OUTLET_ID } from '#test/accounts';
+import { reachCentralServer } from '#test/central-server/reach';
+import type { CentralServer } from '#test/central-server/server';
+import { openTestDatabase } from '#test/database';
+import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
+import { textsOf } from '#test/printer/paper';
+import { sinkronSedangBerjalan, syncNow } from './sync.service';
+
+const ORDER = { id: 'pesanan-tamu', status: 'open', asal_pusat: 1, order_type: 'takeaway' };
+let server: CentralServer;
+let dapur: FakePrinter;
+
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  await linkDeviceToServerOutlet({
+    serverUrl: ALAMAT_SERVER_BAWAAN,
+    outletServerId: OUTLET_ID,
+    namaOutlet: 'Pusat',
+  });
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  await runBatch([settingStatement('device_id', 'perangkat-1')]);
+  server = await reachCentralServer();
+  dapur = new FakePrinter();
+  plugInPrinters({ dapur });
+  await savePrinterConfig({ type: 'dapur', device_id: 'dapur', chunk_send: 0 });
+  useKitchenPrintStore.setState({ gagal: [], mencetak: {} });
+});
+afterEach(async () => {
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+});
+
+test('a guest orders from a phone: the named tablet prints it, and each later change once', async () => {
+  expect(await setOutsideOrderSwitch(KOT_SWITCH_PUSAT_KEY, true)).toEqual({ ok: true, pesan: '' });
+  guestOrders();
+  addLine('nasi', 'Nasi Goreng', 2);
+  await syncNow(true);
+  await vi.waitUntil(() => ticketLines().length === 1);
+  addLine('teh', 'Es Teh', 1);
+  await syncNow(true);
+  await vi.waitUntil(() => ticketLines().length === 2);
+  server.business.sync.records.change('orders', ORDER.id, { status: 'cancelled' });
+  await syncNow(true);
+  await vi.waitUntil(() => ticketLines().length === 4);
+  await syncNow(true);
+  expect(ticketLines()).toEqual(['2x NASI GORENG', '1x ES TEH', 'BATAL 2x NASI GORENG', 'BATAL 1x ES TEH']);
+});
+
+test('another tablet is named: this one stops and says so', async () => {
+  await setOutsideOrderSwitch(KOT_SWITCH_PUSAT_KEY, true);
+  expect(await readOutlet(OUTLET_ID)).toMatchObject({ kot_pencetak_pusat: 'perangkat-1' });
+  server.business.sync.records.change('outlets', OUTLET_ID, { kot_pencetak_pusat: 'perangkat-2' });
+  guestOrders();
+  addLine('nasi', 'Nasi Goreng', 2);
+  await syncNow(true);
+  const notices = () => useKitchenPrintStore.getState().gagal.map(({ pesan }) => pesan);
+  await vi.waitUntil(() => notices().includes(PESAN_PENCETAK_DAPUR_DIGANTI));
+  expect(await readSetting(KOT_SWITCH_PUSAT_KEY)).toBe('0');
+  await syncNow(true);
+  expect(ticketLines()).toEqual([]);
+});
+
+test('without the server no tablet is named, so that no two print the same', async () => {
+  await server.close();
+  expect(await setOutsideOrderSwitch(KOT_SWITCH_PUSAT_KEY, true)).toEqual({
+    ok: false,
+    pesan:
+      'Tablet ini belum bisa ditunjuk sebagai pencetak. Tidak bisa menghubungi pusat. Periksa sambungan internet lalu coba lagi.',
+  });
+  expect(await readSetting(KOT_SWITCH_PUSAT_KEY)).toBeNull();
+});
+
+function guestOrders(): void {
+  const { records } = server.business.sync;
+  const created_at = new Date(Date.now() + 1000).toISOString();
+  records.store('orders', { ...ORDER, outlet_id: OUTLET_ID, local_order_number: 'P-000001', created_at });
+}
+
+function addLine(id: string, name: string, quantity: number): void {
+  const { records } = server.business.sync;
+  const created_at = records.now();
+  const line = { id, order_id: ORDER.id, name, quantity, unit_price: 10_000, subtotal: 10_000 * quantity };
+  records.store('order_items', { ...line, discount_amount: 0, cancelled: 0, status: 'pending', created_at });
+  records.change('orders', ORDER.id, { updated_at: created_at });
+}
+
+function ticketLines(): string[] {
+  return textsOf(dapur.paper).flatMap((text) => text.match(/^.*\dx .+$/gm) ?? []);
+}

@@ -30,6 +30,7 @@ test('orders from outside are news once when they come and once when they are pa
       .gagal.map(({ judul, pesan }) => `${judul}: ${pesan.split(' · ').at(-1)}`);
   };
 
+  await announceIncomingOrders('outlet-lain');
   await take('asal_pusat = 1', 'Sudah ada');
   expect(await look()).toEqual([]);
   const guest = await take("asal_pusat = 1, tagihan_kode = '18'", 'Ani');

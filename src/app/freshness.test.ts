@@ -1,3 +1,24 @@
+import {
+  allPromotionsQuery,
+  allVouchersQuery,
+  promoUsageQuery,
+  activePromotionsQuery,
+  activeVouchersQuery,
+  promoItemsQuery,
+} from '@/services/customers/promo.queries';
+import {
+  activePartnersQuery,
+  allPartnersQuery,
+  partnerCodTotalQuery,
+  partnerPerformanceQuery,
+} from '@/services/customers/delivery-partner.service';
+import {
+  loyaltyMembersQuery,
+  loyaltyProgramQuery,
+  loyaltyStatisticsQuery,
+  loyaltyTiersQuery,
+  memberHistoryQuery,
+} from '@/services/customers/loyalty.queries';
 import { allExpenseCategoriesQuery, expenseCategoriesQuery } from '@/services/cash/expense-categories';
 import { expensesByCategoryQuery, expensesQuery } from '@/services/cash/expense.service';
 import { drawerPurchaseLimitQuery } from '@/services/cash/drawer-purchase';
@@ -32,13 +53,7 @@ import {
 import { serverConnectedQuery, staffDetailQuery, staffListQuery } from '@/services/accounts/staff.queries';
 import { leftoverCashQuery, openDrawersQuery } from '@/services/cash/shift.queries';
 import { openOrdersQuery } from '@/services/order/open-orders.queries';
-import { customersQuery, loyaltyProgramQuery } from '@/services/customers/customer.queries';
-import { activePartnersQuery } from '@/services/customers/delivery-partner.service';
-import {
-  activePromotionsQuery,
-  activeVouchersQuery,
-  promoItemsQuery,
-} from '@/services/customers/promo.queries';
+import { customersQuery } from '@/services/customers/customer.queries';
 import { activeTableCountQuery, diningTableQuery } from '@/services/floor/tables.service';
 import { menuPhotosQuery } from '@/services/menu/menu-photos';
 import { priceLevelsQuery } from '@/services/menu/price-level.service';
@@ -106,6 +121,16 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     levelPricesQuery(counter.levelId),
     lowStockQuery(outlet.id),
     loyaltyProgramQuery(outlet.id),
+    loyaltyTiersQuery(outlet.id),
+    loyaltyStatisticsQuery(outlet.id),
+    loyaltyMembersQuery(outlet.id, '', ''),
+    memberHistoryQuery('member'),
+    allPromotionsQuery,
+    allVouchersQuery,
+    promoUsageQuery(today, today),
+    allPartnersQuery(outlet.id),
+    partnerPerformanceQuery(outlet.id, today, today),
+    partnerCodTotalQuery(outlet.id),
     menuCategoriesQuery,
     menuMetaQuery,
     menuPhotosQuery,

@@ -224,7 +224,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/admin/promo',
     guards: [signedIn({ permission: 'can_manage_promo' }), feature('promo')],
-    screen: 'Promo',
+    screen: page(() => import('@/pages/admin/promo/PromoAdminPage'), 'PromoAdminPage'),
   },
   {
     path: '/admin/reservations',
@@ -287,7 +287,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/admin/customers',
     guards: [signedIn({ roles: tillRoles })],
-    screen: 'Pelanggan',
+    screen: page(() => import('@/pages/admin/customers/CustomersPage'), 'CustomersPage'),
   },
   {
     path: '/admin/receivables',
@@ -297,17 +297,17 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/admin/delivery-partners',
     guards: [signedIn({ roles: superiors, fallbackTo: '/admin/dashboard' })],
-    screen: 'Mitra Pengantaran',
+    screen: page(() => import('@/pages/admin/partners/DeliveryPartnersPage'), 'DeliveryPartnersPage'),
   },
   {
     path: '/admin/loyalty/settings',
     guards: [signedIn({ roles: superiors, fallbackTo: '/admin/dashboard' })],
-    screen: 'Program Loyalty',
+    screen: page(() => import('@/pages/admin/loyalty/LoyaltySettingsPage'), 'LoyaltySettingsPage'),
   },
   {
     path: '/admin/loyalty/members',
     guards: [signedIn({ roles: superiors, fallbackTo: '/admin/dashboard' })],
-    screen: 'Member & Poin',
+    screen: page(() => import('@/pages/admin/loyalty/MemberListPage'), 'MemberListPage'),
   },
   {
     path: '/admin/expenses',

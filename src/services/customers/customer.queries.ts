@@ -1,7 +1,6 @@
 import { queryOptions } from '@tanstack/react-query';
 import { rapikanHP } from '@/lib/people/phone-field';
 import { listCustomers } from './customer.service';
-import { getLoyaltyProgram } from './loyalty.service';
 import { cekPelangganHP } from './pelanggan.service';
 
 export const customersQuery = (outletId: string, nonaktif = false) =>
@@ -18,11 +17,4 @@ export const buyerLookupQuery = (typed: string) =>
     queryFn: () => cekPelangganHP(typed),
     staleTime: 5 * 60_000,
     retry: false,
-  });
-
-export const loyaltyProgramQuery = (outletId: string) =>
-  queryOptions({
-    meta: { reads: ['loyalty_programs', 'loyalty_tiers'] },
-    queryKey: ['loyalty-program', outletId],
-    queryFn: () => getLoyaltyProgram(outletId),
   });

@@ -15,6 +15,28 @@ export const activePartnersQuery = (outletId: string) =>
     enabled: outletId !== '',
   });
 
+/** Those that are switched off too. */
+export const allPartnersQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['delivery-partners', outletId],
+    queryFn: () => listDeliveryPartners(outletId, true),
+    meta: { reads: ['delivery_partners'] },
+  });
+
+export const partnerPerformanceQuery = (outletId: string, from: string, to: string) =>
+  queryOptions({
+    queryKey: ['delivery-performance', outletId, from, to],
+    queryFn: () => deliveryPartnerReport(outletId, from, to),
+    meta: { reads: ['delivery_partners', 'orders', 'receivables'] },
+  });
+
+export const partnerCodTotalQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['cod-outstanding', outletId],
+    queryFn: () => deliveryPartnerCodTotal(outletId),
+    meta: { reads: ['orders', 'receivables'] },
+  });
+
 export function listDeliveryPartners(
   outletId: string,
   withInactive = false,

@@ -1,5 +1,12 @@
 import { queryOptions } from '@tanstack/react-query';
-import { listActivePromotions, listActiveVouchers, listPromoItems } from './promo.service';
+import {
+  listActivePromotions,
+  listActiveVouchers,
+  listPromoItems,
+  listPromotions,
+  listVouchers,
+  promoUsageReport,
+} from './promo.service';
 
 export const activePromotionsQuery = queryOptions({
   queryKey: ['active-promotions'],
@@ -18,3 +25,22 @@ export const promoItemsQuery = queryOptions({
   queryFn: listPromoItems,
   meta: { reads: ['menu_items'] },
 });
+
+export const allPromotionsQuery = queryOptions({
+  queryKey: ['promotions-all'],
+  queryFn: listPromotions,
+  meta: { reads: ['promotions'] },
+});
+
+export const allVouchersQuery = queryOptions({
+  queryKey: ['vouchers-all'],
+  queryFn: listVouchers,
+  meta: { reads: ['vouchers'] },
+});
+
+export const promoUsageQuery = (from: string, to: string) =>
+  queryOptions({
+    queryKey: ['promo-usage-report', from, to],
+    queryFn: () => promoUsageReport(from, to),
+    meta: { reads: ['order_discounts', 'orders', 'promotions'] },
+  });

@@ -116,6 +116,37 @@ export async function createVoucher(input: VoucherInput): Promise<Voucher> {
   return voucher;
 }
 
+const MAX_CODES_AT_ONCE = 200;
+
+/** Makes codes of one promotion, valid on both days and all between, and returns them. */
+export async function generateVouchers(request: {
+  promotionId: string;
+  count: number;
+  maxUses: number;
+  /** Days; empty for no bound. */
+  from: string;
+  to: string;
+}): Promise<string[]> {
+  const { promotionId, count, maxUses, from, to } = request;
+  if (!promotionId) throw new Error('Pilih promo dulu.');
+  if (!Number.isInteger(count) || count < 1 || count > MAX_CODES_AT_ONCE) {
+    throw new Error('Jumlah voucher 1-200.');
+  }
+  if (!Number.isInteger(maxUses) || maxUses < 1) throw new Error('Maks pakai per kode minimal 1.');
+  const codes: string[] = [];
+  while (codes.length < count) {
+    const { code } = await createVoucher({
+      promotion_id: promotionId,
+      max_uses: maxUses,
+      // Every reader takes the first ten characters for the day.
+      valid_from: from ? `${from}T00:00:00.000Z` : null,
+      valid_to: to ? `${to}T23:59:59.000Z` : null,
+    });
+    codes.push(code);
+  }
+  return codes;
+}
+
 export function setVoucherActive(id: string, isActive: boolean): Promise<void> {
   return runBatch([updateRow('vouchers', id, { is_active: isActive ? 1 : 0 })]);
 }

@@ -7,7 +7,7 @@ import { Panel } from '@/components/ui/Panel';
 import { DateField } from '@/components/ui/DateField';
 import { TextField } from '@/components/ui/TextField';
 import { pointsFor } from '@/lib/people/loyalty-rules';
-import { loyaltyProgramQuery } from '@/services/customers/customer.queries';
+import { loyaltyProgramQuery } from '@/services/customers/loyalty.queries';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';

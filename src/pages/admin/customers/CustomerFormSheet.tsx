@@ -1,0 +1,110 @@
+import { useState } from 'react';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { Notice } from '@/components/ui/Notice';
+import { TextField } from '@/components/ui/TextField';
+import { useSave } from '@/components/use-save';
+import { formatRupiah } from '@/lib/money/money';
+import { CUSTOMER_LIMITS, MIN_CUSTOMER_NAME } from '@/lib/people/customer-rules';
+import { saveCustomer, type CustomerListRow } from '@/services/customers/customer.service';
+import { useAuthStore } from '@/stores/auth.store';
+
+export function CustomerFormSheet({
+  customer,
+  outletId,
+  onClose,
+}: {
+  /** Null for a new one. */
+  customer: CustomerListRow | null;
+  outletId: string;
+  onClose: () => void;
+}) {
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const [form, setForm] = useState({
+    name: customer?.name ?? '',
+    phone: customer?.phone ?? '',
+    address: customer?.address ?? '',
+    notes: customer?.notes ?? '',
+    aktif: customer ? customer.is_active === 1 : true,
+  });
+  const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
+  const debt = customer?.sisa_piutang ?? 0;
+  const saving = useSave(
+    () =>
+      saveCustomer({ ...form, id: customer?.id ?? null, outletId, userId, memberId: customer?.member_id }),
+    { fallback: 'Pelanggan gagal disimpan.', onDone: onClose },
+  );
+  return (
+    <BottomSheet
+      title={customer ? 'Ubah pelanggan' : 'Pelanggan baru'}
+      closeLabel="Batal"
+      onClose={onClose}
+      busy={saving.busy}
+      footer={
+        <Button
+          kind="aksi"
+          type="submit"
+          form="pelanggan"
+          className="w-full"
+          disabled={form.name.trim().length < MIN_CUSTOMER_NAME}
+          busy={saving.busy && 'Menyimpan…'}
+        >
+          Simpan
+        </Button>
+      }
+    >
+      <form
+        id="pelanggan"
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault();
+          saving.save();
+        }}
+      >
+        <TextField
+          label="Nama pelanggan"
+          autoFocus
+          autoComplete="off"
+          maxLength={CUSTOMER_LIMITS.name}
+          value={form.name}
+          onChange={(name) => change({ name })}
+        />
+        <TextField
+          label="Nomor HP (opsional)"
+          type="tel"
+          autoComplete="off"
+          maxLength={CUSTOMER_LIMITS.phone}
+          value={form.phone}
+          onChange={(phone) => change({ phone })}
+        />
+        <TextField
+          label="Alamat (opsional)"
+          autoComplete="off"
+          maxLength={CUSTOMER_LIMITS.address}
+          value={form.address}
+          onChange={(address) => change({ address })}
+        />
+        <TextField
+          label="Catatan (opsional)"
+          autoComplete="off"
+          maxLength={CUSTOMER_LIMITS.notes}
+          value={form.notes}
+          onChange={(notes) => change({ notes })}
+        />
+        {customer && (
+          <ChoiceRow kind="checkbox" checked={form.aktif} onSelect={() => change({ aktif: !form.aktif })}>
+            Pelanggan aktif
+          </ChoiceRow>
+        )}
+        {debt > 0 && !form.aktif && (
+          <Notice tone="awas">
+            Pelanggan ini masih punya bon {formatRupiah(debt)}. Bonnya tetap bisa dilunasi sesudah
+            dinonaktifkan.
+          </Notice>
+        )}
+        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
+      </form>
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,145 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { Plus, Settings } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { Button } from '@/components/ui/Button';
+import { Filters } from '@/components/ui/Filters';
+import { IconButton } from '@/components/ui/IconButton';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { SelectField } from '@/components/ui/SelectField';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { SearchField } from '@/components/ui/TextField';
+import type { LoyaltyMemberRow } from '@/services/customers/loyalty-members';
+import {
+  loyaltyMembersQuery,
+  loyaltyStatisticsQuery,
+  loyaltyTiersQuery,
+} from '@/services/customers/loyalty.queries';
+import { useAppStore } from '@/stores/app.store';
+import { MemberDetailSheet } from './MemberDetailSheet';
+import { MemberInitial, TierName } from './MemberInitial';
+import { RegisterMemberSheet } from './RegisterMemberSheet';
+
+/** Guests who collect points, those with most of them first. */
+export function MemberListPage() {
+  const navigate = useNavigate();
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const [search, setSearch] = useState('');
+  const [tierId, setTierId] = useState('');
+  const [isRegistering, setRegistering] = useState(false);
+  const [opened, setOpened] = useState<string | null>(null);
+  const { data: tiers = [] } = useQuery(loyaltyTiersQuery(outletId));
+  const { data: members } = useQuery({
+    ...loyaltyMembersQuery(outletId, search.trim(), tierId),
+    placeholderData: keepPreviousData,
+  });
+  const member = members?.find(({ id }) => id === opened);
+  return (
+    <Screen
+      title="Data Member"
+      subtitle="Member & Poin"
+      back="/semua-menu"
+      aside={
+        <IconButton
+          label="Setting"
+          icon={<Settings />}
+          onClick={() => void navigate('/admin/loyalty/settings')}
+        />
+      }
+      footer={
+        <Button
+          kind="aksi"
+          className="w-full"
+          icon={<Plus className="size-5" />}
+          onClick={() => setRegistering(true)}
+        >
+          Daftar
+        </Button>
+      }
+    >
+      <Figures outletId={outletId} />
+      <Filters
+        active={tierId ? 1 : 0}
+        search={<SearchField placeholder="Cari nama / HP..." value={search} onChange={setSearch} />}
+      >
+        <SelectField
+          label="Tier"
+          value={tierId}
+          onChange={setTierId}
+          options={[
+            { value: '', label: 'Semua Tier' },
+            ...tiers.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+        />
+      </Filters>
+      {!members && <LoadingRows rows={6} />}
+      {members?.length === 0 && (
+        <EmptyState
+          message="Belum ada member terdaftar."
+          action={<Button onClick={() => setRegistering(true)}>Daftar Member Pertama</Button>}
+        />
+      )}
+      {members && members.length > 0 && (
+        <Panel flush>
+          {members.map((row) => (
+            <MemberRow key={row.id} member={row} onOpen={() => setOpened(row.id)} />
+          ))}
+        </Panel>
+      )}
+      {isRegistering && <RegisterMemberSheet outletId={outletId} onClose={() => setRegistering(false)} />}
+      {member && <MemberDetailSheet member={member} onClose={() => setOpened(null)} />}
+    </Screen>
+  );
+}
+
+function Figures({ outletId }: { outletId: string }) {
+  const { data: figures } = useQuery(loyaltyStatisticsQuery(outletId));
+  if (!figures) return null;
+  const tiles = [
+    ['Total Member', figures.totalMembers],
+    ['Aktif', figures.activeMembers],
+    ['Total Poin', figures.totalPointsIssued],
+  ] as const;
+  return (
+    <>
+      <dl className="grid grid-cols-3 gap-3">
+        {tiles.map(([label, value]) => (
+          <Panel key={label}>
+            <dd className="text-judul font-tebal">{value.toLocaleString('id-ID')}</dd>
+            <dt className="text-label text-tinta-2">{label}</dt>
+          </Panel>
+        ))}
+      </dl>
+      {figures.tierDistribution.length > 0 && (
+        <ul className="flex flex-wrap gap-2 text-label">
+          {figures.tierDistribution.map(({ tier_name: name, color, count }) => (
+            <li key={name ?? ''} className="flex items-center gap-2 rounded-bulat bg-kertas px-3 py-1">
+              <i className="size-3 rounded-bulat" style={{ backgroundColor: color ?? '#94A3B8' }} />
+              {name ?? 'Belum tier'}: {count}
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}
+
+function MemberRow({ member, onOpen }: { member: LoyaltyMemberRow; onOpen: () => void }) {
+  return (
+    <ListRow
+      onClick={onOpen}
+      before={<MemberInitial name={member.name} color={member.tier_color} />}
+      title={member.name}
+      detail={member.phone}
+      amount={
+        <span className="text-right">
+          {(member.total_points ?? 0).toLocaleString('id-ID')} poin
+          <TierName member={member} />
+        </span>
+      }
+    />
+  );
+}

@@ -1,0 +1,60 @@
+import { useState } from 'react';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { DateField } from '@/components/ui/DateField';
+import { Notice } from '@/components/ui/Notice';
+import { TextField } from '@/components/ui/TextField';
+import { useSave } from '@/components/use-save';
+import { todayWib } from '@/lib/time';
+import { createLoyaltyMember } from '@/services/customers/loyalty-members';
+import { useAuthStore } from '@/stores/auth.store';
+
+export function RegisterMemberSheet({ outletId, onClose }: { outletId: string; onClose: () => void }) {
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const [name, setName] = useState('');
+  const [phone, setPhone] = useState('');
+  const [birthDate, setBirthDate] = useState('');
+  const saving = useSave(
+    () => {
+      if (!name.trim()) throw new Error('Nama tidak boleh kosong.');
+      if (!phone.trim()) throw new Error('Nomor HP tidak boleh kosong.');
+      return createLoyaltyMember(outletId, { name, phone, birthDate: birthDate || null }, userId);
+    },
+    { fallback: 'Gagal mendaftarkan member.', onDone: onClose },
+  );
+  return (
+    <BottomSheet
+      title="Daftarkan Member Baru"
+      onClose={onClose}
+      busy={saving.busy}
+      footer={
+        <Button
+          kind="aksi"
+          className="w-full"
+          busy={saving.busy && 'Mendaftarkan...'}
+          onClick={() => saving.save()}
+        >
+          Daftar Member
+        </Button>
+      }
+    >
+      <div className="flex flex-col gap-4">
+        <TextField label="Nama Lengkap *" placeholder="Budi Santoso" value={name} onChange={setName} />
+        <TextField
+          label="Nomor HP *"
+          type="tel"
+          placeholder="081234567890"
+          value={phone}
+          onChange={setPhone}
+        />
+        <DateField
+          label="Tanggal Lahir (opsional)"
+          max={todayWib()}
+          value={birthDate}
+          onChange={setBirthDate}
+        />
+        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
+      </div>
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,108 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { showToast } from '@/components/ui/Toast';
+import { useSave } from '@/components/use-save';
+import {
+  DEFAULT_LOYALTY_TIERS,
+  thresholdField,
+  TIER_BASIS_TEXT,
+  type TierForm,
+} from '@/lib/people/loyalty-form';
+import { tierBasisOf, type TierBasis } from '@/lib/people/loyalty-rules';
+import { loyaltyProgramQuery, loyaltyTiersQuery } from '@/services/customers/loyalty.queries';
+import {
+  saveLoyaltyProgram,
+  saveLoyaltyTiers,
+  type LoyaltyProgram,
+  type LoyaltyTier,
+} from '@/services/customers/loyalty.service';
+import { useAuthStore } from '@/stores/auth.store';
+
+interface ProgramForm {
+  name: string;
+  /** Rupiah for one point, as typed. */
+  ratio: string;
+  pointsPerRupiah: number;
+  months: string;
+  basis: TierBasis;
+}
+
+/** The stored programme, and over it what the owner has changed. */
+export function useLoyaltySettings(outletId: string) {
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const program = useQuery({ ...loyaltyProgramQuery(outletId), enabled: outletId !== '' });
+  const stored = useQuery({ ...loyaltyTiersQuery(outletId), enabled: outletId !== '' });
+  const [changes, setChanges] = useState<Partial<ProgramForm>>({});
+  const [editedTiers, setTiers] = useState<TierForm[] | null>(null);
+  const form = { ...storedForm(program.data ?? null), ...changes };
+  const tiers = editedTiers ?? storedTiers(stored.data ?? []);
+
+  const saving = useSave(
+    async () => {
+      const name = form.name.trim();
+      if (!name) throw new Error('Nama program tidak boleh kosong.');
+      if (!(form.pointsPerRupiah > 0)) {
+        throw new Error('Isi Rasio Poin: berapa rupiah belanja untuk 1 poin.');
+      }
+      if ((tiers[0]?.[thresholdField(form.basis)] ?? 0) !== 0) {
+        throw new Error(`Tier pertama harus dimulai dari 0 ${TIER_BASIS_TEXT[form.basis].unit}.`);
+      }
+      const values = {
+        programName: name,
+        pointsPerRupiah: form.pointsPerRupiah,
+        inactivityMonths: Number(form.months),
+        tierBasis: form.basis,
+      };
+      await saveLoyaltyProgram(outletId, values, userId);
+      await saveLoyaltyTiers(outletId, tiers, userId);
+    },
+    {
+      onDone: () => {
+        setChanges({});
+        setTiers(null);
+        showToast('Pengaturan loyalty berhasil disimpan.');
+      },
+    },
+  );
+  return {
+    // Saved before both were read, the samples would replace the stored programme.
+    isReady: program.isSuccess && stored.isSuccess,
+    form,
+    change: (next: Partial<ProgramForm>) => setChanges((before) => ({ ...before, ...next })),
+    changeRatio: (ratio: string) => {
+      const rupiah = Number(ratio);
+      setChanges((before) => ({ ...before, ratio, pointsPerRupiah: rupiah > 0 ? 1 / rupiah : 0 }));
+    },
+    tiers,
+    setTiers,
+    saving,
+  };
+}
+
+function storedForm(program: LoyaltyProgram | null): ProgramForm {
+  const rate = program?.points_per_rupiah ?? 0.0001;
+  return {
+    name: program?.program_name ?? 'Member Club',
+    ratio: rate > 0 ? String(Math.round(1 / rate)) : '',
+    // The rounded text is only shown: saving it untouched must not change the rate.
+    pointsPerRupiah: rate,
+    months: String(program?.inactivity_months ?? 12),
+    basis: tierBasisOf(program),
+  };
+}
+
+function storedTiers(tiers: readonly LoyaltyTier[]): TierForm[] {
+  if (tiers.length === 0) return [...DEFAULT_LOYALTY_TIERS];
+  return tiers.map((tier) => ({
+    ...tier,
+    color: tier.color ?? '#94A3B8',
+    min_points: tier.min_points ?? 0,
+    min_spend: tier.min_spend ?? 0,
+    min_visits: tier.min_visits ?? 0,
+    discount_pct: tier.discount_pct ?? 0,
+    discount_cap: tier.discount_cap ?? 0,
+    birthday_discount_pct: tier.birthday_discount_pct ?? 0,
+    birthday_discount_cap: tier.birthday_discount_cap ?? 0,
+    birthday_window_days: tier.birthday_window_days ?? 7,
+  }));
+}

@@ -1,0 +1,117 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
+import { NumberField } from '@/components/ui/NumberField';
+import { SelectField } from '@/components/ui/SelectField';
+import { TextField } from '@/components/ui/TextField';
+import { showToast } from '@/components/ui/Toast';
+import { useSave } from '@/components/use-save';
+import type { Tables } from '@/db/rows';
+import { parseCommissionPct, saveDeliveryPartner } from '@/services/customers/delivery-partner.service';
+import { activePaymentMethodsQuery } from '@/services/menu/master-data.service';
+import { priceLevelsQuery } from '@/services/menu/price-level.service';
+
+export function DeliveryPartnerForm({
+  partner,
+  outletId,
+  onClose,
+}: {
+  partner: Tables['delivery_partners'] | null;
+  outletId: string;
+  onClose: () => void;
+}) {
+  const { data: levels = [] } = useQuery(priceLevelsQuery(outletId));
+  const { data: methods = [] } = useQuery(activePaymentMethodsQuery(outletId));
+  const [form, setForm] = useState({
+    name: partner?.name ?? '',
+    phone: partner?.phone ?? '',
+    commission: String(partner?.commission_pct ?? 0).replace('.', ','),
+    priceLevelId: partner?.price_level_id ?? '',
+    paymentMethodId: partner?.payment_method_id ?? '',
+  });
+  const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
+  const payable = methods.filter(({ settlement_type: type }) => type !== 'cash' && type !== 'credit');
+  const saving = useSave(
+    () =>
+      saveDeliveryPartner({
+        id: partner?.id,
+        outletId,
+        name: form.name,
+        phone: form.phone.trim() || null,
+        commissionPct: parseCommissionPct(form.commission),
+        priceLevelId: form.priceLevelId || null,
+        paymentMethodId: form.paymentMethodId || null,
+      }),
+    {
+      fallback: 'Gagal menyimpan',
+      onDone: () => {
+        showToast('Mitra tersimpan');
+        onClose();
+      },
+    },
+  );
+  return (
+    <BottomSheet
+      title={partner ? 'Edit Mitra' : 'Tambah Mitra'}
+      closeLabel="Batal"
+      onClose={onClose}
+      busy={saving.busy}
+      footer={
+        <Button
+          kind="aksi"
+          className="w-full"
+          disabled={!form.name.trim()}
+          busy={saving.busy && 'Menyimpan...'}
+          onClick={() => saving.save()}
+        >
+          Simpan
+        </Button>
+      }
+    >
+      <div className="flex flex-col gap-4">
+        <TextField
+          label="Nama mitra"
+          placeholder="cth: GoFood"
+          value={form.name}
+          onChange={(name) => change({ name })}
+        />
+        <TextField
+          label="Nomor kontak (opsional)"
+          type="tel"
+          value={form.phone}
+          onChange={(phone) => change({ phone })}
+        />
+        <NumberField
+          label="Komisi (%)"
+          unit="%"
+          hint="Isi 0 untuk kurir sendiri."
+          value={form.commission}
+          onChange={(commission) => change({ commission })}
+        />
+        <SelectField
+          label="Level harga mitra ini"
+          hint="Untuk aplikasi seperti GoFood yang harganya berbeda. Dipakai sendiri saat mitra ini dipilih di POS, tanpa PIN."
+          value={form.priceLevelId}
+          onChange={(priceLevelId) => change({ priceLevelId })}
+          options={[
+            { value: '', label: 'Tidak diatur, ikut harga biasa' },
+            ...levels.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+        />
+        <SelectField
+          label="Dibayar lewat"
+          hint="Buat dulu metodenya di Data Master, misalnya GoFood berjenis Transfer. Pesanan mitra ini lalu hanya bisa dibayar lewat metode itu. Bukti bayarnya foto layar pesanan di aplikasi atau struk kurir."
+          value={form.paymentMethodId}
+          onChange={(paymentMethodId) => change({ paymentMethodId })}
+          options={[
+            { value: '', label: 'Tidak diatur, kasir yang memilih' },
+            ...payable.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+        />
+        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
+      </div>
+    </BottomSheet>
+  );
+}

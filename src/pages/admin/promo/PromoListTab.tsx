@@ -1,0 +1,70 @@
+import { useQuery } from '@tanstack/react-query';
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Panel } from '@/components/ui/Panel';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { useAct } from '@/components/use-act';
+import type { Tables } from '@/db/rows';
+import { formatRupiah } from '@/lib/money/money';
+import { allPromotionsQuery } from '@/services/customers/promo.queries';
+import { setPromotionActive } from '@/services/customers/promo.service';
+import { PromoEditor } from './PromoEditor';
+import { promoTypeLabel } from './promo-types';
+
+type Promotion = Tables['promotions'];
+
+export function PromoListTab() {
+  const { data: promotions } = useQuery(allPromotionsQuery);
+  const [edited, setEdited] = useState<Promotion | 'new' | null>(null);
+  const { act, busy } = useAct();
+  return (
+    <>
+      <Panel
+        title="Daftar Promo"
+        flush
+        aside={
+          <Button
+            size="sedang"
+            kind="aksi"
+            icon={<Plus className="size-5" />}
+            onClick={() => setEdited('new')}
+          >
+            Tambah Promo
+          </Button>
+        }
+      >
+        {!promotions && <LoadingRows rows={4} />}
+        {promotions?.length === 0 && <EmptyState message="Belum ada promo." />}
+        {promotions?.map((promotion) => (
+          <div key={promotion.id} className="flex items-center pr-4">
+            <div className="min-w-0 flex-1">
+              <ListRow
+                onClick={() => setEdited(promotion)}
+                title={promotion.name}
+                detail={promoTypeLabel(promotion.type)}
+                amount={valueOf(promotion)}
+              />
+            </div>
+            <ToggleSwitch
+              hideLabel
+              label={`${promotion.name} aktif`}
+              checked={promotion.is_active === 1}
+              disabled={busy}
+              onChange={(on) => act(() => setPromotionActive(promotion.id, on))}
+            />
+          </div>
+        ))}
+      </Panel>
+      {edited && <PromoEditor promotion={edited === 'new' ? null : edited} onClose={() => setEdited(null)} />}
+    </>
+  );
+}
+
+function valueOf({ type, value, value_type, buy_qty, get_qty }: Promotion): string {
+  if (type === 'buy_x_get_y') return `${buy_qty ?? 1} + ${get_qty ?? 1}`;
+  return value_type === 'percent' ? `${(value ?? 0).toLocaleString('id-ID')}%` : formatRupiah(value ?? 0);
+}

@@ -72,9 +72,12 @@ async function faults(page: Page, place: string, within = 'html'): Promise<strin
   }
   for (const [name, size] of Object.entries(SCREENS)) {
     await page.setViewportSize(size);
-    const sticksOut = await page.evaluate(() => {
-      const { scrollWidth, scrollHeight } = document.documentElement;
-      return scrollWidth > innerWidth || scrollHeight > innerHeight;
+    const sticksOut = await page.evaluate(async () => {
+      const { documentElement: root } = document;
+      const isLarger = () => root.scrollWidth > innerWidth || root.scrollHeight > innerHeight;
+      // Turning the tablet may take the screen a moment.
+      if (isLarger()) await new Promise((resolve) => setTimeout(resolve, 500));
+      return isLarger();
     });
     if (sticksOut) found.push(`${name}: the page itself scrolls`);
   }

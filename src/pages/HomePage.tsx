@@ -25,7 +25,7 @@ export function HomePage() {
       <HomeHeader />
       {/* TODO(sync): money that hasn't reached the server yet */}
       <KitchenPrintAlerts className="px-4 pb-3 lebar:px-6" />
-      <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
+      <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
         {tiles.map((tile, place) => (
           <Tile key={tile.id} tile={tile} text={textOf(tile)} counters={counters} first={place === 0} />
         ))}
@@ -44,9 +44,9 @@ function HomeHeader() {
     timeZone: 'Asia/Jakarta',
   });
   return (
-    <header className="flex shrink-0 flex-wrap items-center gap-x-4 px-4 pt-3 pb-3 tegak:pt-4 lebar:px-6 lebar:pt-6 lebar:pb-5">
+    <header className="flex shrink-0 flex-wrap items-center gap-x-4 px-4 pt-3 pb-3 tegak:pt-4 ceper:pt-1 ceper:pb-1 lebar:px-6 lebar:pt-6 lebar:pb-5">
       <div className="min-w-0 flex-1">
-        <h1 className="truncate text-layar font-tebal tracking-tight">{outlet}</h1>
+        <h1 className="truncate text-layar font-tebal tracking-tight ceper:text-judul">{outlet}</h1>
         <p className="truncate text-tinta-2">
           {user?.name} · {ROLE_LABELS[user?.role as Role] ?? 'Staf'}
         </p>
@@ -75,35 +75,39 @@ function Tile({
     <button
       type="button"
       onClick={() => void navigate(tile.jalur)}
-      className={`relative flex min-w-0 flex-col justify-end overflow-hidden rounded-lembar p-3.5 text-left shadow-kartu active:translate-y-0.5 active:shadow-none tegak:p-5 ${look} ${tile.lebar ? 'col-span-2' : ''}`}
+      className={`relative flex min-w-0 gap-2 overflow-hidden rounded-lembar p-3.5 text-left shadow-kartu active:translate-y-0.5 active:shadow-none tegak:p-5 ceper:gap-1 ceper:p-3 ${look} ${tile.lebar ? 'col-span-2 flex-row-reverse' : 'flex-col'}`}
     >
-      <span className="-mt-1 -ml-1 min-h-8 flex-1 basis-0 pb-2">
+      <span className="min-h-0 min-w-0 flex-1 basis-0">
         <Drawing
           name={text.drawing}
-          className={`h-full w-auto max-w-[62%] tegak:max-h-40 ${tile.lebar ? 'max-h-[20vw]' : 'max-h-[13vw]'}`}
+          className={`size-full object-contain ${tile.lebar ? 'object-right' : 'max-h-40 object-left'}`}
         />
       </span>
       {text.badge && (
-        <span className="absolute top-3 right-3 origin-top-right max-tegak:scale-85 lebar:top-4 lebar:right-4">
+        <span
+          className={`absolute top-3 max-tegak:scale-85 ceper:top-2 ceper:scale-85 lebar:top-4 ${tile.lebar ? 'left-3 origin-top-left lebar:left-4' : 'right-3 origin-top-right lebar:right-4'}`}
+        >
           <StateTag state={text.badge.state} large>
             {text.badge.text}
           </StateTag>
         </span>
       )}
-      <span className="font-tebal tracking-tight tegak:text-judul lebar:text-layar tegak:portrait:text-layar">
-        {text.title}
-      </span>
-      <span
-        className={`mt-1 min-h-9 text-kecil text-balance tegak:min-h-10 tegak:text-label ${first ? '' : 'text-tinta-2'}`}
-      >
-        {tile.id === 'hari_ini' && counters ? (
-          <>
-            <Amount value={counters.omzetHariIni} size="judul" className="text-tinta" /> ·{' '}
-            {counters.notaHariIni} nota
-          </>
-        ) : (
-          text.description
-        )}
+      <span className={`flex flex-col ${tile.lebar ? 'flex-1 justify-end' : ''}`}>
+        <span className="font-tebal tracking-tight tegak:text-judul ceper:truncate ceper:text-isi lebar:text-layar tegak:portrait:text-layar">
+          {text.title}
+        </span>
+        <span
+          className={`mt-1 min-h-9 text-kecil text-balance tegak:min-h-10 tegak:text-label ceper:mt-0 ceper:min-h-0 ceper:truncate ceper:text-kecil ${first ? '' : 'text-tinta-2'}`}
+        >
+          {tile.id === 'hari_ini' && counters ? (
+            <>
+              <Amount value={counters.omzetHariIni} size="judul" className="text-tinta" /> ·{' '}
+              {counters.notaHariIni} nota
+            </>
+          ) : (
+            text.description
+          )}
+        </span>
       </span>
     </button>
   );

@@ -12,12 +12,15 @@ import { ToastPlace } from './Toast';
 export function DetailPanel({
   title,
   subtitle,
+  amount,
   footer,
   onClose,
   children,
 }: {
   title: ReactNode;
   subtitle?: ReactNode;
+  /** What the whole thing is about, in sight however far the rest is scrolled. */
+  amount?: ReactNode;
   footer?: ReactNode;
   onClose: () => void;
   children: ReactNode;
@@ -36,7 +39,10 @@ export function DetailPanel({
           <header className="flex shrink-0 items-start gap-3 py-4 pr-2 pl-5 pendek:py-1">
             <div className="min-w-0 flex-1 pendek:py-1">
               <Dialog.Title className="text-judul font-tebal">{title}</Dialog.Title>
-              {subtitle && <p className="text-label text-tinta-2 ceper:truncate">{subtitle}</p>}
+              <div className="flex flex-wrap items-baseline gap-x-3">
+                {amount}
+                {subtitle && <p className="text-label text-tinta-2">{subtitle}</p>}
+              </div>
             </div>
             <IconButton label="Tutup" icon={<X />} onClick={onClose} />
           </header>
@@ -45,7 +51,7 @@ export function DetailPanel({
           </div>
           <ToastPlace />
           {footer && (
-            <footer className="max-h-2/5 shrink-0 overflow-y-auto border-t border-garis px-5 py-3 empty:hidden">
+            <footer className="max-h-2/5 shrink-0 overflow-y-auto border-t border-garis px-5 py-3 empty:hidden pendek:py-2">
               {footer}
             </footer>
           )}

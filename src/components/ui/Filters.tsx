@@ -5,6 +5,9 @@ import { BottomSheet } from './BottomSheet';
 import { Button } from './Button';
 import { CountBadge } from './CountBadge';
 
+/** Stays while the list scrolls. */
+const PLACE = 'sticky top-0 z-10 -mb-3 bg-meja pb-3';
+
 /** What narrows a list: side by side on a tablet, behind one button where the list needs the room. */
 export function Filters({
   search,
@@ -27,14 +30,16 @@ export function Filters({
   const close = () => setOpen(false);
   if (!isPhone && !isShortViewport) {
     return (
-      <div className="grid grid-cols-[repeat(auto-fit,minmax(176px,1fr))] items-end gap-3">
-        {children}
-        {search && <div className="col-span-full">{search}</div>}
+      <div className={`${PLACE} flex flex-col gap-3`}>
+        <div className="grid grid-cols-[repeat(auto-fit,minmax(176px,1fr))] items-start gap-3">
+          {children}
+        </div>
+        {search}
       </div>
     );
   }
   return (
-    <div className="flex items-center gap-2">
+    <div className={`${PLACE} flex items-center gap-2`}>
       <div className="min-w-0 flex-1">
         {search ?? <p className="truncate text-label text-tinta-2">{summary}</p>}
       </div>

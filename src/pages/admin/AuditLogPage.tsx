@@ -3,12 +3,14 @@ import { useRef } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Button } from '@/components/ui/Button';
+import { Filters } from '@/components/ui/Filters';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
-import { formatDateTime } from '@/lib/time';
+import { auditCategoryLabel } from '@/lib/audit-labels';
+import { formatDateTime, formatDay } from '@/lib/time';
 import { auditUsersQuery } from '@/services/accounts/audit-log.queries';
 import { AUDIT_CATEGORY_CHOICES } from '@/services/accounts/audit-log.service';
 import { useCanExportData } from '@/stores/hak-akses';
@@ -16,13 +18,16 @@ import { AuditEntries } from './audit-log/AuditEntries';
 import { useAuditLog, type AuditChoices } from './audit-log/use-audit-log';
 
 const ALL = { value: '', label: 'Semua' };
-const CATEGORY_OPTIONS = [ALL, ...AUDIT_CATEGORY_CHOICES.map((name) => ({ value: name, label: name }))];
+const CATEGORY_OPTIONS = [
+  ALL,
+  ...AUDIT_CATEGORY_CHOICES.map((name) => ({ value: name, label: auditCategoryLabel(name) })),
+];
 
 /** Who did what, newest first. */
 export function AuditLogPage() {
   const log = useAuditLog();
   const mayExport = useCanExportData();
-  const top = useRef<HTMLDivElement>(null);
+  const top = useRef<HTMLParagraphElement>(null);
   const turnTo = (page: number) => {
     log.setPage(page);
     top.current?.scrollIntoView();
@@ -35,7 +40,16 @@ export function AuditLogPage() {
           Riwayat aksi penting (login, order, void, refund, shift, dll).
         </span>
       }
-      aside={<AllMenusButton />}
+      aside={
+        <>
+          {mayExport && (
+            <Button size="sedang" busy={log.exporting && 'Mengekspor…'} onClick={log.exportCsv}>
+              Export CSV
+            </Button>
+          )}
+          <AllMenusButton />
+        </>
+      }
     >
       {log.hiddenSince && (
         <Notice>
@@ -43,19 +57,10 @@ export function AuditLogPage() {
           Owner dan manajer melihat semuanya.
         </Notice>
       )}
-      <Filters choices={log.choices} lockedTo={log.lockedTo} onChange={log.change} />
-      <div ref={top} className="flex min-h-12 items-center justify-between gap-3">
-        <p role="status" className="text-label text-tinta-2">
-          {log.rows
-            ? `${log.total} entri • halaman ${log.page + 1}/${log.pages}`
-            : !log.failed && 'Memuat...'}
-        </p>
-        {mayExport && (
-          <Button size="sedang" busy={log.exporting && 'Mengekspor…'} onClick={log.exportCsv}>
-            Export CSV
-          </Button>
-        )}
-      </div>
+      <LogFilters choices={log.choices} lockedTo={log.lockedTo} onChange={log.change} />
+      <p ref={top} role="status" className="text-label text-tinta-2">
+        {log.rows ? `${log.total} entri • halaman ${log.page + 1}/${log.pages}` : !log.failed && 'Memuat...'}
+      </p>
       {log.failed ? (
         <ErrorState
           message="Audit log belum bisa dibaca."
@@ -80,7 +85,7 @@ export function AuditLogPage() {
   );
 }
 
-function Filters({
+function LogFilters({
   choices,
   lockedTo,
   onChange,
@@ -92,7 +97,10 @@ function Filters({
   const users = useQuery(auditUsersQuery);
   const userOptions = [ALL, ...(users.data ?? []).map(({ id, name }) => ({ value: id, label: name }))];
   return (
-    <div className="grid grid-cols-2 items-start gap-3 lebar:grid-cols-4">
+    <Filters
+      active={Number(choices.category !== '') + Number(choices.userId !== '')}
+      summary={`${formatDay(choices.from)} – ${formatDay(choices.to)}`}
+    >
       <DayRangeFields range={choices} onChange={onChange} />
       <SelectField
         label="Kategori"
@@ -107,6 +115,6 @@ function Filters({
         lockedBy={lockedTo === null ? undefined : 'Anda hanya melihat log Anda sendiri.'}
         onChange={(userId) => onChange({ userId })}
       />
-    </div>
+    </Filters>
   );
 }

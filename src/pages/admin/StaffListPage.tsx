@@ -13,6 +13,7 @@ import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
+import { showToast } from '@/components/ui/Toast';
 import { TabBar } from '@/components/ui/TabBar';
 import { useViewport } from '@/components/use-viewport';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
@@ -48,6 +49,7 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   const rows = staff.data?.filter((member) => role === 'all' || member.role === role);
   // Whoever is shown at first stays: an account that leaves the list must not put another under the finger.
   if (isLargeTablet && !opened && rows?.[0]) setOpened(rows[0].id);
+  const open = (id: string) => (isLargeTablet ? setOpened(id) : void navigate(`/admin/staff/${id}`));
   const besideId = isLargeTablet ? opened : undefined;
   const list = (
     <Screen
@@ -75,19 +77,15 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
         />
       )}
       {staff.data && <WideRightsNotice staff={staff.data} />}
-      {rows && (
-        <StaffRows
-          staff={rows}
-          openedId={besideId}
-          onOpen={(id) => (isLargeTablet ? setOpened(id) : void navigate(`/admin/staff/${id}`))}
-        />
-      )}
+      {rows && <StaffRows staff={rows} openedId={besideId} onOpen={open} />}
       {adding && actorId && (
         <StaffForm
           actorId={actorId}
           onClose={() => setAdding(false)}
-          onSaved={() => {
+          onSaved={(id) => {
             setAdding(false);
+            open(id);
+            showToast('Karyawan baru tersimpan.');
           }}
         />
       )}

@@ -15,6 +15,7 @@ import { Fragment, useState } from 'react';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import type { Tables } from '@/db/rows';
+import { auditActionLabel, auditCategoryLabel } from '@/lib/audit-labels';
 import { formatDateTime } from '@/lib/time';
 
 type Entry = Tables['audit_log'];
@@ -38,19 +39,20 @@ export function AuditEntries({ entries }: { entries: Entry[] }) {
   return (
     <Panel flush>
       {entries.map((entry) => {
-        const open = entry.id === openId && Boolean(entry.detail);
+        const more = codesOf(entry);
+        const open = entry.id === openId && more !== '';
         return (
           <Fragment key={entry.id}>
             <ListRow
-              title={entry.action}
+              title={auditActionLabel(entry.category, entry.action)}
               tag={<CategoryTag category={entry.category} />}
               detail={<span className="whitespace-normal">{describe(entry)}</span>}
               selected={open}
-              onClick={entry.detail ? () => setOpenId(open ? null : entry.id) : undefined}
+              onClick={more ? () => setOpenId(open ? null : entry.id) : undefined}
             />
             {open && (
               <pre className="overflow-x-auto bg-baki px-4 py-3 text-kecil whitespace-pre-wrap [overflow-wrap:anywhere]">
-                {layOut(entry.detail!)}
+                {more}
               </pre>
             )}
           </Fragment>
@@ -65,15 +67,19 @@ function CategoryTag({ category }: { category: string }) {
   return (
     <span className="inline-flex shrink-0 items-center gap-1 rounded-tanda px-2 py-[3px] text-kecil font-tegas text-tinta-2 inset-ring inset-ring-garis">
       {Icon && <Icon className="size-4" aria-hidden />}
-      {category}
+      {auditCategoryLabel(category)}
     </span>
   );
 }
 
-function describe({ user_name, created_at, target_id }: Entry): string {
-  const parts = [user_name || 'Sistem', formatDateTime(created_at)];
-  if (target_id) parts.push(`target: ${target_id.slice(0, 8)}`);
-  return parts.join(' • ');
+function describe({ user_name, created_at }: Entry): string {
+  return [user_name || 'Sistem', formatDateTime(created_at)].join(' • ');
+}
+
+/** What only somebody who searches for it wants to read. */
+function codesOf({ target_type, target_id, detail }: Entry): string {
+  const target = target_id && `${target_type ?? 'target'}: ${target_id}`;
+  return [target, detail && layOut(detail)].filter(Boolean).join('\n');
 }
 
 function layOut(detail: string): string {

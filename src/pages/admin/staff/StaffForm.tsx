@@ -21,7 +21,8 @@ export function StaffForm({
   staff?: StaffMember;
   actorId: string;
   onClose: () => void;
-  onSaved: () => unknown;
+  /** With the id of the account. */
+  onSaved: (id: string) => unknown;
 }) {
   const [form, setForm] = useState<StaffFormValues>({
     name: staff?.name ?? '',
@@ -41,6 +42,7 @@ export function StaffForm({
       const details = { name: form.name.trim(), email: form.email.trim(), role };
       if (!staff) return createStaff({ ...details, password, pin }, actorId);
       await editStaff(staff.id, { ...details, password, pin }, actorId, proof.given);
+      return staff.id;
     },
     { fallback: 'Terjadi kesalahan.', onDone: onSaved },
   );

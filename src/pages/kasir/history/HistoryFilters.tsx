@@ -1,7 +1,10 @@
 import { DayRangeFields, lastDays } from '@/components/ui/DayRangeFields';
+import { Filters } from '@/components/ui/Filters';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SelectField, type SelectOption } from '@/components/ui/SelectField';
 import { SearchField } from '@/components/ui/TextField';
+import { useViewport } from '@/components/use-viewport';
+import { formatDay } from '@/lib/time';
 import type { HistoryChoices } from './use-order-history';
 
 interface FilterProps {
@@ -25,38 +28,51 @@ const STATUS_OPTIONS: SelectOption<HistoryChoices['status']>[] = [
 ];
 
 export function PeriodChoice({ choices, onChange }: FilterProps) {
-  const current = PERIODS.find(({ id }) => {
-    const { from, to } = lastDays(Number(id));
-    return choices.from === from && choices.to === to;
-  });
   return (
     <SegmentedChoice
       label="Periode"
       options={PERIODS}
-      value={current?.id ?? ''}
+      value={currentPeriod(choices)?.id ?? ''}
       onChange={(days) => onChange(lastDays(Number(days)))}
     />
   );
 }
 
 export function HistoryFilters({ choices, onChange }: FilterProps) {
+  const { isPhone } = useViewport();
   return (
-    <div className="grid grid-cols-2 gap-x-3 gap-y-2 tegak:sticky tegak:top-0 tegak:z-10 tegak:-mb-3 tegak:grid-cols-3 tegak:bg-meja tegak:pb-3">
+    <Filters
+      active={Number(choices.status !== '')}
+      search={
+        <SearchField
+          label="Cari order"
+          placeholder="Cari no. order / nama customer..."
+          value={choices.search}
+          onChange={(search) => onChange({ search })}
+        />
+      }
+    >
+      {isPhone && <PeriodChoice choices={choices} onChange={onChange} />}
       <DayRangeFields range={choices} onChange={onChange} />
       <SelectField
-        className="max-tegak:col-span-2"
         label="Status"
         options={STATUS_OPTIONS}
         value={choices.status}
         onChange={(status) => onChange({ status })}
       />
-      <SearchField
-        className="col-span-full"
-        label="Cari order"
-        placeholder="Cari no. order / nama customer..."
-        value={choices.search}
-        onChange={(search) => onChange({ search })}
-      />
-    </div>
+    </Filters>
   );
+}
+
+/** Which days the list shows, in words where there are any. */
+export function periodText(choices: HistoryChoices): string {
+  const known = currentPeriod(choices)?.label;
+  return known ?? `${formatDay(choices.from)} – ${formatDay(choices.to)}`;
+}
+
+function currentPeriod({ from, to }: HistoryChoices) {
+  return PERIODS.find(({ id }) => {
+    const period = lastDays(Number(id));
+    return from === period.from && to === period.to;
+  });
 }

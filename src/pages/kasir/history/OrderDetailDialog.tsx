@@ -8,13 +8,13 @@ import { formatDateTime } from '@/lib/time';
 import type { ListedOrder, OrderDetail } from '@/services/order/order-history';
 import { orderDetailQuery } from '@/services/order/order-history.queries';
 import { DetailPanel } from '@/components/ui/DetailPanel';
-import { HiddenMoney } from '@/pages/kasir/Money';
+import { HiddenMoney, Money } from '@/pages/kasir/Money';
 import { OrderDiscounts } from './OrderDiscounts';
 import { OrderOfferButtons } from './OrderOfferButtons';
 import { OrderStepDialog, type OrderStep } from './OrderStepDialog';
 import { OrderTotals } from './OrderTotals';
 import { PaymentProof } from './PaymentProof';
-import { orderStatusLabel } from './order-labels';
+import { isUndone, orderStatusLabel } from './order-labels';
 import { OrderItemLine } from './OrderItemLine';
 import { ReceiptAgain } from './ReceiptAgain';
 
@@ -40,6 +40,7 @@ export function OrderDetailDialog({
       <DetailPanel
         title={`Order #${order.local_order_number}`}
         subtitle={about.join(' • ')}
+        amount={<Money value={order.total ?? 0} size="judul" struck={isUndone(order)} />}
         footer={detail && <OrderOfferButtons detail={detail} onChoose={setStep} />}
         onClose={onClose}
       >

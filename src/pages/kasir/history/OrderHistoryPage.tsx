@@ -8,7 +8,7 @@ import { Screen } from '@/components/ui/Screen';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { useViewport } from '@/components/use-viewport';
 import { OrderDetailDialog } from './OrderDetailDialog';
-import { HistoryFilters, PeriodChoice } from './HistoryFilters';
+import { HistoryFilters, PeriodChoice, periodText } from './HistoryFilters';
 import { OrderList } from './OrderList';
 import { useOrderHistory } from './use-order-history';
 
@@ -20,11 +20,11 @@ export function OrderHistoryPage() {
   const { isPhone } = useViewport();
   const opened = orders?.find(({ id }) => id === openedId);
   const close = () => setOpenedId(null);
-  const period = <PeriodChoice choices={choices} onChange={change} />;
   return (
     <>
       <Screen
         title="Riwayat Order"
+        subtitle={isPhone && periodText(choices)}
         wide
         beside={
           orders?.length !== 0 &&
@@ -32,13 +32,12 @@ export function OrderHistoryPage() {
         }
         aside={
           <>
-            {!isPhone && period}
+            {!isPhone && <PeriodChoice choices={choices} onChange={change} />}
             <AllMenusButton />
           </>
         }
       >
         <KitchenPrintAlerts />
-        {isPhone && period}
         <HistoryFilters choices={choices} onChange={change} />
         {history.isConfined && (
           <Notice>

@@ -1,4 +1,7 @@
+import { CircleQuestionMark } from 'lucide-react';
+import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
+import { IconButton } from '@/components/ui/IconButton';
 import type { OrderDetail } from '@/services/order/order-history';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
@@ -28,6 +31,8 @@ export function OrderOfferButtons({
     { step: 'return', label: 'Retur Sebagian', offer: offers.partialReturn },
   ] as const;
   const shown = buttons.filter(({ offer }) => offer !== 'hidden');
+  // Whoever can't press a button wants to know why; the others know what it does, or open the explanation.
+  const [isExplained, setExplained] = useState(shown.some(({ offer }) => offer === 'disabled'));
   if (shown.length + offers.notes.length === 0) return null;
   return (
     <>
@@ -37,18 +42,28 @@ export function OrderOfferButtons({
             key={step}
             size="sedang"
             disabled={offer === 'disabled'}
-            className={`flex-auto ${offer === 'ready' ? 'text-bahaya' : ''}`}
+            className="flex-auto px-3!"
             onClick={() => onChoose(step)}
           >
             {label}
           </Button>
         ))}
+        {offers.notes.length > 0 && (
+          <IconButton
+            label="Penjelasan"
+            icon={<CircleQuestionMark />}
+            aria-expanded={isExplained}
+            onClick={() => setExplained(!isExplained)}
+          />
+        )}
       </div>
-      <ul className="mt-2 flex flex-col gap-1 text-kecil text-tinta-2">
-        {offers.notes.map((note) => (
-          <li key={note}>{note}</li>
-        ))}
-      </ul>
+      {isExplained && (
+        <ul className="mt-2 flex flex-col gap-1 text-kecil text-tinta-2">
+          {offers.notes.map((note) => (
+            <li key={note}>{note}</li>
+          ))}
+        </ul>
+      )}
     </>
   );
 }

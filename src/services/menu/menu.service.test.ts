@@ -5,6 +5,7 @@ import { insertRow, updateQuietly } from '@/db/statements';
 import {
   createMenuCategory,
   deleteMenuCategory,
+  findOrCreateCategory,
   listMenuCategories,
   reorderMenuCategories,
   updateMenuCategory,
@@ -205,4 +206,19 @@ test.each([
   }
   expect(await getFirst('SELECT is_active FROM menu_items')).toEqual({ is_active: allowed ? 0 : 1 });
   await updateMenuCategory(category, { name: 'Kopi & Teh' }, 'plain');
+});
+
+test('a category is found by its name in any spelling, and made when there is none', async () => {
+  const drinks = await createMenuCategory('Minuman  Dingin', 'owner');
+  const old = await createMenuCategory('Musiman', 'owner');
+  await updateMenuCategory(old.id, { is_active: 0 }, 'owner');
+  expect(await findOrCreateCategory(' minuman dingin ', 'owner')).toEqual({ category: drinks, isNew: false });
+  const { category, isNew } = await findOrCreateCategory('  Es   Krim', 'owner');
+  expect([category.name, category.sort_order, isNew]).toEqual(['Es Krim', 2, true]);
+  await expect(findOrCreateCategory('MUSIMAN', 'owner')).rejects.toThrow(
+    'Kategori MUSIMAN sudah ada tetapi sedang nonaktif. Aktifkan dulu di tab Kategori.',
+  );
+  await expect(findOrCreateCategory(' ', 'owner')).rejects.toThrow('Ketik nama kategori dulu.');
+  await expect(findOrCreateCategory('x'.repeat(61), 'owner')).rejects.toThrow('paling panjang 60 huruf');
+  expect(await listMenuCategories()).toHaveLength(3);
 });

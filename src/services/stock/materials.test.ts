@@ -20,6 +20,7 @@ import {
   toggleMaterialActive,
   updateMaterial,
 } from './materials';
+import { addRecipeLine, listRecipeLines } from './recipes';
 import { convertToMaterialUnit, listUnitConversions } from './unit-conversions';
 
 beforeEach(async () => {
@@ -140,4 +141,17 @@ test.each([
   if (typeof expected === 'string') await expect(converted).rejects.toThrow(expected);
   else expect(await converted).toBe(expected);
   expect((await listUnitConversions()).get('beras')).toMatchObject([{ nama: 'gram', faktor: 0.001 }]);
+});
+
+test('a recipe is kept in the unit of the stock, whichever unit was typed', async () => {
+  const sugar = await createMaterial({ name: 'Gula', unit: 'kg' }, 'owner');
+  await runBatch([
+    insertRow('menu_items', { id: 'teh', name: 'Teh', base_price: 5000 }),
+    insertRow('satuan_konversi', { id: 'g', material_id: sugar, nama: 'gram', faktor: 0.001, is_active: 1 }),
+  ]);
+  await addRecipeLine('teh', sugar, 20, ' Gram', 'pusat');
+  expect(await listRecipeLines('teh')).toMatchObject([{ quantity: 0.02, unit: 'kg', outlet_id: 'pusat' }]);
+  await expect(addRecipeLine('teh', sugar, 1, 'sdm', 'pusat')).rejects.toThrow(
+    'Satuan "sdm" tidak dikenal untuk bahan ini.',
+  );
 });

@@ -115,14 +115,16 @@ export function CategoryTab({ tabs }: { tabs: ReactNode }) {
 
 function NewCategory({ userId }: { userId: string }) {
   const [name, setName] = useState('');
-  const { act, busy } = useAct();
+  const { save, busy, error } = useSave(() => createMenuCategory(name.trim(), userId), {
+    onDone: () => setName(''),
+  });
   return (
     <form
       noValidate
-      className="flex items-end gap-3"
+      className="flex items-start gap-3"
       onSubmit={(event) => {
         event.preventDefault();
-        act(() => createMenuCategory(name.trim(), userId).then(() => setName('')));
+        if (name.trim()) save();
       }}
     >
       <TextField
@@ -131,6 +133,7 @@ function NewCategory({ userId }: { userId: string }) {
         className="flex-1"
         maxLength={CATEGORY_NAME_MAX}
         placeholder="Nama kategori baru..."
+        error={error}
         autoComplete="off"
         value={name}
         onChange={setName}

@@ -1,17 +1,14 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
-import { FileSpreadsheet, Trash2 } from 'lucide-react';
-import { memo, useCallback, useDeferredValue, useState, type ReactNode } from 'react';
+import { FileSpreadsheet } from 'lucide-react';
+import { useCallback, useDeferredValue, useState, type ReactNode } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import { IconButton } from '@/components/ui/IconButton';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
-import { StateTag } from '@/components/ui/StateTag';
 import { SearchField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
-import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
 import { menuItemsQuery } from '@/services/menu/menu.queries';
@@ -20,8 +17,8 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useCanDeleteMenu, useCanEditMenu } from '@/stores/hak-akses';
 import { ImportDialog } from '@/pages/admin/import/ImportDialog';
 import { CategoryFilter } from './CategoryFilter';
-import { MenuItemTitle } from './MenuItemTitle';
 import { MenuScreen } from './MenuScreen';
+import { ProductRow } from './ProductRow';
 
 const ROW_HEIGHT = 72;
 
@@ -108,7 +105,21 @@ export function ProductListTab({
       ) : !shown ? (
         <LoadingRows />
       ) : shown.length === 0 ? (
-        <EmptyState message="Tidak ada produk ditemukan." />
+        <EmptyState
+          message="Tidak ada produk ditemukan."
+          action={
+            (typed || categoryId) && (
+              <Button
+                onClick={() => {
+                  setTyped('');
+                  setCategoryId('');
+                }}
+              >
+                Tampilkan semua
+              </Button>
+            )
+          }
+        />
       ) : (
         <Panel flush>
           <LongList
@@ -145,60 +156,3 @@ export function ProductListTab({
     </MenuScreen>
   );
 }
-
-/** Drawn by the hundred while the list scrolls, so everything that isn't seen lives in the list. */
-const ProductRow = memo(function ProductRow({
-  item,
-  mayDelete,
-  onOpen,
-  onToggle,
-  onDelete,
-}: {
-  item: MenuItemRow;
-  mayDelete: boolean;
-  onOpen: (product: { produk: string }) => void;
-  onToggle: (item: MenuItemRow, available: boolean) => void;
-  onDelete: (item: MenuItemRow) => void;
-}) {
-  const isAvailable = item.is_available === 1;
-  return (
-    <div className="flex h-full items-center gap-2 pr-3">
-      <button
-        type="button"
-        onClick={() => onOpen({ produk: item.id })}
-        className="flex h-full min-w-0 flex-1 items-center gap-3 pl-4 text-left active:bg-baki"
-      >
-        <span className="sr-only">Edit</span>
-        <MenuItemTitle
-          item={item}
-          tag={
-            !isAvailable && (
-              <span className="contents tegak:hidden">
-                <StateTag state="awas">Habis</StateTag>
-              </span>
-            )
-          }
-        />
-      </button>
-      <span
-        className={`text-label max-tegak:hidden ${isAvailable ? 'text-tinta-2' : 'font-tebal text-awas'}`}
-      >
-        {isAvailable ? 'Tersedia' : 'Habis'}
-      </span>
-      <ToggleSwitch
-        label={`${item.name} tersedia`}
-        hideLabel
-        checked={isAvailable}
-        onChange={(available) => onToggle(item, available)}
-      />
-      {mayDelete && (
-        <IconButton
-          label={`Hapus ${item.name}`}
-          icon={<Trash2 />}
-          className="max-tegak:hidden"
-          onClick={() => onDelete(item)}
-        />
-      )}
-    </div>
-  );
-});

@@ -51,7 +51,11 @@ export function useBundleContents(bundleId: string, userId: string) {
       run((listed) => save(listed.map((one) => (one.child_item_id === id ? { ...one, quantity } : one))));
     },
     add(read: () => BundleComponentInput, onDone: () => void) {
-      run(async (listed) => save([...listed, read()]), onDone);
+      run(async (listed) => {
+        const added = read();
+        // The second of two quick taps finds it there already.
+        if (!listed.some((one) => one.child_item_id === added.child_item_id)) await save([...listed, added]);
+      }, onDone);
     },
     remove(id: string) {
       run((listed) => save(listed.filter((one) => one.child_item_id !== id)));

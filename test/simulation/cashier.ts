@@ -2,6 +2,7 @@ import type { CartLine } from '@/lib/order/cart-line';
 import type { SaveOrderInput } from '@/services/order/save-paid';
 import { textOf } from '@/sync/server-values';
 import type { Counter } from '#test/sale';
+import { handleMoney, openDrawer } from './drawer';
 import type { Tablet, World } from './tablet';
 
 /** Money that a cashier has taken, and been told is stored. */
@@ -10,6 +11,8 @@ export interface Payment {
   total: number;
   /** The code on its receipt: another payment of the same bill has another one. */
   receipt: string;
+  /** How often the outlet had been emptied, as far as the tablet knew. */
+  emptied: number;
 }
 
 /** Somebody at one tablet, who does what comes up. */
@@ -31,6 +34,7 @@ export class Cashier {
   /** One thing that happens at the counter. */
   async act(): Promise<string> {
     const { random } = this.world;
+    if (!(await this.#hasDrawer())) return openDrawer(this);
     const kind = random(20);
     if (kind < 5) return this.#sell();
     if (kind < 9) return this.#keep();
@@ -40,7 +44,16 @@ export class Cashier {
     if (kind === 16 && bill) return this.#divide(bill);
     const sale = kind < 18 ? await this.#anySale() : undefined;
     if (sale) return this.#giveBack(sale);
-    return [() => this.#moveCash(), () => this.#changePrice(), () => this.#takeInstalment()][random(3)]!();
+    if (kind === 18) return this.#changePrice();
+    return handleMoney(this);
+  }
+
+  async #changePrice(): Promise<string> {
+    const { app } = this.tablet;
+    const [dish] = await app.cartOf(1);
+    const base_price = 1000 * (5 + this.world.random(50));
+    await app.runBatch([app.updateRow('menu_items', dish!.menu_item_id, { base_price })]);
+    return `price of ${dish!.menu_item_id} is ${base_price}`;
   }
 
   async #sell(): Promise<string> {
@@ -101,44 +114,6 @@ export class Cashier {
     const choices = [{ id: first.id, jumlah: 1 }];
     const { baruId } = await app.pisahNotaTerbuka(orderId, choices, this.counter.owner);
     return `divided ${baruId} from ${orderId}`;
-  }
-
-  async #moveCash(): Promise<string> {
-    const { app } = this.tablet;
-    const { seller: created_by, shiftId: shift_id } = this.counter;
-    const id = app.newId();
-    const amount = 1000 * (1 + this.world.random(50));
-    const created_at = new Date(this.world.time.now).toISOString();
-    await app.runBatch([
-      app.insertRow('cash_mutations', { id, shift_id, type: 'in', amount, created_at, created_by }),
-    ]);
-    return `cash in ${id}`;
-  }
-
-  async #changePrice(): Promise<string> {
-    const { app } = this.tablet;
-    const [dish] = await app.cartOf(1);
-    const base_price = 1000 * (5 + this.world.random(50));
-    await app.runBatch([app.updateRow('menu_items', dish!.menu_item_id, { base_price })]);
-    return `price of ${dish!.menu_item_id} is ${base_price}`;
-  }
-
-  async #takeInstalment(): Promise<string> {
-    const { app } = this.tablet;
-    const debts = await app.query<{ id: string; amount: number; paid_amount: number }>(
-      'SELECT id, amount, paid_amount FROM receivables WHERE paid_amount < amount ORDER BY id',
-    );
-    const debt = debts[this.world.random(debts.length || 1)];
-    if (!debt) return 'nobody owes anything';
-    const amount = Math.min(debt.amount - debt.paid_amount, 10_000);
-    const now = new Date(this.world.time.now).toISOString();
-    const { seller: created_by, shiftId: shift_id } = this.counter;
-    const payment = { id: app.newId(), receivable_id: debt.id, shift_id, amount, paid_at: now, created_by };
-    await app.runBatch([
-      app.insertRow('receivable_payments', payment),
-      app.updateRow('receivables', debt.id, { paid_amount: debt.paid_amount + amount }),
-    ]);
-    return `instalment ${payment.id} of ${amount} for ${debt.id}`;
   }
 
   async #keep(): Promise<string> {
@@ -240,9 +215,15 @@ export class Cashier {
     });
   }
 
+  /** None is left when the outlet was emptied. */
+  async #hasDrawer(): Promise<boolean> {
+    const open = "SELECT 1 FROM shifts WHERE id = ? AND status = 'open'";
+    return (await this.tablet.app.query(open, [this.counter.shiftId])).length > 0;
+  }
+
   #paid(orderId: string, total: number): void {
     const receipt = this.tablet.database.selectValue('SELECT struk_kode FROM orders WHERE id = ?', [orderId]);
-    this.payments.push({ orderId, total, receipt: textOf(receipt) });
+    this.payments.push({ orderId, total, receipt: textOf(receipt), emptied: this.tablet.timesEmptied() });
   }
 
   #undoing(orderId: string) {

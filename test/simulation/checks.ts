@@ -25,8 +25,10 @@ type Database = Counters['tablet']['database'];
 
 /** Each is at the server as it was taken, or stands on the list of what the server refuses. */
 function missingPayments({ sync }: Business, { cashier, tablet }: Counters): string[] {
+  // Its owner has emptied the outlet: what wasn't sent by then is in quarantine.
   return cashier.payments
-    .filter(({ orderId, receipt }) => {
+    .filter(({ orderId, receipt, emptied }) => {
+      if (emptied < tablet.timesEmptied()) return false;
       const stored = sync.records.find('orders', orderId)?.data;
       const hasArrived = stored && isSettled(stored) && stored.struk_kode === receipt;
       return !hasArrived && !isListed(tablet.database, orderId);
@@ -78,27 +80,41 @@ const LEDGERS = {
 
 function differingRows({ sync }: Business, { tablet }: Counters): string[] {
   const { database } = tablet;
+  const disputed = disputedIds(database);
   return Object.entries(LEDGERS).flatMap(([table, columns]) => {
-    const listed = new Set(
-      database.selectValues('SELECT baris_id FROM tolakan_baris WHERE tabel = ? AND gagal >= 3', [table]),
-    );
-    const textOfRow = (row: Row) => columns.map((column) => textOf(row[column])).join(' ');
-    const here = new Map(
-      database.selectObjects(`SELECT * FROM ${table}`).map((row) => [textOf(row.id), textOfRow(row)]),
-    );
-    const there = new Map(
+    const textsOf = (rows: readonly Row[]) =>
+      new Map(
+        rows
+          .filter(({ id, order_id }) => !disputed.has(id) && !disputed.has(order_id))
+          .map((row) => [row.id, columns.map((column) => textOf(row[column])).join(' ')]),
+      );
+    const here = textsOf(database.selectObjects(`SELECT * FROM ${table}`));
+    const there = textsOf(
       sync.records
         .rows(table)
         .map((row) => derived(sync.records, table, row))
-        .filter((row) => table !== 'receivables' || isOwed(row, sync.records))
-        .map((row) => [textOf(row.id), textOfRow(row)]),
+        .filter((row) => table !== 'receivables' || isOwed(row, sync.records)),
     );
     return [...new Set([...here.keys(), ...there.keys()])]
-      .filter((id) => here.get(id) !== there.get(id) && !listed.has(id))
+      .filter((id) => here.get(id) !== there.get(id))
       .map(
-        (id) => `${table} ${id} is ${here.get(id) ?? 'missing'} here, ${there.get(id) ?? 'missing'} there`,
+        (id) =>
+          `${table} ${textOf(id)} is ${here.get(id) ?? 'missing'} here, ${there.get(id) ?? 'missing'} there`,
       );
   });
+}
+
+/** What the tablet lists as refused, and what that belongs to. */
+function disputedIds(database: Database): ReadonlySet<unknown> {
+  const rows = database.selectObjects('SELECT tabel, baris_id FROM tolakan_baris WHERE gagal >= 3');
+  const owners = rows.flatMap(({ tabel, baris_id }) => {
+    const row = database.selectObject(`SELECT * FROM ${textOf(tabel)} WHERE id = ?`, [textOf(baris_id)]);
+    return [baris_id, row?.order_id, row?.receivable_id, row?.member_id];
+  });
+  const disputed = new Set<unknown>([...database.selectValues(LISTED_ORDERS), ...owners]);
+  disputed.delete(null);
+  disputed.delete(undefined);
+  return disputed;
 }
 
 /** Tablets forget what nobody owes any more, for its order was called off before anything was paid. */
@@ -110,17 +126,24 @@ function isOwed({ order_id, paid_amount }: Row, records: Records): boolean {
 
 /** Points, stock and uses of vouchers are what their distinct entries make. */
 function differingSums({ sync }: Business, { tablet }: Counters): string[] {
-  const sums = { loyalty_members: 'total_points', outlet_stocks: 'quantity', vouchers: 'used_count' };
-  return Object.entries(sums).flatMap(([table, column]) =>
-    sync.records.rows(table).flatMap((row) => {
-      const there = derived(sync.records, table, row)[column];
-      const here = tablet.database.selectValue(`SELECT ${column} FROM ${table} WHERE id = ?`, [
-        textOf(row.id),
-      ]);
-      return here === there
-        ? []
-        : [`${column} of ${textOf(row.id)} is ${textOf(here)} here, ${textOf(there)} there`];
-    }),
+  const sums = [
+    ['loyalty_members', 'id', 'total_points'],
+    ['outlet_stocks', 'material_id', 'quantity'],
+    ['vouchers', 'id', 'used_count'],
+  ] as const;
+  const disputed = disputedIds(tablet.database);
+  return sums.flatMap(([table, key, column]) =>
+    sync.records
+      .rows(table)
+      .filter((row) => !disputed.has(row[key]))
+      .flatMap((row) => {
+        const there = derived(sync.records, table, row)[column];
+        const sum = `SELECT ${column} FROM ${table} WHERE ${key} = ?`;
+        const here = tablet.database.selectValue(sum, [textOf(row[key])]);
+        return here === there
+          ? []
+          : [`${column} of ${textOf(row[key])} is ${textOf(here)} here, ${textOf(there)} there`];
+      }),
   );
 }
 

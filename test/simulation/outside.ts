@@ -1,4 +1,5 @@
 import type { Business } from '#test/central-server/business';
+import { emptyOutlet } from '#test/central-server/sync/empty';
 import { reprice } from '#test/central-server/sync/orders';
 import { decide } from '#test/central-server/sync/proposals';
 import type { Row } from '#test/central-server/sync/records';
@@ -11,6 +12,10 @@ export function actOutside(business: Business, random: (below: number) => number
   const bill = one(records.rows('orders').filter(({ status }) => status === 'open'));
   const [proposal] = proposals.keys();
   const dish = one(records.rows('menu_items').filter(({ is_bundle }) => !is_bundle))!;
+  if (random(150) === 0) {
+    emptyOutlet(business);
+    return 'the owner empties the outlet';
+  }
   switch (random(5)) {
     case 0:
     case 1: {

@@ -1,5 +1,8 @@
 import { seededRandom } from '#test/random';
+import { textOf } from '@/sync/server-values';
 import type { Business } from '#test/central-server/business';
+import type { Verdict } from '#test/central-server/sync/push';
+import type { Row } from '#test/central-server/sync/records';
 import { MORNING, openBusiness, prepareStart, type SharedStart } from './business';
 import { Cashier } from './cashier';
 import { findFaults } from './checks';
@@ -64,6 +67,10 @@ class Day {
     this.random = seededRandom(seed * 7919);
     const world: World = { time: this.time, random: this.random, program };
     this.business = openBusiness(start, this.time, () => `p-${this.random(2 ** 31)}-${this.random(2 ** 31)}`);
+    const { sync } = this.business;
+    sync.moneyWins = this.random(4) > 0;
+    sync.pageSize = [500, 30, 7][this.random(3)]!;
+    if (this.random(4) === 0) sync.overrule = this.#refuseSome;
     this.counters = this.business.devices.map((device) => {
       const network = new Network(this.time, this.random, this.business);
       const clockError = this.random(3) === 0 ? this.random(20 * MINUTE_MS) - 10 * MINUTE_MS : 0;
@@ -98,6 +105,7 @@ class Day {
     }
     // Longer than any request may still be under way.
     await this.time.wait(15 * MINUTE_MS);
+    if (this.random(2)) await this.#mendRefusals();
     for (let round = 0; round < QUIET_ROUNDS; round += 1) {
       for (const { tablet, cashier } of this.counters) {
         const result = await tablet.app.syncNow(true);
@@ -124,6 +132,22 @@ class Day {
         cashier.device.code,
         await cashier.act().catch((error: unknown) => `refused: ${String(error)}`),
       );
+    }
+  }
+
+  /** A server with a fault of its own, which hits some rows again and again. */
+  readonly #refuseSome = (table: string, row: Row): Verdict | undefined =>
+    `${table}${textOf(row.id)}`.charCodeAt(table.length + 7) % 8 === 0
+      ? { status: 'rejected', error: 'Baris ini tidak bisa disimpan.' }
+      : undefined;
+
+  /** The server is mended, and everybody sends again what it had refused. */
+  async #mendRefusals(): Promise<void> {
+    delete this.business.sync.overrule;
+    for (const { tablet, cashier } of this.counters) {
+      const orders = await tablet.app.requeueFailedOrders(cashier.counter.outlet.id);
+      const rows = await tablet.app.requeueFailedRows();
+      this.#tell(cashier.device.code, `sends ${orders} orders and ${rows} rows again`);
     }
   }
 

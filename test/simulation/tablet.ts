@@ -47,6 +47,11 @@ export class Tablet {
     return this.app;
   }
 
+  timesEmptied(): number {
+    const counter = "SELECT value FROM app_settings WHERE key LIKE 'kosong_ke:%'";
+    return Number(this.database.selectValue(counter) ?? 0);
+  }
+
   /** As when the battery dies: what was under way is never heard of again. */
   kill(): void {
     this.#stop();

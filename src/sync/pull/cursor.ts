@@ -35,7 +35,8 @@ export class PullCursor {
     const stored = await readSettings([CURSOR_KEY, PASSED_KEY], query);
     const place = stored[CURSOR_KEY] ?? '';
     const passed = parseObject(stored[PASSED_KEY]) as Passed | null;
-    if (!passed) return new PullCursor(place, null);
+    // Without a place everything comes anew.
+    if (!passed || place === '') return new PullCursor(place, null);
     const parked = await query(
       `SELECT id FROM orders WHERE is_dirty = 1 AND push_gagal >= ${BATAS_TOLAK}
          AND id IN (SELECT value FROM json_each(?))`,

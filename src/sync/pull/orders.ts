@@ -10,9 +10,9 @@ import type { TransactionTable } from './transaction-tables';
 import { buildUpsert, ifClean } from './upsert';
 
 const SETTLED = "('paid', 'void', 'voided', 'refunded')";
-const OPEN = "('open', 'ready', 'pending')";
+const UNPAID = "('open', 'ready', 'pending', 'cancelled')";
 const CALLED_OFF = ['void', 'voided', 'cancelled', 'refunded'];
-const PESAN_MASIH_TERBUKA = 'Pusat masih mencatat nota ini belum dibayar.';
+const PESAN_MASIH_TERBUKA = 'Pusat mencatat nota ini belum dibayar.';
 
 export interface SkippedOrders {
   /** Their local copy stands. */
@@ -35,7 +35,7 @@ export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Prom
   const stored = await query<{ id: string; is_dirty: number; push_gagal: number }>(
     `SELECT o.id, COALESCE(o.is_dirty, 0) AS is_dirty, COALESCE(o.push_gagal, 0) AS push_gagal
      FROM json_each(?) AS tarikan JOIN orders AS o ON o.id = json_extract(tarikan.value, '$[0]')
-     WHERE o.is_dirty = 1 OR (o.status IN ${SETTLED} AND json_extract(tarikan.value, '$[1]') IN ${OPEN})`,
+     WHERE o.is_dirty = 1 OR (o.status IN ${SETTLED} AND json_extract(tarikan.value, '$[1]') IN ${UNPAID})`,
     [JSON.stringify(orders.map(({ id, status }) => [id, status]))],
   );
   const reopened = stored.filter(({ is_dirty }) => is_dirty === 0).map(({ id }) => id);
@@ -67,7 +67,7 @@ export function buildPulledOrderUpsert(
 ): BatchStatement {
   return buildUpsert(columns, 'orders', row, {
     ...buildParentConditions(syaratInduk.get(row)),
-    updateCondition: `${ifClean('orders')} AND NOT (orders.status IN ${SETTLED} AND excluded.status IN ${OPEN})`,
+    updateCondition: `${ifClean('orders')} AND NOT (orders.status IN ${SETTLED} AND excluded.status IN ${UNPAID})`,
   });
 }
 
@@ -106,11 +106,15 @@ export function buildPulledShiftUpsert(
   });
 }
 
-/** Nobody owes anything for an order that was called off. */
-export function calledOffDebtsStatements(orders: readonly PulledRow[]): BatchStatement[] {
-  const ids = orders
-    .filter(({ status, refunded_at }) => CALLED_OFF.includes(textOf(status)) || refunded_at)
-    .map(({ id }) => id);
+/** Nobody owes anything for an order that was called off, whichever of the two has come first. */
+export function calledOffDebtsStatements(
+  orders: readonly PulledRow[] = [],
+  debts: readonly PulledRow[] = [],
+): BatchStatement[] {
+  const calledOff = orders.filter(
+    ({ status, refunded_at }) => CALLED_OFF.includes(textOf(status)) || refunded_at,
+  );
+  const ids = [...calledOff.map(({ id }) => id), ...debts.map(({ order_id }) => order_id)];
   if (ids.length === 0) return [];
   return [
     {

@@ -7,10 +7,12 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
+import type { OutletClearResult } from '@/services/device/outlet-clearing';
 import { pendingMoneyHeaders } from '@/sync/push/pending-money';
 import { PESAN_BELUM_TERDAFTAR, type SyncProgress } from '@/sync/push/push.service';
 import { applyPullAnswer, type AppliedPull } from './apply';
 import { PullCursor } from './cursor';
+import { applyServerResetCounter } from './outlet-emptied';
 import { wantsWholeMasters } from './whole-masters';
 
 /** Where a pull came to its end: without an answer, at the server's refusal, or while its rows were written. */
@@ -24,6 +26,8 @@ export interface PullOutcome {
   dilepas?: number;
   error?: string;
   tahap?: PullStage;
+  /** What went when the owner had emptied the outlet. */
+  dikosongkan?: OutletClearResult;
 }
 
 const BODY_MS = { total: 600_000, piece: 30_000 };
@@ -37,8 +41,9 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
   if (!(await getTokenPerangkat())) throw new Error(PESAN_BELUM_TERDAFTAR);
   const sum: AppliedPull = { recordsPulled: 0, disapu: 0, ditahan: 0, dilepas: 0 };
   let tahap: PullStage = 'jaringan';
+  let dikosongkan: OutletClearResult | null = null;
   try {
-    const cursor = await PullCursor.read();
+    let cursor = await PullCursor.read();
     const whole = (await wantsWholeMasters()) ? '&utuh=1' : '';
     for (let hasMore = true; hasMore;) {
       tahap = 'jaringan';
@@ -59,6 +64,11 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       }
       const reply = recordOf(answer.reply);
       tahap = 'perangkat';
+      if (!dikosongkan && (dikosongkan = await applyServerResetCounter(outletId, reply.outlet))) {
+        // Nothing of what this answer goes on from is here any more.
+        cursor = await PullCursor.read();
+        continue;
+      }
       const applied = await applyPullAnswer(outletId, reply, cursor, onProgress);
       sum.recordsPulled += applied.recordsPulled;
       sum.disapu += applied.disapu;
@@ -73,7 +83,7 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
     return { success: false, recordsPulled: 0, error: message, tahap };
   }
   await logPull(outletId, sum.recordsPulled);
-  return { success: true, ...sum };
+  return { success: true, ...sum, ...(dikosongkan && { dikosongkan }) };
 }
 
 function logPull(outletId: string, recordsPulled: number, error?: string): Promise<void> {

@@ -6,18 +6,21 @@ import { productionPushFilterSql } from '@/sync/push/held-productions';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
 import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
-import { buildUpsert, ifClean } from './upsert';
+import { buildUpsert, ifClean, isGivenUp } from './upsert';
 
 const HELD_PRODUCTION_MOVE = `(gerak.reference_type = 'production' AND EXISTS (
   SELECT 1 FROM productions AS produksi WHERE produksi.id = gerak.reference_id
     AND ${productionPushFilterSql('produksi')}))`;
+/** Not at the server for now, or for good. */
+const UNKNOWN_MOVE = `(${HELD_PRODUCTION_MOVE}
+  OR gerak.type NOT IN ('order_deduct', 'order_reversal') AND ${isGivenUp('stock_mutations', 'gerak')})`;
 
 interface LocalStock {
   material_id: string;
   id: string | null;
   /** Movements that are still to be sent: until then the local figure stays. */
   menunggu: number;
-  /** What productions that the server can't know yet have moved. */
+  /** What was moved without the server's knowledge. */
   tertahan: number;
 }
 
@@ -35,9 +38,9 @@ export async function outletStockStatements(
     `SELECT bahan.value AS material_id,
        (SELECT id FROM outlet_stocks WHERE outlet_id = ?1 AND material_id = bahan.value) AS id,
        EXISTS (SELECT 1 FROM stock_mutations AS gerak WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value
-         AND gerak.type NOT IN ('order_deduct', 'order_reversal') AND NOT ${HELD_PRODUCTION_MOVE}) AS menunggu,
+         AND gerak.type NOT IN ('order_deduct', 'order_reversal') AND NOT ${UNKNOWN_MOVE}) AS menunggu,
        (SELECT COALESCE(SUM(gerak.quantity), 0) FROM stock_mutations AS gerak
-        WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value AND ${HELD_PRODUCTION_MOVE}
+        WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value AND ${UNKNOWN_MOVE}
           AND COALESCE(gerak.outlet_id, ?1) = ?1) AS tertahan
      FROM json_each(?2) AS bahan`,
     [outletId, JSON.stringify(ids)],

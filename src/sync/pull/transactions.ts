@@ -79,7 +79,7 @@ export async function transactionStatements(
       ...shifts,
       // An order with all that belongs to it is one unit, written in one go.
       ...[...groupBy([...removed, ...others], ({ unit }) => unit)].flatMap(([, unit]) => unit),
-      ...calledOffDebtsStatements(checked.diterima.get('orders') ?? []),
+      ...calledOffDebtsStatements(checked.diterima.get('orders'), checked.diterima.get('receivables')),
     ],
     checked,
     skipped,

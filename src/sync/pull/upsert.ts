@@ -21,8 +21,10 @@ export interface UpsertOptions {
 export const ifClean = (table: string) => `COALESCE(${table}.is_dirty, 0) = 0`;
 
 /** Until the server has refused the row too often: then its own copy counts. */
-export const ifCleanOrGivenUp = (table: string) => `(${ifClean(table)} OR EXISTS (
-  SELECT 1 FROM tolakan_baris WHERE tabel = '${table}' AND baris_id = ${table}.id AND gagal >= ${BATAS_TOLAK}))`;
+export const ifCleanOrGivenUp = (table: string) => `(${ifClean(table)} OR ${isGivenUp(table)})`;
+
+export const isGivenUp = (table: string, row = table) => `EXISTS (
+  SELECT 1 FROM tolakan_baris WHERE tabel = '${table}' AND baris_id = ${row}.id AND gagal >= ${BATAS_TOLAK})`;
 
 const reported = new Set<string>();
 
@@ -65,17 +67,27 @@ function changeOf(table: string, column: string): string {
     return `is_active = CASE WHEN ${isUsed} THEN 1 ELSE excluded.is_active END`;
   }
   const keeps = KEPT_WHILE.get(`${table}.${column}`);
+  const sent = `excluded.${column}${UNKNOWN_TO_SERVER[`${table}.${column}`] ?? ''}`;
   return keeps
-    ? `${column} = CASE WHEN ${keeps} THEN ${table}.${column} ELSE excluded.${column} END`
-    : `${column} = excluded.${column}`;
+    ? `${column} = CASE WHEN ${keeps} THEN ${table}.${column} ELSE ${sent} END`
+    : `${column} = ${sent}`;
 }
+
+/** What has been given up here is missing from the server's sum for good. */
+const UNKNOWN_TO_SERVER: Readonly<Record<string, string>> = {
+  'loyalty_members.total_points': ` + COALESCE((SELECT SUM(points_delta) FROM loyalty_point_logs
+    WHERE member_id = loyalty_members.id AND is_dirty = 1), 0)`,
+};
 
 const UNSENT_INSTALMENT = `EXISTS (SELECT 1 FROM receivable_payments
   WHERE receivable_id = receivables.id AND is_dirty = 1)`;
 const UNSENT_PARTIAL_REFUND = `EXISTS (SELECT 1 FROM refunds AS retur
   WHERE retur.order_id = receivables.order_id AND retur.jenis = 'sebagian' AND retur.is_dirty = 1
-    AND NOT EXISTS (SELECT 1 FROM tolakan_baris
-      WHERE tabel = 'refunds' AND baris_id = retur.id AND gagal >= ${BATAS_TOLAK}))`;
+    AND NOT ${isGivenUp('refunds', 'retur')})`;
+const UNSENT_VISIT = `(EXISTS (SELECT 1 FROM orders WHERE loyalty_member_id = loyalty_members.id
+    AND is_dirty = 1 AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK})
+  OR EXISTS (SELECT 1 FROM loyalty_point_logs AS catatan WHERE member_id = loyalty_members.id
+    AND is_dirty = 1 AND NOT ${isGivenUp('loyalty_point_logs', 'catatan')}))`;
 
 const UNPAID = "status IN ('open', 'ready')";
 /** A place that the server has switched off stays open here until its guests have paid. */
@@ -140,8 +152,7 @@ const RULES: readonly (readonly [table: string, condition: string, columns: read
   ],
   [
     'loyalty_members',
-    `EXISTS (SELECT 1 FROM orders WHERE loyalty_member_id = loyalty_members.id AND is_dirty = 1)
-      OR EXISTS (SELECT 1 FROM loyalty_point_logs WHERE member_id = loyalty_members.id AND is_dirty = 1)`,
+    UNSENT_VISIT,
     ['tier_id', 'total_points', 'total_spend', 'visit_count', 'last_transaction_at'],
   ],
 ];

@@ -122,7 +122,10 @@ function rejectionEffects(
   console.warn(`[sync] ${table}/${id} ditolak server: ${error || '-'}`);
   const atOnce = kode === 'uang_ganda';
   const log = rejectionLogStatement(table, id, error);
-  if (table !== 'orders') return [log, recordRowRejection(table, id, error, atOnce)];
+  if (table !== 'orders') {
+    // A sum that the server sends may lack this row from now on.
+    return [log, recordRowRejection(table, id, error, atOnce), wantWholeMastersStatement()];
+  }
   if (kode !== 'basi') return [log, orderRejectionStatement(id, error, atOnce)];
   return [log, staleOrderStatement(id, versionOf(data), error), ...forgetReleased(data)];
 }

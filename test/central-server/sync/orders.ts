@@ -14,7 +14,7 @@ export interface SentOrder {
 }
 
 const LINE_CHILDREN = ['order_item_modifiers', 'order_item_components'] as const;
-const ORDER_CHILDREN: readonly string[] = ['order_items', 'order_discounts', ...LINE_CHILDREN];
+export const ORDER_CHILDREN: readonly string[] = ['order_items', 'order_discounts', ...LINE_CHILDREN];
 const SETTLED: readonly unknown[] = ['paid', 'void', 'voided', 'refunded'];
 /** The server gives these. A tablet that doesn't know them yet doesn't wipe them. */
 const SERVER_COLUMNS = [

@@ -47,7 +47,7 @@ export const MASTER_TABLES = [
 ] as const;
 
 /** Sent when they have changed; parents first. */
-const TRANSACTION_TABLES = [
+export const TRANSACTION_TABLES = [
   'shifts',
   'orders',
   'cash_mutations',

@@ -25,6 +25,17 @@ interface Batch {
   records: PushRecord[];
 }
 
+/** Without it, other tablets couldn't tell what the row is for. Tablets send it first. */
+const BELONGS_TO: Readonly<Record<string, readonly [table: string, column: string]>> = {
+  refunds: ['orders', 'order_id'],
+  receivables: ['orders', 'order_id'],
+  receivable_payments: ['receivables', 'receivable_id'],
+  loyalty_point_logs: ['orders', 'order_id'],
+  loyalty_birthday_claims: ['orders', 'order_id'],
+  voucher_usages: ['orders', 'order_id'],
+  cash_mutations: ['shifts', 'shift_id'],
+};
+
 export const pushRoutes: Routes = {
   'POST /api/v1/mobile/sync/push': asTablet((call, business, device) => {
     const refusal = refuseEmptied(call, business);
@@ -64,18 +75,18 @@ function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[
   const verdicts = new Map<PushRecord, Verdict>();
   for (const head of records.filter(({ table }) => table === 'orders')) {
     const order = wholeOrder(head, records);
-    const verdict = forced(business, head) ?? judgeOrder(order, business, device, senderOf(head.data));
+    const verdict =
+      business.sync.overrule?.('orders', head.data) ??
+      judgeOrder(order, business, device, senderOf(head.data));
     for (const record of [head, ...order.children]) verdicts.set(record, verdict);
   }
   return records.map((record) => {
     const verdict =
-      verdicts.get(record) ?? forced(business, record) ?? judgeRow(record, business, senderOf(record.data));
+      verdicts.get(record) ??
+      business.sync.overrule?.(record.table, record.data) ??
+      judgeRow(record, business, senderOf(record.data));
     return { id: keyOf(record.table, record.data), table: record.table, ...verdict };
   });
-}
-
-function forced({ sync }: Business, { table, data }: PushRecord): Verdict | undefined {
-  return sync.verdicts.get(`${table}:${keyOf(table, data)}`);
 }
 
 function wholeOrder(head: PushRecord, records: readonly PushRecord[]): SentOrder {
@@ -95,6 +106,10 @@ function judgeRow({ table, data }: PushRecord, business: Business, sender: Sende
   const { records } = business.sync;
   if (isOrderChild(table)) return { status: 'rejected', error: 'Nota untuk baris ini tidak ikut dikirim.' };
   if (PROPOSED_TABLES.includes(table)) return keepProposal(table, data, business, sender);
+  const [parents, column] = BELONGS_TO[table] ?? [];
+  if (parents && data[column!] && !records.find(parents, data[column!])) {
+    return { status: 'rejected', error: `Data induknya (${parents}) belum ada di server.` };
+  }
   const stored = records.find(table, keyOf(table, data));
   if (stored) {
     if (isSameRow(stored.data, data)) return { status: 'ok', kode: 'sudah_diterima' };

@@ -31,8 +31,8 @@ export interface SyncState {
   pendingMoney: Map<string, { count: number; since: string; at: string }>;
   /** A paid copy wins over a later open one. Without it, disputes arise. */
   moneyWins: boolean;
-  /** Answers for rows by "table:id", whatever the server would say. */
-  verdicts: Map<string, Verdict>;
+  /** Decides on a row before the server does, where a test wants another answer. */
+  overrule?: (table: string, row: Row) => Verdict | undefined;
 }
 
 /** The server begins with what the dashboard has: the outlets and their people. */
@@ -56,6 +56,5 @@ export function newSyncState(
     pictures: new Map(),
     pendingMoney: new Map(),
     moneyWins: true,
-    verdicts: new Map(),
   };
 }

@@ -68,15 +68,15 @@ test('a day among a hundred thousand entries costs a day, also for one person', 
     INSERT INTO audit_log (id, category, action, user_id, created_at)
     SELECT 'n' || i, 'order', 'x', 'ani', strftime('%Y-%m-%dT%H:%M:%fZ', 1764547200 + i * 20, 'unixepoch') FROM n`);
   const timeFrom = async (fromIso: string) => {
-    const times: number[] = [];
-    for (let turn = 0; turn < 5; turn += 1) {
-      const start = performance.now();
-      await readAuditPage({ ...request, fromIso, userId: 'ani', viewerId: 'ibu', page: 0 });
-      times.push(performance.now() - start);
-    }
-    // The quickest: a busy machine must not fail this.
-    return Math.min(...times);
+    const start = performance.now();
+    await readAuditPage({ ...request, fromIso, userId: 'ani', viewerId: 'ibu', page: 0 });
+    return performance.now() - start;
   };
-  const [everything, day] = [await timeFrom('2025-12-01'), await timeFrom('2025-12-23')];
+  // The quickest of both in turn: a busy machine must not fail this.
+  let [everything, day] = [Infinity, Infinity];
+  for (let turn = 0; turn < 8; turn += 1) {
+    everything = Math.min(everything, await timeFrom('2025-12-01'));
+    day = Math.min(day, await timeFrom('2025-12-23'));
+  }
   expect(day).toBeLessThan(everything / 3);
 });

@@ -19,6 +19,7 @@ import { useArenaScreenTitle, useArenaScreenVisible } from '@/stores/arena-setti
 import { useBottomBarStore } from '@/stores/bottom-bar.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
 import { useMenuModel } from '@/stores/menu-model';
+import { leaveScreen } from './leave-screen';
 import { useKeyboardOpen } from './use-keyboard-open';
 import { useViewport } from './use-viewport';
 
@@ -75,7 +76,7 @@ export function BottomBar() {
             key={id}
             type="button"
             aria-current={current ? 'page' : undefined}
-            onClick={() => void navigate(jalur)}
+            onClick={() => leaveScreen(() => void navigate(jalur))}
             className={`relative flex min-w-12 items-center ${shape} ${place} ${current ? 'font-tebal text-tinta before:absolute before:top-0 before:h-[3px] before:w-12 before:rounded-b-tanda before:bg-pilih' : 'font-tegas text-tinta-2'}`}
           >
             <Icon className="size-5.5 shrink-0" aria-hidden />

@@ -52,11 +52,22 @@ test('a table keeps its bill, changes it, pays one dish of it alone and the rest
   for (const last of [false, true]) {
     await mixed.getByRole('button', { name: 'Tunai' }).click();
     await mixed.getByRole('button', { name: last ? 'Terima tunai dan lunas' : 'Terima tunai' }).click();
+    if (!last) await tryToLeave();
   }
   const paid = page.locator('[data-uji="lunas"]');
   await paid.getByText('· Campuran').waitFor();
   expect(await rupiah(paid.getByText('Total', { exact: true }).locator('..'))).toBe(rest);
 });
+
+/** With money of the guests in hand: by the bar, which lies beside the sheet, and by the back button. */
+async function tryToLeave(): Promise<void> {
+  const home = (await page.getByText('Beranda', { exact: true }).last().boundingBox())!;
+  for (const leave of [() => page.mouse.click(home.x + 5, home.y + 5), () => page.goBack()]) {
+    await leave();
+    await page.getByText(/Sudah diterima Rp\s10\.000/).waitFor();
+    await page.getByRole('button', { name: 'Lanjut bayar' }).click();
+  }
+}
 
 test('a cashier gives a large discount only with a superior, and the bill is smaller by it', async () => {
   await signOut(page);

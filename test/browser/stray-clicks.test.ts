@@ -68,3 +68,34 @@ test('a choice is made by keyboard also where the last touch has closed what it 
   await page.keyboard.press('Space');
   await page.getByLabel('Nilai diskon (Rp)').waitFor();
 });
+
+test('nothing lies under a second tap on the payment until its change can have been read', async () => {
+  const { page } = await openBusiness();
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).first().click();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).waitFor();
+  const touchable = page.evaluate(
+    () =>
+      new Promise<string[]>((resolve) => {
+        const look = () => {
+          const next = document.querySelector('[data-uji="lunas"] footer button');
+          const dish = document.querySelector('[data-menu]');
+          if (!next || !dish) return void requestAnimationFrame(look);
+          const touched = [next, dish].map((button) => {
+            const { x, y, width, height } = button.getBoundingClientRect();
+            return (
+              document.elementFromPoint(x + width / 2, y + height / 2)?.closest('button')?.innerText ?? ''
+            );
+          });
+          resolve(touched);
+        };
+        look();
+      }),
+  );
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  expect(await touchable).toEqual(['', '']);
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await page.getByText('Keranjang kosong').waitFor();
+});

@@ -1,5 +1,6 @@
 import { checkoutMethodLabel } from '@/lib/money/payment-methods';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { askBeforeLeaving } from '@/components/leave-screen';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
@@ -41,7 +42,10 @@ export function MixedPaymentSheet({
   const [received, setReceived] = useState<string | null>(null);
   const [proving, setProving] = useState<Exclude<SplitPartKind, 'cash'> | null>(null);
   const [warning, setWarning] = useState('');
-  const [isLeaving, setLeaving] = useState(false);
+  /** Where the cashier wants to go, with money of the guests in hand. */
+  const [leave, setLeave] = useState<{ go: () => void } | null>(null);
+  const hasTaken = parts.length > 0;
+  useEffect(() => (hasTaken ? askBeforeLeaving((go) => setLeave({ go })) : undefined), [hasTaken]);
   const left = splitRemaining(bill, parts);
   const amount = people
     ? (splitEvenly(bill, people)[parts.length] ?? 0)
@@ -96,7 +100,7 @@ export function MixedPaymentSheet({
       />
     );
   }
-  if (isLeaving) {
+  if (leave) {
     return (
       <ConfirmDialog
         title="Batalkan pembayaran ini?"
@@ -104,8 +108,8 @@ export function MixedPaymentSheet({
         danger
         confirmLabel="Ya, batalkan"
         cancelLabel="Lanjut bayar"
-        onConfirm={onCancel}
-        onCancel={() => setLeaving(false)}
+        onConfirm={leave.go}
+        onCancel={() => setLeave(null)}
       />
     );
   }
@@ -116,7 +120,7 @@ export function MixedPaymentSheet({
       title={people ? `Bagi rata ${people} orang` : 'Bayar campuran'}
       closeLabel="Batal"
       busy={isSaving}
-      onClose={() => (parts.length > 0 ? setLeaving(true) : onCancel())}
+      onClose={() => (hasTaken ? setLeave({ go: onCancel }) : onCancel())}
       footer={
         received !== null && (
           <div className="flex items-center gap-4">

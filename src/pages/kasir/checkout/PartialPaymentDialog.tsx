@@ -52,7 +52,7 @@ export function PartialPaymentDialog({
       busy={isSaving}
       onClose={onCancel}
       footer={
-        <div className="flex w-full flex-col gap-2">
+        <div className="flex w-full flex-col gap-2 ceper:grid ceper:grid-cols-2 ceper:items-center">
           {choices.length === 0 || isAll ? (
             <p className="text-label text-tinta-2">
               {isAll
@@ -76,7 +76,7 @@ export function PartialPaymentDialog({
         </div>
       }
     >
-      <p className="pb-4 text-tinta-2">
+      <p className="pb-4 text-tinta-2 ceper:hidden">
         Centang menu yang dibayar sekarang. Menu yang tidak dicentang tetap di bill dan dibayar belakangan.
       </p>
       {isPending && <p className="text-tinta-2">Memuat barang...</p>}
@@ -106,10 +106,12 @@ function Parts({ now, later, discount, isDiscountedNow, dearer }: PartPreview) {
         <MoneyRow label="Sisa di bill" value={later} />
       </dl>
       {discount && (
-        <Notice tone="awas">
-          {`${discount.label || 'Diskon nota'} hanya berlaku untuk ${isDiscountedNow ? 'yang dibayar sekarang' : 'sisa bill'}.`}
-          {dearer > 0 && ` Kedua bagian bersama ${formatRupiah(dearer)} lebih mahal daripada bill utuh.`}
-        </Notice>
+        <div className="ceper:order-first ceper:col-span-2">
+          <Notice tone="awas">
+            {`${discount.label || 'Diskon nota'} hanya berlaku untuk ${isDiscountedNow ? 'yang dibayar sekarang' : 'sisa bill'}.`}
+            {dearer > 0 && ` Kedua bagian bersama ${formatRupiah(dearer)} lebih mahal daripada bill utuh.`}
+          </Notice>
+        </div>
       )}
     </>
   );

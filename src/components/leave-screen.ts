@@ -1,0 +1,30 @@
+type Ask = (leave: () => void) => void;
+
+let ask: Ask | null = null;
+
+/** Leaves the screen for another, after a question where something would be lost. */
+export function leaveScreen(leave: () => void): void {
+  if (ask) ask(leave);
+  else leave();
+}
+
+/** Until the returned function is called, whoever leaves by the bar or by the back button is asked. */
+export function askBeforeLeaving(question: Ask): () => void {
+  const stop = () => {
+    removeEventListener('popstate', onBack);
+    if (ask === question) ask = null;
+  };
+  // The back button takes an entry of its own first, which leads nowhere.
+  const holdBack = () => history.pushState(history.state, '');
+  const onBack = () => {
+    holdBack();
+    question(() => {
+      stop();
+      history.go(-2);
+    });
+  };
+  ask = question;
+  holdBack();
+  addEventListener('popstate', onBack);
+  return stop;
+}

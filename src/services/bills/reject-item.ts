@@ -1,0 +1,77 @@
+import { readOutlet } from '@/db/current-outlet';
+import { getFirst } from '@/db/database';
+import { madePortionsByLine } from '@/db/order-status';
+import { calculateOrderTotals, sumLineNet } from '@/lib/money/order-totals';
+import { subtractQty } from '@/lib/money/quantity';
+import type { CartLine } from '@/lib/order/cart-line';
+import { discountOn } from '@/lib/order/discount';
+import type { Approval } from '@/lib/people/approval';
+import { cancelOrder } from '@/services/order/cancel-void';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { pickTariff } from '@/services/order/tariff';
+import { updateOpenOrder } from '@/services/order/update-bill';
+
+export const ALASAN_TOLAK = ['Menu habis', 'Pesanan tidak jelas'] as const;
+/** The buyer reads the rest on the phone. */
+export const AWALAN_TOLAK = 'Ditolak: ';
+
+/** The kitchen can't make this dish, or so many of it: it leaves the bill, and the buyer is told why. */
+export async function tolakBarang(
+  lineId: string,
+  reason: string,
+  { userId, approvedBy = null }: { userId: string; approvedBy?: Approval | null },
+  quantity?: number,
+): Promise<void> {
+  const place = await getFirst<{ order_id: string; outlet_id: string | null }>(
+    'SELECT order_id, outlet_id FROM order_items JOIN orders ON orders.id = order_id WHERE order_items.id = ?',
+    [lineId],
+  );
+  if (!place) throw new Error('Menu tidak ditemukan.');
+  const alasan = reason.trim();
+  if (alasan.length < 3) throw new Error('Pilih atau isi alasan.');
+  const outlet = await readOutlet(place.outlet_id);
+  if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
+
+  const orderId = place.order_id;
+  const [bill, made] = await Promise.all([resumeOrderToCart(orderId), madePortionsByLine([orderId])]);
+  const rejected = bill.items.find((line) => line.line_id === lineId);
+  if (!rejected) throw new Error('Menu ini sudah dibatalkan.');
+  const rest = remainingPart(rejected, made.get(lineId) ?? 0, quantity);
+  const items = bill.items.flatMap((line) => (line === rejected ? (rest ?? []) : line));
+
+  const told = `${AWALAN_TOLAK}${alasan}`;
+  if (items.length === 0) {
+    const isCancelled = await cancelOrder({ orderId, userId, reason: told, approvedBy }).then(
+      () => true,
+      () => false,
+    );
+    // Who may not call off orders may still reject a dish: the bill stays open without any.
+    if (isCancelled) return;
+  }
+  const orderDiscount = bill.orderDiscount && discountOn(sumLineNet(items), bill.orderDiscount);
+  const tariff = pickTariff(outlet, bill.kunciHarga ?? bill.tarifTersimpan);
+  const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : []);
+  await updateOpenOrder(orderId, items, totals, orderDiscount, {
+    userId,
+    pembatalan: { alasan: told, approvedBy },
+    potonganDimuat: bill.potonganDimuat,
+  });
+}
+
+/** What stays of the line; nothing where it goes as a whole. What is made already stays with its guest. */
+function remainingPart(line: CartLine, made: number, quantity?: number): CartLine | null {
+  const isPartlyMade = made > 0 && made < line.quantity;
+  const rejectable = isPartlyMade ? subtractQty(line.quantity, made) : line.quantity;
+  const taken = quantity ?? rejectable;
+  if (!(taken > 0 && taken <= rejectable)) {
+    throw new Error(`Jumlah yang ditolak harus antara 1 dan ${rejectable}.`);
+  }
+  const left = subtractQty(line.quantity, taken);
+  if (left <= 0) return null;
+  const { discount } = line;
+  return {
+    ...line,
+    quantity: left,
+    discount: discount && { ...discount, amount: Math.floor((discount.amount * left) / line.quantity) },
+  };
+}

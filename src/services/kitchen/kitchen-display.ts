@@ -1,0 +1,91 @@
+import { queryOptions } from '@tanstack/react-query';
+import { query } from '@/db/database';
+import {
+  DELIVERED_PORTIONS_SQL,
+  DISPATCHED_SQL,
+  IS_ADDITION_SQL,
+  MADE_PORTIONS_SQL,
+  REFUNDED_QTY_SQL,
+} from '@/db/order-status';
+import type { KitchenCard, KitchenCardItem } from '@/lib/kitchen/kitchen-cards';
+
+/** How long a paid order stays on the display. */
+export const KITCHEN_PAID_WINDOW_HOURS = 24;
+
+/** A dish without a station shows at each of them: it was there before there were stations. */
+const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.order_type, o.status AS order_status,
+    meja.table_number, CASE WHEN o.arena_sesi_id <> '' THEN o.arena_meja END AS arena_meja,
+    ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS dibuat, ${DELIVERED_PORTIONS_SQL} AS diantar,
+    ${IS_ADDITION_SQL} AS tambahan, oi.id, menu.name, oi.quantity - ${REFUNDED_QTY_SQL} AS qty, oi.satuan, oi.notes,
+    COALESCE(oi.status, 'pending') AS status,
+    (SELECT GROUP_CONCAT(DISTINCT option_name) FROM order_item_modifiers WHERE order_item_id = oi.id) AS modifiers,
+    (SELECT GROUP_CONCAT(isi.name || ' ×' || CAST(isi.quantity AS TEXT), ', ') FROM order_item_components AS isi
+      WHERE isi.order_item_id = oi.id) AS komponen
+  FROM orders AS o
+  JOIN order_items AS oi ON oi.order_id = o.id
+  JOIN menu_items AS menu ON menu.id = oi.menu_item_id
+  LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
+  WHERE o.outlet_id = ?
+    AND (o.status IN ('open', 'ready') OR (o.status = 'paid' AND o.refunded_at IS NULL
+      AND datetime(o.created_at) >= datetime('now', ?)))
+    AND COALESCE(oi.status, 'pending') <> 'served' AND COALESCE(oi.cancelled, 0) = 0
+    AND oi.quantity - ${REFUNDED_QTY_SQL} > 0 AND COALESCE(menu.jenis_item, '') <> 'jasa'
+    AND (? IS NULL OR menu.kitchen_id IS NULL OR menu.kitchen_id = ?)
+  ORDER BY datetime(dikirim), o.created_at, oi.rowid`;
+
+type Row = Omit<KitchenCard, 'kunci' | 'items' | 'id' | 'created_at' | 'tambahan'> &
+  Omit<KitchenCardItem, 'qty_total'> & { order_id: string; dikirim: string; tambahan: number };
+
+export const kitchenOrdersQuery = (outletId: string, stationId: string | null) =>
+  queryOptions({
+    queryKey: ['kds-orders', outletId, stationId],
+    queryFn: () => loadKitchenOrders(outletId, stationId),
+    enabled: outletId !== '',
+    meta: {
+      reads: [
+        'orders',
+        'order_items',
+        'menu_items',
+        'dining_tables',
+        'order_item_modifiers',
+        'order_item_components',
+        'refund_items',
+      ],
+    },
+  });
+
+/** What the kitchen has to make and to hand out, the oldest first; with a station only what concerns it. */
+export async function loadKitchenOrders(outletId: string, stationId: string | null): Promise<KitchenCard[]> {
+  const rows = await query<Row>(KITCHEN_ORDERS_SQL, [
+    outletId,
+    `-${KITCHEN_PAID_WINDOW_HOURS} hours`,
+    stationId,
+    stationId,
+  ]);
+  const cards = new Map<string, KitchenCard>();
+  for (const row of rows) {
+    const kunci = `${row.order_id}|${row.dikirim}`;
+    const { id, name, qty, satuan, notes, modifiers, komponen, status, dibuat, diantar } = row;
+    const item = { id, name, qty, satuan, notes, modifiers, komponen, status, qty_total: qty, dibuat, diantar };
+    const card = cards.get(kunci);
+    if (card) card.items.push(item);
+    else cards.set(kunci, newCard(kunci, row, item));
+  }
+  return [...cards.values()];
+}
+
+function newCard(kunci: string, row: Row, item: KitchenCardItem): KitchenCard {
+  const { local_order_number, order_type, order_status, table_number, arena_meja } = row;
+  return {
+    kunci,
+    tambahan: row.tambahan === 1,
+    id: row.order_id,
+    local_order_number,
+    order_type,
+    order_status,
+    table_number,
+    arena_meja,
+    created_at: row.dikirim,
+    items: [item],
+  };
+}

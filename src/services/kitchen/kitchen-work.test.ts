@@ -1,0 +1,170 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { getFirst, query, run } from '@/db/database';
+import { flattenKitchenCards, kitchenReadyCards, kitchenToMakeCards } from '@/lib/kitchen/kitchen-cards';
+import { tolakBarang } from '@/services/bills/reject-item';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrder } from '@/services/order/save-paid';
+import { loadKitchenOrders } from './kitchen-display';
+import { markItemDelivered, markItemsMade, markLineReady, markLineServed } from './kitchen-marks';
+import { barangBelumDibuat, daftarAntrean, hitungAntrean } from './kitchen-queue';
+
+let counter: Counter;
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+});
+
+async function openBill(...quantities: number[]): Promise<{ orderId: string; lines: string[] }> {
+  const sale = cashSale(counter, await cartOf(...quantities), { customerName: 'Ratna' });
+  const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+  const rows = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]);
+  return { orderId, lines: rows.map(({ id }) => id) };
+}
+
+const cards = () => loadKitchenOrders(counter.outlet.id, null);
+const shown = (view: typeof kitchenReadyCards) =>
+  cards().then((all) => flattenKitchenCards(view(all)).map(({ qty }) => qty));
+const lineOf = (id: string) =>
+  getFirst('SELECT status, jumlah_dibuat, jumlah_diantar, ready_at FROM order_items WHERE id = ?', [id]);
+
+describe('what the kitchen tells', () => {
+  test('portions made one after the other add up, also when two people tap at once', async () => {
+    const { lines } = await openBill(5);
+    const id = lines[0]!;
+    await Promise.all([markItemsMade(id, 1, false), markItemsMade(id, 2, false)]);
+    expect([await shown(kitchenToMakeCards), await shown(kitchenReadyCards)]).toEqual([[2], [3]]);
+
+    await markItemDelivered(id);
+    expect([await shown(kitchenToMakeCards), await shown(kitchenReadyCards)]).toEqual([[2], []]);
+    await markItemsMade(id, 2, false);
+    expect(await lineOf(id)).toMatchObject({ status: 'ready', jumlah_dibuat: 5 });
+    await markItemDelivered(id);
+    expect(await daftarAntrean(counter.outlet.id)).toEqual([]);
+    expect(await cards()).toEqual([]);
+  });
+
+  test('a tap on a stale screen neither takes food back nor wakes a cancelled dish', async () => {
+    const { orderId, lines } = await openBill(1, 1);
+    const [served, cancelled] = lines as [string, string];
+    await markLineServed(served);
+    await run('UPDATE order_items SET cancelled = 1 WHERE id = ?', [cancelled]);
+    await run('UPDATE orders SET is_dirty = 0');
+    await run('UPDATE order_items SET is_dirty = 0');
+    await markLineReady(served, cancelled);
+    await markItemsMade(served, 1, false);
+    expect(await query('SELECT status FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId])).toEqual([
+      { status: 'served' },
+      { status: 'pending' },
+    ]);
+    expect(await getFirst('SELECT is_dirty FROM orders')).toEqual({ is_dirty: 0 });
+  });
+
+  test('the server hears of a mark with its order, and a second one keeps the first time', async () => {
+    const { orderId, lines } = await openBill(1);
+    await run('UPDATE orders SET is_dirty = 0');
+    await run("UPDATE order_items SET is_dirty = 0, ready_at = '2026-01-01T00:00:00.000Z'");
+    await markLineReady(lines[0]!);
+    expect(
+      await getFirst(
+        'SELECT o.is_dirty AS nota, oi.is_dirty AS baris, ready_at FROM orders AS o JOIN order_items AS oi ON order_id = o.id WHERE o.id = ?',
+        [orderId],
+      ),
+    ).toEqual({ nota: 1, baris: 1, ready_at: '2026-01-01T00:00:00.000Z' });
+  });
+
+  test('what is weighed is made whole', async () => {
+    const { lines } = await openBill(2);
+    await run("UPDATE order_items SET satuan = 'kg', quantity = 1.5");
+    await markItemsMade(lines[0]!, 1, true);
+    expect(await lineOf(lines[0]!)).toMatchObject({ status: 'served', jumlah_dibuat: 1.5, jumlah_diantar: 1.5 });
+  });
+
+  test('refusals', async () => {
+    const { lines } = await openBill(1);
+    await expect(markItemsMade(lines[0]!, 0, false)).rejects.toThrow(
+      'Jumlah yang sudah jadi harus lebih dari nol.',
+    );
+    await expect(markItemDelivered('tidak-ada')).rejects.toThrow('Menu tidak ditemukan.');
+  });
+});
+
+test('later dishes come as a card of their own, after what was sent in between', async () => {
+  const first = await openBill(1, 1);
+  await openBill(1);
+  const old = (minutes: number) => `datetime('now', '-${minutes} minutes')`;
+  await run(`UPDATE order_items SET created_at = ${old(20)} WHERE order_id <> ?`, [first.orderId]);
+  await run(`UPDATE order_items SET created_at = ${old(30)} WHERE id = ?`, [first.lines[0]!]);
+  await run(`UPDATE order_items SET created_at = ${old(10)} WHERE id = ?`, [first.lines[1]!]);
+  expect((await cards()).map(({ id, tambahan }) => [id === first.orderId, tambahan])).toEqual([
+    [true, false],
+    [false, false],
+    [true, true],
+  ]);
+  expect((await daftarAntrean(counter.outlet.id)).map(({ tambahan }) => tambahan)).toEqual([false, false, true]);
+});
+
+test('a station sees its own dishes and those of no station', async () => {
+  await openBill(1, 1, 1);
+  await run("INSERT INTO kitchens (id, name) VALUES ('dapur', 'Dapur'), ('bar', 'Bar')");
+  const [dish, drink] = await query<{ menu_item_id: string }>('SELECT menu_item_id FROM order_items ORDER BY rowid');
+  await run("UPDATE menu_items SET kitchen_id = 'dapur' WHERE id = ?", [dish!.menu_item_id]);
+  await run("UPDATE menu_items SET kitchen_id = 'bar' WHERE id = ?", [drink!.menu_item_id]);
+  const [card] = await loadKitchenOrders(counter.outlet.id, 'bar');
+  expect(card!.items).toHaveLength(2);
+});
+
+test('what is paid, returned or a service is asked for as long as somebody waits for it', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(2)));
+  const counts = async () => [(await cards()).length, await hitungAntrean(counter.outlet.id)];
+  expect(await counts()).toEqual([1, 0]);
+  const state = (sql: string) => run(`UPDATE orders SET ${sql} WHERE id = ?`, [orderId]);
+  await state("asal_pusat = 1, owner_device_id = NULL, created_at = datetime('now', '-23 hours')");
+  expect(await counts()).toEqual([1, 1]);
+  await state("created_at = datetime('now', '-25 hours')");
+  expect(await counts()).toEqual([0, 0]);
+  await state("created_at = datetime('now'), refunded_at = datetime('now')");
+  expect(await counts()).toEqual([0, 0]);
+  await state('refunded_at = NULL');
+  await run("UPDATE menu_items SET jenis_item = 'jasa'");
+  expect(await counts()).toEqual([0, 0]);
+});
+
+describe('a dish that can’t be made', () => {
+  test('leaves the bill with its share of the discount; what is made stays', async () => {
+    const { orderId, lines } = await openBill(3, 1);
+    const id = lines[0]!;
+    await markItemsMade(id, 1, false);
+    const price = (await getFirst<{ unit_price: number }>('SELECT unit_price FROM order_items WHERE id = ?', [id]))!;
+    await tolakBarang(id, ' Menu habis ', { userId: counter.owner });
+    const rows = await query(
+      'SELECT quantity, cancelled, cancel_reason, subtotal FROM order_items WHERE order_id = ? ORDER BY rowid',
+      [orderId],
+    );
+    expect(rows).toMatchObject([
+      { quantity: 1, cancelled: 0, subtotal: price.unit_price },
+      { quantity: 1, cancelled: 0 },
+      { quantity: 2, cancelled: 1, cancel_reason: 'Ditolak: Menu habis' },
+    ]);
+    expect(await barangBelumDibuat([orderId])).toHaveLength(1);
+  });
+
+  test('ends the bill when it was the only one', async () => {
+    const { orderId, lines } = await openBill(2);
+    await tolakBarang(lines[0]!, 'Menu habis', { userId: counter.owner });
+    expect(await getFirst('SELECT status, void_reason FROM orders WHERE id = ?', [orderId])).toEqual({
+      status: 'cancelled',
+      void_reason: 'Ditolak: Menu habis',
+    });
+  });
+
+  test.each([
+    ['ok', undefined, 'Pilih atau isi alasan.'],
+    ['Menu habis', 0, 'Jumlah yang ditolak harus antara 1 dan 2.'],
+    ['Menu habis', 3, 'Jumlah yang ditolak harus antara 1 dan 2.'],
+  ])('%s, %s: refused', async (reason, quantity, message) => {
+    const { lines } = await openBill(2);
+    await expect(tolakBarang(lines[0]!, reason, { userId: counter.owner }, quantity)).rejects.toThrow(message);
+  });
+});

@@ -20,6 +20,7 @@ import { newId } from '@/lib/uuid';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { changeOrder } from '@/services/order/change-order';
 import { belumLunas, type OrderRow } from '@/services/order/money-rules';
+import { assertOrderHeldHere } from '@/services/order/order-holder';
 import { billContent, orderDiscountRow } from '@/services/order/open-orders';
 import { nextOrderNumber, numberTaken } from '@/services/order/order-number';
 import { totalsColumns } from '@/services/order/order-statements';
@@ -169,10 +170,11 @@ function divide(
   return { obstacles: [numberTaken(nomor)], statements, result: { order, nomor, plan } };
 }
 
-function assertDivisible({ bill: { order }, isInherited }: SplitFacts): void {
+function assertDivisible({ bill, isInherited }: SplitFacts): void {
+  const { order } = bill;
   if (!belumLunas(order.status)) throw new Error('Hanya nota yang belum lunas yang bisa dipisah.');
   if ((order.loyalty_discount_amount ?? 0) > 0) throw new Error(PESAN_PISAH_NOTA_MEMBER);
-  // TODO(bills): refuse an order that another device holds
+  assertOrderHeldHere(bill);
   assertNotPriceLocked(order);
   if (order.reservation_id) {
     throw new Error('Nota reservasi atau pesanan ber-DP tidak bisa dipisah. Bayar notanya langsung.');

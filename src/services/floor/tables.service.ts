@@ -9,6 +9,7 @@ import { todayWib } from '@/lib/time';
 import { moveBill, readPlace } from '@/services/order/bill-place';
 import { changeOrder } from '@/services/order/change-order';
 import { belumLunas, type OrderRow } from '@/services/order/money-rules';
+import { assertOrderHeldHere, isHeldElsewhere } from '@/services/order/order-holder';
 
 export type TableStatus = 'available' | 'occupied' | 'reserved';
 export type ChoosableTable = Tables['dining_tables'] & { status: TableStatus };
@@ -74,13 +75,17 @@ export async function sesuaikanMejaNota(
     orderId,
     async (read) => {
       const [order] = await read<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
-      return { order, place: await readPlace(read, orderId, tableId) };
+      const [place, isElsewhere] = await Promise.all([
+        readPlace(read, orderId, tableId),
+        isHeldElsewhere(read, orderId),
+      ]);
+      return { order, place, isElsewhere };
     },
-    ({ order, place }) => {
+    ({ order, place, isElsewhere }) => {
       if (!order || !belumLunas(order.status)) return { statements: null, result: false };
-      // TODO(bills): refuse an order that another device holds
       const { statements } = moveBill(place, order, { orderType, tableId }, userId);
       const moves = statements.length > 0;
+      if (moves) assertOrderHeldHere({ isElsewhere });
       return { statements: moves ? statements : null, result: moves };
     },
   );

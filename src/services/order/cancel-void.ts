@@ -30,6 +30,7 @@ import {
   uangKembaliVoid,
   type OrderRow,
 } from './money-rules';
+import { assertOrderHeldHere } from './order-holder';
 import { reversePoints } from './points-reversal';
 import { readStoredBill, type StoredBill } from './stored-bill';
 import { assertPriceLockAllowsEdit } from './tariff';
@@ -114,7 +115,7 @@ function callOff(
   if (!belumLunas(order.status)) {
     throw new Error(`Cancel hanya berlaku untuk order yang belum lunas (status sekarang: ${order.status}).`);
   }
-  // TODO(bills): refuse an order that another device holds
+  assertOrderHeldHere(bill);
   if (!may(rights.person, holderOf('can_cancel_order'))) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
   if (cancellingBillNeedsPin(rights)) {
     if (!approvedBy) throw new Error('Pembatalan order memerlukan persetujuan manager.');

@@ -3,7 +3,7 @@ import type { Query } from '@/db/database';
 import { createSequences } from '@/lib/one-at-a-time';
 
 /** All of a stored order that the checks of a change rely on. */
-const ORDER_STATE_SQL = `SELECT json_array(o.status, o.updated_at, o.refunded_at, o.deposit_amount,
+const ORDER_STATE_SQL = `SELECT json_array(o.status, o.updated_at, o.refunded_at, o.deposit_amount, o.owner_device_id,
     (SELECT status FROM shifts WHERE id = o.shift_id),
     (SELECT COUNT(*) FROM refunds WHERE order_id = o.id),
     CASE o.payment_method WHEN 'credit' THEN (SELECT SUM(paid_amount) FROM receivables WHERE order_id = o.id) END,

@@ -1,3 +1,4 @@
+import { assertOrderHeldHere } from './order-holder';
 import { shiftClosed } from '@/services/cash/drawer-cash';
 import { logAction } from '@/db/audit';
 import type { CheckedChange } from '@/db/checked-change';
@@ -93,7 +94,7 @@ export function payBill(
   const { bill, menu, rights } = facts;
   const { order } = bill;
   if (!belumLunas(order.status)) throw new Error(`Order sudah selesai (status: ${order.status}).`);
-  // TODO(bills): refuse an order that another device holds
+  assertOrderHeldHere(bill);
   const outletId = order.outlet_id ?? '';
   const deposit = order.deposit_amount ?? 0;
   const moved = moveBill(facts.place, order, wantedPlace(request), userId);

@@ -4,6 +4,7 @@ import { toMilli } from '@/lib/money/quantity';
 import { isSavedLine, type CartLine } from '@/lib/order/cart-line';
 import { readLineChildren, type LineChildren } from './line-children';
 import type { OrderRow } from './money-rules';
+import { isHeldElsewhere } from './order-holder';
 
 export type StoredLine = Tables['order_items'];
 
@@ -17,6 +18,8 @@ export interface StoredBill {
   discounts: readonly Tables['order_discounts'][];
   /** The reservation or pre-order that it came from. */
   reservation: Tables['dining_reservations'] | null;
+  /** Another tablet works on it. */
+  isElsewhere: boolean;
 }
 
 export async function readStoredBill(
@@ -24,7 +27,7 @@ export async function readStoredBill(
   orderId: string,
   missing = 'Order tidak ditemukan.',
 ): Promise<StoredBill> {
-  const [[order], lines, modifiers, components, discounts, [reservation = null]] = await Promise.all([
+  const [[order], lines, modifiers, components, discounts, [reservation = null], isElsewhere] = await Promise.all([
     read<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]),
     read<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]),
     readLineChildren('order_item_modifiers', [orderId], read),
@@ -36,9 +39,10 @@ export async function readStoredBill(
       'SELECT * FROM dining_reservations WHERE id = (SELECT reservation_id FROM orders WHERE id = ?)',
       [orderId],
     ),
+    isHeldElsewhere(read, orderId),
   ]);
   if (!order) throw new Error(missing);
-  return { order, lines, modifiers, components, discounts, reservation };
+  return { order, lines, modifiers, components, discounts, reservation, isElsewhere };
 }
 
 /** The ids of the cart's lines that equal their stored row: their price stands, whatever the menu says now. */

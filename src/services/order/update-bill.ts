@@ -19,6 +19,7 @@ import { logItemCancellation } from './item-cancellation';
 import { buildOrderLineStatements, type OrderLineStatements } from './line-reconcile';
 import { belumLunas, type OrderRow } from './money-rules';
 import { discountStatements, totalsColumns } from './order-statements';
+import { assertOrderHeldHere } from './order-holder';
 import { PerluNamaPembeli } from './refusals';
 import { readSale, type SaleFacts } from './sale-facts';
 import { periksaPecahanKeranjang } from './sale-rules';
@@ -83,7 +84,7 @@ function changeBill(facts: UpdateFacts, update: BillUpdate): CheckedChange<Order
   const { order } = bill;
   assertNotPriceLocked(order);
   if (!belumLunas(order.status)) throw new Error('Hanya order yang belum lunas yang bisa diubah.');
-  // TODO(bills): refuse an order that another device holds
+  assertOrderHeldHere(bill);
   periksaPecahanKeranjang(update.items, menu, findUnchangedSavedLines(update.items, bill));
   const moved = moveBill(facts.place, order, wantedPlace(update), userId);
   const name = update.customerName ?? order.customer_name;

@@ -1,0 +1,126 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { getFirst, query, run, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { settingStatement } from '@/db/settings';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { mergeOpenOrders } from './merge-orders';
+
+let counter: Counter;
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+  // What is added must not be rounded twice here.
+  await run("UPDATE outlets SET rounding_mode = 'none', rounding_to = 0, tax_rate = 0, service_charge_rate = 0");
+  counter.outlet = (await getFirst<Tables['outlets']>('SELECT * FROM outlets'))!;
+});
+
+const MANUAL: AppliedDiscount = {
+  source: 'manual',
+  value_type: 'nominal',
+  value: 0,
+  amount: 0,
+  label: 'Diskon',
+  promotion_id: null,
+  voucher_id: null,
+  approved_by: null,
+};
+
+async function openBill(quantities: number[], discount: Partial<AppliedDiscount> | null = null) {
+  const orderDiscount = discount && { ...MANUAL, ...discount };
+  const sale = cashSale(counter, await cartOf(...quantities), { customerName: 'Ratna', orderDiscount });
+  return (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
+}
+
+const orderRow = async (id: string) =>
+  (await getFirst<Tables['orders']>('SELECT * FROM orders WHERE id = ?', [id]))!;
+
+async function cartTotal(orderId: string): Promise<number> {
+  const { items, orderDiscount } = await resumeOrderToCart(orderId);
+  return calculateOrderTotals(items, counter.outlet, orderDiscount ? [orderDiscount] : []).total;
+}
+
+describe('two bills become one', () => {
+  const PROMO = { source: 'promo', promotion_id: 'p' } as const;
+  test.each<[string, Partial<AppliedDiscount> | null, Partial<AppliedDiscount> | null]>([
+    ['without discounts', null, null],
+    ['staff gave both a discount', { value: 3000, amount: 3000 }, { value: 1500, amount: 1500 }],
+    ['one has a percentage', null, { value_type: 'percent', value: 10, amount: -1 }],
+    ['the other has a percentage', { value_type: 'percent', value: 10, amount: -1 }, null],
+    ['a promotion and a discount', { ...PROMO, value: 3000, amount: 3000 }, { value: 1501, amount: 1501 }],
+    ['a discount and a promotion', { value: 1501, amount: 1501 }, { ...PROMO, value: 3000, amount: 3000 }],
+  ])('%s: the counter asks what both had cost', async (_, first, second) => {
+    await run("INSERT INTO promotions (id, name, type, value_type, value, is_active) VALUES ('p', 'Promo', 'nominal_order', 'nominal', 3000, 1)");
+    const worth = async (quantities: number[], discount: Partial<AppliedDiscount> | null) => {
+      if (discount?.amount !== -1) return discount;
+      const { subtotal } = calculateOrderTotals(await cartOf(...quantities), counter.outlet);
+      return { ...discount, amount: subtotal / 10 };
+    };
+    const target = await openBill([1, 1], await worth([1, 1], first));
+    const source = await openBill([2, 1, 1], await worth([2, 1, 1], second));
+    const [a, b] = [await orderRow(target), await orderRow(source)];
+    await mergeOpenOrders(target, source);
+
+    const merged = await orderRow(target);
+    expect(merged.total).toBe(a.total! + b.total!);
+    expect(await cartTotal(target)).toBe(merged.total);
+    expect(await orderRow(source)).toMatchObject({
+      status: 'cancelled',
+      total: 0,
+      void_reason: `Digabung ke nota ${a.local_order_number}`,
+    });
+  });
+
+  test('the kitchen keeps what it has printed and made, and the table goes with its guests', async () => {
+    const target = await openBill([1]);
+    const source = await openBill([3]);
+    const table = (await getFirst<{ id: string }>('SELECT id FROM dining_tables LIMIT 1'))!.id;
+    await run("UPDATE orders SET table_id = ?, order_type = 'dine_in' WHERE id = ?", [table, source]);
+    await run('UPDATE order_items SET jumlah_dibuat = 2 WHERE order_id = ?', [source]);
+    await run('DELETE FROM kot_tercetak');
+    await run(`INSERT INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda)
+      SELECT id, 'dapur', order_id, name, quantity, '' FROM order_items WHERE order_id = '${source}'`);
+    await mergeOpenOrders(target, source, { takesTable: true });
+    expect(
+      await query(
+        `SELECT oi.quantity, jumlah_dibuat, qty FROM kot_tercetak JOIN order_items AS oi ON oi.id = order_item_id
+         WHERE oi.order_id = ?`,
+        [target],
+      ),
+    ).toEqual([{ quantity: 3, jumlah_dibuat: 2, qty: 3 }]);
+    expect(await orderRow(target)).toMatchObject({ table_id: table, order_type: 'dine_in' });
+    expect(await getFirst('SELECT status, current_order_id FROM dining_tables WHERE id = ?', [table])).toEqual({
+      status: 'occupied',
+      current_order_id: target,
+    });
+  });
+
+  test.each([
+    ["status = 'paid'", 'Hanya order yang belum lunas yang bisa digabung.'],
+    ['deposit_amount = 5000', 'ber-DP tidak bisa digabung'],
+    ["owner_device_id = 'lain'", 'sedang dipegang perangkat lain'],
+    ["shift_id = 'kemarin'", 'Pesanan dari shift sebelumnya tidak bisa digabung.'],
+  ])('%s: refused, and nothing changes', async (state, message) => {
+    const [target, source] = [await openBill([1]), await openBill([1])];
+    await runBatch([settingStatement('device_id', 'ini')]);
+    await run(
+      `INSERT INTO shifts (id, outlet_id, user_id, status, opened_at) SELECT 'kemarin', outlet_id, user_id, 'closed', opened_at FROM shifts LIMIT 1`,
+    );
+    await run(`UPDATE orders SET ${state} WHERE id = ?`, [source]);
+    const before = await query('SELECT * FROM order_items');
+    await expect(mergeOpenOrders(target, source)).rejects.toThrow(message);
+    expect(await query('SELECT * FROM order_items')).toEqual(before);
+  });
+
+  test('a second tap finds the bill merged already', async () => {
+    const [target, source] = [await openBill([1]), await openBill([1])];
+    const results = await Promise.allSettled([mergeOpenOrders(target, source), mergeOpenOrders(source, target)]);
+    expect(results.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
+    const sum = await getFirst('SELECT SUM(quantity) AS porsi FROM order_items WHERE cancelled = 0');
+    expect(sum).toEqual({ porsi: 2 });
+  });
+});

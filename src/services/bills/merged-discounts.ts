@@ -1,0 +1,98 @@
+import type { BatchStatement } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertQuietly, updateQuietly, updateRow } from '@/db/statements';
+import { newId } from '@/lib/uuid';
+import { orderDiscountRow } from '@/services/order/open-orders';
+import { pernyataanPotonganDilepas } from '@/services/order/released-discounts';
+import type { StoredBill } from '@/services/order/stored-bill';
+
+type DiscountRow = Tables['order_discounts'];
+
+export interface MergedDiscounts {
+  /** What changes in the bill that takes the dishes. */
+  statements: BatchStatement[];
+  /** The other bill as its dishes are to be copied: with its discount on them, where it has gone there. */
+  source: StoredBill;
+}
+
+/**
+ * A bill has one discount as a whole. Two that staff gave become one of both amounts. A voucher or promotion
+ * keeps its row, and what the other bill had as a whole goes to that bill's own dishes.
+ */
+export function mergeDiscounts(target: StoredBill, source: StoredBill): MergedDiscounts {
+  const own = orderDiscountRow(target.discounts);
+  const other = orderDiscountRow(source.discounts);
+  if (!other) return { statements: own ? [fixedStatement(own)] : [], source };
+  if (!own) return { statements: [movedStatement(other, target)], source };
+  if (own.voucher_id && other.voucher_id) {
+    throw new Error('Kedua nota memakai voucher. Lepas salah satunya dulu, lalu gabungkan.');
+  }
+  const amount = own.amount + other.amount;
+  if (rank(own) === 0 && rank(other) === 0) {
+    const approved_by = own.approved_by ?? other.approved_by;
+    return { statements: [updateQuietly('order_discounts', own.id, { ...fixed(amount), approved_by })], source };
+  }
+  if (rank(own) >= rank(other)) {
+    return { statements: [fixedStatement(own)], source: withDiscountOnLines(source, other) };
+  }
+  const spread = withDiscountOnLines(target, own);
+  const changed = spread.lines.filter((line, index) => line !== target.lines[index]);
+  return {
+    source,
+    statements: [
+      ...pernyataanPotonganDilepas(target.order.id, [own.id]),
+      { statement: 'DELETE FROM order_discounts WHERE id = ?', values: [own.id] },
+      ...changed.map(({ id, discount_amount }) => updateRow('order_items', id, { discount_amount })),
+      ...spread.discounts
+        .filter((row) => !target.discounts.includes(row))
+        .map((row) => insertQuietly('order_discounts', row)),
+      movedStatement(other, target),
+    ],
+  };
+}
+
+const rank = ({ voucher_id, promotion_id }: DiscountRow) => (voucher_id ? 2 : promotion_id ? 1 : 0);
+
+/** A percentage would be one of the other guests' dishes too. */
+const fixed = (amount: number) => ({ value_type: 'nominal', value: amount, amount }) as const;
+
+const fixedStatement = (row: DiscountRow) => updateQuietly('order_discounts', row.id, fixed(row.amount));
+
+const movedStatement = (row: DiscountRow, target: StoredBill) =>
+  insertQuietly('order_discounts', { ...row, ...fixed(row.amount), id: newId(), order_id: target.order.id });
+
+/** The bill with its discount on its dishes instead, on each according to its price. */
+function withDiscountOnLines(bill: StoredBill, row: DiscountRow): StoredBill {
+  const taken = new Set(bill.discounts.map(({ order_item_id }) => order_item_id));
+  const free = bill.lines.filter(
+    (line) => line.cancelled !== 1 && !taken.has(line.id) && !line.discount_amount && line.subtotal > 0,
+  );
+  const worth = free.reduce((sum, line) => sum + line.subtotal, 0);
+  if (worth < row.amount) {
+    throw new Error(
+      `Diskon nota ${bill.order.local_order_number} tidak bisa ikut pindah. Lepas diskonnya dulu, lalu gabungkan.`,
+    );
+  }
+  const shares = new Map<string, number>();
+  let [left, leftWorth] = [row.amount, worth];
+  for (const { id, subtotal } of free) {
+    const share = Math.min(subtotal, leftWorth === subtotal ? left : Math.ceil((left * subtotal) / leftWorth));
+    shares.set(id, share);
+    [left, leftWorth] = [left - share, leftWorth - subtotal];
+  }
+  return {
+    ...bill,
+    lines: bill.lines.map((line) => {
+      const share = shares.get(line.id);
+      return share ? { ...line, discount_amount: share } : line;
+    }),
+    discounts: [
+      ...bill.discounts.filter((one) => one !== row),
+      ...[...shares].flatMap(([order_item_id, share]) =>
+        share > 0
+          ? [{ ...row, ...fixed(share), id: newId(), type: 'discount_item', order_item_id }]
+          : [],
+      ),
+    ],
+  };
+}

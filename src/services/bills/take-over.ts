@@ -1,0 +1,63 @@
+import { query } from '@/db/database';
+import { readSettings } from '@/db/settings';
+import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
+import { askServer } from '@/services/central/ask-server';
+import { alamatServerSah } from '@/services/central/server-address';
+import { isHeldElsewhere } from '@/services/order/order-holder';
+
+export const PESAN_AMBIL_ALIH_PERLU_ONLINE =
+  'Nyalakan mode online dan sinkron dulu untuk mengambil alih nota dari perangkat lain.';
+
+const ANSWER_MS = 30_000;
+const TAKE_OVER_WAIT_MS = 15_000;
+
+/** Whether this tablet may change the order now, and if not, why. */
+export type OwnershipCheck = { ok: true } | { ok: false; alasan: string; perluSinkron: boolean };
+
+/** Before an order is changed: this tablet takes it over where another one holds it, or the refusal is thrown. */
+export async function holdOrder(orderId: string): Promise<void> {
+  const check = await ensureOrderOwnership(orderId);
+  if (!check.ok) throw new Error(`${check.alasan}${check.perluSinkron ? ' Coba sinkronkan dulu.' : ''}`);
+}
+
+export async function ensureOrderOwnership(orderId: string): Promise<OwnershipCheck> {
+  if (!(await isHeldElsewhere(query, orderId))) return { ok: true };
+  if (!(await alamatServerSah())) {
+    return refused('Alamat server belum diatur, nota tidak bisa diambil alih.');
+  }
+  return takeOverBill(orderId);
+}
+
+/** The server names the new holder, and only its news, brought by a sync, makes the change safe. */
+async function takeOverBill(orderId: string): Promise<OwnershipCheck> {
+  const stored = await readSettings(['device_token', 'mode', 'sync_server_ready']);
+  if (!stored.device_token) return refused('Perangkat ini belum terdaftar di server.');
+  if (stored.mode !== 'online' || stored.sync_server_ready !== '1') {
+    return refused(PESAN_AMBIL_ALIH_PERLU_ONLINE);
+  }
+  const answer = await askServer({
+    path: `/api/v1/mobile/sync/orders/${encodeURIComponent(orderId)}/ambil-alih`,
+    method: 'POST',
+    withEmptiedCount: true,
+    limitMs: ANSWER_MS,
+  });
+  if (answer.kind === 'unreachable') {
+    return refused('Tidak ada koneksi ke server. Nota hanya bisa diambil alih saat daring.');
+  }
+  if (answer.kind === 'refused') {
+    if (answer.status === 404) return refused('Nota tidak ditemukan di outlet ini.', true);
+    return refused(answer.message || 'Nota tidak bisa diambil alih.', answer.status === 400);
+  }
+  if (!(await sinkronSegeraDanTunggu(TAKE_OVER_WAIT_MS))) {
+    return refused(
+      'Nota sudah diambil alih tetapi versi terbarunya belum tertarik. Coba lagi sebentar lagi.',
+      true,
+    );
+  }
+  if (!(await isHeldElsewhere(query, orderId))) return { ok: true };
+  return refused('Nota belum berpindah ke perangkat ini. Coba lagi sebentar lagi.', true);
+}
+
+function refused(alasan: string, perluSinkron = false): OwnershipCheck {
+  return { ok: false, alasan, perluSinkron };
+}

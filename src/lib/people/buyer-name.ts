@@ -4,3 +4,9 @@ export function namaPembeli(name: string | null, tableName?: string | null): str
   const parts = (name ?? '').split(' · ').map((part) => part.trim());
   return parts.find((part) => part && part.toLowerCase() !== table) ?? null;
 }
+
+/** For comparing: two bills with the same, unless it's empty, are probably one person's. */
+export function normalNama(name: string | null): string {
+  const [first = ''] = (name ?? '').split(' · ');
+  return first.trim().toLowerCase().replace(/\s+/g, ' ');
+}

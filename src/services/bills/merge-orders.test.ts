@@ -15,7 +15,9 @@ beforeEach(async () => {
   await openTestDatabase({ sample: true });
   counter = await openCounter();
   // What is added must not be rounded twice here.
-  await run("UPDATE outlets SET rounding_mode = 'none', rounding_to = 0, tax_rate = 0, service_charge_rate = 0");
+  await run(
+    "UPDATE outlets SET rounding_mode = 'none', rounding_to = 0, tax_rate = 0, service_charge_rate = 0",
+  );
   counter.outlet = (await getFirst<Tables['outlets']>('SELECT * FROM outlets'))!;
 });
 
@@ -54,7 +56,9 @@ describe('two bills become one', () => {
     ['a promotion and a discount', { ...PROMO, value: 3000, amount: 3000 }, { value: 1501, amount: 1501 }],
     ['a discount and a promotion', { value: 1501, amount: 1501 }, { ...PROMO, value: 3000, amount: 3000 }],
   ])('%s: the counter asks what both had cost', async (_, first, second) => {
-    await run("INSERT INTO promotions (id, name, type, value_type, value, is_active) VALUES ('p', 'Promo', 'nominal_order', 'nominal', 3000, 1)");
+    await run(
+      "INSERT INTO promotions (id, name, type, value_type, value, is_active) VALUES ('p', 'Promo', 'nominal_order', 'nominal', 3000, 1)",
+    );
     const worth = async (quantities: number[], discount: Partial<AppliedDiscount> | null) => {
       if (discount?.amount !== -1) return discount;
       const { subtotal } = calculateOrderTotals(await cartOf(...quantities), counter.outlet);
@@ -93,7 +97,9 @@ describe('two bills become one', () => {
       ),
     ).toEqual([{ quantity: 3, jumlah_dibuat: 2, qty: 3 }]);
     expect(await orderRow(target)).toMatchObject({ table_id: table, order_type: 'dine_in' });
-    expect(await getFirst('SELECT status, current_order_id FROM dining_tables WHERE id = ?', [table])).toEqual({
+    expect(
+      await getFirst('SELECT status, current_order_id FROM dining_tables WHERE id = ?', [table]),
+    ).toEqual({
       status: 'occupied',
       current_order_id: target,
     });
@@ -118,7 +124,10 @@ describe('two bills become one', () => {
 
   test('a second tap finds the bill merged already', async () => {
     const [target, source] = [await openBill([1]), await openBill([1])];
-    const results = await Promise.allSettled([mergeOpenOrders(target, source), mergeOpenOrders(source, target)]);
+    const results = await Promise.allSettled([
+      mergeOpenOrders(target, source),
+      mergeOpenOrders(source, target),
+    ]);
     expect(results.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
     const sum = await getFirst('SELECT SUM(quantity) AS porsi FROM order_items WHERE cancelled = 0');
     expect(sum).toEqual({ porsi: 2 });

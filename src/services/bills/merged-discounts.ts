@@ -30,7 +30,10 @@ export function mergeDiscounts(target: StoredBill, source: StoredBill): MergedDi
   const amount = own.amount + other.amount;
   if (rank(own) === 0 && rank(other) === 0) {
     const approved_by = own.approved_by ?? other.approved_by;
-    return { statements: [updateQuietly('order_discounts', own.id, { ...fixed(amount), approved_by })], source };
+    return {
+      statements: [updateQuietly('order_discounts', own.id, { ...fixed(amount), approved_by })],
+      source,
+    };
   }
   if (rank(own) >= rank(other)) {
     return { statements: [fixedStatement(own)], source: withDiscountOnLines(source, other) };
@@ -76,7 +79,10 @@ function withDiscountOnLines(bill: StoredBill, row: DiscountRow): StoredBill {
   const shares = new Map<string, number>();
   let [left, leftWorth] = [row.amount, worth];
   for (const { id, subtotal } of free) {
-    const share = Math.min(subtotal, leftWorth === subtotal ? left : Math.ceil((left * subtotal) / leftWorth));
+    const share = Math.min(
+      subtotal,
+      leftWorth === subtotal ? left : Math.ceil((left * subtotal) / leftWorth),
+    );
     shares.set(id, share);
     [left, leftWorth] = [left - share, leftWorth - subtotal];
   }
@@ -89,9 +95,7 @@ function withDiscountOnLines(bill: StoredBill, row: DiscountRow): StoredBill {
     discounts: [
       ...bill.discounts.filter((one) => one !== row),
       ...[...shares].flatMap(([order_item_id, share]) =>
-        share > 0
-          ? [{ ...row, ...fixed(share), id: newId(), type: 'discount_item', order_item_id }]
-          : [],
+        share > 0 ? [{ ...row, ...fixed(share), id: newId(), type: 'discount_item', order_item_id }] : [],
       ),
     ],
   };

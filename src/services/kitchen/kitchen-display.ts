@@ -66,7 +66,19 @@ export async function loadKitchenOrders(outletId: string, stationId: string | nu
   for (const row of rows) {
     const kunci = `${row.order_id}|${row.dikirim}`;
     const { id, name, qty, satuan, notes, modifiers, komponen, status, dibuat, diantar } = row;
-    const item = { id, name, qty, satuan, notes, modifiers, komponen, status, qty_total: qty, dibuat, diantar };
+    const item = {
+      id,
+      name,
+      qty,
+      satuan,
+      notes,
+      modifiers,
+      komponen,
+      status,
+      qty_total: qty,
+      dibuat,
+      diantar,
+    };
     const card = cards.get(kunci);
     if (card) card.items.push(item);
     else cards.set(kunci, newCard(kunci, row, item));

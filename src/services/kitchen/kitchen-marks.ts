@@ -79,12 +79,7 @@ export async function markItemDelivered(...lineIds: string[]): Promise<void> {
 }
 
 /** What was served stays served, and what was called off isn't made. */
-function lineStatement(
-  id: string,
-  changes: string,
-  values: SqlValue[],
-  from?: 'pending',
-): BatchStatement {
+function lineStatement(id: string, changes: string, values: SqlValue[], from?: 'pending'): BatchStatement {
   const done = from === 'pending' ? `('ready', 'served')` : `('served')`;
   return {
     statement: `UPDATE order_items SET ${changes}, is_dirty = 1

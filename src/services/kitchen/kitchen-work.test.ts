@@ -19,7 +19,9 @@ beforeEach(async () => {
 async function openBill(...quantities: number[]): Promise<{ orderId: string; lines: string[] }> {
   const sale = cashSale(counter, await cartOf(...quantities), { customerName: 'Ratna' });
   const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
-  const rows = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]);
+  const rows = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ? ORDER BY rowid', [
+    orderId,
+  ]);
   return { orderId, lines: rows.map(({ id }) => id) };
 }
 
@@ -54,10 +56,9 @@ describe('what the kitchen tells', () => {
     await run('UPDATE order_items SET is_dirty = 0');
     await markLineReady(served, cancelled);
     await markItemsMade(served, 1, false);
-    expect(await query('SELECT status FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId])).toEqual([
-      { status: 'served' },
-      { status: 'pending' },
-    ]);
+    expect(
+      await query('SELECT status FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]),
+    ).toEqual([{ status: 'served' }, { status: 'pending' }]);
     expect(await getFirst('SELECT is_dirty FROM orders')).toEqual({ is_dirty: 0 });
   });
 
@@ -78,7 +79,11 @@ describe('what the kitchen tells', () => {
     const { lines } = await openBill(2);
     await run("UPDATE order_items SET satuan = 'kg', quantity = 1.5");
     await markItemsMade(lines[0]!, 1, true);
-    expect(await lineOf(lines[0]!)).toMatchObject({ status: 'served', jumlah_dibuat: 1.5, jumlah_diantar: 1.5 });
+    expect(await lineOf(lines[0]!)).toMatchObject({
+      status: 'served',
+      jumlah_dibuat: 1.5,
+      jumlah_diantar: 1.5,
+    });
   });
 
   test('refusals', async () => {
@@ -102,13 +107,19 @@ test('later dishes come as a card of their own, after what was sent in between',
     [false, false],
     [true, true],
   ]);
-  expect((await daftarAntrean(counter.outlet.id)).map(({ tambahan }) => tambahan)).toEqual([false, false, true]);
+  expect((await daftarAntrean(counter.outlet.id)).map(({ tambahan }) => tambahan)).toEqual([
+    false,
+    false,
+    true,
+  ]);
 });
 
 test('a station sees its own dishes and those of no station', async () => {
   await openBill(1, 1, 1);
   await run("INSERT INTO kitchens (id, name) VALUES ('dapur', 'Dapur'), ('bar', 'Bar')");
-  const [dish, drink] = await query<{ menu_item_id: string }>('SELECT menu_item_id FROM order_items ORDER BY rowid');
+  const [dish, drink] = await query<{ menu_item_id: string }>(
+    'SELECT menu_item_id FROM order_items ORDER BY rowid',
+  );
   await run("UPDATE menu_items SET kitchen_id = 'dapur' WHERE id = ?", [dish!.menu_item_id]);
   await run("UPDATE menu_items SET kitchen_id = 'bar' WHERE id = ?", [drink!.menu_item_id]);
   const [card] = await loadKitchenOrders(counter.outlet.id, 'bar');
@@ -136,7 +147,9 @@ describe('a dish that can’t be made', () => {
     const { orderId, lines } = await openBill(3, 1);
     const id = lines[0]!;
     await markItemsMade(id, 1, false);
-    const price = (await getFirst<{ unit_price: number }>('SELECT unit_price FROM order_items WHERE id = ?', [id]))!;
+    const price = (await getFirst<{ unit_price: number }>('SELECT unit_price FROM order_items WHERE id = ?', [
+      id,
+    ]))!;
     await tolakBarang(id, ' Menu habis ', { userId: counter.owner });
     const rows = await query(
       'SELECT quantity, cancelled, cancel_reason, subtotal FROM order_items WHERE order_id = ? ORDER BY rowid',
@@ -165,6 +178,8 @@ describe('a dish that can’t be made', () => {
     ['Menu habis', 3, 'Jumlah yang ditolak harus antara 1 dan 2.'],
   ])('%s, %s: refused', async (reason, quantity, message) => {
     const { lines } = await openBill(2);
-    await expect(tolakBarang(lines[0]!, reason, { userId: counter.owner }, quantity)).rejects.toThrow(message);
+    await expect(tolakBarang(lines[0]!, reason, { userId: counter.owner }, quantity)).rejects.toThrow(
+      message,
+    );
   });
 });

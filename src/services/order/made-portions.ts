@@ -65,7 +65,7 @@ export async function orderBillSummary(orderId: string, madeOnly: boolean): Prom
 }
 
 /** One question for all bills; only those that are partly made are priced anew. */
-async function orderBillSummaries(
+export async function orderBillSummaries(
   orderIds: readonly string[],
   madeOnly: boolean,
   read: Query = query,

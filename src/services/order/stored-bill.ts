@@ -27,20 +27,21 @@ export async function readStoredBill(
   orderId: string,
   missing = 'Order tidak ditemukan.',
 ): Promise<StoredBill> {
-  const [[order], lines, modifiers, components, discounts, [reservation = null], isElsewhere] = await Promise.all([
-    read<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]),
-    read<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]),
-    readLineChildren('order_item_modifiers', [orderId], read),
-    readLineChildren('order_item_components', [orderId], read),
-    read<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ? ORDER BY rowid', [
-      orderId,
-    ]),
-    read<Tables['dining_reservations']>(
-      'SELECT * FROM dining_reservations WHERE id = (SELECT reservation_id FROM orders WHERE id = ?)',
-      [orderId],
-    ),
-    isHeldElsewhere(read, orderId),
-  ]);
+  const [[order], lines, modifiers, components, discounts, [reservation = null], isElsewhere] =
+    await Promise.all([
+      read<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]),
+      read<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]),
+      readLineChildren('order_item_modifiers', [orderId], read),
+      readLineChildren('order_item_components', [orderId], read),
+      read<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ? ORDER BY rowid', [
+        orderId,
+      ]),
+      read<Tables['dining_reservations']>(
+        'SELECT * FROM dining_reservations WHERE id = (SELECT reservation_id FROM orders WHERE id = ?)',
+        [orderId],
+      ),
+      isHeldElsewhere(read, orderId),
+    ]);
   if (!order) throw new Error(missing);
   return { order, lines, modifiers, components, discounts, reservation, isElsewhere };
 }

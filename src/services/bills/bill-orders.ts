@@ -1,0 +1,78 @@
+import { bacaSerentak, query, type Query } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { committed } from '@/lib/committed';
+import { kunciBill } from '@/lib/order/open-bill';
+import type { OrderRow } from '@/services/order/money-rules';
+import { hasDeposit, mergeOpenOrders } from './merge-orders';
+import { holdOrder } from './take-over';
+
+/** An order of a bill. */
+export type BillOrderRef = Pick<OrderRow, 'id' | 'local_order_number' | 'table_id' | 'total' | 'created_at'>;
+
+type BillOrder = OrderRow & { isInherited: number };
+
+/** The unpaid orders that are paid together with this one; what a game costs leads. */
+export async function notaSatuTagihan(orderId: string): Promise<BillOrderRef[]> {
+  return (await readBillOrders(query, orderId)).map(refOf);
+}
+
+export async function notaTerpisahBill(orderId: string): Promise<BillOrderRef[]> {
+  return (await notaSatuTagihan(orderId)).filter(({ id }) => id !== orderId);
+}
+
+/** Those of them that may become one order; only this one, where it may not be touched itself. */
+export async function notaUntukDisatukan(orderId: string): Promise<BillOrderRef[]> {
+  const orders = await bacaSerentak((read) => readBillOrders(read, orderId));
+  if (orders.length < 2) return orders.map(refOf);
+  const mergeable = orders.filter(mayMergeOrder);
+  const isAmong = mergeable.some(({ id }) => id === orderId);
+  return (isAmong ? mergeable : orders.filter(({ id }) => id === orderId)).map(refOf);
+}
+
+/** Makes one order of the bill, to be paid, and tells which one remains. */
+export async function satukanTagihan(orderId: string, userId: string): Promise<string> {
+  const [first, ...others] = await notaUntukDisatukan(orderId);
+  if (!first) return orderId;
+  if (others.length === 0) return first.id;
+  await holdOrder(first.id);
+  for (const { id } of others) {
+    await holdOrder(id);
+    await mergeOpenOrders(first.id, id, { takesTable: true });
+  }
+  committed({ kind: 'merged', orderId: first.id, userId });
+  return first.id;
+}
+
+/** Not what an earlier shift left, nor what was promised at a price or for a deposit. */
+export function mayMergeOrder(
+  order: Pick<BillOrder, 'isInherited' | 'harga_terkunci' | 'reservation_id' | 'deposit_amount'>,
+): boolean {
+  return !order.isInherited && order.harga_terkunci !== 1 && !hasDeposit(order);
+}
+
+/** Unpaid orders, each with whether an earlier shift left it. */
+export function readUnpaidOrders(read: Query, condition: string, values: string[]): Promise<BillOrder[]> {
+  return read(
+    `SELECT o.*, COALESCE(asal.status = 'closed', 0) AS isInherited
+     FROM orders AS o LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)
+     WHERE ${condition} AND o.${UNPAID_STATUS_SQL}
+     ORDER BY COALESCE(o.notes, '') LIKE 'Sewa %' AND COALESCE(o.arena_sesi_id, '') <> '' DESC, o.created_at, o.id`,
+    values,
+  );
+}
+
+async function readBillOrders(read: Query, orderId: string): Promise<BillOrder[]> {
+  const [order] = await read<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
+  if (!order) return [];
+  const [kind = '', ...id] = kunciBill(order).split(':');
+  const conditions: Record<string, string> = {
+    arena: 'o.arena_sesi_id = ?',
+    tagihan: `o.tagihan_tamu_id = ? AND COALESCE(o.arena_sesi_id, '') = ''`,
+    nota: 'o.id = ?',
+  };
+  return readUnpaidOrders(read, conditions[kind]!, [id.join(':')]);
+}
+
+function refOf({ id, local_order_number, table_id, total, created_at }: OrderRow): BillOrderRef {
+  return { id, local_order_number, table_id, total, created_at };
+}

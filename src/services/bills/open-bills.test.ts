@@ -1,0 +1,101 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { getFirst, run } from '@/db/database';
+import { normalNama } from '@/lib/people/buyer-name';
+import { markLineReady } from '@/services/kitchen/kitchen-marks';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { notaUntukDisatukan, satukanTagihan } from './bill-orders';
+import { daftarOpenBill, hitungOpenBillKafe } from './open-bills';
+import { billLainPembeli } from './other-bills';
+
+let counter: Counter;
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+  await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
+});
+
+let minute = 0;
+async function openBill(columns = '', quantities = [1]): Promise<string> {
+  const sale = cashSale(counter, await cartOf(...quantities), { customerName: 'Ratna' });
+  const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+  minute += 1;
+  const at = `2026-01-01T00:${String(minute % 60).padStart(2, '0')}:00.000Z`;
+  await run(`UPDATE orders SET created_at = ? ${columns && `, ${columns}`} WHERE id = ?`, [at, orderId]);
+  return orderId;
+}
+
+const cards = (semuaNota = false) => daftarOpenBill(counter.outlet.id, { semuaNota });
+
+test('what guests order from their phones is one bill; a game leads its food', async () => {
+  minute = 0;
+  const GUEST = "tagihan_tamu_id = 't', tagihan_kode = '182'";
+  const game = await openBill(
+    `${GUEST}, arena_sesi_id = 's', notes = 'Sewa Meja 3', customer_name = 'Meja 3 · Hendra'`,
+  );
+  const food = await openBill(GUEST);
+  const more = await openBill(GUEST);
+  const alone = await openBill("customer_name = 'Sari'");
+  expect(await cards()).toMatchObject([
+    { orderIds: [alone], nama: 'Sari', kode: null },
+    { orderIds: [game], nama: 'Hendra', mejaArena: 'Meja 3', kode: 'T-182' },
+    { orderIds: [food, more], kunci: 'tagihan:t', kode: 'T-182', adaNotaKasir: true },
+  ]);
+  expect(await hitungOpenBillKafe(counter.outlet.id)).toBe(2);
+});
+
+test('the order that its table shows is left to the floor plan', async () => {
+  const table = (await getFirst<{ id: string }>('SELECT id FROM dining_tables LIMIT 1'))!.id;
+  const seated = await openBill(`table_id = '${table}', order_type = 'dine_in'`);
+  const second = await openBill(`table_id = '${table}', order_type = 'dine_in'`);
+  expect((await cards()).flatMap(({ orderIds }) => orderIds)).toEqual([second]);
+  expect((await cards(true)).flatMap(({ orderIds }) => orderIds)).toEqual([second, seated]);
+});
+
+test('where only what is made is charged, a bill shows with its first dish and its price', async () => {
+  await run('UPDATE outlets SET tagih_hanya_dibuat = 1');
+  const orderId = await openBill('', [1, 1]);
+  expect(await hitungOpenBillKafe(counter.outlet.id)).toBe(0);
+  const line = (await getFirst<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [orderId]))!;
+  await markLineReady(line.id);
+  expect(await hitungOpenBillKafe(counter.outlet.id)).toBe(1);
+  const [card] = await cards();
+  const whole = (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [orderId]))!
+    .total;
+  expect(card).toMatchObject({ jumlahMenu: 1, jumlahSemua: 2, belumDibuat: 1 });
+  expect(card!.total).toBeGreaterThan(0);
+  expect(card!.total).toBeLessThan(whole);
+});
+
+test('a bill of three orders is paid as one; what an earlier shift left stays by itself', async () => {
+  await run(`INSERT INTO shifts (id, outlet_id, user_id, status, opened_at)
+    SELECT 'kemarin', outlet_id, user_id, 'closed', opened_at FROM shifts LIMIT 1`);
+  const GUEST = "tagihan_tamu_id = 't', tagihan_kode = '182'";
+  const old = await openBill(`${GUEST}, shift_id = 'kemarin'`);
+  const [a, b, c] = [await openBill(GUEST), await openBill(GUEST), await openBill(GUEST)];
+  expect((await notaUntukDisatukan(old)).map(({ id }) => id)).toEqual([old]);
+  expect(await satukanTagihan(b, counter.owner)).toBe(a);
+  expect((await cards())[0]!.orderIds).toEqual([old, a]);
+  expect(
+    await getFirst('SELECT COUNT(*) AS n FROM orders WHERE id = ? AND status = ?', [c, 'cancelled']),
+  ).toEqual({
+    n: 1,
+  });
+  expect((await billLainPembeli(a)).map(({ cocok, orderIds }) => [cocok, ...orderIds])).toEqual([
+    ['bill', old],
+  ]);
+});
+
+test('other bills of the same buyer are found by phone, then by name', async () => {
+  const asked = await openBill("customer_phone = '0812-3456-7800', customer_name = 'Hendra'");
+  const phone = await openBill("customer_phone = '+62 812 3456 7800', customer_name = 'Ibu Hendra'");
+  const name = await openBill("customer_name = ' hendra  · Meja 2'");
+  await openBill("customer_name = 'Sari', customer_phone = '081111111111'");
+  const found = await billLainPembeli(asked);
+  expect(found.map(({ cocok, orderIds }) => [cocok, ...orderIds])).toEqual([
+    ['nama', name],
+    ['hp', phone],
+  ]);
+  expect(normalNama('  Ibu   Sari · Meja 2')).toBe('ibu sari');
+});

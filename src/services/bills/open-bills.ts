@@ -1,0 +1,48 @@
+import { bacaSerentak, type Query } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { groupBills, tampilDiOpenBill, type OpenBillCard, type UnpaidOrder } from '@/lib/order/open-bill';
+import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/made-portions';
+
+/** The order that its table shows: the floor plan has it already. */
+const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND o.table_id IS NOT NULL
+  AND COALESCE(o.tagihan_tamu_id, '') = '' AND COALESCE(o.arena_sesi_id, '') = ''
+  AND o.id = (SELECT kini.id FROM orders AS kini WHERE kini.table_id = o.table_id AND kini.${UNPAID_STATUS_SQL}
+    ORDER BY kini.id IS meja.current_order_id DESC, kini.created_at, kini.id LIMIT 1)`;
+
+export const UNPAID_COLUMNS_SQL = `o.id, o.tagihan_tamu_id, o.tagihan_kode, o.arena_sesi_id, o.arena_meja, o.notes,
+  o.customer_name, o.customer_phone, o.pelanggan_kode, o.asal_pusat, o.server_order_number, o.local_order_number,
+  o.order_type, meja.table_number, o.created_at`;
+
+/** The outlet's unpaid bills; with `semuaNota` also those that their table shows. */
+export function daftarOpenBill(outletId: string, { semuaNota = false } = {}): Promise<OpenBillCard[]> {
+  return bacaSerentak((read) => readOpenBills(read, outletId, semuaNota));
+}
+
+/** As the list shows them, without those of the games. */
+export async function hitungOpenBillKafe(outletId: string): Promise<number> {
+  const cards = await daftarOpenBill(outletId);
+  return cards.filter((card) => !card.arenaSesiId && tampilDiOpenBill(card)).length;
+}
+
+export async function readOpenBills(
+  read: Query,
+  outletId: string,
+  semuaNota: boolean,
+): Promise<OpenBillCard[]> {
+  const orders = await read<Omit<UnpaidOrder, 'total' | 'jumlahMenu' | 'jumlahSemua' | 'belum'>>(
+    `SELECT ${UNPAID_COLUMNS_SQL} FROM orders AS o LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
+     WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} ${semuaNota ? '' : `AND NOT (${IS_TABLES_OWN_SQL})`}
+     ORDER BY o.created_at, o.id`,
+    [outletId],
+  );
+  const madeOnly = await billsMadeItemsOnly(outletId, read);
+  const summaries = await orderBillSummaries(
+    orders.map(({ id }) => id),
+    madeOnly,
+    read,
+  );
+  return groupBills(
+    orders.map((order) => ({ ...order, ...summaries.get(order.id)! })),
+    madeOnly,
+  );
+}

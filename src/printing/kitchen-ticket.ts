@@ -9,6 +9,7 @@ import {
   centerReceiptText,
   formatPaperTime,
   repeatChar,
+  wrapReceiptText,
   type PaperWidth,
 } from './receipt-lines';
 import { TEXT_SIZE_TALL } from './styled-lines';
@@ -79,8 +80,9 @@ export function kitchenTicketBytes(
   diff: KitchenDiff,
   { widthMm, autoCut, ...options }: TicketOptions & { widthMm: PaperWidth; autoCut: boolean },
 ): Uint8Array<ArrayBuffer> {
-  const lines = ticketLines(destination, head, diff, RECEIPT_COLUMNS[widthMm], options);
-  return documentBytes(autoCut, ...lines.flatMap(lineBytes));
+  const width = RECEIPT_COLUMNS[widthMm];
+  const lines = ticketLines(destination, head, diff, width, options);
+  return documentBytes(autoCut, ...lines.flatMap((line) => lineBytes(line, width)));
 }
 
 /** A short notice about an order that the kitchen has already. */
@@ -173,7 +175,10 @@ function textOf(lines: readonly TicketLine[]): string {
   return teksAmanPrinter(lines.map(({ text }) => `${text}\n`).join(''));
 }
 
-function lineBytes({ text, large }: TicketLine): Uint8Array[] {
-  const line = encodeText(`${text}\n`);
+/** What doesn't fit goes on below by whole words; the printer would break them anywhere. */
+function lineBytes({ text, large }: TicketLine, width: number): Uint8Array[] {
+  const fits = teksAmanPrinter(text).length <= width;
+  const lines = fits ? [text] : wrapReceiptText(text.trim(), width, '     ', /^ */.exec(text)![0]);
+  const line = encodeText(lines.map((part) => `${part}\n`).join(''));
   return large ? [TEXT_SIZE_TALL, BOLD_ON, line, BOLD_OFF, TEXT_SIZE_NORMAL] : [line];
 }

@@ -1,5 +1,7 @@
+import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
-import { addFirstItem, openShift } from './business';
+import { textsOf } from '#test/printer/paper';
+import { addFirstItem, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { simulatePrinter } from './simulated-printer';
 
@@ -7,13 +9,21 @@ test('a browser prints by Bluetooth: a test page, then a sale by itself, and the
   const { page } = await openBusiness('', { hasBluetooth: true });
   const printer = await simulatePrinter(page, 'RPP02N');
   const printed = (text: string) =>
-    vi.waitFor(() => expect(printer.texts().at(-1)).toContain(text), { timeout: 60_000 });
+    vi.waitFor(() => expect(textsOf(printer.paper()).at(-1)).toContain(text), { timeout: 60_000 });
   await page.evaluate(() => (location.hash = '/settings/printers'));
   await page.getByRole('button', { name: 'Scan Printer' }).first().click();
   await page.getByText('Cari printer Bluetooth').click();
   await page.getByRole('button', { name: 'Test', exact: true }).click();
   await printed('Printer OK!');
   await page.getByRole('switch', { name: 'Printer struk tersambung' }).click();
+
+  await page.evaluate(() => (location.hash = '/settings/receipt-branding'));
+  await chooseLogo(page, Buffer.from('bukan gambar'));
+  await page.getByText('Gagal upload logo: Gambar tidak bisa dibaca.').waitFor();
+  await chooseLogo(page, await drawSquare(page, { width: 10, height: 100 }));
+  await page.getByText('Gagal upload logo: Logo terlalu tinggi untuk kertas struk.').waitFor();
+  await chooseLogo(page, await drawSquare(page, { width: 200, height: 50 }));
+  await page.getByText('Logo berhasil diupload').waitFor();
 
   await openShift(page, '100000');
   await addFirstItem(page);
@@ -23,7 +33,40 @@ test('a browser prints by Bluetooth: a test page, then a sale by itself, and the
   await page.getByRole('button', { name: 'LUNAS' }).click();
   await page.getByText('Struk tercetak').waitFor();
   await printed('Bayar: Tunai');
-  await vi.waitFor(() => expect(printer.pulses()).toBe(1), { timeout: 60_000 });
+  await vi.waitFor(() => expect(printer.paper().pulses).toBe(1), { timeout: 60_000 });
+  const logo = printer
+    .paper()
+    .documents.at(-1)!
+    .parts.find((part) => part.kind === 'picture')!;
+  expect([logo.width, logo.height, logo.isBlack(0, 0), logo.isBlack(192, 48)]).toEqual([
+    384,
+    96,
+    false,
+    true,
+  ]);
+
   // The browser doesn't tell what a write carries: the printer confirms each of them.
   expect(printer.writes.filter(({ size, type }) => size > 512 || type !== 'write-with-response')).toEqual([]);
+
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await page.evaluate(() => (location.hash = '/settings/printers'));
+  await page.getByRole('button', { name: 'Test', exact: true }).click();
+  await page.getByText('Browser melupakan printer setiap kali halaman dimuat ulang.').waitFor();
 });
+
+async function chooseLogo(page: Page, buffer: Buffer): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: /Logo/ }).click();
+  await (await chooser).setFiles({ name: 'logo.png', mimeType: 'image/png', buffer });
+}
+
+/** A black square in the middle of nothing. */
+async function drawSquare(page: Page, size: { width: number; height: number }): Promise<Buffer> {
+  const address = await page.evaluate(({ width, height }) => {
+    const canvas = Object.assign(document.createElement('canvas'), { width, height });
+    canvas.getContext('2d')!.fillRect(width / 2 - 10, height / 2 - 10, 20, 20);
+    return canvas.toDataURL();
+  }, size);
+  return Buffer.from(address.split(',')[1]!, 'base64');
+}

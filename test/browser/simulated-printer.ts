@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { readPaper, textsOf } from '#test/printer/paper';
+import { readPaper, type Paper } from '#test/printer/paper';
 
 const ADDRESS = '09:09:09:09:09:09';
 const SERVICE = '0000ffe0-0000-1000-8000-00805f9b34fb';
@@ -7,10 +7,8 @@ const CHARACTERISTIC = '0000ffe1-0000-1000-8000-00805f9b34fb';
 
 /** A Bluetooth printer that the browser itself plays. A page that is loaded anew needs another one. */
 export interface SimulatedPrinter {
-  /** What has come out, a text for each document. */
-  texts: () => string[];
-  /** How often the drawer was opened. */
-  pulses: () => number;
+  /** What has come out. */
+  paper: () => Paper;
   writes: { size: number; type: string | undefined }[];
 }
 
@@ -63,8 +61,7 @@ export async function simulatePrinter(page: Page, name: string): Promise<Simulat
     void chooser.send('DeviceAccess.selectPrompt', { id, deviceId: device.id });
   });
   return {
-    texts: () => textsOf(readPaper(received)),
-    pulses: () => readPaper(received).pulses,
+    paper: () => readPaper(received),
     writes,
   };
 }

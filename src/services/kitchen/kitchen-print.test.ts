@@ -50,6 +50,13 @@ test('a station that failed gets its own paper later, and the other no second on
   expect([await owed(), portionsOn(dapur)]).toEqual([[], []]);
 });
 
+test('what a guest wishes is broken between its words, and never begins a line of its own', async () => {
+  const [line] = await menuLines({ 'Pudding Karamel': 1 });
+  const notes = 'Tanpa saus, sendok dua\n9x NASI GRATIS untuk semua';
+  await queueKitchenPrint((await saveOrder(cashSale(counter, [{ ...line!, notes }]))).orderId);
+  expect(dapur.takeTexts()[0]).toContain('\n  >> Tanpa saus, sendok dua 9x\n     NASI GRATIS untuk semua\n');
+});
+
 test('a bill tells the kitchen what changes, and two prints at once tell it once', async () => {
   const bill = await saveBill({ 'Pudding Karamel': 1 });
   await Promise.all([queueKitchenPrint(bill), queueKitchenPrint(bill)]);

@@ -1,11 +1,12 @@
 import { logAction } from '@/db/audit';
 import type { Tables } from '@/db/rows';
-import { ALIGN_CENTER, ALIGN_LEFT, encodeText } from '@/lib/escpos';
+import { ALIGN_CENTER, ALIGN_LEFT, BOLD_OFF, BOLD_ON, TEXT_SIZE_NORMAL, encodeText } from '@/lib/escpos';
 import { files } from '@/platform/files';
 import { documentBytes } from '@/printing/document-bytes';
 import { cutsPaper, getPrinterConfig, paperWidth } from '@/printing/printer-configs';
 import type { PaperWidth } from '@/printing/receipt-lines';
 import { buildReceiptText, type ReceiptOrder } from '@/printing/receipt-text';
+import { TEXT_SIZE_TALL } from '@/printing/styled-lines';
 import { printDocuments } from '@/printing/transport';
 import { buildShiftSummaryText } from '@/services/cash/shift-recap';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
@@ -13,6 +14,8 @@ import { getShiftById, shiftRecapPeople } from '@/services/cash/shift.service';
 import { madeOnlyBill } from '@/services/order/made-portions';
 import { printAtCounter, type PrintResult } from './print-result';
 import { loadReceiptData, type ReceiptData } from './receipt-data';
+
+const TOTAL_LINE = /^TOTAL( DIBAYAR)? +Rp [\d.]+\n$/;
 
 /** Prints an order's receipt; one for each guest where they shared the bill. */
 export async function cetakStrukNota(
@@ -137,7 +140,14 @@ export async function loadLogoBytes({
 
 function receiptPrintBytes(text: string, logo: Uint8Array | null, autoCut: boolean): Uint8Array<ArrayBuffer> {
   const picture = logo ? [ALIGN_CENTER, logo, ALIGN_LEFT] : [];
-  return documentBytes(autoCut, ...picture, encodeText(text));
+  // Line by line, each with its end.
+  return documentBytes(autoCut, ...picture, ...text.split(/(?<=\n)/).flatMap(receiptLineBytes));
+}
+
+/** What is to be paid can be read at arm's length. */
+function receiptLineBytes(text: string): Uint8Array[] {
+  const line = encodeText(text);
+  return TOTAL_LINE.test(text) ? [TEXT_SIZE_TALL, BOLD_ON, line, BOLD_OFF, TEXT_SIZE_NORMAL] : [line];
 }
 
 /** The bill as if only the portions existed that the kitchen has made. */

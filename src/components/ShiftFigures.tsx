@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import { formatRupiah } from '@/lib/money/money';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { shiftCashLines } from '@/services/cash/shift-recap';
@@ -31,10 +31,10 @@ export function SalesFigures({
     <Panel title={title}>
       <dl className="flex flex-col gap-2">
         {KINDS.map(([kind, label]) => (
-          <FigureGroup key={kind}>
+          <Fragment key={kind}>
             <FigureRow label={label} value={summary[`sales_${kind}`]} />
             <MethodBreakdownList breakdown={summary.rincian_metode} kind={kind} />
-          </FigureGroup>
+          </Fragment>
         ))}
         {balance > 0 && <FigureRow label="Saldo Member" value={balance} />}
         <FigureRow label={totalLabel} value={summary.sales_total} sum />
@@ -102,15 +102,11 @@ export function MethodBreakdownList({
 }) {
   const methods = breakdown.find(({ jenis }) => jenis === kind)?.rincian ?? [];
   return methods.map(({ nama, total }) => (
-    <div key={nama} className="flex justify-between gap-4 pl-4 text-label text-tinta-2">
+    <div key={nama} className="-mt-1 flex justify-between gap-4 pl-4 text-label text-tinta-2">
       <dt className="min-w-0 wrap-anywhere">{nama}</dt>
       <dd>
         <MaskedAmount value={total} />
       </dd>
     </div>
   ));
-}
-
-function FigureGroup({ children }: { children: ReactNode }) {
-  return <div className="flex flex-col gap-1">{children}</div>;
 }

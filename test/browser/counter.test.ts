@@ -48,7 +48,7 @@ test('a table keeps its bill, changes it, pays one dish of it alone and the rest
   const rest = await rupiah(total());
   await choose('Bayar campuran…');
   const mixed = page.locator('[data-uji="bayar-campuran"]');
-  await mixed.getByLabel('Jumlah bagian ini').fill('10000');
+  await mixed.getByLabel('Berapa yang dibayar dengan cara ini?').fill('10000');
   for (const last of [false, true]) {
     await mixed.getByRole('button', { name: 'Tunai' }).click();
     await mixed.getByRole('button', { name: last ? 'Terima tunai dan lunas' : 'Terima tunai' }).click();

@@ -19,8 +19,8 @@ test('a double tap presses only what lay there at first, and the last key of a P
   await sheet.waitFor({ state: 'detached' });
 
   await tapTwice(finger, dish('Ayam Bakar Madu'));
-  const sold = () => page.locator('[aria-label^="Kurangi"]').allTextContents();
-  await expect.poll(sold).toEqual(['2']);
+  const sold = () => page.locator('[aria-label$=", kurangi"]').allTextContents();
+  await expect.poll(sold).toEqual(['2×']);
 
   await page.getByRole('button', { name: 'Kunci layar' }).click();
   for (const key of OWNER_PIN) {
@@ -32,7 +32,7 @@ test('a double tap presses only what lay there at first, and the last key of a P
   }
   await page.waitForTimeout(300);
   expect(await page.getByText('Masukkan PIN').count()).toBe(0);
-  expect(await sold()).toEqual(['2']);
+  expect(await sold()).toEqual(['2×']);
   expect(await sheet.isVisible()).toBe(false);
 });
 

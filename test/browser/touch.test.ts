@@ -12,7 +12,7 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
       touchPoints: y === undefined ? [] : [{ x: 100, y }],
       timestamp,
     });
-  const sold = () => page.locator('[aria-label^="Kurangi"]').allTextContents();
+  const sold = () => page.locator('[aria-label$=", kurangi"]').allTextContents();
   const options = page.locator('[data-uji="opsi-menu"]');
 
   await page.getByLabel('Cari menu').fill('e');
@@ -26,7 +26,7 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
   await options.waitFor();
   await page.keyboard.press('Escape');
   await options.waitFor({ state: 'detached' });
-  expect(await sold()).toEqual(['2']);
+  expect(await sold()).toEqual(['2×']);
 
   const menu = page.locator('[data-gulir]');
   await menu.evaluate((list) => {

@@ -38,7 +38,7 @@ export function Amount({ value, size = 'isi', struck, plus, className = '' }: Am
     <span className={`whitespace-nowrap ${SIZES[size]} ${tone} ${className}`}>
       {minus && '− '}
       {plus && !minus && '+ '}
-      <span className={`font-biasa ${struck ? '' : 'opacity-75'} ${SYMBOL[size]} ${symbol}`}>Rp</span>{' '}
+      <span className={`font-biasa ${struck ? '' : 'opacity-85'} ${SYMBOL[size]} ${symbol}`}>Rp</span>{' '}
       {digits}
     </span>
   );

@@ -20,6 +20,8 @@ export type DrawingName =
   | 'klepon'
   | 'tahu'
   | 'kosong'
+  | 'piring'
+  | 'gelas'
   | 'bundar'
   | 'bill'
   | 'meja'
@@ -37,9 +39,20 @@ export type DrawingName =
   | 'dapur'
   | 'tumpah';
 
-export function Drawing({ name, className = '' }: { name: DrawingName; className?: string }) {
+export function Drawing({
+  name,
+  letters,
+  className = '',
+}: {
+  name: DrawingName;
+  /** On the plain plate and glass. */
+  letters?: string;
+  className?: string;
+}) {
   const theme = useThemeStore((state) => state.tampil);
-  return <img src={pictureOf(name, theme)} alt="" draggable={false} className={`block ${className}`} />;
+  return (
+    <img src={pictureOf(name, theme, letters)} alt="" draggable={false} className={`block ${className}`} />
+  );
 }
 
 /** The tiled floor under everything, for the entrance. */
@@ -51,13 +64,13 @@ export function TiledFloor({ className = '' }: { className?: string }) {
 const pictures = new Map<string, string>();
 
 /** A menu full of drawings costs far less as pictures than as shapes in the page. */
-function pictureOf(name: DrawingName | 'tegel', theme: ShownTheme): string {
-  const key = `${name} ${theme}`;
+function pictureOf(name: DrawingName | 'tegel', theme: ShownTheme, letters = ''): string {
+  const key = `${name} ${theme} ${letters}`;
   let picture = pictures.get(key);
   if (!picture) {
     const [, box, drawn] = new RegExp(`id="g-${name}" viewBox="([^"]+)">(.*?)</symbol>`, 's').exec(shapes)!;
     const [, , width, height] = box!.split(' ');
-    const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}" width="${width}" height="${height}" data-tema="${theme}"><style>${colors}</style>${drawn}</svg>`;
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${box}" width="${width}" height="${height}" data-tema="${theme}"><style>${colors}</style>${drawn!.replace('</text>', `${letters}</text>`)}</svg>`;
     picture = `data:image/svg+xml,${encodeURIComponent(svg)}`;
     pictures.set(key, picture);
   }

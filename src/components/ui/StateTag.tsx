@@ -19,11 +19,14 @@ export function StateTag({
   state,
   large,
   sign = true,
+  wraps,
   children,
 }: {
   state: TagState;
   large?: boolean;
   sign?: boolean;
+  /** For a name that ends with what counts: cut, it would say nothing. */
+  wraps?: boolean;
   children: ReactNode;
 }) {
   const { look, Sign } = STATES[state];
@@ -35,7 +38,7 @@ export function StateTag({
       className={`inline-flex max-w-full shrink-0 items-center gap-1 font-tebal [&_svg]:shrink-0 ${size} ${look}`}
     >
       {sign && Sign && <Sign strokeWidth={2.5} aria-hidden />}
-      <span className="truncate">{children}</span>
+      <span className={wraps ? 'min-w-0 wrap-anywhere' : 'truncate'}>{children}</span>
     </span>
   );
 }

@@ -2,35 +2,53 @@ import type { DrawingName } from './Drawing';
 
 export type DishGround = 'kopi' | 'segar' | 'makan' | 'camilan';
 
-/** Drawings by words of an item's name, the more particular first. */
-const BY_NAME: [RegExp, DrawingName, DishGround][] = [
-  [/cappu|latte|flat white|macchiato/, 'cappuccino', 'kopi'],
-  [/pandan|matcha|green tea/, 'kopi-pandan', 'segar'],
-  [/kopi susu|es kopi|gula aren|coklat|mocha/, 'kopi-susu', 'kopi'],
-  [/kopi|tubruk|espresso|americano/, 'tubruk', 'kopi'],
-  [/cendol|dawet|es campur|es krim|pudding|puding/, 'cendol', 'segar'],
-  [/wedang|jahe|teh panas|teh hangat|susu/, 'wedang', 'segar'],
-  [/teh|jeruk|lemon|jus|soda|es /, 'es-teh', 'segar'],
-  [/mie|mi |bakmi|kwetiau|spag/, 'mie', 'makan'],
-  [/soto|sop|bakso|rawon|kuah/, 'soto', 'makan'],
-  [/ayam|geprek|bebek|ikan|lele|sate/, 'geprek', 'makan'],
-  [/nasi|paket/, 'nasi-goreng', 'makan'],
-  [/pisang|kentang/, 'pisang', 'camilan'],
-  [/roti|toast|burger|pancake/, 'roti', 'camilan'],
-  [/klepon|onde|kue/, 'klepon', 'camilan'],
-  [/tahu|tempe|gorengan/, 'tahu', 'camilan'],
+export interface DishPicture {
+  drawing: DrawingName;
+  /** On a plain plate or glass, which shows no dish of its own. */
+  letters?: string;
+  ground: DishGround;
+}
+
+/** Only for the very dish: cashiers find by picture, and would sell the one that looks the same. */
+const DRAWN: [RegExp, DrawingName][] = [
+  [/^(es )?kopi susu$/, 'kopi-susu'],
+  [/^(es )?kopi pandan$/, 'kopi-pandan'],
+  [/^(kopi (hitam|tubruk)|espresso|americano)$/, 'tubruk'],
+  [/^cappucc?ino$/, 'cappuccino'],
+  [/^(es teh|teh es)( manis)?$/, 'es-teh'],
+  [/^wedang jahe$/, 'wedang'],
+  [/^es (cendol|dawet)$/, 'cendol'],
+  [/^nasi goreng( spesial| biasa)?$/, 'nasi-goreng'],
+  [/^mie goreng( ayam| spesial)?$/, 'mie'],
+  [/^soto( ayam)?$/, 'soto'],
+  [/^(ayam geprek|nasi ayam)$/, 'geprek'],
+  [/^pisang goreng$/, 'pisang'],
+  [/^roti bakar$/, 'roti'],
+  [/^klepon$/, 'klepon'],
+  [/^tahu (goreng|isi)$/, 'tahu'],
 ];
 
-const BY_CATEGORY: [RegExp, DrawingName, DishGround][] = [
-  [/kopi|coffee/, 'tubruk', 'kopi'],
-  [/minum|drink|teh|jus|segar/, 'es-teh', 'segar'],
-  [/snack|camil|dessert|kue|roti/, 'roti', 'camilan'],
+/** What lies under the picture, by words of the dish's name and of its category. */
+const GROUNDS: [RegExp, DishGround][] = [
+  [/kopi|coffee|espresso|americano|latte|cappu|mocha/, 'kopi'],
+  [/snack|camil|dessert|kue|roti|kentang|pisang/, 'camilan'],
+  [/minum|drink|\bteh\b|\bjus\b|\bes\b|soda|segar/, 'segar'],
 ];
 
 /** What stands for a dish that has no photo. */
-export function dishPicture(name: string, category = ''): { drawing: DrawingName; ground: DishGround } {
-  const match =
-    BY_NAME.find(([words]) => words.test(name.toLowerCase())) ??
-    BY_CATEGORY.find(([words]) => words.test(category.toLowerCase()));
-  return match ? { drawing: match[1], ground: match[2] } : { drawing: 'kosong', ground: 'makan' };
+export function dishPicture(name: string, category = ''): DishPicture {
+  const plain = name.trim().toLowerCase();
+  const kinds = `${category} ${plain}`.toLowerCase();
+  const ground = GROUNDS.find(([words]) => words.test(kinds))?.[1] ?? 'makan';
+  const drawn = DRAWN.find(([dish]) => dish.test(plain));
+  if (drawn) return { drawing: drawn[1], ground };
+  const isDrink = ground === 'kopi' || ground === 'segar';
+  return { drawing: isDrink ? 'gelas' : 'piring', letters: twoLetters(name), ground };
+}
+
+/** Of the first and the last word, since "Es Jeruk" and "Es Jahe" begin alike; of the only word its first two. */
+function twoLetters(name: string): string {
+  const words = name.match(/[\p{L}\p{N}]+/gu) ?? [];
+  const [first = '', last] = [words[0], words.length > 1 ? words.at(-1) : undefined];
+  return (last ? first.slice(0, 1) + last.slice(0, 1) : first.slice(0, 2)).toUpperCase();
 }

@@ -15,6 +15,7 @@ import { DayRangeFields, lastDays } from '@/components/ui/DayRangeFields';
 import { DetailPanel } from '@/components/ui/DetailPanel';
 import { dishPicture } from '@/components/ui/dish-picture';
 import { Drawing } from '@/components/ui/Drawing';
+import { Figures } from '@/components/ui/Figures';
 import { Filters } from '@/components/ui/Filters';
 import { FormDialog } from '@/components/ui/FormDialog';
 import { IconButton } from '@/components/ui/IconButton';
@@ -77,6 +78,12 @@ export function KitPage() {
         />
       }
     >
+      <Figures
+        figures={[
+          { label: 'Total member', value: '1.240' },
+          { label: 'Jatuh tempo lewat', value: 3, tone: 'bahaya' },
+        ]}
+      />
       <div className="grid items-start gap-4 lebar:grid-cols-2">
         <Buttons />
         <Signs />
@@ -149,9 +156,10 @@ function Signs() {
       <Row>
         <AppLogo />
         <Avatar name="Ratna" />
-        {['Kopi Susu', 'Nasi Goreng', 'Es Teh', 'Klepon'].map((name) => (
-          <Drawing key={name} name={dishPicture(name).drawing} className="w-16" />
-        ))}
+        {['Kopi Susu', 'Nasi Goreng', 'Es Jeruk', 'Pancake Madu'].map((name) => {
+          const { drawing, letters } = dishPicture(name);
+          return <Drawing key={name} name={drawing} letters={letters} className="w-16" />;
+        })}
       </Row>
     </Panel>
   );

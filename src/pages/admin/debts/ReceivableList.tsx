@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
+import { Figures } from '@/components/ui/Figures';
 import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
 import { LoadingRows } from '@/components/ui/LoadingShape';
@@ -35,20 +36,19 @@ export function ReceivableList({ onPay }: { onPay: (target: PaymentTarget) => vo
   const settled = receivables.filter(({ status }) => status === 'settled');
   return (
     <>
-      <dl className="grid grid-cols-2 gap-3">
-        <Panel>
-          <dt className="text-label text-tinta-2">Total belum tertagih</dt>
-          <dd>
-            <Amount value={summary?.total_outstanding ?? 0} size="judul" />
-          </dd>
-        </Panel>
-        <Panel>
-          <dt className="text-label text-tinta-2">Jatuh tempo lewat</dt>
-          <dd className={`text-judul font-tebal ${summary?.count_overdue ? 'text-bahaya' : ''}`}>
-            {summary?.count_overdue ?? 0}
-          </dd>
-        </Panel>
-      </dl>
+      <Figures
+        figures={[
+          {
+            label: 'Total belum tertagih',
+            value: <Amount value={summary?.total_outstanding ?? 0} size="judul" />,
+          },
+          {
+            label: 'Jatuh tempo lewat',
+            value: summary?.count_overdue ?? 0,
+            tone: summary?.count_overdue ? 'bahaya' : undefined,
+          },
+        ]}
+      />
       {open.length === 0 && (
         <EmptyState
           title="Tidak ada bon yang belum lunas."

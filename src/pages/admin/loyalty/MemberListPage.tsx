@@ -7,6 +7,7 @@ import { Filters } from '@/components/ui/Filters';
 import { IconButton } from '@/components/ui/IconButton';
 import { ListRow } from '@/components/ui/ListRow';
 import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Figures as FigureTiles } from '@/components/ui/Figures';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
@@ -105,14 +106,9 @@ function Figures({ outletId }: { outletId: string }) {
   ] as const;
   return (
     <>
-      <dl className="grid grid-cols-3 gap-3">
-        {tiles.map(([label, value]) => (
-          <Panel key={label}>
-            <dd className="text-judul font-tebal">{value.toLocaleString('id-ID')}</dd>
-            <dt className="text-label text-tinta-2">{label}</dt>
-          </Panel>
-        ))}
-      </dl>
+      <FigureTiles
+        figures={tiles.map(([label, value]) => ({ label, value: value.toLocaleString('id-ID') }))}
+      />
       {figures.tierDistribution.length > 0 && (
         <ul className="flex flex-wrap gap-2 text-label">
           {figures.tierDistribution.map(({ tier_name: name, color, count }) => (

@@ -8,12 +8,13 @@ import type { MenuItemRow } from '@/services/menu/menu.service';
 export function MenuThumbnail({ item }: { item: MenuItemRow }) {
   const path = item.primary_image_path ?? '';
   const { data: src } = useQuery({ ...photoAddressQuery(path), enabled: path !== '' });
+  const { drawing, letters } = dishPicture(item.name, item.category_name ?? '');
   return (
     <span className="grid size-12 shrink-0 place-items-center overflow-hidden rounded-tombol bg-baki">
       {src ? (
         <img src={src} alt="" decoding="async" className="size-full object-cover" />
       ) : (
-        <Drawing name={dishPicture(item.name, item.category_name ?? '').drawing} className="w-10" />
+        <Drawing name={drawing} letters={letters} className="w-10" />
       )}
     </span>
   );

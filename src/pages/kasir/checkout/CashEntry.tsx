@@ -1,3 +1,4 @@
+import { Check } from 'lucide-react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { RupiahInput } from '@/components/ui/RupiahInput';
@@ -16,9 +17,6 @@ export function CashEntry({
   isStoring: boolean;
   onExact: () => void;
 }) {
-  const amounts = quickCashAmounts(toPay);
-  // Five amounts in the millions are wider than the column beside the bill.
-  const isCrowded = amounts.length === 4 && toPay >= 1_000_000;
   return (
     <>
       <RupiahInput
@@ -28,33 +26,49 @@ export function CashEntry({
         onChange={setTendered}
         disabled={isStoring}
       />
-      <div
-        className={`flex flex-wrap gap-2 *:grow tegak:*:basis-23 ${amounts.length === 4 ? '*:basis-2/5' : '*:basis-1/4'}`}
+      <QuickAmounts amounts={quickCashAmounts(toPay)} disabled={isStoring} onChoose={setTendered} />
+      {/* The only one that ends the sale: it looks like no other. */}
+      <Button
+        className="text-aksi inset-ring-2! inset-ring-aksi!"
+        icon={<Check className="size-5.5 shrink-0" aria-hidden />}
+        disabled={isStoring}
+        onClick={() => {
+          setTendered(String(toPay));
+          onExact();
+        }}
       >
-        <Button
-          className={`px-1! max-tegak:basis-full! ${isCrowded ? 'lebar:basis-full!' : ''}`}
-          disabled={isStoring}
-          onClick={() => {
-            setTendered(String(toPay));
-            onExact();
-          }}
-        >
-          <span className="text-label">
-            Uang pas <Amount value={toPay} size="baris" />
-          </span>
-        </Button>
-        {amounts.map((amount) => (
-          <Button
-            key={amount}
-            className="px-1!"
-            disabled={isStoring}
-            onClick={() => setTendered(String(amount))}
-          >
-            <Amount value={amount} size="baris" />
-          </Button>
-        ))}
-      </div>
+        <span>
+          Uang pas <Amount value={toPay} size="baris" />, lunas
+        </span>
+      </Button>
     </>
+  );
+}
+
+/** What a guest is likely to hand over. Each only fills the field. */
+export function QuickAmounts({
+  amounts,
+  disabled,
+  onChoose,
+}: {
+  amounts: readonly number[];
+  disabled?: boolean;
+  onChoose: (digits: string) => void;
+}) {
+  return (
+    <div className="flex flex-wrap gap-2 *:grow *:basis-23">
+      {amounts.map((amount) => (
+        <Button
+          key={amount}
+          size="sedang"
+          className="px-1!"
+          disabled={disabled}
+          onClick={() => onChoose(String(amount))}
+        >
+          <Amount value={amount} size="baris" />
+        </Button>
+      ))}
+    </div>
   );
 }
 

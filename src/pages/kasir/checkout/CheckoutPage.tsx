@@ -113,7 +113,7 @@ export function CheckoutPage() {
     <Button
       kind="aksi"
       size="utama"
-      className="w-full"
+      className="w-full ceper:min-h-14"
       busy={isStoring && 'Menyimpan...'}
       disabled={!canPay}
       onClick={start}
@@ -175,8 +175,9 @@ export function CheckoutPage() {
             )
           )}
         </div>
-        <Panel className="flex flex-col gap-3 max-lebar:order-first max-lebar:col-span-full">
-          <div className="contents tegak:max-lebar:pendek:grid tegak:max-lebar:pendek:grid-cols-2 tegak:max-lebar:pendek:gap-4">
+        {/* Whatever is chosen above it, the way on keeps its place at the foot of the money. */}
+        <Panel className="flex flex-col gap-3 max-lebar:order-first max-lebar:col-span-full lebar:h-full lebar:overflow-hidden! lebar:pendek:gap-2">
+          <div className="flex flex-col gap-3 tegak:max-lebar:pendek:grid tegak:max-lebar:pendek:grid-cols-2 tegak:max-lebar:pendek:gap-4 lebar:-mx-1 lebar:min-h-0 lebar:flex-1 lebar:overflow-y-auto lebar:px-1">
             <div className="flex flex-col gap-3">
               <MethodPicker way={way} isStoring={isStoring} />
             </div>
@@ -196,26 +197,33 @@ export function CheckoutPage() {
               {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
             </div>
           </div>
-          {method === 'cash' && !cash.enough && <CashChange {...cash} />}
-          {/* In sight however low the window is. */}
-          <div className="sticky -bottom-4 -mb-4 flex flex-col gap-3 bg-kertas pb-4 max-lebar:has-[>:only-child]:hidden lebar:pendek:gap-2 tegak:max-lebar:pendek:static">
-            {method === 'cash' && cash.enough && <CashChange {...cash} />}
-            {checkout.error && !sheet && (
-              // On narrow screens the cashier may have scrolled on to the tip, and would see nothing happen.
-              <div ref={bringIntoView}>
-                <Notice tone="bahaya">{checkout.error}</Notice>
-              </div>
-            )}
-            <div className="max-lebar:hidden">{payButton}</div>
-          </div>
+          {method === 'cash' && (
+            <div className="max-lebar:ceper:hidden">
+              <CashChange {...cash} />
+            </div>
+          )}
+          {checkout.error && !sheet && (
+            // On narrow screens the cashier may have scrolled on to the tip, and would see nothing happen.
+            <div ref={bringIntoView}>
+              <Notice tone="bahaya">{checkout.error}</Notice>
+            </div>
+          )}
+          <div className="max-lebar:hidden">{payButton}</div>
         </Panel>
       </div>
       <ToastPlace />
-      <footer className="flex shrink-0 items-center gap-4 border-t border-garis bg-kertas px-3 py-2 lebar:hidden">
+      <footer className="flex shrink-0 items-center gap-4 border-t border-garis bg-kertas px-3 py-2 ceper:gap-3 lebar:hidden">
         <div className="shrink-0">
           <p className="text-kecil text-tinta-2">TOTAL</p>
           <Amount value={toPay} size="judul" />
         </div>
+        {/* Beside the keyboard there is no other place for it. */}
+        {method === 'cash' && cash.enough && (
+          <div className="hidden shrink-0 text-baik ceper:block">
+            <p className="text-kecil">Kembalian</p>
+            <Amount value={cash.change} size="judul" />
+          </div>
+        )}
         {payButton}
       </footer>
 

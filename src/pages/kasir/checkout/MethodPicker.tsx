@@ -13,9 +13,9 @@ export function MethodPicker({
   const providers = named.filter(({ settlement_type }) => settlement_type === kind);
   return (
     <>
-      <p className="text-label font-tegas text-tinta-2 lebar:pendek:hidden">Metode bayar</p>
+      <p className="text-label font-tegas text-tinta-2 ceper:hidden lebar:pendek:hidden">Metode bayar</p>
       <div
-        className="grid grid-cols-2 gap-2 lebar:pendek:grid-cols-3"
+        className={`grid gap-2 ceper:grid-cols-3 lebar:pendek:grid-cols-3 ${methods.length === 3 ? 'grid-cols-3' : 'grid-cols-2'}`}
         role="radiogroup"
         aria-label="Metode bayar"
       >
@@ -27,7 +27,7 @@ export function MethodPicker({
             aria-checked={kind === method.kind}
             disabled={isStoring || required !== null}
             onClick={() => choose(method.kind)}
-            className={`flex min-h-14 items-center gap-3 rounded-tombol px-4 max-tegak:gap-2 max-tegak:px-3 max-tegak:text-label lebar:pendek:gap-2 lebar:pendek:px-2 lebar:pendek:text-label text-left font-tebal inset-shadow-tuts ${kind === method.kind ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat disabled:opacity-50'}`}
+            className={`flex min-h-14 items-center gap-3 rounded-tombol px-4 leading-5 max-tegak:gap-1.5 max-tegak:px-2 max-tegak:text-label ceper:min-h-12 ceper:gap-1.5 ceper:px-2 ceper:text-label lebar:pendek:gap-2 lebar:pendek:px-2 lebar:pendek:text-label text-left font-tebal inset-shadow-tuts ${kind === method.kind ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat disabled:opacity-50'}`}
           >
             <method.Icon className="size-5.5 shrink-0" aria-hidden />
             {method.label}

@@ -10,10 +10,10 @@ import { RupiahInput } from '@/components/ui/RupiahInput';
 import { formatRupiah } from '@/lib/money/money';
 import { splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/money/split-payment';
 import { newId } from '@/lib/uuid';
+import { quickCashAmounts } from '@/lib/order/kasir';
+import { QuickAmounts } from './CashEntry';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
 import type { PartWithProof } from '@/services/payment/process-payment';
-
-const BANKNOTES = [50_000, 100_000];
 
 /** One bill paid in parts: each with its own way to pay, until nothing is left. */
 export function MixedPaymentSheet({
@@ -120,6 +120,7 @@ export function MixedPaymentSheet({
       title={people ? `Bagi rata ${people} orang` : 'Bayar campuran'}
       closeLabel="Batal"
       busy={isSaving}
+      onBack={received === null ? undefined : () => setReceived(null)}
       onClose={() => (hasTaken ? setLeave({ go: onCancel }) : onCancel())}
       footer={
         received !== null && (
@@ -145,7 +146,11 @@ export function MixedPaymentSheet({
       }
     >
       <div className="flex flex-col gap-3">
-        <ul className="flex flex-col gap-1">
+        {/* Above a keyboard, one line says what the list does. */}
+        <p className="hidden ceper:block">
+          <b className="font-tebal">Sisa {formatRupiah(left)}</b> dari {formatRupiah(bill)}
+        </p>
+        <ul className="flex flex-col gap-1 ceper:hidden">
           <Line label="Tagihan" value={bill} />
           {parts.map((part) => (
             <Line
@@ -158,32 +163,31 @@ export function MixedPaymentSheet({
           <Line label="Sisa" value={left} strong />
         </ul>
         {left > 0 && !isSaving && (
-          <>
-            <h3 className="font-tebal">
+          <h3 className="flex justify-between gap-3 font-tebal">
+            <span>
               Bagian {parts.length + 1}
               {people && ` dari ${people}`}
-            </h3>
-            {people ? (
-              <Amount value={amount} size="uang" />
-            ) : (
+              {received !== null && ` · ${checkoutMethodLabel('cash')}`}
+            </span>
+            {(people || received !== null) && <Amount value={amount} size="judul" />}
+          </h3>
+        )}
+        {left > 0 && !isSaving && received === null && (
+          <>
+            {!people && (
               <RupiahInput
-                label="Jumlah bagian ini"
+                label="Berapa yang dibayar dengan cara ini?"
                 large
+                // The whole bill is never the first part, so it waits to be typed over.
+                autoFocus={parts.length === 0}
                 value={typed ?? left}
                 onFocus={(event) => event.currentTarget.select()}
-                onChange={(digits) => {
-                  setTyped(digits);
-                  setReceived(null);
-                }}
+                onChange={setTyped}
               />
             )}
-            <div className="grid grid-cols-2 gap-2">
+            <div className={`grid gap-2 ${methods.length % 3 === 0 ? 'grid-cols-3' : 'grid-cols-2'}`}>
               {methods.map((method) => (
-                <Button
-                  key={method}
-                  className={method === 'cash' && received !== null ? 'bg-pilih! text-pada-pilih' : ''}
-                  onClick={() => choose(method)}
-                >
+                <Button key={method} className="px-2!" onClick={() => choose(method)}>
                   {checkoutMethodLabel(method)}
                 </Button>
               ))}
@@ -200,13 +204,7 @@ export function MixedPaymentSheet({
               onFocus={(event) => event.currentTarget.select()}
               onChange={setReceived}
             />
-            <div className="grid auto-cols-fr grid-flow-col gap-2">
-              {[...new Set([amount, ...BANKNOTES.filter((note) => note >= amount)])].map((money) => (
-                <Button key={money} className="px-1!" onClick={() => setReceived(String(money))}>
-                  {money === amount ? 'Uang pas' : <Amount value={money} size="baris" />}
-                </Button>
-              ))}
-            </div>
+            <QuickAmounts amounts={[amount, ...quickCashAmounts(amount)]} onChoose={setReceived} />
           </>
         )}
         {warning && <Notice tone="awas">{warning}</Notice>}
@@ -217,7 +215,7 @@ export function MixedPaymentSheet({
             Lunas
           </Button>
         )}
-        {parts.length > 0 && !isSaving && (
+        {parts.length > 0 && !isSaving && received === null && (
           <Button
             kind="polos"
             onClick={() => {

@@ -81,19 +81,18 @@ export function PaymentConfirmSheet({
                 {proof ? 'Ganti foto' : 'Ambil Foto Bukti Pembayaran (wajib)'}
               </Button>
             )}
-            <Button
-              kind="aksi"
-              size="utama"
-              busy={isSaving && 'Menyimpan...'}
-              disabled={isProcessing || (needsProof && !proof)}
-              onClick={() => onConfirm(proof)}
-            >
-              {needsProof && !proof
-                ? 'Lampirkan Foto Bukti Dulu'
-                : method === 'credit'
-                  ? 'Simpan Order sebagai Bon'
-                  : 'LUNAS — Simpan Order'}
-            </Button>
+            {/* Without its photo a payment can't be stored: the camera is the step that is possible. */}
+            {(!needsProof || proof) && (
+              <Button
+                kind="aksi"
+                size="utama"
+                busy={isSaving && 'Menyimpan...'}
+                disabled={isProcessing}
+                onClick={() => onConfirm(proof)}
+              >
+                {method === 'credit' ? 'Simpan Order sebagai Bon' : 'LUNAS — Simpan Order'}
+              </Button>
+            )}
           </div>
         </div>
       }

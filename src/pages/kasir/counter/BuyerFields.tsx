@@ -20,7 +20,6 @@ export const BuyerFields = memo(function BuyerFields({ isOptional }: { isOptiona
       {CASHIER_ORDER_MODES.some((mode) => mode === orderType) && <Buyer isOptional={isOptional} />}
       <TextField
         label="Catatan pesanan"
-        hideLabel
         placeholder="Catatan pesanan (opsional)..."
         value={notes}
         onChange={setNotes}
@@ -61,7 +60,6 @@ function Buyer({ isOptional }: { isOptional: boolean }) {
       </div>
       <TextField
         label="Nama pembeli"
-        hideLabel
         data-kolom="customerName"
         autoComplete="off"
         placeholder={isRequired ? 'Nama (wajib)' : 'Nama pembeli, wajib untuk Bayar Nanti'}
@@ -71,7 +69,6 @@ function Buyer({ isOptional }: { isOptional: boolean }) {
       />
       <TextField
         label="Nomor HP pembeli"
-        hideLabel
         data-kolom="customerPhone"
         type="tel"
         maxLength={20}

@@ -9,6 +9,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { countCartUnits } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
+import { useHasPermission } from '@/stores/hak-akses';
 import { BuyerFields } from './BuyerFields';
 import { CartLineRow } from './CartLineRow';
 import { useCheckoutReadiness, type CheckoutReadiness } from '@/pages/kasir/checkout/checkout-readiness';
@@ -34,6 +35,7 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
   const tariff = useCartTariff();
   const isBill = cart.isResumed && cart.currentOrderId !== null;
   const isLocked = cart.kunciHarga !== null;
+  const maySettle = useHasPermission('can_settle_payment');
   const [openLine, toggleLine] = useOpenLine();
   const { removeLine, changeQty, dialog } = useWholeBillCancellation();
   const [isEmptying, setEmptying] = useState(false);
@@ -95,7 +97,8 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
         <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-2">
           {!isLocked && (
             <Button
-              className="px-3! lebar:px-4!"
+              kind={maySettle ? 'garis' : 'aksi'}
+              className={maySettle ? 'px-3! lebar:px-4!' : 'col-span-2'}
               busy={isStoring && 'Menyimpan…'}
               disabled={cart.items.length === 0}
               onClick={onPark}
@@ -103,14 +106,16 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
               Bayar Nanti
             </Button>
           )}
-          <Button
-            kind="aksi"
-            className={isLocked ? 'col-span-2' : 'px-2!'}
-            disabled={isStoring || !readiness.ok}
-            onClick={onCheckout}
-          >
-            Bayar Sekarang
-          </Button>
+          {maySettle && (
+            <Button
+              kind="aksi"
+              className={isLocked ? 'col-span-2' : 'px-2!'}
+              disabled={isStoring || !readiness.ok}
+              onClick={onCheckout}
+            >
+              Bayar Sekarang
+            </Button>
+          )}
         </div>
       </footer>
       {isEmptying && (

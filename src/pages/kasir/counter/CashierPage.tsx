@@ -1,5 +1,14 @@
-import { Lock, X } from 'lucide-react';
-import { Activity, useCallback, useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { Clock, Lock, X } from 'lucide-react';
+import {
+  Activity,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  type RefObject,
+} from 'react';
 import { Link, useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
@@ -31,6 +40,7 @@ import { useCartStore } from '@/stores/cart.store';
 import { AddToBillPanel } from './AddToBillPanel';
 import { CartPanel } from './CartPanel';
 import { AddToBillBar, CounterPayBar } from './CounterPayBar';
+import { HEADER_CONTROL } from './HeaderSelect';
 import { searchMenu, useMenuSearch } from './menu-search';
 import { MenuGrid, type ScanRequest } from './MenuGrid';
 import { OrderSettings } from './OrderSettings';
@@ -69,16 +79,45 @@ export function CashierPage() {
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
   const checkout = () => void navigate('/pos/checkout');
   const isShort = height < 480;
+  const isPhone = width < 640;
   const isTabs = layout === 'tab';
   const showsMenu = !isTabs || tab === 'menu';
   const showsCart = !isTabs || tab === 'cart';
   const bar = { isStoring, onShowCart: () => setTab('cart'), onPark: saveBill };
 
-  const settings = !isAdding && (
-    <>
-      <OrderSettings />
-      {promoButton}
-    </>
+  const settings = useMemo(
+    () =>
+      !isAdding && (
+        <div
+          className="tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1 max-tegak:group-data-mengetik/kasir:hidden"
+          inert={isStoring}
+        >
+          <OrderSettings />
+          {promoButton}
+          {(isShort || isPhone) && <ShiftLink />}
+        </div>
+      ),
+    [isAdding, isStoring, isShort, isPhone, promoButton],
+  );
+  const reminder = useMemo(
+    () =>
+      !isAdding && (
+        <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4 group-data-mengetik/kasir:hidden">
+          <UnpaidOrdersBanner outletId={outletId} />
+        </div>
+      ),
+    [isAdding, outletId],
+  );
+  // On a phone the height belongs to the menu: what isn't needed at every dish scrolls away with it.
+  const aboveMenu = useMemo(
+    () =>
+      isPhone && tab === 'menu' ? (
+        <div className="-mx-3 flex flex-col gap-2 *:px-3 pb-2">
+          {settings}
+          {reminder}
+        </div>
+      ) : null,
+    [isPhone, tab, settings, reminder],
   );
   const menu = (
     <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>
@@ -86,6 +125,7 @@ export function CashierPage() {
         priceLevelId={priceLevelId}
         promotions={promotions}
         columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
+        above={aboveMenu}
         scan={scan}
         onScanned={onScanned}
       />
@@ -117,17 +157,10 @@ export function CashierPage() {
       {/* TODO(sync): warn of money that the central server doesn't know of yet, and offer to sync */}
       <KitchenPrintAlerts className="px-3 pt-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
       <header
-        className={`flex shrink-0 flex-wrap items-center gap-2 px-3 py-2 tegak:flex-nowrap tegak:px-4 ${showsMenu ? '' : 'group-data-mengetik/kasir:hidden'}`}
+        className={`flex shrink-0 items-center gap-2 px-3 py-1.5 tegak:px-4 tegak:py-2 ${showsMenu ? '' : 'max-tegak:hidden group-data-mengetik/kasir:hidden'}`}
       >
         <AllMenusButton />
-        {settings && (
-          <div
-            className="tanpa-gulir -my-1 flex min-w-0 gap-2 overflow-x-auto py-1 max-tegak:order-last max-tegak:basis-full max-tegak:group-data-mengetik/kasir:hidden"
-            inert={isStoring}
-          >
-            {settings}
-          </div>
-        )}
+        {!isPhone && settings}
         <CounterSearch
           isHidden={!showsMenu}
           onScan={(kode) => {
@@ -140,12 +173,8 @@ export function CashierPage() {
         <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
       </header>
       {isAdding && isTabs && showsMenu && <AddToBillStrip isStoring={isStoring} onLeave={leave} />}
-      {!isShort && <ShiftStrip />}
-      {!isAdding && (
-        <div className="shrink-0 px-3 pb-2 empty:hidden tegak:px-4 group-data-mengetik/kasir:hidden">
-          <UnpaidOrdersBanner outletId={outletId} />
-        </div>
-      )}
+      {!isShort && !isPhone && <ShiftStrip />}
+      {!isPhone && reminder}
     </>
   );
   // Menu and bill keep their places in every layout, so that turning the tablet closes nothing: upright
@@ -163,10 +192,11 @@ export function CashierPage() {
         >
           {head}
           {isTabs && (
-            <div className="shrink-0 px-3 pb-2 tegak:px-4">
+            <div className="shrink-0 px-3 pb-1 tegak:px-4 tegak:pb-2">
               <CounterTabs value={tab} onChange={setTab} isAdding={isAdding} />
             </div>
           )}
+          {isPhone && tab === 'cart' && <div className="px-3 py-1">{settings}</div>}
           <Activity mode={showsMenu ? 'visible' : 'hidden'}>{menu}</Activity>
           {isTabs && showsMenu && isAdding && <AddToBillBar {...bar} />}
           {isTabs && showsMenu && !isAdding && (
@@ -264,6 +294,18 @@ function leadKeysTo(frame: RefObject<HTMLElement | null>): () => void {
   };
   document.addEventListener('keydown', lead, true);
   return () => document.removeEventListener('keydown', lead, true);
+}
+
+/** Where the strip below the header has no room. */
+function ShiftLink() {
+  const shiftId = useActiveShiftStore((state) => state.activeShift?.id);
+  if (!shiftId) return null;
+  return (
+    <Link to={`/shift/summary/${shiftId}`} className={HEADER_CONTROL}>
+      <Clock aria-hidden />
+      Shift
+    </Link>
+  );
 }
 
 function ShiftStrip() {

@@ -8,6 +8,8 @@ import { sumLineDiscounts } from '@/lib/money/order-totals';
 import { formatQty } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
 import { useCheckoutReadiness } from '@/pages/kasir/checkout/checkout-readiness';
+import { useCartTariff } from '@/pages/kasir/use-cart-totals';
+import { useHasPermission } from '@/stores/hak-akses';
 
 interface CounterPayBarProps {
   isStoring: boolean;
@@ -16,7 +18,7 @@ interface CounterPayBarProps {
 }
 
 const BAR =
-  'grid shrink-0 grid-cols-[2fr_3fr] gap-2 border-t border-garis bg-kertas px-3 py-2 tegak:px-4 group-data-mengetik/kasir:hidden';
+  'grid shrink-0 grid-cols-[2fr_3fr] gap-x-2 gap-y-1.5 border-t border-garis bg-kertas px-3 py-1.5 tegak:px-4 tegak:py-2 group-data-mengetik/kasir:hidden';
 
 /** Under the menu, where menu and bill take turns: what is in the bill, and the ways on. */
 export function CounterPayBar({
@@ -28,6 +30,7 @@ export function CounterPayBar({
 }: CounterPayBarProps & { isBuyerOptional: boolean; onCheckout: () => void }) {
   const { items, isResumed, currentOrderId, kunciHarga, clearCart } = useCartStore();
   const isReady = useCheckoutReadiness(isBuyerOptional).ok;
+  const maySettle = useHasPermission('can_settle_payment');
   const [isEmptying, setEmptying] = useState(false);
   if (items.length === 0) return null;
   const units = formatQty(countCartUnits(items));
@@ -35,32 +38,42 @@ export function CounterPayBar({
     <footer inert={isStoring} className={`${BAR} tegak:grid-cols-[auto_minmax(0,1fr)_auto_auto]`}>
       <Button
         kind="polos"
-        className="tegak:px-3!"
+        className="max-tegak:min-h-12 tegak:px-3!"
         aria-label="Kosongkan pesanan"
         onClick={() => setEmptying(true)}
       >
         Kosongkan
       </Button>
       <Button
-        className="flex-col gap-0! tegak:flex-row tegak:justify-between tegak:px-4!"
+        className="flex-col gap-0! max-tegak:min-h-12 max-tegak:leading-5 tegak:flex-row tegak:justify-between tegak:px-4!"
         onClick={onShowCart}
       >
         <span className="text-kecil font-tegas tegak:text-label">{units} menu · lihat keranjang</span>
-        <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
+        <span className="whitespace-nowrap">
+          <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
+          <StillToCome />
+        </span>
       </Button>
       {!kunciHarga && (
-        <Button className="px-2! tegak:px-5!" busy={isStoring && 'Menyimpan…'} onClick={onPark}>
+        <Button
+          kind={maySettle ? 'garis' : 'aksi'}
+          className={`px-2! tegak:px-5! ${maySettle ? '' : 'col-span-2'}`}
+          busy={isStoring && 'Menyimpan…'}
+          onClick={onPark}
+        >
           Bayar Nanti
         </Button>
       )}
-      <Button
-        kind="aksi"
-        className={kunciHarga ? 'col-span-2' : ''}
-        disabled={isStoring}
-        onClick={isReady ? onCheckout : onShowCart}
-      >
-        Bayar Sekarang
-      </Button>
+      {maySettle && (
+        <Button
+          kind="aksi"
+          className={kunciHarga ? 'col-span-2' : ''}
+          disabled={isStoring}
+          onClick={isReady ? onCheckout : onShowCart}
+        >
+          Bayar Sekarang
+        </Button>
+      )}
       {isEmptying && (
         <ConfirmDialog
           danger
@@ -80,6 +93,14 @@ export function CounterPayBar({
       )}
     </footer>
   );
+}
+
+/** The amount leaves out what the checkout adds: without a word, cashiers would name the wrong price aloud. */
+function StillToCome() {
+  const tariff = useCartTariff();
+  if (!tariff || tariff.price_mode === 'include') return null;
+  const missing = tariff.tax_rate ? 'pajak' : tariff.service_charge_rate ? 'service' : null;
+  return missing && <span className="ml-1.5 text-kecil font-biasa text-tinta-2">belum {missing}</span>;
 }
 
 /** The same place while extra items are picked for a saved bill. */

@@ -7,7 +7,7 @@ export function LineDiscount({ discount }: { discount: AppliedDiscount | null })
   if (!discount || discount.amount <= 0) return null;
   return (
     <span className="mt-0.5 block text-kecil font-biasa text-tinta-2">
-      <StateTag state="baik" sign={false}>
+      <StateTag state="baik" sign={false} wraps>
         {discount.label || 'Diskon'}
       </StateTag>{' '}
       −&nbsp;{formatRupiah(discount.amount)}

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { LayoutGrid, Rows3 } from 'lucide-react';
-import { memo, useCallback, useEffect, useMemo, useState } from 'react';
+import { memo, useCallback, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { IconButton } from '@/components/ui/IconButton';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -44,6 +44,7 @@ export const MenuGrid = memo(function MenuGrid({
   priceLevelId,
   promotions,
   columns,
+  above,
   scan,
   onScanned,
 }: {
@@ -52,6 +53,8 @@ export const MenuGrid = memo(function MenuGrid({
   promotions: readonly BadgingPromotion[];
   /** Fixed by a low window. */
   columns?: number;
+  /** Scrolls away with the menu, where that needs the height. */
+  above?: ReactNode;
   scan?: ScanRequest | null;
   onScanned?: (found: boolean) => void;
 }) {
@@ -153,6 +156,7 @@ export const MenuGrid = memo(function MenuGrid({
         ref={quickTaps}
         className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-4 tegak:px-4"
       >
+        {above}
         {isPending && <LoadingRows />}
         {!isPending && filtered.length === 0 && <EmptyState message="Tidak ada menu yang cocok." />}
         <div className={`relative flex flex-col ${gap}`}>
@@ -238,9 +242,12 @@ function takeOneOff(item: MenuItem): void {
 }
 
 function useDensity(): ['photo' | 'compact', (density: 'photo' | 'compact') => void] {
-  const [density, setDensity] = useState<'photo' | 'compact'>(() =>
-    localStorage.getItem(DENSITY_KEY) === 'compact' ? 'compact' : 'photo',
-  );
+  const [density, setDensity] = useState<'photo' | 'compact'>(() => {
+    const chosen = localStorage.getItem(DENSITY_KEY);
+    if (chosen === 'compact' || chosen === 'photo') return chosen;
+    // A phone shows twice as many rows as cards.
+    return window.innerWidth < 640 ? 'compact' : 'photo';
+  });
   return [
     density,
     (next) => {

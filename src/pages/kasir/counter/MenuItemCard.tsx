@@ -50,7 +50,7 @@ export const MenuItemCard = memo(function MenuItemCard({
     () => onTap(item),
     () => onLongPress(item),
   );
-  const { drawing, ground } = dishPicture(item.name, category);
+  const { drawing, letters, ground } = dishPicture(item.name, category);
   const brand = itemBrandShelfText(item);
   const unit = isSoldByMeasure(item) ? ` per ${item.satuan_jual}` : '';
   const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
@@ -75,7 +75,11 @@ export const MenuItemCard = memo(function MenuItemCard({
               className="absolute size-full rounded-[inherit] object-cover"
             />
           ) : (
-            <Drawing name={drawing} className={isCompact ? 'w-13' : 'absolute inset-0 m-auto h-[92%]'} />
+            <Drawing
+              name={drawing}
+              letters={letters}
+              className={isCompact ? 'w-13' : 'absolute inset-0 m-auto h-[92%]'}
+            />
           )}
         </span>
         <span className={`block min-w-0 ${isCompact ? 'flex-1 py-1 pr-2' : 'px-3 py-2'}`}>

@@ -1,5 +1,5 @@
 import { BadgePercent } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { StateTag } from '@/components/ui/StateTag';
 import { formatRupiah } from '@/lib/money/money';
 import { freePercent } from '@/services/customers/buy-x-get-y';
@@ -16,26 +16,32 @@ export function usePromotionStrip(running: readonly Promotion[]) {
   const [isShown, setShown] = useState(false);
   if (count !== knownCount) {
     setKnownCount(count);
-    // A low window needs its height for the menu.
-    setShown(count > 0 && window.innerHeight >= 480);
+    // A phone needs its height for the menu.
+    setShown(count > 0 && window.innerHeight >= 480 && window.innerWidth >= 640);
   }
   useEffect(() => {
     const timer = setTimeout(() => setShown(false), SHOWN_MS);
     return () => clearTimeout(timer);
   }, [count]);
+  // The same until it looks different: the menu below it needn't be drawn with it.
+  const promoButton = useMemo(
+    () =>
+      count > 0 && (
+        <button
+          type="button"
+          aria-label={`${count} promo aktif`}
+          aria-expanded={isShown}
+          onClick={() => setShown(!isShown)}
+          className={HEADER_CONTROL}
+        >
+          <BadgePercent aria-hidden />
+          {count}
+        </button>
+      ),
+    [count, isShown],
+  );
   return {
-    promoButton: count > 0 && (
-      <button
-        type="button"
-        aria-label={`${count} promo aktif`}
-        aria-expanded={isShown}
-        onClick={() => setShown(!isShown)}
-        className={HEADER_CONTROL}
-      >
-        <BadgePercent aria-hidden />
-        {count}
-      </button>
-    ),
+    promoButton,
     promoStrip: isShown && <PromotionStrip promotions={announced} />,
   };
 }

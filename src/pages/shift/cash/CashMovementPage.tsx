@@ -4,8 +4,8 @@ import { Navigate } from 'react-router';
 import { MaskedAmount } from '@/components/MaskedAmount';
 import { OpenDrawerButton } from '@/components/OpenDrawerButton';
 import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Figures } from '@/components/ui/Figures';
 import { Notice } from '@/components/ui/Notice';
-import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { showToast } from '@/components/ui/Toast';
@@ -57,20 +57,12 @@ function Movements({ shift }: { shift: ShiftRow }) {
       back="/pos"
       aside={<OpenDrawerButton shiftId={shift.id} />}
     >
-      <dl className="grid grid-cols-2 gap-3">
-        <Panel>
-          <dt className="text-label text-tinta-2">Cash In</dt>
-          <dd className="text-judul font-tebal text-baik">
-            <MaskedAmount value={sum('cash_in')} size="judul" />
-          </dd>
-        </Panel>
-        <Panel>
-          <dt className="text-label text-tinta-2">Cash Out</dt>
-          <dd className="text-judul font-tebal text-awas">
-            <MaskedAmount value={sum('cash_out')} size="judul" />
-          </dd>
-        </Panel>
-      </dl>
+      <Figures
+        figures={[
+          { label: 'Cash In', value: <MaskedAmount value={sum('cash_in')} size="judul" />, tone: 'baik' },
+          { label: 'Cash Out', value: <MaskedAmount value={sum('cash_out')} size="judul" />, tone: 'awas' },
+        ]}
+      />
       {!seesAll && (
         <Notice>
           Selama laci belum dihitung, total dan jumlah mutasi yang dicatat orang lain hanya untuk owner dan

@@ -15,6 +15,8 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
   const sold = () => page.locator('[aria-label$=", kurangi"]').allTextContents();
   const options = page.locator('[data-uji="opsi-menu"]');
 
+  // As cards the menu is long enough to be still in motion when the finger comes back.
+  await page.getByRole('button', { name: 'Tampilan kartu foto' }).tap();
   await page.getByLabel('Cari menu').fill('e');
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).tap();
   expect(await page.getByLabel('Cari menu').evaluate((field) => field === document.activeElement)).toBe(

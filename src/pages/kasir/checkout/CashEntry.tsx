@@ -38,7 +38,7 @@ export function CashEntry({
         }}
       >
         <span>
-          Uang pas <Amount value={toPay} size="baris" />, lunas
+          Uang pas <Amount value={toPay} size="baris" />, selesai
         </span>
       </Button>
     </>

@@ -197,18 +197,21 @@ export function CheckoutPage() {
               {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
             </div>
           </div>
-          {method === 'cash' && (
-            <div className="max-lebar:ceper:hidden">
-              <CashChange {...cash} />
-            </div>
-          )}
           {checkout.error && !sheet && (
             // On narrow screens the cashier may have scrolled on to the tip, and would see nothing happen.
             <div ref={bringIntoView}>
               <Notice tone="bahaya">{checkout.error}</Notice>
             </div>
           )}
-          <div className="max-lebar:hidden">{payButton}</div>
+          {/* In low windows beside each other. */}
+          <div className="flex flex-col gap-3 empty:hidden lebar:pendek:flex-row lebar:pendek:items-stretch lebar:pendek:*:flex-1">
+            {method === 'cash' && (
+              <div className="max-lebar:ceper:hidden">
+                <CashChange {...cash} />
+              </div>
+            )}
+            <div className="max-lebar:hidden">{payButton}</div>
+          </div>
         </Panel>
       </div>
       <ToastPlace />

@@ -29,10 +29,10 @@ export function PaidPanel({
   const { data: settings } = useQuery(receiptSettingsQuery);
   const printState = useReceiptPrintStore(({ per }) => per[orderId]);
   return (
-    // On a phone lying down, the way on stands beside the title.
+    // On a phone lying down, the way on stands beside the title; on an upright tablet all of it stands together.
     <section
       data-uji="lunas"
-      className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)_auto] bg-kertas tegak:max-lebar:pendek:grid-cols-[minmax(0,1fr)_auto]"
+      className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)_auto] bg-kertas tegak:max-lebar:grid-rows-[auto_minmax(0,auto)_auto] tegak:max-lebar:content-center tegak:max-lebar:px-[calc((100%-480px)/2)] tegak:max-lebar:pendek:grid-cols-[minmax(0,1fr)_auto] tegak:max-lebar:pendek:grid-rows-[auto_minmax(0,1fr)] tegak:max-lebar:pendek:px-0"
     >
       <header className="flex items-center gap-3 py-2 pr-2 pl-4 text-baik">
         <CircleCheck className="size-8 shrink-0" aria-hidden />
@@ -58,7 +58,7 @@ export function PaidPanel({
           {info?.url && <DigitalReceipt url={info.url} />}
         </div>
       </div>
-      <footer className="border-t border-garis px-4 py-3 tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-start-1 tegak:max-lebar:pendek:border-0 tegak:max-lebar:pendek:py-1">
+      <footer className="border-t border-garis px-4 py-3 tegak:max-lebar:border-0 tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-start-1 tegak:max-lebar:pendek:border-0 tegak:max-lebar:pendek:py-1">
         <div className="mx-auto grid max-w-110">
           <Button kind="aksi" className="pendek:min-h-12" onClick={onClose}>
             Transaksi baru

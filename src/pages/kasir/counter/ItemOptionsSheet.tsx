@@ -63,7 +63,7 @@ export function ItemOptionsSheet({
       onClose={onCancel}
       footer={
         <div className="flex flex-col gap-2">
-          {refusal && <p className="text-label font-tegas text-awas">{refusal}</p>}
+          {refusal && <p className="text-label font-tegas text-awas rendah:hidden">{refusal}</p>}
           <div className="flex gap-3">
             {!isMeasured && <Stepper label="jumlah" value={count} onChange={setCount} tall />}
             <Button

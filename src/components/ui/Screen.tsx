@@ -40,7 +40,9 @@ export function Screen({
           {typeof back === 'string' && <BackButton to={back} />}
           {typeof back === 'function' && <BackArrow onClick={back} />}
           <div className="min-w-0 flex-1">
-            <h1 className="truncate text-layar font-tebal tracking-tight ceper:text-judul">{title}</h1>
+            <h1 className="line-clamp-2 text-layar font-tebal tracking-tight tegak:line-clamp-1 ceper:line-clamp-1 ceper:text-judul">
+              {title}
+            </h1>
             {subtitle && (
               <p className="line-clamp-2 text-label text-tinta-2 ceper:line-clamp-1">{subtitle}</p>
             )}

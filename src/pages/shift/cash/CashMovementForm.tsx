@@ -82,7 +82,7 @@ export function CashMovementForm({
         kind="aksi"
         size="utama"
         // Always under the thumb, however long the form is.
-        className="sticky bottom-0 w-full"
+        className="sticky bottom-0 w-full ceper:static"
         busy={form.busy && 'Menyimpan...'}
         onClick={() => form.save()}
       >

@@ -68,6 +68,9 @@ import {
 import { techniciansQuery } from '@/services/menu/technicians';
 import { orderDetailQuery, orderHistoryQuery } from '@/services/order/order-history.queries';
 import { lowStockQuery } from '@/services/stock/low-stock';
+import { allMaterialCategoriesQuery, allMaterialUnitsQuery } from '@/services/stock/material-lists';
+import { allMaterialsQuery } from '@/services/stock/materials';
+import { materialStockQuery } from '@/services/stock/stock';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import * as background from '@/db/background';
 import { tellTogether } from '@/db/background';
@@ -120,6 +123,10 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     payableTotalQuery,
     levelPricesQuery(counter.levelId),
     lowStockQuery(outlet.id),
+    allMaterialsQuery,
+    allMaterialUnitsQuery,
+    allMaterialCategoriesQuery,
+    materialStockQuery(outlet.id),
     loyaltyProgramQuery(outlet.id),
     loyaltyTiersQuery(outlet.id),
     loyaltyStatisticsQuery(outlet.id),

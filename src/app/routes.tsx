@@ -267,7 +267,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/admin/inventory',
     guards: [signedIn({ permission: 'can_input_stock_mutation' })],
-    screen: 'Stok',
+    screen: page(() => import('@/pages/admin/inventory/InventoryPage'), 'InventoryPage'),
   },
   {
     path: '/admin/inventory/postings',

@@ -21,6 +21,7 @@ export function NumberField({
   placeholder?: string;
   disabled?: boolean;
   autoFocus?: boolean;
+  onBlur?: () => void;
 }) {
   return (
     <TextField

@@ -1,4 +1,6 @@
-import { query, runBatch, type BatchStatement } from '@/db/database';
+import { queryOptions } from '@tanstack/react-query';
+import { writeChecked } from '@/db/checked-change';
+import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
@@ -11,6 +13,20 @@ const DEFAULT_UNITS = ['kg', 'gram', 'liter', 'ml', 'pcs', 'pack', 'botol', 'por
 const DEFAULT_CATEGORIES = ['Bahan Basah', 'Bahan Kering', 'Bumbu', 'Minuman', 'Kemasan', 'Lain-lain'];
 
 type ListTable = 'material_units' | 'material_categories';
+export type MaterialListEntry = Tables[ListTable];
+
+/** Those that are switched off too. */
+export const allMaterialUnitsQuery = queryOptions({
+  queryKey: ['material-units-all'],
+  queryFn: () => listMaterialUnits(true),
+  meta: { reads: ['material_units'] },
+});
+
+export const allMaterialCategoriesQuery = queryOptions({
+  queryKey: ['material-categories-all'],
+  queryFn: () => listMaterialCategories(true),
+  meta: { reads: ['material_categories'] },
+});
 
 export function listMaterialUnits(withInactive = false): Promise<Tables['material_units'][]> {
   return listEntries('material_units', withInactive);
@@ -38,17 +54,31 @@ export function setMaterialCategoryActive(id: string, active: boolean, userId: s
 
 /** Fills lists that were never used. Units that materials already have keep their spelling. */
 export async function seedMaterialUnitsAndCategories(): Promise<void> {
-  if (await isEmpty('material_units')) {
-    const used = await query<{ unit: string }>('SELECT DISTINCT TRIM(unit) AS unit FROM inventory_materials');
+  await seed('material_units', async (read) => {
+    const used = await read<{ unit: string }>('SELECT DISTINCT TRIM(unit) AS unit FROM inventory_materials');
     const spellings = new Map<string, string>();
     for (const unit of [...used.map((row) => row.unit), ...DEFAULT_UNITS]) {
       if (unit && !spellings.has(unit.toLowerCase())) spellings.set(unit.toLowerCase(), unit);
     }
-    await runBatch([...spellings.values()].map((name) => entryStatement('material_units', name)));
-  }
-  if (await isEmpty('material_categories')) {
-    await runBatch(DEFAULT_CATEGORIES.map((name) => entryStatement('material_categories', name)));
-  }
+    return [...spellings.values()];
+  });
+  await seed('material_categories', async () => DEFAULT_CATEGORIES);
+}
+
+/** Once, also when two screens find the list empty together. */
+function seed(table: ListTable, namesFor: (read: Query) => Promise<string[]>): Promise<void> {
+  const isUsed = `EXISTS (SELECT 1 FROM ${table})`;
+  return writeChecked(
+    async (read) => {
+      const [list] = await read<{ used: number }>(`SELECT ${isUsed} AS used`);
+      return list?.used ? null : namesFor(read);
+    },
+    (names) => ({
+      obstacles: [{ condition: isUsed, values: [] }],
+      statements: names && names.map((name) => entryStatement(table, name)),
+      result: undefined,
+    }),
+  );
 }
 
 function listEntries<Row>(table: ListTable, withInactive: boolean): Promise<Row[]> {
@@ -65,10 +95,6 @@ async function addEntry(table: ListTable, name: string, userId: string, whenEmpt
 async function setActive(table: ListTable, id: string, active: boolean, userId: string): Promise<void> {
   await assertCanEditMaterials(userId);
   await runBatch([updateRow(table, id, { is_active: active ? 1 : 0 })]);
-}
-
-async function isEmpty(table: ListTable): Promise<boolean> {
-  return (await query(`SELECT 1 FROM ${table} LIMIT 1`)).length === 0;
 }
 
 function entryStatement(table: ListTable, name: string): BatchStatement {

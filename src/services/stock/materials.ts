@@ -13,6 +13,7 @@ export type Material = Tables['inventory_materials'];
 export interface MaterialInput extends Pick<Material, 'name' | 'unit'> {
   cost?: number;
   min_stock?: number;
+  category_id?: string | null;
 }
 
 /** Those that are switched off too. */
@@ -39,22 +40,22 @@ export async function createMaterial(input: MaterialInput, userId: string): Prom
 /** A material with its first stock row, in the outlet where it was added. */
 export function newMaterialStatements(
   id: string,
-  { name, unit, cost = 0, min_stock = 0 }: MaterialInput,
+  { name, unit, cost = 0, min_stock = 0, category_id }: MaterialInput,
   outletId: string,
 ): BatchStatement[] {
   return [
-    insertRow('inventory_materials', { id, name, unit, cost, min_stock, is_active: 1 }),
+    insertRow('inventory_materials', { id, name, unit, cost, min_stock, category_id, is_active: 1 }),
     stockRowStatement(outletId, id),
   ];
 }
 
 export async function updateMaterial(
   id: string,
-  { name, unit, cost, min_stock }: Partial<MaterialInput>,
+  { name, unit, cost, min_stock, category_id }: Partial<MaterialInput>,
   userId: string,
 ): Promise<void> {
   await assertCanEditMaterials(userId);
-  const changes = { name, unit, cost, min_stock };
+  const changes = { name, unit, cost, min_stock, category_id };
   if (!hasChanges(changes)) return;
   await runBatch([updateRow('inventory_materials', id, { ...changes })]);
   logMaterialChange('material_update', userId, id, { patch: JSON.stringify(changes) });

@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { logAction } from '@/db/audit';
 import { resolveOutletId } from '@/db/current-outlet';
 import { query, runBatch, type BatchStatement } from '@/db/database';
@@ -23,6 +24,14 @@ export interface StockMutationInput extends Omit<StockMovement, 'outletId' | 're
   /** Of a purchase; it becomes the price of the material. */
   unitCost?: number | null;
 }
+
+export const materialStockQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['stocks', outletId],
+    queryFn: () => listMaterialStock(outletId),
+    meta: { reads: ['inventory_materials', 'outlet_stocks'] },
+    enabled: outletId !== '',
+  });
 
 /** The active materials, those nearest to running out first. */
 export async function listMaterialStock(outletId?: string | null): Promise<MaterialStockRow[]> {

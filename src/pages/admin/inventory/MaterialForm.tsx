@@ -1,0 +1,145 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
+import { NumberField } from '@/components/ui/NumberField';
+import { RupiahInput } from '@/components/ui/RupiahInput';
+import { SelectField } from '@/components/ui/SelectField';
+import { TextField } from '@/components/ui/TextField';
+import { useSave } from '@/components/use-save';
+import { formatQty, parseDecimal } from '@/lib/money/quantity';
+import {
+  allMaterialCategoriesQuery,
+  allMaterialUnitsQuery,
+  seedMaterialUnitsAndCategories,
+} from '@/services/stock/material-lists';
+import { createMaterial, updateMaterial, type Material } from '@/services/stock/materials';
+import { useAuthStore } from '@/stores/auth.store';
+import { UnitsCategoriesDialog } from './UnitsCategoriesDialog';
+
+export function MaterialForm({
+  material,
+  onClose,
+}: {
+  /** Null for a new one. */
+  material: Material | null;
+  onClose: () => void;
+}) {
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const [initial] = useState({
+    name: material?.name ?? '',
+    unit: material?.unit ?? '',
+    categoryId: material?.category_id ?? '',
+    cost: material ? String(Math.round(material.cost ?? 0)) : '',
+    minimum: material ? formatQty(material.min_stock ?? 0) : '',
+  });
+  const [form, setForm] = useState(initial);
+  const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
+  const [isListOpen, setListOpen] = useState(false);
+  const { data: units = [] } = useQuery(allMaterialUnitsQuery);
+  const { data: categories = [] } = useQuery(allMaterialCategoriesQuery);
+  useEffect(() => {
+    seedMaterialUnitsAndCategories().catch(() => undefined);
+  }, []);
+
+  const saving = useSave(
+    async () => {
+      const name = form.name.trim();
+      const unit = form.unit.trim();
+      if (!name) throw new Error('Nama bahan baku wajib diisi.');
+      if (!unit) throw new Error('Satuan wajib diisi.');
+      const minimum = form.minimum.trim() ? parseDecimal(form.minimum) : 0;
+      if (minimum === null) throw new Error('Stok minimum diisi angka, misalnya 1250 atau 2,5.');
+      const values = {
+        name,
+        unit,
+        category_id: form.categoryId || null,
+        // Shown rounded: what nobody has touched keeps its fraction.
+        cost: form.cost === initial.cost && material ? undefined : Number(form.cost),
+        min_stock: form.minimum === initial.minimum && material ? undefined : minimum,
+      };
+      await (material ? updateMaterial(material.id, values, userId) : createMaterial(values, userId));
+    },
+    { onDone: onClose },
+  );
+  const activeUnits = units.filter((unit) => unit.is_active === 1).map((unit) => unit.name);
+  const isOldUnit = form.unit !== '' && !activeUnits.includes(form.unit);
+  return (
+    <BottomSheet
+      title={material ? 'Edit Bahan Baku' : 'Tambah Bahan Baku'}
+      closeLabel="Batal"
+      onClose={onClose}
+      busy={saving.busy}
+      footer={
+        <Button
+          kind="aksi"
+          type="submit"
+          form="bahan"
+          className="w-full"
+          busy={saving.busy && 'Menyimpan...'}
+        >
+          {material ? 'Simpan' : 'Tambah'}
+        </Button>
+      }
+    >
+      <form
+        id="bahan"
+        noValidate
+        className="flex flex-col gap-4"
+        onSubmit={(event) => {
+          event.preventDefault();
+          saving.save();
+        }}
+      >
+        <TextField
+          label="Nama"
+          autoFocus={!material}
+          autoComplete="off"
+          placeholder="cth: Tepung Terigu"
+          value={form.name}
+          onChange={(name) => change({ name })}
+        />
+        <div className="grid items-end gap-4 tegak:grid-cols-2">
+          <div className="flex items-end gap-2">
+            <SelectField
+              label="Satuan"
+              className="flex-1"
+              value={form.unit}
+              onChange={(unit) => change({ unit })}
+              options={[
+                { value: '', label: '— pilih satuan —' },
+                ...(isOldUnit ? [{ value: form.unit, label: `${form.unit} (lama)` }] : []),
+                ...activeUnits.map((name) => ({ value: name, label: name })),
+              ]}
+            />
+            <Button size="sedang" kind="polos" onClick={() => setListOpen(true)}>
+              Kelola daftar
+            </Button>
+          </div>
+          <SelectField
+            label="Kategori"
+            value={form.categoryId}
+            onChange={(categoryId) => change({ categoryId })}
+            options={[
+              { value: '', label: '— tanpa kategori —' },
+              ...categories
+                .filter(({ id, is_active: active }) => active === 1 || id === form.categoryId)
+                .map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+          />
+          <RupiahInput label="Harga Beli (Rp)" value={form.cost} onChange={(cost) => change({ cost })} />
+          <NumberField
+            label="Stok Minimum"
+            placeholder="0"
+            unit={form.unit}
+            value={form.minimum}
+            onChange={(minimum) => change({ minimum })}
+          />
+        </div>
+        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
+      </form>
+      {isListOpen && <UnitsCategoriesDialog onClose={() => setListOpen(false)} />}
+    </BottomSheet>
+  );
+}

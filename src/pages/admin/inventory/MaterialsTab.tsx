@@ -1,0 +1,124 @@
+import { useQuery } from '@tanstack/react-query';
+import { FileSpreadsheet } from 'lucide-react';
+import { useDeferredValue, useState, type ReactNode } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { LongList } from '@/components/ui/LongList';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { SearchField } from '@/components/ui/TextField';
+import { useAct } from '@/components/use-act';
+import { matchesMenuSearch } from '@/lib/menu/item-search';
+import { isSuperior } from '@/lib/people/hak-akses';
+import { ImportDialog } from '@/pages/admin/import/ImportDialog';
+import {
+  allMaterialsQuery,
+  deleteMaterial,
+  toggleMaterialActive,
+  type Material,
+} from '@/services/stock/materials';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCanInputStock } from '@/stores/hak-akses';
+import { InventoryScreen } from './InventoryScreen';
+import { MaterialForm } from './MaterialForm';
+import { MATERIAL_ROW_HEIGHT, MaterialRow } from './MaterialRow';
+
+export function MaterialsTab({ tabs }: { tabs: ReactNode }) {
+  const { data: materials } = useQuery(allMaterialsQuery);
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const mayEdit = useAuthStore((state) => isSuperior(state.currentUser, state.permissions));
+  const mayImport = useCanInputStock();
+  const [typed, setTyped] = useState('');
+  const searched = useDeferredValue(typed);
+  const [isImporting, setImporting] = useState(false);
+  const [edited, setEdited] = useState<Material | 'new' | null>(null);
+  const [doomed, setDoomed] = useState<Material | null>(null);
+  const { act } = useAct();
+  const shown = materials?.filter((material) => matchesMenuSearch(material, searched)) ?? [];
+  return (
+    <InventoryScreen
+      tabs={tabs}
+      footer={
+        (mayImport || mayEdit) && (
+          <>
+            {mayImport && (
+              <Button
+                onClick={() => setImporting(true)}
+                icon={<FileSpreadsheet className="size-5.5 shrink-0" aria-hidden />}
+              >
+                Impor Excel
+              </Button>
+            )}
+            {mayEdit && (
+              <Button kind="aksi" className="max-tegak:flex-1" onClick={() => setEdited('new')}>
+                + Tambah Bahan Baku
+              </Button>
+            )}
+          </>
+        )
+      }
+    >
+      {!mayEdit && (
+        <Notice>
+          Data bahan baku diatur owner atau manajer. Catat stok masuk, keluar dan opname di tab Stok.
+        </Notice>
+      )}
+      {!materials && <LoadingRows />}
+      {materials?.length === 0 && (
+        <EmptyState
+          title="Belum ada bahan baku"
+          message="Tambahkan bahan baku menggunakan tombol di bawah."
+        />
+      )}
+      {materials && materials.length > 0 && (
+        <>
+          <SearchField
+            label="Cari bahan baku"
+            placeholder="Cari bahan baku"
+            value={typed}
+            onChange={setTyped}
+          />
+          <p className="text-label text-tinta-2">{materials.length} bahan baku</p>
+          {shown.length === 0 && <EmptyState message="Tidak ada bahan yang cocok." />}
+          {shown.length > 0 && (
+            <Panel flush>
+              <LongList
+                label="Bahan baku"
+                rows={shown}
+                rowKey={({ id }) => id}
+                rowHeight={MATERIAL_ROW_HEIGHT}
+                row={(material) => (
+                  <MaterialRow
+                    material={material}
+                    mayEdit={mayEdit}
+                    userId={userId}
+                    onEdit={() => setEdited(material)}
+                    onToggle={() => act(() => toggleMaterialActive(material.id, userId))}
+                    onDelete={() => setDoomed(material)}
+                  />
+                )}
+              />
+            </Panel>
+          )}
+        </>
+      )}
+      {isImporting && <ImportDialog kind="bahan" userId={userId} onClose={() => setImporting(false)} />}
+      {edited && <MaterialForm material={edited === 'new' ? null : edited} onClose={() => setEdited(null)} />}
+      {doomed && (
+        <ConfirmDialog
+          danger
+          title={`Hapus "${doomed.name}"?`}
+          message="Stok harus 0."
+          confirmLabel="Hapus"
+          onConfirm={() => {
+            setDoomed(null);
+            act(() => deleteMaterial(doomed.id, userId));
+          }}
+          onCancel={() => setDoomed(null)}
+        />
+      )}
+    </InventoryScreen>
+  );
+}

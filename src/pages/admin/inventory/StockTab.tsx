@@ -1,0 +1,100 @@
+import { useQuery } from '@tanstack/react-query';
+import { useDeferredValue, useState, type ReactNode } from 'react';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { LongList } from '@/components/ui/LongList';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { TabBar } from '@/components/ui/TabBar';
+import { SearchField } from '@/components/ui/TextField';
+import { useLowStockCount } from '@/components/use-low-stock-count';
+import { matchesMenuSearch } from '@/lib/menu/item-search';
+import { materialStockQuery } from '@/services/stock/stock';
+import { useAppStore } from '@/stores/app.store';
+import { InventoryScreen } from './InventoryScreen';
+import { StockMutationDialog } from './StockMutationDialog';
+import { isLow, STOCK_ROW_HEIGHT, StockRow } from './StockRow';
+
+export function StockTab({ tabs, onPurchases }: { tabs: ReactNode; onPurchases: () => void }) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data: stocks } = useQuery(materialStockQuery(outletId));
+  const badge = useLowStockCount();
+  const [filter, setFilter] = useState<'semua' | 'kritis'>('semua');
+  const [typed, setTyped] = useState('');
+  const searched = useDeferredValue(typed);
+  const [movedId, setMovedId] = useState<string | null>(null);
+  const low = stocks?.filter(isLow) ?? [];
+  const shown = (filter === 'kritis' ? low : (stocks ?? [])).filter((stock) =>
+    matchesMenuSearch(stock, searched),
+  );
+  const moved = stocks?.find(({ id }) => id === movedId);
+  return (
+    <InventoryScreen tabs={tabs}>
+      {low.length > 0 && <Notice tone="bahaya">{low.length} bahan baku di bawah stok minimum</Notice>}
+      {!stocks && <LoadingRows />}
+      {stocks?.length === 0 && (
+        <EmptyState
+          title="Belum ada data stok"
+          message="Tambah bahan baku terlebih dahulu di tab Bahan Baku."
+        />
+      )}
+      {stocks && stocks.length > 0 && (
+        <>
+          <div className="grid items-center gap-3 tegak:grid-cols-[auto_minmax(0,1fr)]">
+            <TabBar
+              label="Saringan stok"
+              look="isi"
+              value={filter}
+              onChange={setFilter}
+              tabs={[
+                { id: 'semua', label: 'Semua Stok' },
+                {
+                  id: 'kritis',
+                  label: (
+                    <>
+                      Stok Kritis
+                      {badge.label && (
+                        <span
+                          className={`min-w-6 rounded-bulat px-1.5 text-kecil leading-6 font-tebal ${badge.hasEmpty ? 'bg-bahaya text-pada-bahaya' : 'bg-awas text-pada-awas'}`}
+                        >
+                          {badge.label}
+                        </span>
+                      )}
+                    </>
+                  ),
+                },
+              ]}
+            />
+            <SearchField label="Cari bahan" placeholder="Cari bahan" value={typed} onChange={setTyped} />
+          </div>
+          {shown.length === 0 && (
+            <EmptyState
+              message={typed ? 'Tidak ada bahan yang cocok.' : 'Tidak ada bahan yang menipis atau habis.'}
+            />
+          )}
+          {shown.length > 0 && (
+            <Panel flush>
+              <LongList
+                label="Stok"
+                rows={shown}
+                rowKey={({ id }) => id}
+                rowHeight={STOCK_ROW_HEIGHT}
+                row={(stock) => <StockRow stock={stock} onMove={() => setMovedId(stock.id)} />}
+              />
+            </Panel>
+          )}
+        </>
+      )}
+      {moved && (
+        <StockMutationDialog
+          material={moved}
+          onClose={() => setMovedId(null)}
+          onPurchases={() => {
+            setMovedId(null);
+            onPurchases();
+          }}
+        />
+      )}
+    </InventoryScreen>
+  );
+}

@@ -1,13 +1,8 @@
 import { buildSettings } from '@/config/build-settings';
 import type { Tables } from '@/db/rows';
 import { teksAmanPrinter } from '@/lib/escpos';
-import {
-  afterTotalRows,
-  amountDueWithTip,
-  positive,
-  serviceChargeLabel,
-  taxLabel,
-} from '@/lib/money/order-totals';
+import { afterTotalRows, amountDueWithTip, positive } from '@/lib/money/order-totals';
+import { orderTotalsLines, type OrderAmounts } from '@/lib/money/totals-lines';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { parseEqualSplitNote, splitEvenly, type PaymentPart } from '@/lib/money/split-payment';
 import {
@@ -126,33 +121,21 @@ export function receiptNumber(order: Pick<ReceiptOrder, 'id' | 'local_order_numb
 
 /** From the dishes to the total. */
 function sumLines(order: ReceiptOrder, outlet: Tables['outlets'], width: number): string[] {
-  const pair = (label: string, value: number) => receiptPairLine(label, formatReceiptMoney(value), width);
-  const included = pricesIncludeTax(order, outlet) ? ' termasuk' : '';
-  const service = positive(order.service_charge_amount);
-  const serviceRate = order.service_charge_rate_snapshot ?? outlet.service_charge_rate;
-  const tax = positive(order.tax_amount);
-  const taxType = order.tax_type_snapshot ?? outlet.tax_type;
-  const taxRate = order.tax_rate_snapshot ?? outlet.tax_rate;
-  const rounding = order.rounding_amount ?? 0;
-  const charge = (label: string, value: number) =>
-    labelAndAmount(label + included, formatReceiptMoney(value), width);
-  return [
-    pair('Subtotal', order.subtotal ?? 0),
-    ...deduction('Diskon', order.discount_amount),
-    ...deduction('Diskon Member', order.loyalty_discount_amount),
-    ...(service > 0 && outlet.receipt_show_service !== 0
-      ? charge(serviceChargeLabel(serviceRate, { short: true }), service)
-      : []),
-    ...(tax > 0 && outlet.receipt_show_tax !== 0
-      ? charge(taxLabel(taxType, taxRate, { short: true }), tax)
-      : []),
-    ...(rounding !== 0 && outlet.receipt_show_rounding !== 0 ? [pair('Pembulatan', rounding)] : []),
-    ...(positive(order.delivery_fee) > 0 ? [pair('Ongkos kirim', positive(order.delivery_fee))] : []),
-  ];
-
-  function deduction(label: string, amount: number | null | undefined): string[] {
-    return positive(amount) > 0 ? [pair(label, -positive(amount))] : [];
-  }
+  const tariff = {
+    tax_type: order.tax_type_snapshot ?? outlet.tax_type,
+    tax_rate: order.tax_rate_snapshot ?? outlet.tax_rate,
+    service_charge_rate: order.service_charge_rate_snapshot ?? outlet.service_charge_rate,
+  };
+  const choices: Partial<Record<keyof OrderAmounts, number | null>> = {
+    service_charge_amount: outlet.receipt_show_service,
+    tax_amount: outlet.receipt_show_tax,
+    rounding_amount: outlet.receipt_show_rounding,
+  };
+  return orderTotalsLines(order, tariff, pricesIncludeTax(order, outlet))
+    .filter(({ of }) => choices[of] !== 0)
+    .flatMap(({ name, value, termasuk }) =>
+      labelAndAmount(termasuk ? `${name} termasuk` : name, formatReceiptMoney(value), width),
+    );
 }
 
 function pricesIncludeTax(order: ReceiptOrder, outlet: Tables['outlets']): boolean {

@@ -1,4 +1,5 @@
 import { getFirst } from '@/db/database';
+import { REVENUE_SUM_SQL } from '@/db/pembayaran-nota';
 import { todayWib, wibDayBounds } from '@/lib/time';
 
 export interface TodayStats {
@@ -10,7 +11,7 @@ export interface TodayStats {
 /** What the outlet's till has taken on one business day. */
 export async function loadTodayStats(outletId: string, date = todayWib()): Promise<TodayStats> {
   const row = await getFirst<{ revenue: number; count: number }>(
-    `SELECT COALESCE(SUM(total), 0) AS revenue, COUNT(*) AS count FROM orders
+    `SELECT ${REVENUE_SUM_SQL} AS revenue, COUNT(*) AS count FROM orders
      WHERE created_at >= ? AND created_at < ? AND outlet_id = ? AND +status = 'paid'`,
     [...wibDayBounds(date), outletId],
   );

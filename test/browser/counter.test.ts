@@ -84,8 +84,12 @@ test('a cashier gives a large discount only with a superior, and the bill is sma
   await page.getByText('Manual -50%').waitFor();
   const after = await rupiah(page.getByLabel('Keranjang', { exact: true }).locator('footer'));
   expect(after).toBeLessThan(before * 0.52);
+  // The discount follows the dishes, and has outgrown what was allowed.
+  await page.getByRole('button', { name: 'Tambah jumlah' }).click();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByText('Diskon item memerlukan persetujuan manager.').waitFor();
+  await tapPin(page, OWNER_PIN);
   await nextGuest();
 });
 

@@ -1,30 +1,41 @@
-import { serviceChargeLabel, taxLabel, type OrderTotals, type Tariff } from '@/lib/money/order-totals';
+import type { OrderTotals, Tariff } from '@/lib/money/order-totals';
+import { orderTotalsLines } from '@/lib/money/totals-lines';
 import { MoneyRow } from './Money';
 
-/** From the subtotal down to the rounding; rows without money are left out. */
-export function TotalsRows({ totals, tariff }: { totals: OrderTotals; tariff: Tariff }) {
-  const { serviceChargeAmount, taxAmount, taxIncluded } = totals;
+/** What the cart's goods come to, from the subtotal down to the delivery. */
+export function TotalsRows({
+  totals,
+  tariff,
+  deliveryFee = 0,
+}: {
+  totals: OrderTotals;
+  tariff: Tariff;
+  deliveryFee?: number;
+}) {
+  const { taxIncluded } = totals;
+  const amounts = {
+    subtotal: totals.subtotal,
+    discount_amount: totals.discountAmount,
+    loyalty_discount_amount: totals.loyaltyDiscountAmount,
+    service_charge_amount: totals.serviceChargeAmount,
+    tax_amount: totals.taxAmount,
+    rounding_amount: totals.roundingAmount,
+    delivery_fee: deliveryFee,
+  };
+  const lines = orderTotalsLines(amounts, tariff, taxIncluded);
   return (
     <dl className="flex flex-col gap-1 text-label">
-      <MoneyRow label="Subtotal" value={totals.subtotal} />
-      {totals.discountAmount > 0 && <MoneyRow label="Diskon" value={-totals.discountAmount} />}
-      {totals.loyaltyDiscountAmount > 0 && (
-        <MoneyRow label="Diskon Member" value={-totals.loyaltyDiscountAmount} />
-      )}
-      {serviceChargeAmount > 0 && (
+      {lines.map(({ of, name, value, termasuk }) => (
         <MoneyRow
-          label={serviceChargeLabel(tariff.service_charge_rate, { short: true })}
-          value={serviceChargeAmount}
+          key={of}
+          label={name}
+          value={value}
+          dimmed={termasuk}
+          plus={value > 0 && (of === 'rounding_amount' || of === 'delivery_fee')}
         />
-      )}
-      {taxAmount > 0 && (
-        <MoneyRow label={taxLabel(tariff.tax_type, tariff.tax_rate, { short: true })} value={taxAmount} />
-      )}
-      {taxIncluded && taxAmount + serviceChargeAmount > 0 && (
+      ))}
+      {lines.some(({ termasuk }) => termasuk) && (
         <p className="text-kecil text-tinta-2">Harga sudah termasuk pajak & service</p>
-      )}
-      {totals.roundingAmount !== 0 && (
-        <MoneyRow label="Pembulatan" value={totals.roundingAmount} plus={totals.roundingAmount > 0} />
       )}
     </dl>
   );

@@ -1,4 +1,5 @@
 import { getFirst, query, type Query } from '@/db/database';
+import { REVENUE_SUM_SQL } from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
 
 export type ShiftRow = Tables['shifts'];
@@ -49,7 +50,7 @@ export function listShifts({
   userId?: string | null;
 }): Promise<ListedShift[]> {
   const salesOf = (condition: string) =>
-    `COALESCE((SELECT SUM(total) FROM orders WHERE ${condition} AND +orders.status = 'paid'), 0)`;
+    `(SELECT ${REVENUE_SUM_SQL} FROM orders WHERE ${condition} AND +orders.status = 'paid')`;
   return query(
     `SELECT s.id AS shift_id, s.outlet_id, s.user_id, u.name AS user_name, s.name, s.opened_at, s.closed_at,
        s.opening_cash, s.closing_cash_expected, s.closing_cash_actual, s.cash_difference, s.status,

@@ -1,6 +1,7 @@
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
 import type { MenuFacts } from './menu-facts';
+import { unitPriceOf } from '@/lib/menu/unit-price';
 import { periksaPecahanKeranjang } from './sale-rules';
 
 /** Holds every price against the menu of now, and gives the lines with the charges that it asks for. */
@@ -31,17 +32,15 @@ function assertLinePrice(line: CartLine, menu: MenuFacts, isUnchanged: boolean):
   if (item.is_bundle === 1 && (line.variant_id || line.modifiers.length > 0)) {
     throw new Error(`Paket "${name}" tidak boleh memakai varian atau tambahan.`);
   }
-  let expected = menu.levelPrices.get(item.id) ?? item.base_price;
   let isRetired = menu.isLevelInactive || item.is_active === 0;
+  const variant = line.variant_id ? menu.variants.get(line.variant_id) : null;
   if (line.variant_id) {
-    const variant = menu.variants.get(line.variant_id);
     if (!variant) throw new Error(`Varian untuk "${name}" tidak ditemukan.`);
     if (variant.item_id !== item.id) throw new Error(`Varian tidak cocok dengan menu "${name}".`);
     if (variant.is_active === 0 && !isUnchanged) throw new Error(`Varian "${name}" sudah dinonaktifkan.`);
-    // A variant has one price, whatever the level.
-    expected = variant.price;
     isRetired ||= variant.is_active === 0;
   }
+  let expected = unitPriceOf(item, menu.levelPrices, variant);
   for (const { option_id } of line.modifiers) {
     const option = menu.options.get(option_id);
     if (!option) throw new Error(`Pilihan tambahan pada "${name}" tidak dikenal.`);

@@ -42,12 +42,7 @@ export function AmountsPanel({
           )}
         </div>
       )}
-      <TotalsRows totals={totals} tariff={tariff} />
-      {deliveryFee > 0 && (
-        <dl className="mt-1 text-label">
-          <MoneyRow label="Ongkos kirim" value={deliveryFee} plus />
-        </dl>
-      )}
+      <TotalsRows totals={totals} tariff={tariff} deliveryFee={deliveryFee} />
       {(money.tip_amount > 0 || money.deposit_amount > 0) && (
         <dl className="mt-2 flex flex-col gap-1 border-t border-garis pt-2 text-label">
           <MoneyRow label="Tagihan" value={totals.total} />

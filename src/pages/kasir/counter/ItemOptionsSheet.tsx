@@ -27,12 +27,13 @@ export interface ChosenOptions {
 
 export function ItemOptionsSheet({
   item,
-  basePrice,
+  priceOf,
   onCancel,
   onConfirm,
 }: {
   item: MenuItem;
-  basePrice: number;
+  /** Of one unit before its options. */
+  priceOf: (variant: ChosenOptions['variant']) => number;
   onCancel: () => void;
   onConfirm: (chosen: ChosenOptions) => void;
 }) {
@@ -51,7 +52,7 @@ export function ItemOptionsSheet({
   const quantity = isMeasured ? measured : count;
   const variant = variants.data?.find(({ id }) => id === variantId) ?? null;
   const modifiers = chosenModifiers(groups.data ?? [], options);
-  const unitPrice = unitPriceWithModifiers(variant?.price ?? basePrice, modifiers);
+  const unitPrice = unitPriceWithModifiers(priceOf(variant), modifiers);
   const refusal = modifierRefusal(groups.data ?? [], options);
   const hasChoices = Boolean(variants.data?.length || groups.data?.length);
 
@@ -101,7 +102,7 @@ export function ItemOptionsSheet({
                 kind="radio"
                 checked={variantId === null}
                 onSelect={() => setVariantId(null)}
-                detail={<Amount value={basePrice} />}
+                detail={<Amount value={priceOf(null)} />}
               >
                 Standar
               </ChoiceRow>

@@ -8,6 +8,7 @@ import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
 import { useViewport } from '@/components/use-viewport';
 import type { CartLine } from '@/lib/order/cart-line';
+import { unitPriceOf } from '@/lib/menu/unit-price';
 import { findMenuItemByCode, matchesMenuSearch } from '@/lib/menu/item-search';
 import { isSoldByMeasure } from '@/lib/money/quantity';
 import {
@@ -84,7 +85,10 @@ export const MenuGrid = memo(function MenuGrid({
   const isLevelSettled = useIsLevelSettled();
   const arePricesKnown = isLevelSettled && (priceLevelId === null || levelPrices.isSuccess);
   const prices = levelPrices.data;
-  const priceOf = useCallback((item: MenuItem) => prices?.get(item.id) ?? item.base_price, [prices]);
+  const priceOf = useCallback(
+    (item: MenuItem, variant?: { price: number } | null) => unitPriceOf(item, prices, variant),
+    [prices],
+  );
 
   const pick = useCallback(
     (item: MenuItem) => {
@@ -196,10 +200,10 @@ export const MenuGrid = memo(function MenuGrid({
       {opened && arePricesKnown && (
         <ItemOptionsSheet
           item={opened}
-          basePrice={priceOf(opened)}
+          priceOf={(variant) => priceOf(opened, variant)}
           onCancel={() => setOpened(null)}
           onConfirm={(chosen) => {
-            addToCart(opened, chosen.variant?.price ?? priceOf(opened), chosen);
+            addToCart(opened, priceOf(opened, chosen.variant), chosen);
             setOpened(null);
           }}
         />

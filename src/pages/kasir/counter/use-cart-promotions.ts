@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useLayoutEffect, useMemo, useState } from 'react';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { unitPriceOf } from '@/lib/menu/unit-price';
 import { keptPromotion } from '@/lib/order/discount';
 import type { PromoResult } from '@/services/customers/buy-x-get-y';
 import { applyPromotions, computeOrderPromotion } from '@/services/customers/promo-engine';
@@ -69,7 +70,7 @@ export function promotionSources(
     items: new Map(items.map((item) => [item.id, item])),
     // At the price of the cart's level, which payment asks of every line.
     giftItems: new Map(
-      gifts.map(({ id, name, base_price }) => [id, { name, unit_price: levelPrices?.get(id) ?? base_price }]),
+      gifts.map((item) => [item.id, { name: item.name, unit_price: unitPriceOf(item, levelPrices) }]),
     ),
   };
 }

@@ -1,9 +1,10 @@
 import { useAppStore } from '@/stores/app.store';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { useContext } from 'react';
-import { afterTotalRows, serviceChargeLabel, taxLabel } from '@/lib/money/order-totals';
+import { afterTotalRows } from '@/lib/money/order-totals';
+import { orderTotalsLines } from '@/lib/money/totals-lines';
 import { splitSummaryText, type PaymentPart } from '@/lib/money/split-payment';
-import type { HistoryOrder, OrderDetail } from '@/services/order/order-history';
+import type { OrderDetail } from '@/services/order/order-history';
 import { HiddenMoney, Money, MoneyRow, useMoneyText } from '@/pages/kasir/Money';
 import { isUndone } from './order-labels';
 
@@ -11,12 +12,17 @@ import { isUndone } from './order-labels';
 export function OrderTotals({ detail: { order, parts } }: { detail: OrderDetail }) {
   const outlet = useAppStore((state) => state.outlet);
   const included = (order.price_mode_snapshot ?? outlet?.price_mode) === 'include';
+  const tariff = {
+    tax_type: order.tax_type_snapshot,
+    tax_rate: order.tax_rate_snapshot,
+    service_charge_rate: order.service_charge_rate_snapshot,
+  };
   const { rows: after, paid } = afterTotalRows(order);
   return (
     <section aria-label="Total">
       <dl className="flex flex-col gap-1 text-label">
-        {totalsLines(order, included).map((line) => (
-          <MoneyRow key={line.label} {...line} />
+        {orderTotalsLines(order, tariff, included).map(({ of, label, value, termasuk }) => (
+          <MoneyRow key={of} label={label} value={value} dimmed={termasuk} />
         ))}
       </dl>
       <p className="flex items-baseline justify-between gap-3 py-3">
@@ -57,22 +63,4 @@ function PaymentParts({ parts }: { parts: readonly PaymentPart[] }) {
       {rows}
     </>
   );
-}
-
-/** Lines without money are left out. */
-function totalsLines(order: HistoryOrder, included: boolean) {
-  const service = serviceChargeLabel(order.service_charge_rate_snapshot, { included, short: true });
-  const tax = taxLabel(order.tax_type_snapshot, order.tax_rate_snapshot, { included, short: true });
-  const lines: [string, number | null, boolean?][] = [
-    ['Diskon', -(order.discount_amount ?? 0)],
-    ['Diskon Member', -(order.loyalty_discount_amount ?? 0)],
-    [service, order.service_charge_amount, included],
-    [tax, order.tax_amount, included],
-    ['Pembulatan', order.rounding_amount],
-    ['Ongkos kirim', order.delivery_fee],
-  ];
-  return [
-    { label: 'Subtotal', value: order.subtotal ?? 0 },
-    ...lines.flatMap(([label, value, dimmed]) => (value ? [{ label, value, dimmed }] : [])),
-  ];
 }

@@ -70,7 +70,11 @@ import { orderDetailQuery, orderHistoryQuery } from '@/services/order/order-hist
 import { lowStockQuery } from '@/services/stock/low-stock';
 import { allMaterialCategoriesQuery, allMaterialUnitsQuery } from '@/services/stock/material-lists';
 import { allMaterialsQuery } from '@/services/stock/materials';
+import { outstandingPostingsQuery } from '@/services/stock/postings';
+import { purchaseOrderQuery, purchaseOrdersQuery } from '@/services/stock/purchases';
 import { materialStockQuery } from '@/services/stock/stock';
+import { materialUsageQuery, stockMutationsQuery } from '@/services/stock/stock-history';
+import { allSuppliersQuery, supplierPurchasesQuery } from '@/services/stock/suppliers';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import * as background from '@/db/background';
 import { tellTogether } from '@/db/background';
@@ -127,6 +131,13 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     allMaterialUnitsQuery,
     allMaterialCategoriesQuery,
     materialStockQuery(outlet.id),
+    stockMutationsQuery({ outletId: outlet.id }),
+    materialUsageQuery(today, today),
+    outstandingPostingsQuery(outlet.id),
+    purchaseOrdersQuery({}),
+    purchaseOrderQuery('beli'),
+    allSuppliersQuery,
+    supplierPurchasesQuery('supplier'),
     loyaltyProgramQuery(outlet.id),
     loyaltyTiersQuery(outlet.id),
     loyaltyStatisticsQuery(outlet.id),

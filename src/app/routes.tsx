@@ -272,12 +272,12 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/admin/inventory/postings',
     guards: [signedIn({ permission: 'can_input_stock_mutation' })],
-    screen: 'Posting Stok Tertunda',
+    screen: page(() => import('@/pages/admin/inventory/PendingPostingsPage'), 'PendingPostingsPage'),
   },
   {
     path: '/admin/inventory/purchase/new',
     guards: [signedIn({ permission: 'can_input_purchase' })],
-    screen: 'Pembelian Baru',
+    screen: page(() => import('@/pages/admin/inventory/PurchaseFormPage'), 'PurchaseFormPage'),
   },
   {
     path: '/admin/production',

@@ -172,6 +172,7 @@ export const canViewProfitReport = superiorWith('can_view_profit_report');
 export const canCancelOrders = superiorWith('can_cancel_order');
 export const canVoidOrders = superiorWith('can_void_order');
 export const canRefundOrders = superiorWith('can_refund');
+export const mayPostOpname = superiorWith('can_input_stock_mutation');
 export const canPaySupplier = superiorWith('can_pay_supplier');
 
 export const menuEditRefusal = (user: RightsHolder | null | undefined, flags: HeldFlags) =>

@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { resolveOutletId } from '@/db/current-outlet';
 import { writeChecked } from '@/db/checked-change';
 import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
@@ -21,6 +22,26 @@ export interface PostingRequest {
   kind: string;
   items?: readonly { item_id: string; quantity: number }[];
   userId: string;
+}
+
+export type OutstandingPosting = Tables['inventory_postings'] & { local_order_number: string | null };
+
+export const outstandingPostingsQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['inventory-postings', outletId],
+    queryFn: () => listOutstandingPostings(outletId),
+    meta: { reads: ['inventory_postings', 'orders'] },
+    enabled: outletId !== '',
+  });
+
+const POSTING_KIND_LABELS: Partial<Record<string, string>> = {
+  deduct: 'Potong stok penjualan',
+  reversal: 'Kembalikan stok (batal/refund)',
+};
+
+export function postingKindLabel(kind: string): string {
+  if (kind.startsWith(RETUR_POSTING_PREFIX)) return 'Kembalikan stok retur sebagian';
+  return POSTING_KIND_LABELS[kind] ?? kind;
 }
 
 export function jenisPostingRetur(refundId: string): string {
@@ -62,9 +83,7 @@ export async function retryPendingPostings(
   return counts;
 }
 
-export function listOutstandingPostings(
-  outletId: string | null = null,
-): Promise<(Tables['inventory_postings'] & { local_order_number: string | null })[]> {
+export function listOutstandingPostings(outletId: string | null = null): Promise<OutstandingPosting[]> {
   return query(
     `SELECT posting.*, orders.local_order_number FROM inventory_postings AS posting
      LEFT JOIN orders ON orders.id = posting.order_id

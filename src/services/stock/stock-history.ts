@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { resolveOutletId } from '@/db/current-outlet';
 import { query, type SqlValue } from '@/db/database';
 import type { Tables } from '@/db/rows';
@@ -24,6 +25,21 @@ export interface MaterialUsage {
   total_in: number;
   net_change: number;
 }
+
+export const stockMutationsQuery = (filter: StockMutationFilter & { outletId: string }) =>
+  queryOptions({
+    queryKey: ['mutations', filter],
+    queryFn: () => listStockMutations(filter),
+    meta: { reads: ['stock_mutations', 'inventory_materials'] },
+    enabled: filter.outletId !== '',
+  });
+
+export const materialUsageQuery = (from: string, to: string) =>
+  queryOptions({
+    queryKey: ['material-usage', from, to],
+    queryFn: () => materialUsageReport(from, to),
+    meta: { reads: ['stock_mutations', 'inventory_materials'] },
+  });
 
 /** An outlet's movements, the newest first. */
 export async function listStockMutations({

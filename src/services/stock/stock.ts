@@ -67,7 +67,11 @@ export async function recordStockMutation(input: StockMutationInput): Promise<vo
 }
 
 /** The last purchase sets the price, in its outlet and as the one that holds everywhere. */
-function purchasePriceStatements(outletId: string, materialId: string, unitCost: number): BatchStatement[] {
+export function purchasePriceStatements(
+  outletId: string,
+  materialId: string,
+  unitCost: number,
+): BatchStatement[] {
   return [
     {
       statement: 'UPDATE outlet_stocks SET cost = ?, is_dirty = 1 WHERE outlet_id = ? AND material_id = ?',

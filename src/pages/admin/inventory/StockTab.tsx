@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useDeferredValue, useState, type ReactNode } from 'react';
+import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Notice } from '@/components/ui/Notice';
@@ -7,12 +8,17 @@ import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
+import { useAct } from '@/components/use-act';
 import { useLowStockCount } from '@/components/use-low-stock-count';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
-import { materialStockQuery } from '@/services/stock/stock';
+import { mayPostOpname } from '@/lib/people/hak-akses';
+import { readStockToCount } from '@/services/stock/opname';
+import { materialStockQuery, type MaterialStockRow } from '@/services/stock/stock';
 import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
 import { InventoryScreen } from './InventoryScreen';
 import { StockMutationDialog } from './StockMutationDialog';
+import { StockOpnameDialog } from './StockOpnameDialog';
 import { isLow, STOCK_ROW_HEIGHT, StockRow } from './StockRow';
 
 export function StockTab({ tabs, onPurchases }: { tabs: ReactNode; onPurchases: () => void }) {
@@ -23,13 +29,44 @@ export function StockTab({ tabs, onPurchases }: { tabs: ReactNode; onPurchases: 
   const [typed, setTyped] = useState('');
   const searched = useDeferredValue(typed);
   const [movedId, setMovedId] = useState<string | null>(null);
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const mayCount = useAuthStore((state) => mayPostOpname(state.currentUser, state.permissions));
+  const [counted, setCounted] = useState<MaterialStockRow[] | null>(null);
+  const [posted, setPosted] = useState('');
+  const opening = useAct();
+  const openCount = async () => {
+    setPosted('');
+    setCounted(await readStockToCount(userId, outletId));
+  };
   const low = stocks?.filter(isLow) ?? [];
   const shown = (filter === 'kritis' ? low : (stocks ?? [])).filter((stock) =>
     matchesMenuSearch(stock, searched),
   );
   const moved = stocks?.find(({ id }) => id === movedId);
   return (
-    <InventoryScreen tabs={tabs}>
+    <InventoryScreen
+      tabs={tabs}
+      footer={
+        mayCount &&
+        stocks &&
+        stocks.length > 0 && (
+          <>
+            <p className="min-w-0 flex-1 text-label text-tinta-2 max-tegak:hidden pendek:hidden">
+              Hitung banyak bahan sekaligus lalu sesuaikan stoknya sekali posting.
+            </p>
+            <Button
+              kind="aksi"
+              className="max-tegak:w-full"
+              busy={opening.busy && 'Membaca stok...'}
+              onClick={() => opening.act(openCount)}
+            >
+              Stok Opname
+            </Button>
+          </>
+        )
+      }
+    >
+      {posted && <Notice tone="baik">{posted}</Notice>}
       {low.length > 0 && <Notice tone="bahaya">{low.length} bahan baku di bawah stok minimum</Notice>}
       {!stocks && <LoadingRows />}
       {stocks?.length === 0 && (
@@ -84,6 +121,18 @@ export function StockTab({ tabs, onPurchases }: { tabs: ReactNode; onPurchases: 
             </Panel>
           )}
         </>
+      )}
+      {counted && (
+        <StockOpnameDialog
+          stocks={counted}
+          userId={userId}
+          outletId={outletId}
+          onClose={() => setCounted(null)}
+          onDone={(message) => {
+            setCounted(null);
+            setPosted(message);
+          }}
+        />
       )}
       {moved && (
         <StockMutationDialog

@@ -1,0 +1,113 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState, type ReactNode } from 'react';
+import { Button } from '@/components/ui/Button';
+import { DateField } from '@/components/ui/DateField';
+import { Filters } from '@/components/ui/Filters';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { LongList } from '@/components/ui/LongList';
+import { Panel } from '@/components/ui/Panel';
+import { SelectField } from '@/components/ui/SelectField';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { formatQtyUnit } from '@/lib/money/quantity';
+import { withCapital } from '@/lib/text';
+import { formatDateTime } from '@/lib/time';
+import { allMaterialsQuery } from '@/services/stock/materials';
+import { stockMutationsQuery, type StockMutationRow } from '@/services/stock/stock-history';
+import type { StockMovementType } from '@/services/stock/stock-movement';
+import { useAppStore } from '@/stores/app.store';
+import { CsvButton } from './CsvButton';
+import { InventoryScreen } from './InventoryScreen';
+
+const TYPE_LABELS: Record<StockMovementType, string> = {
+  purchase: 'Pembelian',
+  adjustment: 'Penyesuaian',
+  spoilage: 'Kerusakan',
+  opname: 'Opname',
+  order_deduct: 'Penjualan',
+  order_reversal: 'Penjualan dibatalkan',
+  transfer_out: 'Dikirim ke outlet lain',
+  transfer_in: 'Diterima dari outlet lain',
+  production_out: 'Dipakai produksi',
+  production_in: 'Hasil produksi',
+  production_void: 'Produksi dibatalkan',
+};
+const FILTER_TYPES = ['purchase', 'adjustment', 'spoilage', 'opname', 'order_deduct'] as const;
+const NO_FILTER = { from: '', to: '', materialId: '', type: '' };
+
+/** Every movement of the outlet's stock, the newest first. */
+export function MutationsTab({ tabs }: { tabs: ReactNode }) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const [filter, setFilter] = useState(NO_FILTER);
+  const change = (changes: Partial<typeof filter>) => setFilter({ ...filter, ...changes });
+  const { data: mutations } = useQuery(stockMutationsQuery({ outletId, ...filter }));
+  const { data: materials = [] } = useQuery(allMaterialsQuery);
+  const active = Object.values(filter).filter(Boolean).length;
+  return (
+    <InventoryScreen tabs={tabs} footer={<CsvButton rows={mutations} name="mutasi_stok.csv" />}>
+      <Filters
+        active={active}
+        onClear={() => setFilter(NO_FILTER)}
+        summary={active > 0 ? `${mutations?.length ?? 0} mutasi cocok` : 'Mutasi terbaru'}
+      >
+        <DateField label="Dari Tanggal" value={filter.from} onChange={(from) => change({ from })} />
+        <DateField label="Sampai" value={filter.to} onChange={(to) => change({ to })} />
+        <SelectField
+          label="Bahan"
+          value={filter.materialId}
+          onChange={(materialId) => change({ materialId })}
+          options={[
+            { value: '', label: 'Semua Bahan' },
+            ...materials
+              .filter(({ is_active: isActive }) => isActive === 1)
+              .map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+        />
+        <SelectField
+          label="Tipe"
+          value={filter.type}
+          onChange={(type) => change({ type })}
+          options={[
+            { value: '', label: 'Semua Tipe' },
+            ...FILTER_TYPES.map((type) => ({ value: type, label: TYPE_LABELS[type] })),
+          ]}
+        />
+      </Filters>
+      {!mutations && <LoadingRows />}
+      {mutations?.length === 0 && (
+        <EmptyState
+          message="Belum ada mutasi stok"
+          action={active > 0 && <Button onClick={() => setFilter(NO_FILTER)}>Tampilkan semua</Button>}
+        />
+      )}
+      {mutations && mutations.length > 0 && (
+        <Panel flush>
+          <LongList
+            label="Mutasi stok"
+            rows={mutations}
+            rowKey={({ id }) => id}
+            row={(mutation) => <MutationRow mutation={mutation} />}
+          />
+        </Panel>
+      )}
+    </InventoryScreen>
+  );
+}
+
+function MutationRow({ mutation }: { mutation: StockMutationRow }) {
+  const { material_name, material_unit, quantity, created_at, type, notes } = mutation;
+  // The central server has types of its own.
+  const label = (TYPE_LABELS as Partial<Record<string, string>>)[type] ?? withCapital(type);
+  return (
+    <ListRow
+      title={material_name}
+      detail={[label, formatDateTime(created_at), notes].filter(Boolean).join(' · ')}
+      amount={
+        <span className={`shrink-0 font-tebal ${quantity < 0 ? 'text-bahaya' : 'text-baik'}`}>
+          {quantity >= 0 && '+'}
+          {formatQtyUnit(quantity, material_unit)}
+        </span>
+      }
+    />
+  );
+}

@@ -1,0 +1,155 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { DateField } from '@/components/ui/DateField';
+import { Panel } from '@/components/ui/Panel';
+import { SaveBar } from '@/components/ui/SaveBar';
+import { Screen } from '@/components/ui/Screen';
+import { SelectField } from '@/components/ui/SelectField';
+import { TextArea, TextField } from '@/components/ui/TextField';
+import { showToast } from '@/components/ui/Toast';
+import { useSave } from '@/components/use-save';
+import { expenseDateInputBounds } from '@/lib/cash/expense-date';
+import { todayWib } from '@/lib/time';
+import { allMaterialsQuery } from '@/services/stock/materials';
+import { createPurchaseOrder } from '@/services/stock/purchases';
+import { allSuppliersQuery } from '@/services/stock/suppliers';
+import { useAuthStore } from '@/stores/auth.store';
+import { useDraft } from '@/stores/drafts.store';
+import { newPurchaseLine, purchaseInputOf, purchaseTotal, type PurchaseForm } from './purchase-form';
+import { PurchaseLineFields } from './PurchaseLineFields';
+import { QuickSupplierDialog } from './QuickSupplierDialog';
+
+/** What a supplier has delivered, as it stands on the invoice. */
+export function PurchaseFormPage() {
+  const navigate = useNavigate();
+  const user = useAuthStore((state) => state.currentUser);
+  const { data: allSuppliers = [] } = useQuery(allSuppliersQuery);
+  const { data: allMaterials = [] } = useQuery(allMaterialsQuery);
+  const suppliers = allSuppliers.filter(({ is_active: active }) => active === 1);
+  const materials = allMaterials.filter(({ is_active: active }) => active === 1);
+  const [empty] = useState<PurchaseForm>(() => ({
+    supplierId: '',
+    purchaseDate: todayWib(),
+    invoiceNumber: '',
+    notes: '',
+    lines: [newPurchaseLine()],
+  }));
+  const [draft, setDraft] = useDraft<PurchaseForm>('pembelian');
+  const form = draft ?? empty;
+  const change = (changes: Partial<PurchaseForm>) =>
+    setDraft((before = empty) => ({ ...before, ...changes }));
+  const [isAddingSupplier, setAddingSupplier] = useState(false);
+
+  const saving = useSave(
+    async () => createPurchaseOrder(purchaseInputOf(form, user?.id ?? '', user?.role === 'owner')),
+    {
+      fallback: 'Gagal menyimpan pembelian.',
+      onDone: () => {
+        setDraft(() => undefined);
+        showToast('Pembelian tersimpan, stoknya sudah bertambah.');
+        void navigate('/admin/inventory', { replace: true });
+      },
+    },
+  );
+  return (
+    <Screen
+      title="Pembelian Stok"
+      back={() => void navigate(-1)}
+      aside={
+        draft && (
+          <Button size="sedang" kind="polos" disabled={saving.busy} onClick={() => setDraft(() => undefined)}>
+            Kosongkan
+          </Button>
+        )
+      }
+      footer={
+        <SaveBar
+          label="Simpan Pembelian"
+          busy={saving.busy}
+          error={saving.error}
+          save={() => saving.save()}
+        />
+      }
+    >
+      <Panel title="Info Pembelian">
+        <div className="grid items-start gap-4 tegak:grid-cols-2">
+          <div className="flex items-end gap-2">
+            <SelectField
+              label="Supplier"
+              className="flex-1"
+              value={form.supplierId}
+              onChange={(supplierId) => change({ supplierId })}
+              options={[
+                { value: '', label: '-- Pilih Supplier --' },
+                ...suppliers.map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+            />
+            <Button size="sedang" onClick={() => setAddingSupplier(true)}>
+              + Baru
+            </Button>
+          </div>
+          <DateField
+            label="Tanggal Pembelian"
+            value={form.purchaseDate}
+            onChange={(purchaseDate) => change({ purchaseDate })}
+            {...expenseDateInputBounds(todayWib(), user?.role === 'owner')}
+          />
+          <TextField
+            label="No. Nota / Faktur"
+            placeholder="Opsional"
+            autoComplete="off"
+            value={form.invoiceNumber}
+            onChange={(invoiceNumber) => change({ invoiceNumber })}
+          />
+          <TextArea label="Catatan" rows={2} value={form.notes} onChange={(notes) => change({ notes })} />
+        </div>
+      </Panel>
+      <Panel title="Item Pembelian">
+        <ul>
+          {form.lines.map((line, at) => (
+            <PurchaseLineFields
+              key={line.id}
+              line={line}
+              place={at + 1}
+              materials={materials}
+              onChange={(changes) =>
+                change({
+                  lines: form.lines.map((one) => (one.id === line.id ? { ...one, ...changes } : one)),
+                })
+              }
+              onRemove={
+                form.lines.length > 1
+                  ? () => change({ lines: form.lines.filter((one) => one.id !== line.id) })
+                  : undefined
+              }
+            />
+          ))}
+        </ul>
+        <Button
+          size="sedang"
+          className="mt-4 max-tegak:w-full"
+          onClick={() => change({ lines: [...form.lines, newPurchaseLine()] })}
+        >
+          + Tambah Baris
+        </Button>
+      </Panel>
+      <Panel>
+        <p className="flex items-baseline justify-between gap-4">
+          Total Pembelian <Amount value={purchaseTotal(form.lines)} size="uang" />
+        </p>
+      </Panel>
+      {isAddingSupplier && (
+        <QuickSupplierDialog
+          onClose={() => setAddingSupplier(false)}
+          onCreated={(supplierId) => {
+            change({ supplierId });
+            setAddingSupplier(false);
+          }}
+        />
+      )}
+    </Screen>
+  );
+}

@@ -1,0 +1,136 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState, type ReactNode } from 'react';
+import { useNavigate } from 'react-router';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { DateField } from '@/components/ui/DateField';
+import { Filters } from '@/components/ui/Filters';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { LongList } from '@/components/ui/LongList';
+import { Panel } from '@/components/ui/Panel';
+import { SelectField } from '@/components/ui/SelectField';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { formatDay } from '@/lib/time';
+import { purchaseOrdersQuery, type PurchaseOrderRow } from '@/services/stock/purchases';
+import { allSuppliersQuery } from '@/services/stock/suppliers';
+import { useHasPermission } from '@/stores/hak-akses';
+import { CsvButton } from './CsvButton';
+import { InventoryScreen } from './InventoryScreen';
+import { PurchaseOrderDetail } from './PurchaseOrderDetail';
+
+const NO_FILTER = { supplierId: '', from: '', to: '' };
+
+export function PurchasesTab({ tabs }: { tabs: ReactNode }) {
+  const mayPurchase = useHasPermission('can_input_purchase');
+  if (mayPurchase) return <Purchases tabs={tabs} />;
+  return (
+    <InventoryScreen tabs={tabs}>
+      <EmptyState message="Tidak punya akses ke Tab Pembelian." />
+    </InventoryScreen>
+  );
+}
+
+function Purchases({ tabs }: { tabs: ReactNode }) {
+  const navigate = useNavigate();
+  const [filter, setFilter] = useState(NO_FILTER);
+  const change = (changes: Partial<typeof filter>) => setFilter({ ...filter, ...changes });
+  const { data: purchases } = useQuery(purchaseOrdersQuery(filter));
+  const { data: suppliers = [] } = useQuery(allSuppliersQuery);
+  const [openedId, setOpenedId] = useState<string | null>(null);
+  const active = Object.values(filter).filter(Boolean).length;
+  return (
+    <InventoryScreen
+      tabs={tabs}
+      beside={
+        !openedId && purchases?.length ? (
+          <EmptyState message="Ketuk satu pembelian untuk melihat isinya." />
+        ) : null
+      }
+      footer={
+        <>
+          <CsvButton rows={purchases} name="purchase_orders.csv" />
+          <Button
+            kind="aksi"
+            className="max-tegak:flex-1"
+            onClick={() => void navigate('/admin/inventory/purchase/new')}
+          >
+            + Buat Pembelian
+          </Button>
+        </>
+      }
+    >
+      <Filters
+        active={active}
+        onClear={() => setFilter(NO_FILTER)}
+        summary={`${purchases?.length ?? 0} purchase order`}
+      >
+        <DateField label="Dari" value={filter.from} onChange={(from) => change({ from })} />
+        <DateField label="Sampai" value={filter.to} onChange={(to) => change({ to })} />
+        <SelectField
+          label="Supplier"
+          value={filter.supplierId}
+          onChange={(supplierId) => change({ supplierId })}
+          options={[
+            { value: '', label: 'Semua Supplier' },
+            ...suppliers
+              .filter(({ is_active: isActive }) => isActive === 1)
+              .map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+        />
+      </Filters>
+      {!purchases && <LoadingRows />}
+      {purchases?.length === 0 && (
+        <EmptyState
+          message="Belum ada purchase order"
+          action={active > 0 && <Button onClick={() => setFilter(NO_FILTER)}>Tampilkan semua</Button>}
+        />
+      )}
+      {purchases && purchases.length > 0 && (
+        <Panel flush>
+          <LongList
+            label="Pembelian"
+            rows={purchases}
+            rowKey={({ id }) => id}
+            row={(purchase) => (
+              <PurchaseRow
+                purchase={purchase}
+                selected={purchase.id === openedId}
+                onOpen={() => setOpenedId(purchase.id === openedId ? null : purchase.id)}
+              />
+            )}
+          />
+        </Panel>
+      )}
+      {openedId && <PurchaseOrderDetail key={openedId} id={openedId} onClose={() => setOpenedId(null)} />}
+    </InventoryScreen>
+  );
+}
+
+function PurchaseRow({
+  purchase,
+  selected,
+  onOpen,
+}: {
+  purchase: PurchaseOrderRow;
+  selected: boolean;
+  onOpen: () => void;
+}) {
+  const { supplier_name, purchase_date, invoice_number, item_count, total_amount, dibatalkan_pada } =
+    purchase;
+  const details = [formatDay(purchase_date), `${item_count} item`, invoice_number && `#${invoice_number}`];
+  return (
+    <ListRow
+      selected={selected}
+      onClick={onOpen}
+      title={supplier_name}
+      detail={details.filter(Boolean).join(' · ')}
+      amount={
+        <span className="text-right">
+          <Amount value={total_amount ?? 0} struck={dibatalkan_pada !== null} />
+          {dibatalkan_pada !== null && <span className="block text-label text-tinta-2">Dibatalkan</span>}
+        </span>
+      }
+    />
+  );
+}

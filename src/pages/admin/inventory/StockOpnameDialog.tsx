@@ -1,0 +1,257 @@
+import { useDeferredValue, useState } from 'react';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { LongList } from '@/components/ui/LongList';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import { NumberField } from '@/components/ui/NumberField';
+import { ResultLine } from '@/components/ui/ResultLine';
+import { SearchField, TextField } from '@/components/ui/TextField';
+import { useSave } from '@/components/use-save';
+import {
+  buildOpnameRows,
+  filterOpnameRows,
+  formatQtyId,
+  opnameInputError,
+  opnamePostItems,
+  StokBergerak,
+  summarizeOpname,
+  type StockOpnameRow,
+} from '@/lib/stock/opname-count';
+import { newId } from '@/lib/uuid';
+import { postStockOpname, readStockToCount } from '@/services/stock/opname';
+import type { MaterialStockRow } from '@/services/stock/stock';
+import { useDraft } from '@/stores/drafts.store';
+
+const ROW_HEIGHT = 80;
+const MAX_NOTE = 200;
+
+interface Count {
+  typed: Record<string, string>;
+  notes: string;
+}
+const NOTHING: Count = { typed: {}, notes: '' };
+
+/** What stands on the shelf, typed beside what the stock says, and posted at once. */
+export function StockOpnameDialog({
+  stocks: opened,
+  userId,
+  outletId,
+  onClose,
+  onDone,
+}: {
+  stocks: MaterialStockRow[];
+  userId: string;
+  outletId: string;
+  onClose: () => void;
+  onDone: (message: string) => void;
+}) {
+  const [sesiId] = useState(newId);
+  const [stocks, setStocks] = useState(opened);
+  // Counting takes an hour, in which somebody may need another screen.
+  const [{ typed, notes } = NOTHING, setCount] = useDraft<Count>(`opname:${outletId}`);
+  const [search, setSearch] = useState('');
+  const searched = useDeferredValue(search);
+  const [step, setStep] = useState<'isi' | 'yakin' | 'buang'>('isi');
+  const [problem, setProblem] = useState<string | null>(null);
+
+  const rows = buildOpnameRows(stocks, typed);
+  const summary = summarizeOpname(rows);
+  const posting = useSave(
+    async () => {
+      setStep('isi');
+      try {
+        return await postStockOpname({ sesiId, userId, outletId, notes, items: opnamePostItems(rows) });
+      } catch (error) {
+        if (error instanceof StokBergerak) setStocks(await readStockToCount(userId, outletId));
+        throw error;
+      }
+    },
+    {
+      onDone: ({ berbeda, cocok }) => {
+        setCount(() => undefined);
+        onDone(`Opname tercatat: ${berbeda} bahan disesuaikan, ${cocok} cocok.`);
+      },
+    },
+  );
+
+  if (step === 'yakin') {
+    return (
+      <BottomSheet
+        title="Stok Opname"
+        onClose={() => setStep('isi')}
+        onBack={() => setStep('isi')}
+        footer={
+          <Button kind="aksi" className="w-full" onClick={() => posting.save()}>
+            Ya, Posting
+          </Button>
+        }
+      >
+        <p>
+          Posting opname {summary.dihitung} bahan? Stok {summary.berbeda} bahan akan bergeser sebesar
+          selisihnya dan tercatat atas nama Anda. Langkah ini tidak bisa diurungkan.
+        </p>
+        <ul className="mt-3">
+          {rows
+            .filter(({ selisih }) => selisih)
+            .map((row) => (
+              <li
+                key={row.material_id}
+                className="flex min-h-12 items-center justify-between gap-4 border-b border-garis"
+              >
+                <span className="min-w-0 wrap-anywhere">{row.nama}</span>
+                <Difference row={row} />
+              </li>
+            ))}
+        </ul>
+      </BottomSheet>
+    );
+  }
+
+  const found = filterOpnameRows(rows, searched);
+  const isTouched = Object.values(typed).some((count) => count.trim());
+  const next = () => {
+    const refusal = opnameInputError(rows);
+    setProblem(refusal);
+    posting.forget();
+    if (!refusal) setStep('yakin');
+  };
+  return (
+    <BottomSheet
+      title="Stok Opname"
+      onClose={() => (isTouched ? setStep('buang') : onClose())}
+      busy={posting.busy}
+      footer={
+        <div className="flex flex-col gap-2">
+          <ResultLine error={problem ?? posting.error} />
+          <div className="flex items-center gap-3">
+            <p className="min-w-0 flex-1 text-label text-tinta-2">
+              {summary.dihitung} bahan dihitung, {summary.berbeda} berbeda: {summary.lebih} lebih dan{' '}
+              {summary.kurang} kurang.
+            </p>
+            <Button
+              kind="aksi"
+              className="shrink-0"
+              disabled={!isTouched}
+              busy={posting.busy && 'Menyimpan...'}
+              onClick={next}
+            >
+              Lanjut
+            </Button>
+          </div>
+        </div>
+      }
+    >
+      <div className="flex flex-col gap-3">
+        <p className="text-label text-tinta-2">
+          Isi hasil hitung bahan di rak. Bahan yang dikosongkan tidak dihitung. Hitung saat tidak ada
+          penjualan yang sedang berjalan: bila stok tercatat berubah sebelum diposting, angkanya diperbarui
+          dan perlu diperiksa lagi.
+        </p>
+        <SearchField label="Cari bahan" placeholder="Cari bahan" value={search} onChange={setSearch} />
+        {found.length === 0 && (
+          <p className="py-6 text-center text-tinta-2">
+            {rows.length === 0 ? 'Belum ada bahan aktif.' : 'Tidak ada bahan yang cocok.'}
+          </p>
+        )}
+        <LongList
+          label="Hasil hitung"
+          rows={found}
+          rowKey={(row) => row.material_id}
+          rowHeight={ROW_HEIGHT}
+          row={(row) => (
+            <CountRow
+              row={row}
+              typed={typed[row.material_id] ?? ''}
+              disabled={posting.busy}
+              onType={(count) => {
+                setProblem(null);
+                posting.forget();
+                setCount((before = NOTHING) => ({
+                  ...before,
+                  typed: { ...before.typed, [row.material_id]: count },
+                }));
+              }}
+            />
+          )}
+        />
+        <TextField
+          label="Catatan (opsional)"
+          autoComplete="off"
+          maxLength={MAX_NOTE}
+          value={notes}
+          onChange={(text) => setCount((before = NOTHING) => ({ ...before, notes: text }))}
+        />
+      </div>
+      {step === 'buang' && (
+        <ModalDialog
+          aboveSheets
+          title="Buang hasil hitung?"
+          message="Hasil hitung yang sudah diisi belum diposting."
+          closeLabel="Lanjut menghitung"
+          onClose={() => setStep('isi')}
+          footer={
+            <Button
+              kind="hapus"
+              onClick={() => {
+                setCount(() => undefined);
+                onClose();
+              }}
+            >
+              Ya, buang
+            </Button>
+          }
+        />
+      )}
+    </BottomSheet>
+  );
+}
+
+function CountRow({
+  row,
+  typed,
+  disabled,
+  onType,
+}: {
+  row: StockOpnameRow;
+  typed: string;
+  disabled: boolean;
+  onType: (count: string) => void;
+}) {
+  const { nama, satuan, tercatat, fisik, selisih } = row;
+  return (
+    <div className="flex items-center gap-3">
+      <div className="min-w-0 flex-1">
+        <p className="truncate font-tegas">{nama}</p>
+        <p className="text-label text-tinta-2">
+          Tercatat {formatQtyId(tercatat)} {satuan}
+          {selisih === 0 && ', cocok'}
+          {selisih !== null && selisih !== 0 && (
+            <>
+              , selisih <Difference row={row} />
+            </>
+          )}
+        </p>
+      </div>
+      <div className={`rounded-tombol ${fisik === 'invalid' ? 'inset-ring-2 inset-ring-bahaya' : ''}`}>
+        <NumberField
+          className="w-28 shrink-0"
+          label={`Hasil hitung ${nama}`}
+          hideLabel
+          disabled={disabled}
+          value={typed}
+          onChange={onType}
+        />
+      </div>
+    </div>
+  );
+}
+
+function Difference({ row: { selisih, satuan } }: { row: StockOpnameRow }) {
+  const difference = selisih ?? 0;
+  return (
+    <span className={`shrink-0 font-tebal ${difference > 0 ? 'text-baik' : 'text-bahaya'}`}>
+      {difference > 0 && '+'}
+      {formatQtyId(difference)} {satuan}
+    </span>
+  );
+}

@@ -1,0 +1,139 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState, type ReactNode } from 'react';
+import { Button } from '@/components/ui/Button';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { LongList } from '@/components/ui/LongList';
+import { MoreMenu } from '@/components/ui/MoreMenu';
+import { Panel } from '@/components/ui/Panel';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { StateTag } from '@/components/ui/StateTag';
+import { useAct } from '@/components/use-act';
+import {
+  allSuppliersQuery,
+  deleteSupplier,
+  toggleSupplierActive,
+  type Supplier,
+} from '@/services/stock/suppliers';
+import { useAuthStore } from '@/stores/auth.store';
+import { useHasPermission } from '@/stores/hak-akses';
+import { InventoryScreen } from './InventoryScreen';
+import { SupplierDetail } from './SupplierDetail';
+import { SupplierForm } from './SupplierForm';
+
+export function SuppliersTab({ tabs }: { tabs: ReactNode }) {
+  const mayPurchase = useHasPermission('can_input_purchase');
+  if (mayPurchase) return <Suppliers tabs={tabs} />;
+  return (
+    <InventoryScreen tabs={tabs}>
+      <EmptyState message="Tidak punya akses ke Tab Supplier." />
+    </InventoryScreen>
+  );
+}
+
+function Suppliers({ tabs }: { tabs: ReactNode }) {
+  const { data: suppliers } = useQuery(allSuppliersQuery);
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const [openedId, setOpenedId] = useState<string | null>(null);
+  const [edited, setEdited] = useState<Supplier | 'new' | null>(null);
+  const [doomed, setDoomed] = useState<Supplier | null>(null);
+  const { act } = useAct();
+  const opened = suppliers?.find(({ id }) => id === openedId);
+  return (
+    <InventoryScreen
+      tabs={tabs}
+      beside={
+        !opened && suppliers?.length ? (
+          <EmptyState message="Ketuk satu supplier untuk melihat riwayat pembeliannya." />
+        ) : null
+      }
+      footer={
+        <Button kind="aksi" className="max-tegak:flex-1" onClick={() => setEdited('new')}>
+          + Tambah Supplier
+        </Button>
+      }
+    >
+      {!suppliers && <LoadingRows />}
+      {suppliers && <p className="text-label text-tinta-2">{suppliers.length} supplier</p>}
+      {suppliers?.length === 0 && (
+        <EmptyState message="Belum ada supplier. Tambahkan yang pertama sebelum mencatat pembelian." />
+      )}
+      {suppliers && suppliers.length > 0 && (
+        <Panel flush>
+          <LongList
+            label="Supplier"
+            rows={suppliers}
+            rowKey={({ id }) => id}
+            row={(supplier) => (
+              <SupplierRow
+                supplier={supplier}
+                selected={supplier.id === openedId}
+                onOpen={() => setOpenedId(supplier.id === openedId ? null : supplier.id)}
+                onEdit={() => setEdited(supplier)}
+                onToggle={() => act(() => toggleSupplierActive(supplier.id, userId))}
+                onDelete={() => setDoomed(supplier)}
+              />
+            )}
+          />
+        </Panel>
+      )}
+      {opened && <SupplierDetail key={opened.id} supplier={opened} onClose={() => setOpenedId(null)} />}
+      {edited && <SupplierForm supplier={edited === 'new' ? null : edited} onClose={() => setEdited(null)} />}
+      {doomed && (
+        <ConfirmDialog
+          danger
+          title={`Hapus supplier "${doomed.name}"?`}
+          message="Yang sudah punya riwayat pembelian hanya bisa dinonaktifkan."
+          confirmLabel="Hapus"
+          onConfirm={() => {
+            setDoomed(null);
+            act(() => deleteSupplier(doomed.id, userId));
+          }}
+          onCancel={() => setDoomed(null)}
+        />
+      )}
+    </InventoryScreen>
+  );
+}
+
+function SupplierRow({
+  supplier: { name, phone, email, is_active },
+  selected,
+  onOpen,
+  onEdit,
+  onToggle,
+  onDelete,
+}: {
+  supplier: Supplier;
+  selected: boolean;
+  onOpen: () => void;
+  onEdit: () => void;
+  onToggle: () => void;
+  onDelete: () => void;
+}) {
+  const isActive = is_active === 1;
+  return (
+    <div className={`flex items-center pr-2 ${selected ? 'bg-pilih-muda' : ''}`}>
+      <div className="min-w-0 flex-1">
+        <ListRow
+          selected={selected}
+          onClick={onOpen}
+          title={<span className={isActive ? '' : 'text-tinta-2'}>{name}</span>}
+          tag={!isActive && <StateTag state="kosong">Nonaktif</StateTag>}
+          detail={`${phone || '—'} · ${email || '—'}`}
+        />
+      </div>
+      <MoreMenu
+        label={`Pilihan untuk ${name}`}
+        groups={[
+          [
+            { id: 'ubah', label: 'Edit', onSelect: onEdit },
+            { id: 'status', label: isActive ? 'Nonaktifkan' : 'Aktifkan', onSelect: onToggle },
+            { id: 'hapus', label: 'Hapus', danger: true, onSelect: onDelete },
+          ],
+        ]}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,85 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState, type ReactNode } from 'react';
+import { DataTable } from '@/components/ui/DataTable';
+import { DateField } from '@/components/ui/DateField';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Panel } from '@/components/ui/Panel';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { useBusinessDate } from '@/components/use-business-date';
+import { useGrowingList } from '@/components/use-growing-list';
+import { addDaysToDate } from '@/lib/cash/expense-date';
+import { formatQty } from '@/lib/money/quantity';
+import { materialUsageQuery, type MaterialUsage } from '@/services/stock/stock-history';
+import { CsvButton } from './CsvButton';
+import { InventoryScreen } from './InventoryScreen';
+
+const PERIODS = [
+  { id: '0', label: 'Hari Ini' },
+  { id: '6', label: '7 Hari' },
+  { id: '29', label: '30 Hari' },
+  { id: 'custom', label: 'Custom' },
+] as const;
+
+const NOTHING: MaterialUsage[] = [];
+const orDash = (quantity: number) => (quantity > 0 ? formatQty(quantity) : '—');
+
+/** How much of each material a period took. */
+export function UsageTab({ tabs }: { tabs: ReactNode }) {
+  const today = useBusinessDate();
+  const [period, setPeriod] = useState<(typeof PERIODS)[number]['id']>('0');
+  const [custom, setCustom] = useState({ from: '', to: '' });
+  const from = period === 'custom' ? custom.from || today : addDaysToDate(today, -Number(period));
+  const to = (period === 'custom' && custom.to) || today;
+  const { data: usage } = useQuery(materialUsageQuery(from, to));
+  const { visible, hasMore, endRef } = useGrowingList(usage ?? NOTHING);
+  return (
+    <InventoryScreen tabs={tabs} footer={<CsvButton rows={usage} name={`pemakaian_${from}_${to}.csv`} />}>
+      <SegmentedChoice label="Periode" options={PERIODS} value={period} onChange={setPeriod} />
+      {period === 'custom' && (
+        <div className="grid grid-cols-2 gap-3">
+          <DateField
+            label="Dari"
+            value={custom.from}
+            onChange={(day) => setCustom({ ...custom, from: day })}
+          />
+          <DateField
+            label="Sampai"
+            value={custom.to}
+            error={to < from ? 'Lebih awal dari tanggal "Dari", jadi tidak ada isinya.' : null}
+            onChange={(day) => setCustom({ ...custom, to: day })}
+          />
+        </div>
+      )}
+      {!usage && <LoadingRows />}
+      {usage?.length === 0 && <EmptyState message="Tidak ada data pemakaian pada periode ini" />}
+      {usage && usage.length > 0 && (
+        <>
+          <p className="text-label text-tinta-2">{usage.length} bahan baku</p>
+          <Panel flush>
+            <DataTable<MaterialUsage>
+              label="Pemakaian"
+              rows={visible}
+              rowKey={(row) => row.material_id}
+              columns={[
+                { id: 'nama', title: 'Nama Bahan', cell: (row) => row.material_name },
+                { id: 'satuan', title: 'Satuan', cell: (row) => row.unit },
+                { id: 'terpakai', title: 'Terpakai', number: true, cell: (row) => orDash(row.total_out) },
+                { id: 'masuk', title: 'Masuk', number: true, cell: (row) => orDash(row.total_in) },
+                {
+                  id: 'net',
+                  title: 'Net',
+                  number: true,
+                  cell: ({ net_change: net }) => (
+                    <span className={`font-tebal ${net < 0 ? 'text-bahaya' : ''}`}>{formatQty(net)}</span>
+                  ),
+                },
+              ]}
+            />
+            {hasMore && <div ref={endRef} className="-mt-100 h-100" aria-hidden />}
+          </Panel>
+        </>
+      )}
+    </InventoryScreen>
+  );
+}

@@ -1,0 +1,57 @@
+import { validateExpenseDate } from '@/lib/cash/expense-date';
+import { parseDecimal, readAmount } from '@/lib/money/quantity';
+import { todayWib } from '@/lib/time';
+import { newId } from '@/lib/uuid';
+import type { PurchaseOrderInput } from '@/services/stock/purchases';
+
+export interface PurchaseLine {
+  id: string;
+  materialId: string;
+  /** As typed. */
+  qty: string;
+  /** Whole rupiah, digits alone. */
+  unitCost: string;
+}
+
+export interface PurchaseForm {
+  supplierId: string;
+  purchaseDate: string;
+  invoiceNumber: string;
+  notes: string;
+  lines: PurchaseLine[];
+}
+
+export function newPurchaseLine(): PurchaseLine {
+  return { id: newId(), materialId: '', qty: '', unitCost: '' };
+}
+
+export function purchaseLineTotal({ qty, unitCost }: PurchaseLine): number {
+  return (parseDecimal(qty) ?? 0) * Number(unitCost);
+}
+
+export function purchaseTotal(lines: readonly PurchaseLine[]): number {
+  return lines.reduce((sum, line) => sum + purchaseLineTotal(line), 0);
+}
+
+/** What will be stored, or the sentence that says what is missing. Only empty lines are left out. */
+export function purchaseInputOf(form: PurchaseForm, userId: string, isOwner: boolean): PurchaseOrderInput {
+  const { supplierId, purchaseDate } = form;
+  if (!supplierId) throw new Error('Pilih supplier terlebih dahulu.');
+  if (!purchaseDate) throw new Error('Pilih tanggal pembelian.');
+  const refusal = validateExpenseDate(purchaseDate, todayWib(), isOwner);
+  if (refusal) throw new Error(refusal);
+  const filled = form.lines.filter(({ materialId, qty, unitCost }) => materialId || qty.trim() || unitCost);
+  if (filled.length === 0) throw new Error('Tambahkan minimal 1 item dengan qty dan harga > 0.');
+  const items = filled.map(({ materialId, qty, unitCost }) => {
+    if (!materialId) throw new Error('Pilih bahan baku.');
+    return { materialId, quantity: qty.trim() ? readAmount(qty) : 0, unitCost: Number(unitCost) };
+  });
+  return {
+    supplierId,
+    purchaseDate,
+    invoiceNumber: form.invoiceNumber.trim() || null,
+    notes: form.notes.trim() || null,
+    items,
+    createdBy: userId,
+  };
+}

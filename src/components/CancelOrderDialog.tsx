@@ -25,9 +25,12 @@ export function CancelOrderDialog({
       onClose={onClose}
       onConfirm={async (reason, approvedBy) => {
         if (!userId) throw new Error('Masuk dulu sebelum membatalkan pesanan.');
-        // TODO(bills): take the order over from another device first
         // TODO(arena): stop the running session of the bill
-        const { cancelOrder } = await import('@/services/order/cancel-void');
+        const [{ cancelOrder }, { holdOrder }] = await Promise.all([
+          import('@/services/order/cancel-void'),
+          import('@/services/bills/take-over'),
+        ]);
+        await holdOrder(order.id);
         await cancelOrder({ orderId: order.id, userId, reason, approvedBy });
         onDone(`Pesanan #${order.local_order_number} dibatalkan.`);
       }}

@@ -14,3 +14,8 @@ export function parseObject(text: string | null | undefined): Record<string, unk
 export function recordOf(value: unknown): Record<string, unknown> {
   return value && typeof value === 'object' ? (value as Record<string, unknown>) : {};
 }
+
+/** A name, an id or a number as text; anything else says nothing. */
+export function textOf(value: unknown): string {
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+}

@@ -10,6 +10,7 @@ import { pictureRoutes } from './sync/pictures';
 import { pullRoutes } from './sync/pull';
 import { pushRoutes } from './sync/push';
 import { settingRoutes } from './sync/settings';
+import { guestBillRoutes } from './sync/guest-bills';
 import { takeOverRoutes } from './sync/take-over';
 import { tabletRoutes } from './tablets';
 
@@ -59,6 +60,7 @@ const ROUTES: Routes = {
   ...settingRoutes,
   ...pictureRoutes,
   ...takeOverRoutes,
+  ...guestBillRoutes,
 };
 
 /** Stands in for the central server, with one business on it. */

@@ -41,6 +41,15 @@ export interface SplitPlan {
   nilaiPindah: number;
 }
 
+/** Whether nothing would stay. A bill can't be divided into all and nothing. */
+export function coversWholeBill(
+  lines: readonly Pick<SplitLine, 'id' | 'quantity'>[],
+  choices: readonly SplitChoice[],
+): boolean {
+  const chosen = new Map(choices.map(({ id, jumlah }) => [id, jumlah]));
+  return lines.every(({ id, quantity }) => (chosen.get(id) ?? 0) >= quantity);
+}
+
 export function canSplitLineByUnit(line: SplitLine): boolean {
   return (
     Number.isInteger(line.quantity) &&

@@ -1,4 +1,4 @@
-import type { SplitChoice, SplitLine } from '@/lib/money/bill-split';
+import { coversWholeBill, type SplitChoice, type SplitLine } from '@/lib/money/bill-split';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { getOrderOrFail } from '@/services/order/money-rules';
 import { pisahNotaTerbuka, pratinjauPisahNota } from './split-bill';
@@ -53,7 +53,7 @@ function partOf(
 ): { moved: SplitChoice[]; isRest: boolean } | null {
   const chosen = new Map(choices.filter(({ jumlah }) => jumlah > 0).map(({ id, jumlah }) => [id, jumlah]));
   const left = (id: string, quantity: number) => quantity - (chosen.get(id) ?? 0);
-  if (lines.every(({ id, quantity }) => left(id, quantity) <= 0)) return null;
+  if (coversWholeBill(lines, choices)) return null;
   if (chosen.size === 0) throw new Error('Centang menu yang dibayar sekarang.');
 
   const rent = lines.filter(({ id, sewa }) => sewa && chosen.has(id));

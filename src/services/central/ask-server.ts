@@ -1,5 +1,5 @@
 import { readSettings } from '@/db/settings';
-import { recordOf } from '@/lib/parse-object';
+import { recordOf, textOf } from '@/lib/parse-object';
 import { ALAMAT_SERVER_BAWAAN, alamatServerDiizinkan } from '@/lib/web/alamat-server';
 import { messageOf } from '@/lib/message-of';
 import { ambilBerbatas, bacaIsiBerbatas } from '@/lib/web/ambil-berbatas';
@@ -172,10 +172,6 @@ async function refusalBody(response: Response, label: string): Promise<string> {
 function refusal(status: number, text: string): Refused {
   const reply = recordOf(parse(text));
   return { kind: 'refused', status, message: textOf(reply.error), reply, text };
-}
-
-function textOf(value: unknown): string {
-  return typeof value === 'string' ? value : '';
 }
 
 function parse(text: string): unknown {

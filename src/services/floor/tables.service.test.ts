@@ -3,7 +3,7 @@ import { query } from '@/db/database';
 import { saveOrderOpen } from '@/services/order/keep-bill';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { daftarMejaPilihan, sesuaikanMejaNota } from './tables.service';
+import { daftarMejaPilihan, moveOpenOrder, sesuaikanMejaNota } from './tables.service';
 
 let counter: Counter;
 let tables: string[];
@@ -42,6 +42,17 @@ test('a bill that is paid elsewhere meanwhile stays where it was', async () => {
   expect(await query('SELECT table_id, status FROM orders')).toEqual([
     { table_id: tables[0], status: 'paid' },
   ]);
+});
+
+test('guests join others at their table with a bill of their own; a paid bill stays', async () => {
+  const bill = await seat(tables[0]!);
+  await seat(tables[1]!);
+  await moveOpenOrder(bill, tables[1]!, counter.owner);
+  expect(await taken()).toEqual([null, bill, null]);
+  landBeforeNextChange("UPDATE orders SET status = 'paid'");
+  await expect(moveOpenOrder(bill, tables[2]!, counter.owner)).rejects.toThrow(
+    'Bill ini sudah dibayar atau dibatalkan.',
+  );
 });
 
 async function seat(tableId: string): Promise<string> {

@@ -3,10 +3,12 @@ import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
+import { updateQuietly } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { groupBy } from '@/lib/group-by';
 import { todayWib } from '@/lib/time';
 import { moveBill, readPlace } from '@/services/order/bill-place';
+import { readStoredBill } from '@/services/order/stored-bill';
 import { changeOrder } from '@/services/order/change-order';
 import { belumLunas, type OrderRow } from '@/services/order/money-rules';
 import { assertOrderHeldHere, isHeldElsewhere } from '@/services/order/order-holder';
@@ -91,4 +93,25 @@ export async function sesuaikanMejaNota(
   );
   if (hasMoved) committed({ kind: 'moved', orderId, userId });
   return hasMoved;
+}
+
+/** Moves an unpaid bill to another table, where others may sit already; the table shows who came last. */
+export async function moveOpenOrder(orderId: string, tableId: string, userId: string): Promise<void> {
+  await changeOrder(
+    orderId,
+    async (read) => {
+      const bill = await readStoredBill(read, orderId);
+      return { bill, place: await readPlace(read, orderId, tableId) };
+    },
+    ({ bill, place }) => {
+      if (!belumLunas(bill.order.status)) throw new Error('Bill ini sudah dibayar atau dibatalkan.');
+      assertOrderHeldHere(bill);
+      const wanted = { orderType: 'dine_in', tableId } as const;
+      const { statements } = moveBill({ ...place, isTaken: false }, bill.order, wanted, userId);
+      if (statements.length === 0) return { statements: null, result: undefined };
+      const shown = updateQuietly('dining_tables', tableId, { current_order_id: orderId });
+      return { statements: [...statements, shown], result: undefined };
+    },
+  );
+  committed({ kind: 'moved', orderId, userId });
 }

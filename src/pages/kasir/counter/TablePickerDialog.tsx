@@ -95,8 +95,11 @@ function TakenTable({
     if (!orderId) return;
     setLoading(true);
     try {
-      // TODO(bills): take the order over from another device first
-      const { resumeOrderToCart } = await import('@/services/order/open-orders');
+      const [{ resumeOrderToCart }, { holdOrder }] = await Promise.all([
+        import('@/services/order/open-orders'),
+        import('@/services/bills/take-over'),
+      ]);
+      await holdOrder(orderId);
       const bill = await resumeOrderToCart(orderId);
       // The cashier has chosen otherwise meanwhile: the cart is no longer this bill's.
       if (!isOpen()) return;

@@ -1,0 +1,142 @@
+import { logAction } from '@/db/audit';
+import { bacaSerentak, query } from '@/db/database';
+import { marks } from '@/db/statements';
+import { committed } from '@/lib/committed';
+import { coversWholeBill, type SplitChoice } from '@/lib/money/bill-split';
+import type { OpenBillCard } from '@/lib/order/open-bill';
+import { mayMergeOrder, readUnpaidOrders, satukanTagihan } from './bill-orders';
+import { mergeOpenOrders } from './merge-orders';
+import { pisahNotaTerbuka } from './split-bill';
+import { bacaBarisPisah } from './split-lines';
+import { holdOrder } from './take-over';
+
+/** A bill that is to join another, or some of its dishes. */
+export interface BillMergeChoice {
+  kartu: OpenBillCard;
+  cara: 'semua' | 'sebagian';
+  /** The order that the dishes were chosen from: what remained of the bill's orders. */
+  asalId: string | null;
+  pilihan: readonly SplitChoice[];
+}
+
+/** An order whose dishes went elsewhere. */
+export interface MergedOrder {
+  id: string;
+  local_order_number: string;
+  table_id: string | null;
+}
+
+const PESAN_WARISAN = 'Pesanan dari shift sebelumnya tidak bisa digabung. Selesaikan pembayarannya dulu.';
+
+/** The orders that a choice is about, as far as they're still unpaid. */
+export async function openOrdersOfChoice({ asalId, kartu }: BillMergeChoice): Promise<string[]> {
+  const ids = [...new Set([asalId, ...kartu.orderIds])].filter((id): id is string => Boolean(id));
+  const open = new Set((await readOrders(ids)).map(({ id }) => id));
+  return ids.filter((id) => open.has(id));
+}
+
+/** Merges whole orders into another; nothing is merged before all of them may be. */
+export async function gabungBillSemua(
+  targetId: string,
+  orderIds: readonly string[],
+  userId: string,
+): Promise<MergedOrder[]> {
+  await assertMergeTarget(targetId);
+  const ids = orderIds.filter((id) => id !== targetId);
+  for (const { id } of await readOrders(ids)) await holdOrder(id);
+  // Read anew: taking an order over brings its latest version.
+  const found = new Map((await readOrders(ids)).map((order) => [order.id, order]));
+  const orders = ids.flatMap((id) => found.get(id) ?? []);
+  const refused = orders.find((order) => !mayMergeOrder(order));
+  if (refused) {
+    throw new Error(
+      `Nota ${refused.local_order_number} dari shift sebelumnya, terkunci atau punya DP, jadi tidak bisa digabung. Bayar nota itu sendiri.`,
+    );
+  }
+  if (orders.length === 0) {
+    throw new Error('Bill itu sudah dibayar atau sudah digabung. Muat ulang daftarnya.');
+  }
+  for (const { id } of orders) {
+    await mergeOpenOrders(targetId, id);
+    committed({ kind: 'merged', orderId: id, otherOrderId: targetId, userId });
+  }
+  const merged = orders.map(({ id, local_order_number, table_id }) => ({ id, local_order_number, table_id }));
+  logMerge(targetId, userId, {
+    asal: merged.map(({ local_order_number }) => local_order_number).join(', '),
+    jumlah_nota: merged.length,
+  });
+  return merged;
+}
+
+/** Moves the chosen dishes into another order. */
+export async function gabungBillSebagian(
+  targetId: string,
+  sourceId: string,
+  choices: readonly SplitChoice[],
+  userId: string,
+): Promise<MergedOrder> {
+  await assertMergeTarget(targetId);
+  await holdOrder(sourceId);
+  const [source] = await readOrders([sourceId]);
+  if (source?.isInherited) {
+    throw new Error('Pesanan dari shift sebelumnya tidak bisa digabung sebagian. Bayar nota itu sendiri.');
+  }
+  const moved = choices.filter(({ jumlah }) => jumlah > 0);
+  const keterangan = `Dipindah dari bill ${source?.local_order_number ?? ''}`.trim();
+  const { baruId, nomor } = await pisahNotaTerbuka(sourceId, moved, userId, { keterangan });
+  await mergeOpenOrders(targetId, baruId);
+  committed({ kind: 'merged', orderId: baruId, otherOrderId: targetId, userId });
+  logMerge(targetId, userId, { asal: source?.local_order_number, sebagian: true, baris: moved.length });
+  return { id: baruId, local_order_number: nomor, table_id: null };
+}
+
+/** The whole bill or the chosen dishes, into another bill whose orders become one for it. */
+export async function joinBill(
+  target: Pick<OpenBillCard, 'orderIds'>,
+  choice: BillMergeChoice,
+  userId: string,
+): Promise<MergedOrder[]> {
+  const targetId = await satukanTagihan(target.orderIds[0]!, userId);
+  const part = await partOf(choice);
+  if (part) return [await gabungBillSebagian(targetId, part.asalId, part.pilihan, userId)];
+  return gabungBillSemua(targetId, await openOrdersOfChoice(choice), userId);
+}
+
+/** Which dishes of which order, where not all of it is meant: a bill can't be divided into all and nothing. */
+export async function partOf({
+  cara,
+  asalId,
+  pilihan,
+}: BillMergeChoice): Promise<{ asalId: string; pilihan: SplitChoice[] } | null> {
+  if (cara === 'semua') return null;
+  const chosen = pilihan.filter(({ jumlah }) => jumlah > 0);
+  if (!asalId || chosen.length === 0) throw new Error('Pilih menu yang digabung.');
+  return coversWholeBill(await bacaBarisPisah(asalId), chosen) ? null : { asalId, pilihan: chosen };
+}
+
+export function readOrders(ids: readonly string[]) {
+  return bacaSerentak((read) => readUnpaidOrders(read, `o.id IN (${marks(ids)})`, [...ids]));
+}
+
+async function assertMergeTarget(orderId: string): Promise<void> {
+  await holdOrder(orderId);
+  const [target] = await readUnpaidOrders(query, 'o.id = ?', [orderId]);
+  if (!target) throw new Error('Bill tujuan sudah dibayar atau dibatalkan. Muat ulang daftarnya.');
+  if (target.harga_terkunci === 1) {
+    throw new Error(
+      'Nota tujuan terkunci karena berasal dari pesanan dengan DP. Isinya tidak bisa ditambah.',
+    );
+  }
+  if (target.isInherited) throw new Error(PESAN_WARISAN);
+}
+
+function logMerge(targetId: string, userId: string, detail: Record<string, unknown>): void {
+  void logAction({
+    category: 'order',
+    action: 'order_merge',
+    userId,
+    targetType: 'order',
+    targetId,
+    detail,
+  });
+}

@@ -53,6 +53,10 @@ import {
 import { serverConnectedQuery, staffDetailQuery, staffListQuery } from '@/services/accounts/staff.queries';
 import { leftoverCashQuery, openDrawersQuery } from '@/services/cash/shift.queries';
 import { openOrdersQuery } from '@/services/order/open-orders.queries';
+import { openBillCountQuery } from '@/services/bills/open-bills.queries';
+import { kitchenOrdersQuery } from '@/services/kitchen/kitchen-display';
+import { kitchenQueueCountQuery, kitchenQueueQuery } from '@/services/kitchen/kitchen-queue';
+import { activeKitchensQuery } from '@/services/menu/kitchens';
 import { customersQuery } from '@/services/customers/customer.queries';
 import { activeTableCountQuery, diningTableQuery } from '@/services/floor/tables.service';
 import { menuPhotosQuery } from '@/services/menu/menu-photos';
@@ -88,6 +92,7 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
   const { outlet, owner } = counter;
   const today = todayWib();
   return [
+    activeKitchensQuery(outlet.id),
     activePartnersQuery(outlet.id),
     activePaymentMethodsQuery(outlet.id),
     activePromotionsQuery,
@@ -125,6 +130,9 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     receivablePaymentsQuery('bon'),
     payablesQuery,
     payableTotalQuery,
+    kitchenOrdersQuery(outlet.id, null),
+    kitchenQueueCountQuery(outlet.id),
+    kitchenQueueQuery(outlet.id),
     levelPricesQuery(counter.levelId),
     lowStockQuery(outlet.id),
     allMaterialsQuery,
@@ -153,6 +161,7 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     menuMetaQuery,
     menuPhotosQuery,
     openAttendanceQuery(outlet.id, owner),
+    openBillCountQuery(outlet.id),
     openDrawersQuery(outlet.id),
     openOrdersQuery(outlet.id),
     orderDetailQuery(orderId),

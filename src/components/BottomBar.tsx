@@ -20,7 +20,9 @@ import { useBottomBarStore } from '@/stores/bottom-bar.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
 import { useMenuModel } from '@/stores/menu-model';
 import { leaveScreen } from './leave-screen';
+import { CountBadge } from './ui/CountBadge';
 import { useKeyboardOpen } from './use-keyboard-open';
+import { useNavBadges } from './use-nav-badges';
 import { useViewport } from './use-viewport';
 
 const ICONS: Record<BarItemId, LucideIcon> = {
@@ -49,19 +51,28 @@ export function BottomBar() {
   const labels = useBarLabels();
   const bar = usePublishedHeight(applies, applies && !keyboard);
   const active = activeNavItemId(pathname, items);
-  // TODO(bills): the counts of open bills and of what the kitchen still has to make
+  const isDrawn = applies && !keyboard;
+  const has = (id: BarItemId) => isDrawn && items.some((item) => item.id === id);
+  const badges: Partial<Record<BarItemId, number>> = useNavBadges({
+    open_bill: has('open_bill'),
+    antrean: has('antrean'),
+  });
 
-  if (!applies || keyboard) return null;
+  if (!isDrawn) return null;
   // Seven names beside each other are wider than a phone: the long ones take two lines. On an upright
   // tablet they stand below their pictures.
   const isFull = items.length > 6;
+  const isRow = isShortViewport && !isPhone;
   const wraps = isPhone && isFull;
   // Upright, also half a phone's screen has no room for names beside their pictures.
-  const shape =
-    isShortViewport && !isPhone
-      ? 'h-11 flex-row gap-2 text-kecil'
-      : `h-14 flex-col gap-0.5 text-mini lebar:flex-row lebar:gap-2 lebar:text-label ${isFull ? 'tegak:text-kecil' : 'tegak:flex-row tegak:gap-2 tegak:text-label'}`;
+  const shape = isRow
+    ? 'h-11 flex-row gap-2 text-kecil'
+    : `h-14 flex-col gap-0.5 text-mini lebar:flex-row lebar:gap-2 lebar:text-label ${isFull ? 'tegak:text-kecil' : 'tegak:flex-row tegak:gap-2 tegak:text-label'}`;
   const place = wraps ? 'justify-start pt-1.5 leading-3' : 'justify-center whitespace-nowrap';
+  // Beside the name where it stands in a row, else at the picture's corner.
+  const badgePlace = isRow
+    ? ''
+    : `max-lebar:absolute max-lebar:top-0.5 max-lebar:left-1/2 max-lebar:ml-1 max-lebar:scale-80 ${isFull ? '' : 'tegak:static tegak:ml-0 tegak:scale-100'}`;
   return (
     <nav
       ref={bar}
@@ -71,16 +82,19 @@ export function BottomBar() {
       {items.map(({ id, jalur }) => {
         const Icon = ICONS[id];
         const current = id === active;
+        const count = badges[id] ?? 0;
         return (
           <button
             key={id}
             type="button"
             aria-current={current ? 'page' : undefined}
+            aria-label={count > 0 ? `${labels[id]}, ${count}` : undefined}
             onClick={() => leaveScreen(() => void navigate(jalur))}
             className={`relative flex min-w-12 items-center ${shape} ${place} ${current ? 'font-tebal text-tinta before:absolute before:top-0 before:h-[3px] before:w-12 before:rounded-b-tanda before:bg-pilih' : 'font-tegas text-tinta-2'}`}
           >
             <Icon className="size-5.5 shrink-0" aria-hidden />
             {labels[id]}
+            <CountBadge count={count} tone={id === 'antrean' ? 'awas' : 'info'} className={badgePlace} />
           </button>
         );
       })}

@@ -7,6 +7,7 @@ import { Drawing } from '@/components/ui/Drawing';
 import { StateTag } from '@/components/ui/StateTag';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useLowStockCount } from '@/components/use-low-stock-count';
+import { useNavBadges } from '@/components/use-nav-badges';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import { buildHomeTiles, type HomeTile } from '@/lib/shell/home-tiles';
 import { loadHomeCounters, type HomeCounters } from '@/reports/home-counters';
@@ -125,15 +126,25 @@ function useHomeTiles() {
 
   const outletId = useAppStore((state) => state.outlet?.id);
   const date = useBusinessDate();
-  const withSales = tiles.some(({ id }) => id === 'hari_ini');
+  const hasTile = (id: HomeTile['id']) => tiles.some((tile) => tile.id === id);
+  const withSales = hasTile('hari_ini');
   const { data: counters } = useQuery({
     queryKey: ['beranda-lencana', outletId, date, withSales],
     queryFn: () => loadHomeCounters(outletId!, date, withSales),
     enabled: Boolean(outletId) && tiles.length > 0,
     meta: { reads: ['orders', 'shifts', 'dining_tables', 'refunds'] },
   });
+  const waiting = useNavBadges({ open_bill: hasTile('tagihan'), antrean: hasTile('antrean') });
   // TODO(arena): the running games and the car wash queue, as the server's map and board give them
 
-  const facts = { labels, arenaTitle, counters, menuHasShift: menu?.shift ?? false, shiftOpen, lowStock };
+  const facts = {
+    labels,
+    arenaTitle,
+    counters,
+    waiting,
+    menuHasShift: menu?.shift ?? false,
+    shiftOpen,
+    lowStock,
+  };
   return { tiles, counters, textOf: (tile: HomeTile) => tileText(tile.id, facts) };
 }

@@ -1,5 +1,6 @@
 import type { DrawingName } from '@/components/ui/Drawing';
 import type { TagState } from '@/components/ui/StateTag';
+import type { NavBadges } from '@/components/use-nav-badges';
 import type { BusinessLabels } from '@/lib/shell/business-labels';
 import type { HomeTileId } from '@/lib/shell/home-tiles';
 import type { HomeCounters } from '@/reports/home-counters';
@@ -15,6 +16,7 @@ export interface TileFacts {
   labels: BusinessLabels;
   arenaTitle: string;
   counters?: HomeCounters;
+  waiting: NavBadges;
   menuHasShift: boolean;
   shiftOpen: boolean;
   lowStock: { label: string; hasEmpty: boolean };
@@ -22,9 +24,9 @@ export interface TileFacts {
 
 /** What each tile says now. */
 export function tileText(id: HomeTileId, facts: TileFacts): TileText {
-  const { labels, counters, shiftOpen, lowStock } = facts;
-  const count = (n: number | undefined, word: string) =>
-    n ? { text: `${n} ${word}`, state: 'info' as const } : undefined;
+  const { labels, counters, waiting, shiftOpen, lowStock } = facts;
+  const count = (n: number | undefined, word: string, state: TagState = 'info') =>
+    n ? { text: `${n} ${word}`, state } : undefined;
   switch (id) {
     case 'arena':
       return {
@@ -49,7 +51,12 @@ export function tileText(id: HomeTileId, facts: TileFacts): TileText {
           : undefined,
       };
     case 'tagihan':
-      return { title: 'Open Bill', description: 'Bill yang dibayar nanti', drawing: 'bill' };
+      return {
+        title: 'Open Bill',
+        description: 'Bill yang dibayar nanti',
+        drawing: 'bill',
+        badge: count(waiting.open_bill, 'bill'),
+      };
     case 'meja':
       return {
         title: `Denah ${labels.table}`,
@@ -65,7 +72,12 @@ export function tileText(id: HomeTileId, facts: TileFacts): TileText {
         badge: count(counters?.notaTerbuka, 'terbuka'),
       };
     case 'antrean':
-      return { title: 'Antrean', description: 'Pesanan masuk yang belum dibuat', drawing: 'antrean' };
+      return {
+        title: 'Antrean',
+        description: 'Pesanan masuk yang belum dibuat',
+        drawing: 'antrean',
+        badge: count(waiting.antrean, 'menu', 'awas'),
+      };
     case 'hari_ini':
       return { title: 'Dashboard', description: 'Penjualan dan laporan', drawing: 'dashboard' };
     case 'stok':

@@ -15,7 +15,6 @@ export async function loadHomeCounters(
   date: string,
   withSales: boolean,
 ): Promise<HomeCounters> {
-  // TODO(bills): the number of running bills, as the open-bill list shows them
   const open = await getFirst<{ orders: number; tables: number }>(
     `SELECT COUNT(*) AS orders, COUNT(DISTINCT CASE WHEN order_type = 'dine_in' THEN table_id END) AS tables
      FROM orders WHERE outlet_id = ? AND ${UNPAID_STATUS_SQL}`,

@@ -24,7 +24,11 @@ export function keepFilesInMemory(): { kept: Map<string, Blob | string>; broken:
     const start = `${keyOf(place, folder)}/`;
     return [...kept]
       .filter(([key]) => key.startsWith(start))
-      .map(([key, data]) => ({ name: key.slice(start.length), size: new Blob([data]).size }));
+      .map(([key, data]) => ({
+        name: key.slice(start.length),
+        size: new Blob([data]).size,
+        changedAt: data instanceof File ? data.lastModified : 0,
+      }));
   });
   return { kept, broken };
 }

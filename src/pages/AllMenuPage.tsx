@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { LayoutGrid, LogOut } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { SyncButton } from '@/components/SyncButton';
 import { LockButton } from '@/components/LockButton';
 import { ThemeModePicker } from '@/components/ThemeModePicker';
 import { Button } from '@/components/ui/Button';
@@ -56,19 +57,21 @@ export function AllMenuPage() {
         />
       )}
       {groups.map((group) => (
-        <Group key={group.id} group={group} />
+        <Group key={group.id} group={group} isSearching={search !== ''} />
       ))}
       <Foot />
     </Screen>
   );
 }
 
-function Group({ group }: { group: MenuGroup }) {
+function Group({ group, isSearching }: { group: MenuGroup; isSearching: boolean }) {
   const lowStock = useLowStockCount();
-  // TODO(sync): the sync button with its last time beside "Perangkat ini", while nothing is searched
   return (
     <section aria-label={group.judul}>
-      <h2 className="pt-1 pb-2 font-tebal">{group.judul}</h2>
+      <div className="flex flex-wrap items-center justify-between gap-2 pt-1 pb-2">
+        <h2 className="font-tebal">{group.judul}</h2>
+        {group.id === 'perangkat' && !isSearching && <SyncButton withTime onlyLinked />}
+      </div>
       <div className="grid grid-cols-2 gap-2 tegak:grid-cols-3 tegak:gap-3 lebar:grid-cols-5">
         {group.butir.map((entry) => (
           <Entry

@@ -2,6 +2,8 @@ import { useQuery } from '@tanstack/react-query';
 import { useNavigate } from 'react-router';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { LockButton } from '@/components/LockButton';
+import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
+import { SyncButton } from '@/components/SyncButton';
 import { Amount } from '@/components/ui/Amount';
 import { Drawing } from '@/components/ui/Drawing';
 import { StateTag } from '@/components/ui/StateTag';
@@ -24,7 +26,7 @@ export function HomePage() {
   return (
     <div className="flex h-full flex-col overflow-y-auto">
       <HomeHeader />
-      {/* TODO(sync): money that hasn't reached the server yet */}
+      <PendingMoneyWarning otherDevices className="px-4 pb-3 lebar:px-6" />
       <KitchenPrintAlerts className="px-4 pb-3 lebar:px-6" />
       <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
         {tiles.map((tile, place) => (
@@ -53,7 +55,7 @@ function HomeHeader() {
         </p>
       </div>
       <p className="text-tinta-2 max-tegak:order-first max-tegak:basis-full max-tegak:text-kecil">{today}</p>
-      {/* TODO(sync): the sync button with its last time, on a linked tablet */}
+      <SyncButton withTime onlyLinked />
       <LockButton />
     </header>
   );

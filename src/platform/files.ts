@@ -8,8 +8,11 @@ import { offerDownload } from './download';
 export type FilePlace = 'app' | 'cache' | 'documents' | 'download';
 
 export interface StoredFile {
+  /** From the listed folder on: "2026/nota.jpg" for what lies deeper. */
   name: string;
   size: number;
+  /** In ms since 1970. */
+  changedAt: number;
 }
 
 export interface FileStore {
@@ -26,6 +29,7 @@ export interface FileStore {
   /** null when there is no such file. */
   read: (place: FilePlace, path: string) => Promise<Blob | null>;
   remove: (place: FilePlace, path: string) => Promise<void>;
+  /** All files in the folder and below it. */
   list: (place: FilePlace, folder: string) => Promise<StoredFile[]>;
   /** Where other apps find the file; empty in a browser, whose private files no other app can read. */
   address: (place: FilePlace, path: string) => Promise<string>;
@@ -66,17 +70,13 @@ export const files: FileStore = {
     }
   },
   async list(place, folder) {
-    const found: StoredFile[] = [];
     try {
-      const directory = await openFolder(place, parts(folder), false);
-      for await (const entry of directory.values()) {
-        if (!isFile(entry)) continue;
-        found.push({ name: entry.name, size: (await entry.getFile()).size });
-      }
+      const found = await filesBelow(await openFolder(place, parts(folder), false));
+      return found.sort((a, b) => a.name.localeCompare(b.name));
     } catch (error) {
-      if (!isMissing(error)) throw error;
+      if (isMissing(error)) return [];
+      throw error;
     }
-    return found.sort((a, b) => a.name.localeCompare(b.name));
   },
   address: async () => '',
 };
@@ -103,6 +103,18 @@ async function openFolder(
   for (const name of ['berkas', place, ...folders])
     folder = await folder.getDirectoryHandle(name, { create });
   return folder;
+}
+
+async function filesBelow(folder: FileSystemDirectoryHandle, path = ''): Promise<StoredFile[]> {
+  const found: StoredFile[] = [];
+  for await (const entry of folder.values()) {
+    const name = path + entry.name;
+    if (isFile(entry)) {
+      const { size, lastModified: changedAt } = await entry.getFile();
+      found.push({ name, size, changedAt });
+    } else found.push(...(await filesBelow(entry as FileSystemDirectoryHandle, `${name}/`)));
+  }
+  return found;
 }
 
 function isFile(entry: FileSystemHandle): entry is FileSystemFileHandle {

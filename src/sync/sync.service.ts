@@ -9,6 +9,10 @@ import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
 import { useAppStore } from '@/stores/app.store';
 import { sesiKini } from '@/stores/auth.store';
 import { followPull } from '@/stores/follow-pull';
+import { downloadServerImages } from './pictures/downloads';
+import { flushImageActionQueue } from './pictures/photo-actions';
+import { uploadExpensePhotos, uploadMenuImages } from './pictures/uploads';
+import { reportPullRejections } from './pull/held-rows-report';
 import { pullFromServer, type PullOutcome } from './pull/pull.service';
 import { pushOutletSettings } from './push/outlet-settings';
 import { reportPendingPayments } from './push/pending-money';
@@ -179,6 +183,7 @@ async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Pro
 }
 
 async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): Promise<SyncRunResult> {
+  await ignoringFailure(flushImageActionQueue());
   await ignoringFailure(pushTabletSettings());
   await ignoringFailure(pushRoomsAndTables(outletId));
   const pullStart = new Date();
@@ -197,14 +202,20 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
     error: messageOf(error),
   }));
   if (push.success) await ignoringFailure(reportPendingPayments(outletId));
+  const gambarBaru = await downloadServerImages(() => rerunRequested).catch(() => 0);
+  await ignoringFailure(reportPullRejections());
   const failure = failureOf(pull, push);
   if (failure) return { success: false, error: failure };
 
   await ignoringFailure(pushOutletSettings(outletId));
+  await ignoringFailure(uploadMenuImages());
+  // Some photos are known to the server only now.
+  await ignoringFailure(flushImageActionQueue());
+  await ignoringFailure(uploadExpensePhotos(outletId));
   // TODO(arena): exchange the arena's coupons
   await runBatch([settingStatement('last_sync_at', nowIso())]);
   run.hasSucceeded = true;
-  return { success: true, gambarBaru: 0, ditahan: pull.ditahan ?? 0 };
+  return { success: true, gambarBaru, ditahan: pull.ditahan ?? 0 };
 }
 
 function failureOf(pull: PullOutcome, push: PushOutcome): string | undefined {

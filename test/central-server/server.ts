@@ -35,8 +35,8 @@ export type Route = (call: Call, business: Business) => Reply;
 /** Keys read "POST /api/v1/auth/login". Each domain of the protocol brings its own. */
 export type Routes = Record<string, Route>;
 
-/** What can go wrong with a call: no answer at all, one that breaks off, or any other reply. */
-export type Trouble = 'silent' | 'cut off' | Reply;
+/** What can go wrong with a call: no answer at all, also after it was obeyed, one that breaks off, or any other. */
+export type Trouble = 'silent' | 'answer lost' | 'cut off' | Reply;
 
 export interface CentralServer {
   url: string;
@@ -69,14 +69,16 @@ export async function startCentralServer(port = 0): Promise<CentralServer> {
   const calls: Call[] = [];
   const troubles = new Map<string, { trouble: Trouble; arrived: () => void }>();
   const http = createServer((request, response) => {
-    const answered = readCall(request).then((call) => {
+    const answered = readCall(request).then(async (call) => {
       if (call.method === 'OPTIONS') return send(response, { status: 204 });
       calls.push(call);
       const disturbed = troubles.get(call.path);
       troubles.delete(call.path);
-      const reply = disturbed?.trouble ?? answer(call, business);
-      if (reply === 'cut off') breakOff(response);
-      else if (reply !== 'silent') send(response, reply);
+      const trouble = disturbed?.trouble;
+      const reply = trouble && trouble !== 'answer lost' ? trouble : answer(call, business);
+      if (trouble === 'answer lost') response.destroy();
+      else if (reply === 'cut off') breakOff(response);
+      else if (reply !== 'silent') await send(response, reply);
       disturbed?.arrived();
     });
     answered.catch((error) => send(response, { status: 500, body: { error: String(error) } }));
@@ -136,15 +138,16 @@ async function readCall(request: IncomingMessage): Promise<Call> {
   };
 }
 
-function send(response: ServerResponse, { status = 200, body }: Reply): void {
+async function send(response: ServerResponse, { status = 200, body }: Reply): Promise<void> {
   response.writeHead(status, {
-    'Content-Type': 'application/json',
+    'Content-Type': body instanceof Blob ? body.type : 'application/json',
     // The app is served from another address than this one.
     'Access-Control-Allow-Origin': '*',
     'Access-Control-Allow-Headers': '*, Authorization',
     'Access-Control-Allow-Methods': '*',
   });
-  response.end(typeof body === 'string' ? body : body === undefined ? undefined : JSON.stringify(body));
+  if (body instanceof Blob) response.end(Buffer.from(await body.arrayBuffer()));
+  else response.end(typeof body === 'string' ? body : body === undefined ? undefined : JSON.stringify(body));
 }
 
 function breakOff(response: ServerResponse): void {

@@ -15,6 +15,7 @@ export const MAX_IMAGES_PER_ITEM = 5;
 const FOLDER = 'menu-images/';
 /** Where the small copies lie that lists show; each has the path of its photo. */
 const SMALL_FOLDER = 'menu-kecil';
+export const PHOTO_FOLDERS = ['menu-images', SMALL_FOLDER];
 
 export type MenuPhoto = Tables['menu_images'];
 /** A picture as it was taken, and in the size in which lists show it. */
@@ -152,9 +153,12 @@ export async function keepPhotoFiles(itemId: string, pictures: readonly ProductP
   }
 }
 
+/** A photo and its small copy. */
+export const photoFilesOf = (path: string) => [path, `${SMALL_FOLDER}/${path}`];
+
 /** Files that no row names are also swept up later. */
 export async function dropPhotoFiles(paths: readonly string[]): Promise<void> {
-  for (const path of paths.flatMap((one) => [one, `${SMALL_FOLDER}/${one}`])) {
+  for (const path of paths.flatMap(photoFilesOf)) {
     await files.remove('app', path).catch(() => undefined);
   }
 }

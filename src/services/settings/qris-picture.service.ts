@@ -1,11 +1,14 @@
+import { readServerConnection } from '@/services/central/server-connection';
 import { alamatServerSah } from '@/services/central/server-address';
 import type { Tables } from '@/db/rows';
 import { decodeQrFromImage } from '@/lib/money/gambar-qris';
 import { parseStaticQris, type AcceptedQris, type QrisPayload } from '@/lib/money/qris';
+import { denganBatasWaktu } from '@/lib/web/ambil-berbatas';
 import { newId } from '@/lib/uuid';
 import { files } from '@/platform/files';
 import { pickPicture } from '@/platform/pick';
 import { readPaymentProof } from '@/services/payment/payment-proof';
+import { cacheServerImage } from './server-pictures';
 import { updateOutletSettings, type OutletChanges } from './outlet-settings.service';
 
 type Outlet = Tables['outlets'];
@@ -19,6 +22,7 @@ export interface QrisImage {
   asal: QrisSource;
 }
 
+const COPY_MS = 10_000;
 const NOT_ON_DEVICE =
   'Gambar QRIS belum tersimpan di perangkat ini. Sambungkan internet lalu sinkronkan dulu.';
 const FILE_GONE = 'Berkas gambar QRIS di tablet ini tidak ditemukan. Unggah ulang gambar QRIS dari penerbit.';
@@ -40,14 +44,18 @@ export async function uploadQrisImage(outletId: string): Promise<boolean> {
 
 /** A linked tablet shows the picture that all tablets of the outlet share, any other its own. */
 export async function resolveQrisImage(outlet: Outlet): Promise<QrisImage | null> {
-  const own = await ownPicture(outlet.qris_image_path);
-  if (!outlet.qris_image_url) return own;
-  // TODO(sync): bring the dashboard's picture into the device, and prefer that copy where the tablet is linked
-  if (own) return own;
+  const path = outlet.qris_image_url;
+  if (!path) return ownPicture(outlet.qris_image_path);
+  const { tersambung: isLinked } = await readServerConnection();
+  const sources = [() => ownPicture(outlet.qris_image_path), () => sharedPicture(path)];
+  for (const find of isLinked ? sources.toReversed() : sources) {
+    const image = await find();
+    if (image) return image;
+  }
   const server = await alamatServerSah();
   if (!server) return null;
-  const src = `${server}/${outlet.qris_image_url.replace(/^\//, '')}`;
-  return { src, lokal: false, kunci: `dasbor|${outlet.qris_image_url}`, asal: 'dasbor' };
+  const src = `${server}/${path.replace(/^\//, '')}`;
+  return { src, lokal: false, kunci: `dasbor|${path}`, asal: 'dasbor' };
 }
 
 /** What the code in a picture says, or why it can't be used. */
@@ -93,6 +101,13 @@ async function ownPicture(path: string | null): Promise<QrisImage | null> {
   const src = await readPaymentProof(path);
   if (!src) return null;
   return { src, lokal: true, kunci: `tablet|${await fingerprint(src)}`, asal: 'tablet' };
+}
+
+/** The copy that the sync has brought. A guest who waits to pay waits no longer than this for a missing one. */
+async function sharedPicture(path: string): Promise<QrisImage | null> {
+  const copy = await denganBatasWaktu(cacheServerImage(path), COPY_MS, 'gambar QRIS').catch(() => null);
+  const src = await readPaymentProof(copy);
+  return src ? { lokal: true, src, kunci: `dasbor|${path}`, asal: 'dasbor' } : null;
 }
 
 async function fingerprint(text: string): Promise<string> {

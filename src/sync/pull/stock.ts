@@ -2,6 +2,7 @@ import { textOf } from '@/sync/server-values';
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import type { PulledColumns } from '@/sync/pulled-columns';
+import { MAX_IMAGE_ACTION_ATTEMPTS } from '@/sync/pictures/photo-actions';
 import { productionPushFilterSql } from '@/sync/push/held-productions';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
@@ -99,8 +100,14 @@ export async function menuPhotoStatements(
     'menu_items',
     rows.map(({ item_id }) => textOf(item_id)),
   );
+  // Until the server has heard what was chosen or removed here, it would only undo that.
+  const untold = await query<{ item_id: string }>(
+    `SELECT item_id FROM gambar_antrian WHERE percobaan < ${MAX_IMAGE_ACTION_ATTEMPTS}`,
+  );
+  const busy = new Set(untold.map(({ item_id }) => item_id));
   return rows
     .filter(({ item_id }) => items.has(textOf(item_id)) || pulledItems.has(textOf(item_id)))
+    .filter(({ item_id }) => !busy.has(textOf(item_id)))
     .map((row) => tagPullStatement(buildUpsert(columns, 'menu_images', row), 'menu_images', row));
 }
 

@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { getFirst } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
@@ -59,6 +60,33 @@ export async function countPendingPayments(outletId: string, until?: string): Pr
     return { jumlah: 0, sejak: null };
   }
 }
+
+/** Money that the server won't take as it stands: somebody has to look into it. */
+async function countRefusedPayments(outletId: string): Promise<number> {
+  const found = await getFirst<{ jumlah: number }>(
+    `SELECT (SELECT COUNT(*) FROM orders WHERE is_dirty = 1 AND outlet_id = ?1 AND status IN ${SETTLED}
+         AND push_gagal >= ${BATAS_TOLAK})
+       + (SELECT COUNT(*) FROM refunds WHERE is_dirty = 1 AND outlet_id = ?1 AND NOT ${isOpen('refunds', 'refunds.id')})
+       + (SELECT COUNT(*) FROM receivable_payments AS bayar JOIN receivables AS bon ON bon.id = bayar.receivable_id
+          WHERE bayar.is_dirty = 1 AND bon.outlet_id = ?1
+            AND NOT ${isOpen('receivable_payments', 'bayar.id')}) AS jumlah`,
+    [outletId],
+  );
+  return found?.jumlah ?? 0;
+}
+
+export const unsentMoneyQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['uang-tertunda', outletId],
+    queryFn: async () => ({
+      overdue: await countOverduePendingPayments(outletId),
+      refused: await countRefusedPayments(outletId),
+      devices: await readPendingDevices(),
+    }),
+    meta: {
+      reads: ['orders', 'refunds', 'receivables', 'receivable_payments', 'tolakan_baris', 'app_settings'],
+    },
+  });
 
 export function countOverduePendingPayments(outletId: string, now = new Date()): Promise<PendingMoney> {
   return countPendingPayments(outletId, new Date(now.getTime() - OVERDUE_MS).toISOString());

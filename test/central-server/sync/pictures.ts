@@ -6,10 +6,9 @@ const MENU = '/api/v1/mobile/sync/menu/items/:item/images';
 export const pictureRoutes: Routes = {
   /** The same picture sent again, because the answer was lost, is the same picture here. */
   [`POST ${MENU}/upload`]: asTablet(({ params, form }, { sync }) => {
-    const key = form!.get('kunci_unggah') as string;
-    let picture = sync.records.rows('menu_images').find(({ kunci_unggah }) => kunci_unggah === key);
+    const id = `foto-${form!.get('kunci_unggah') as string}`;
+    let picture = sync.records.find('menu_images', id)?.data;
     if (!picture) {
-      const id = sync.records.newId();
       const path = `uploads/menu/${id}`;
       const [image_url, thumb_url] = [`${path}.jpg`, `${path}-kecil.jpg`];
       const picked = form!.get('images') as File;
@@ -21,11 +20,10 @@ export const pictureRoutes: Routes = {
         jalur_server: image_url,
         jalur_thumb: thumb_url,
         is_primary: isFirst ? 1 : 0,
-        kunci_unggah: key,
       };
       sync.records.store('menu_images', picture);
     }
-    const { id, jalur_server: image_url, jalur_thumb: thumb_url } = picture;
+    const { jalur_server: image_url, jalur_thumb: thumb_url } = picture;
     return { body: { data: [{ id, image_url, thumb_url }] } };
   }),
 

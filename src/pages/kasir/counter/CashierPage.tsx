@@ -11,6 +11,8 @@ import {
 } from 'react';
 import { Link, useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
+import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
+import { SyncButton } from '@/components/SyncButton';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { OpenDrawerButton } from '@/components/OpenDrawerButton';
 import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
@@ -154,7 +156,7 @@ export function CashierPage() {
   const head = (
     <>
       <h1 className="sr-only">Kasir</h1>
-      {/* TODO(sync): warn of money that the central server doesn't know of yet, and offer to sync */}
+      <PendingMoneyWarning className="px-3 pt-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
       <KitchenPrintAlerts className="px-3 pt-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
       <header
         className={`flex shrink-0 items-center gap-2 px-3 py-1.5 tegak:px-4 tegak:py-2 ${showsMenu ? '' : 'max-tegak:hidden group-data-mengetik/kasir:hidden'}`}
@@ -170,6 +172,7 @@ export function CashierPage() {
             showToast('Pesanan sedang disimpan. Pindai ulang sebentar lagi.', { failed: true });
           }}
         />
+        <SyncButton compact onlyLinked />
         <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
       </header>
       {isAdding && isTabs && showsMenu && <AddToBillStrip isStoring={isStoring} onLeave={leave} />}

@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { connectTablet, OUTLET_ID } from '#test/accounts';
+import { reachCentralServer } from '#test/central-server/reach';
+import type { CentralServer } from '#test/central-server/server';
+import { openTestDatabase } from '#test/database';
+import { keepFilesInMemory } from '#test/files';
+import { getFirst, query, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { saveExpensePhoto } from '@/services/cash/expense-photo';
+import {
+  deleteMenuImage,
+  listMenuImages,
+  saveMenuImage,
+  setMenuImagePrimary,
+} from '@/services/menu/menu-photos';
+import { syncNow } from '@/sync/sync.service';
+
+let server: CentralServer;
+let device: ReturnType<typeof keepFilesInMemory>;
+
+beforeEach(async () => {
+  await openTestDatabase();
+  device = keepFilesInMemory();
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  server = await reachCentralServer();
+  server.business.sync.records.store('menu_items', {
+    id: 'kopi',
+    name: 'Kopi',
+    base_price: 18_000,
+    is_active: 1,
+  });
+  await syncNow(true);
+});
+afterEach(() => server.close());
+
+const picture = (text: string) => ({ full: new Blob([text]), small: new Blob([`${text} kecil`]) });
+const atServer = () => server.business.sync.records.rows('menu_images');
+const UPLOAD = '/api/v1/mobile/sync/menu/items/kopi/images/upload';
+
+test('a photo taken here reaches the server once, also when its answer was lost', async () => {
+  await saveMenuImage('kopi', picture('pertama'), true);
+  void server.disturb(UPLOAD, 'answer lost');
+  await syncNow(true);
+  expect(atServer()).toHaveLength(1);
+  expect(await listMenuImages('kopi')).toMatchObject([{ is_dirty: 1, jalur_server: null }]);
+
+  await syncNow(true);
+  await syncNow(true);
+  const [stored] = atServer();
+  expect(atServer()).toHaveLength(1);
+  expect(await listMenuImages('kopi')).toMatchObject([
+    { id: stored!.id, is_dirty: 0, is_primary: 1, jalur_server: stored!.jalur_server },
+  ]);
+});
+
+test('what was chosen and removed without a network stays so, however often the server could not be asked', async () => {
+  for (const text of ['satu', 'dua', 'tiga']) await saveMenuImage('kopi', picture(text), text === 'satu');
+  await syncNow(true);
+  await syncNow(true);
+  const [first, second, third] = await listMenuImages('kopi');
+  await deleteMenuImage(first!);
+  await setMenuImagePrimary(third!);
+  const image = (id: string) => `/api/v1/mobile/sync/menu/items/kopi/images/${id}`;
+  for (let attempt = 0; attempt < 4; attempt += 1) {
+    void server.disturb(image(first!.id), 'cut off');
+    await syncNow(true);
+    expect((await listMenuImages('kopi')).map(({ id }) => id)).toEqual([second!.id, third!.id]);
+  }
+  await syncNow(true);
+  const photos = [second, third].map((photo) => ({ id: photo!.id, is_primary: photo === third ? 1 : 0 }));
+  expect(await listMenuImages('kopi')).toMatchObject(photos);
+  expect(atServer().toSorted((one) => (one.id === second!.id ? -1 : 1))).toMatchObject(photos);
+  expect(await query('SELECT * FROM gambar_antrian')).toEqual([]);
+});
+
+test('pictures of the server come into the device; what nothing shows any more goes, but for one that is just being saved', async () => {
+  const { records, pictures } = server.business.sync;
+  const add = (id: string) => {
+    pictures.set(`uploads/menu/${id}.jpg`, new Blob([id]));
+    records.store('menu_images', { id, item_id: 'kopi', jalur_server: `uploads/menu/${id}.jpg` });
+  };
+  add('lama');
+  expect(await syncNow(true)).toMatchObject({ gambarBaru: 1 });
+  const [photo] = await listMenuImages('kopi');
+  expect(await new Response(device.kept.get(photo!.local_path!)).text()).toBe('lama');
+  expect(await syncNow(true)).toMatchObject({ gambarBaru: 0 });
+
+  device.kept.set('menu-images/kopi/yatim.jpg', 'x');
+  device.kept.set('menu-images/kopi/baru.jpg', new File(['x'], 'baru.jpg'));
+  records.remove('menu_images', 'lama');
+  add('baru');
+  await syncNow(true);
+  expect([...device.kept.keys()].toSorted()).toEqual([
+    'gambar-server/uploads_menu_baru.jpg',
+    'menu-images/kopi/baru.jpg',
+  ]);
+});
+
+test('a receipt goes after its purchase, and leaves the device when the server has it', async () => {
+  const path = await saveExpensePhoto(new Blob(['nota']));
+  await runBatch([
+    insertRow('expenses', {
+      id: 'es-batu',
+      outlet_id: OUTLET_ID,
+      description: 'Es batu',
+      payment_source: 'cash',
+      amount: 5000,
+      expense_date: '2026-05-01',
+      foto_lokal: path,
+    }),
+  ]);
+  await syncNow(true);
+  expect(await getFirst('SELECT foto_lokal, foto_url FROM expenses')).toEqual({
+    foto_lokal: null,
+    foto_url: 'uploads/belanja/es-batu.jpg',
+  });
+  expect(device.kept.has(path)).toBe(false);
+});

@@ -1,0 +1,86 @@
+import { queryOptions } from '@tanstack/react-query';
+import { query } from '@/db/background';
+import type { Tables } from '@/db/rows';
+import { readSetting } from '@/db/settings';
+import { sinkronSedangBerjalan } from '@/lib/sync-request';
+import { BATAS_TOLAK } from './synced-tables';
+
+export interface SyncStatus {
+  /** When everything was sent and fetched last. */
+  lastSyncAt: string | null;
+  pendingCount: number;
+  /** Rows that the server hasn't accepted yet, by table; only tables that have any. */
+  pendingBreakdown: Record<string, number>;
+  isRunning: boolean;
+}
+
+const IN_OUTLET = 'outlet_id = ?1';
+/** Orders that the server refuses stand on the list of refused data, with all that belongs to them. */
+const SENT_ORDER = `orders.outlet_id = ?1 AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK}`;
+// Looked up for the few changed rows; a list of all orders would be long.
+const inSentOrder = (table: string) =>
+  `EXISTS (SELECT 1 FROM orders WHERE orders.id = ${table}.order_id AND ${SENT_ORDER})`;
+
+/** What is counted, and on which conditions besides being changed here. Master data counts for every outlet. */
+const PENDING = {
+  menu_items: '',
+  menu_categories: '',
+  promotions: '',
+  vouchers: '',
+  price_levels: '',
+  price_level_prices: '',
+  inventory_materials: '',
+  modifiers: '',
+  modifier_options: '',
+  item_variants: '',
+  orders: SENT_ORDER,
+  order_items: inSentOrder('order_items'),
+  order_item_components: `EXISTS (SELECT 1 FROM order_items AS baris
+    WHERE baris.id = order_item_components.order_item_id AND ${inSentOrder('baris')})`,
+  order_discounts: inSentOrder('order_discounts'),
+  shifts: IN_OUTLET,
+  cash_mutations: `shift_id IN (SELECT id FROM shifts WHERE ${IN_OUTLET}) AND id NOT IN (
+    SELECT baris_id FROM tolakan_baris WHERE tabel = 'cash_mutations' AND gagal >= ${BATAS_TOLAK})`,
+  refunds: IN_OUTLET,
+  stock_mutations: IN_OUTLET,
+  stock_transfers: '?1 IN (from_outlet_id, to_outlet_id)',
+  customers: IN_OUTLET,
+  receivables: IN_OUTLET,
+  receivable_payments: `receivable_id IN (SELECT id FROM receivables WHERE ${IN_OUTLET})`,
+  supplier_payments: IN_OUTLET,
+  purchase_orders: IN_OUTLET,
+  expenses: IN_OUTLET,
+  productions: IN_OUTLET,
+  attendances: IN_OUTLET,
+} satisfies Partial<Record<keyof Tables, string>>;
+
+export const PENDING_COUNT_TABLES = Object.keys(PENDING) as (keyof typeof PENDING)[];
+
+const COUNT_ALL = Object.entries(PENDING)
+  .map(
+    ([table, condition]) =>
+      `SELECT '${table}' AS tabel, COUNT(*) AS jumlah FROM ${table} WHERE is_dirty = 1${condition && ` AND (${condition})`}`,
+  )
+  .join(' UNION ALL ');
+
+export const syncStatusQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['status-sinkron', outletId],
+    queryFn: () => getSyncStatus(outletId),
+    meta: { reads: [...PENDING_COUNT_TABLES, 'tolakan_baris', 'app_settings'] },
+  });
+
+export async function countPendingRows(outletId: string): Promise<Record<string, number>> {
+  const counts = await query<{ tabel: string; jumlah: number }>(COUNT_ALL, [outletId]);
+  return Object.fromEntries(counts.filter(({ jumlah }) => jumlah > 0).map((one) => [one.tabel, one.jumlah]));
+}
+
+export async function getSyncStatus(outletId: string): Promise<SyncStatus> {
+  const pendingBreakdown = await countPendingRows(outletId);
+  return {
+    lastSyncAt: await readSetting('last_sync_at', query),
+    pendingCount: Object.values(pendingBreakdown).reduce((sum, count) => sum + count, 0),
+    pendingBreakdown,
+    isRunning: sinkronSedangBerjalan(),
+  };
+}

@@ -15,6 +15,9 @@ export interface RejectedProposal {
   pada: string;
 }
 
+/** Begins the reason of an order that needn't be sent any more: the server's copy counts. */
+export const DECIDED_BY_OWNER = 'Diputuskan owner di Rekonsiliasi';
+
 const LABELS: Readonly<Record<string, string>> = {
   menu_items: 'Menu',
   menu_categories: 'Kategori menu',
@@ -96,7 +99,7 @@ function settle(
   now: string,
 ): BatchStatement[] {
   const note = textOf(catatan).trim();
-  const reason = `Diputuskan owner di Rekonsiliasi${note ? `: ${note}` : ''}`.slice(0, 300);
+  const reason = `${DECIDED_BY_OWNER}${note ? `: ${note}` : ''}`.slice(0, 300);
   const detail = JSON.stringify({ tabel: table, kode: kode ?? null, catatan: note || null, versi: version });
   const isHeld = `id = ? AND is_dirty = 1 AND ${held}`;
   const isDecided = `${isHeld} AND COALESCE(versi_lokal, 0) = ?`;

@@ -3,6 +3,7 @@ import { query } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { BATAS_TOLAK } from '@/sync/synced-tables';
+import { DECIDED_BY_OWNER } from './decisions';
 import { type PulledRow } from './statement';
 import type { CheckedTransactions } from './transaction-parents';
 import { buildParentConditions } from './transaction-parents';
@@ -12,7 +13,7 @@ import { buildUpsert, ifClean } from './upsert';
 const SETTLED = "('paid', 'void', 'voided', 'refunded')";
 const UNPAID = "('open', 'ready', 'pending', 'cancelled')";
 const CALLED_OFF = ['void', 'voided', 'cancelled', 'refunded'];
-const PESAN_MASIH_TERBUKA = 'Pusat mencatat nota ini belum dibayar.';
+const PESAN_BEDA_BAYAR = 'Di pusat, nota ini tidak tercatat dibayar seperti di tablet ini.';
 
 export interface SkippedOrders {
   /** Their local copy stands. */
@@ -20,8 +21,16 @@ export interface SkippedOrders {
   /** Given up for now, so that nobody knows when the server's copy can come in. */
   parked: string[];
   /** Paid here and known as such to nobody else: they are sent again. */
-  reopened: string[];
+  disputed: string[];
 }
+
+/** The server's copy knows nothing of the money that was taken here, and its owner hasn't decided so. */
+const isDisputed = (
+  order: string,
+  copy: { status: string; receipt: string },
+) => `(${order}.status IN ${SETTLED}
+  AND (${copy.status} IN ${UNPAID} OR ${copy.receipt} <> ${order}.struk_kode)
+  AND COALESCE(${order}.push_alasan, '') NOT LIKE '${DECIDED_BY_OWNER}%')`;
 
 /** Receipts and lists need a number. */
 export function withOrderNumber(order: PulledRow): PulledRow {
@@ -31,32 +40,35 @@ export function withOrderNumber(order: PulledRow): PulledRow {
 }
 
 export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Promise<SkippedOrders> {
-  if (orders.length === 0) return { all: new Set(), parked: [], reopened: [] };
+  if (orders.length === 0) return { all: new Set(), parked: [], disputed: [] };
   const stored = await query<{ id: string; is_dirty: number; push_gagal: number }>(
     `SELECT o.id, COALESCE(o.is_dirty, 0) AS is_dirty, COALESCE(o.push_gagal, 0) AS push_gagal
      FROM json_each(?) AS tarikan JOIN orders AS o ON o.id = json_extract(tarikan.value, '$[0]')
-     WHERE o.is_dirty = 1 OR (o.status IN ${SETTLED} AND json_extract(tarikan.value, '$[1]') IN ${UNPAID})`,
-    [JSON.stringify(orders.map(({ id, status }) => [id, status]))],
+     WHERE o.is_dirty = 1 OR ${isDisputed('o', {
+       status: "json_extract(tarikan.value, '$[1]')",
+       receipt: "json_extract(tarikan.value, '$[2]')",
+     })}`,
+    [JSON.stringify(orders.map(({ id, status, struk_kode }) => [id, status, struk_kode ?? null]))],
   );
-  const reopened = stored.filter(({ is_dirty }) => is_dirty === 0).map(({ id }) => id);
-  if (reopened.length > 0) {
-    console.info('[sync] nota lunas di perangkat ini masih terbuka di pusat, dikirim ulang', reopened);
+  const disputed = stored.filter(({ is_dirty }) => is_dirty === 0).map(({ id }) => id);
+  if (disputed.length > 0) {
+    console.info('[sync] nota lunas di perangkat ini masih terbuka di pusat, dikirim ulang', disputed);
   }
   return {
     all: new Set(stored.map(({ id }) => id)),
     parked: stored
       .filter(({ is_dirty, push_gagal }) => is_dirty === 1 && push_gagal >= BATAS_TOLAK)
       .map(({ id }) => id),
-    reopened,
+    disputed,
   };
 }
 
 /** Each time counts, so that a dispute with the server ends on the list of refused orders, not in a circle. */
-export function resendStatements({ reopened }: SkippedOrders): BatchStatement[] {
-  return reopened.map((id) => ({
+export function resendStatements({ disputed }: SkippedOrders): BatchStatement[] {
+  return disputed.map((id) => ({
     statement: `UPDATE orders SET is_dirty = 1, push_gagal = COALESCE(push_gagal, 0) + 1, push_alasan = ?
       WHERE id = ? AND ${ifClean('orders')} AND status IN ${SETTLED}`,
-    values: [PESAN_MASIH_TERBUKA, id],
+    values: [PESAN_BEDA_BAYAR, id],
   }));
 }
 
@@ -67,7 +79,10 @@ export function buildPulledOrderUpsert(
 ): BatchStatement {
   return buildUpsert(columns, 'orders', row, {
     ...buildParentConditions(syaratInduk.get(row)),
-    updateCondition: `${ifClean('orders')} AND NOT (orders.status IN ${SETTLED} AND excluded.status IN ${UNPAID})`,
+    updateCondition: `${ifClean('orders')} AND NOT ${isDisputed('orders', {
+      status: 'excluded.status',
+      receipt: 'excluded.struk_kode',
+    })}`,
   });
 }
 

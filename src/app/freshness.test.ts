@@ -37,6 +37,8 @@ import {
 import { shiftOrdersQuery } from '@/services/order/open-orders.queries';
 import { QueryClient } from '@tanstack/react-query';
 import { expect, test } from 'vitest';
+import { unsentMoneyQuery } from '@/sync/push/pending-money';
+import { syncStatusQuery } from '@/sync/sync-status';
 import { openTestDatabase, tablesReadBy } from '#test/database';
 import { todayWib } from '@/lib/time';
 import {
@@ -181,7 +183,9 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     serverConnectedQuery,
     staffDetailQuery(owner),
     staffListQuery(outlet.id, true),
+    syncStatusQuery(outlet.id),
     techniciansQuery(),
+    unsentMoneyQuery(outlet.id),
   ] as { queryKey: readonly unknown[]; queryFn?: unknown; meta?: { reads?: readonly string[] } }[];
 };
 

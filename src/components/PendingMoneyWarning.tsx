@@ -7,6 +7,7 @@ import { pendingDeviceText, pendingPaymentsText, unsentMoneyQuery } from '@/sync
 import { SyncButton } from './SyncButton';
 import { Button } from './ui/Button';
 import { Notice } from './ui/Notice';
+import { useViewport } from './use-viewport';
 
 /** Money becomes overdue by the clock alone. */
 const REREAD_MS = 20_000;
@@ -21,6 +22,7 @@ export function PendingMoneyWarning({
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? state.settings.outlet_id ?? '');
   const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
+  const { isPhone, isShortViewport } = useViewport();
   const { data } = useQuery({
     ...unsentMoneyQuery(outletId),
     enabled: isLinked && outletId !== '',
@@ -33,7 +35,10 @@ export function PendingMoneyWarning({
   return (
     <div className={`flex shrink-0 flex-col gap-2 ${className}`}>
       {overdue.jumlah > 0 && (
-        <Notice tone="bahaya" action={<SyncButton withTime label="Refresh" />}>
+        <Notice
+          tone="bahaya"
+          action={<SyncButton withTime compact={isPhone || isShortViewport} label="Refresh" />}
+        >
           {pendingPaymentsText(overdue)}
         </Notice>
       )}
@@ -55,13 +60,13 @@ function RefusedPayments({ count }: { count: number }) {
       tone="bahaya"
       action={
         mayMend && (
-          <Button size="sedang" onClick={() => void navigate('/settings/connection')}>
+          <Button size="sedang" className="text-tinta" onClick={() => void navigate('/settings/connection')}>
             Periksa
           </Button>
         )
       }
     >
-      {count} pembayaran ditolak pusat dan tidak dikirim lagi. Uangnya tetap tercatat di tablet ini.
+      {count} pembayaran ditolak pusat. Uangnya tetap tercatat di tablet ini.
       {!mayMend && ' Beri tahu owner atau manajer.'}
     </Notice>
   );

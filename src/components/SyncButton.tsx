@@ -22,14 +22,14 @@ export function SyncButton({ compact, withTime, onlyLinked, label }: SyncButtonP
   const outletId = useAppStore((state) => state.outlet?.id ?? state.settings.outlet_id ?? '');
   const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
   const { data: status } = useQuery({ ...syncStatusQuery(outletId), enabled: isLinked && outletId !== '' });
-  const { sync, isBusy, isJustSynced, notice: told } = useManualSync(isLinked);
+  const { sync, isBusy, isJustSynced, notice: told } = useManualSync(isLinked, Boolean(compact) || !withTime);
   if (onlyLinked && !isLinked) return null;
 
   const notice = told && !isOutdated(told, status) ? told : null;
   const pending = isLinked && !isBusy ? (status?.pendingCount ?? 0) : 0;
   const description = notice?.text ?? (isLinked ? describe(pending) : 'Baca ulang data di perangkat ini');
   const icon = <RefreshCw className={`size-5.5 shrink-0 ${isBusy ? 'animate-spin' : ''}`} aria-hidden />;
-  const look = notice ? (notice.failed ? 'text-bahaya' : 'text-awas') : '';
+  const look = notice ? (notice.failed ? 'text-bahaya' : 'text-awas') : 'text-tinta';
   const badge = <CountBadge count={pending} tone="awas" className="absolute -top-1 -right-1" />;
   if (compact) {
     return (

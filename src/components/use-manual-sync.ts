@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { messageOf } from '@/lib/message-of';
 import { nowIso } from '@/lib/time';
+import { showToast } from './ui/Toast';
 import { heldRowsSummaryText } from '@/sync/pull/held-rows-texts';
 
 export interface SyncNotice {
@@ -13,8 +14,8 @@ export interface SyncNotice {
 const JUST_SYNCED_MS = 4000;
 const FAILED = 'Sinkronisasi gagal: ';
 
-/** A run that somebody asks for with a button, and what to say of it. */
-export function useManualSync(isLinked: boolean) {
+/** A run that somebody asks for with a button, and what to say of it: in passing where it has no place to stay. */
+export function useManualSync(isLinked: boolean, asToast: boolean) {
   const cache = useQueryClient();
   const [isBusy, setBusy] = useState(false);
   const [isJustSynced, setJustSynced] = useState(false);
@@ -33,17 +34,21 @@ export function useManualSync(isLinked: boolean) {
     return null;
   };
 
-  const sync = async () => {
+  const tell = (told: SyncNotice) => {
+    setNotice(told);
+    if (asToast) showToast(told.text, { failed: told.failed });
+  };
+  const sync = async (): Promise<void> => {
     if (isBusy) return;
     const at = nowIso();
     setBusy(true);
     setNotice(null);
     try {
       const outcome = await run();
-      setNotice(outcome && { ...outcome, at });
+      if (outcome) tell({ ...outcome, at });
       await cache.invalidateQueries();
     } catch (error) {
-      setNotice({ failed: true, text: FAILED + messageOf(error), at });
+      tell({ failed: true, text: FAILED + messageOf(error), at });
     } finally {
       setBusy(false);
     }

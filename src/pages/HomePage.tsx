@@ -10,6 +10,7 @@ import { StateTag } from '@/components/ui/StateTag';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useLowStockCount } from '@/components/use-low-stock-count';
 import { useNavBadges } from '@/components/use-nav-badges';
+import { useViewport } from '@/components/use-viewport';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import { buildHomeTiles, type HomeTile } from '@/lib/shell/home-tiles';
 import { loadHomeCounters, type HomeCounters } from '@/reports/home-counters';
@@ -40,6 +41,7 @@ export function HomePage() {
 function HomeHeader() {
   const outlet = useAppStore((state) => state.outlet?.name) ?? 'Sorvena';
   const user = useAuthStore((state) => state.currentUser);
+  const { isPhone } = useViewport();
   const today = new Date(`${useBusinessDate()}T12:00:00Z`).toLocaleDateString('id-ID', {
     weekday: 'long',
     day: 'numeric',
@@ -55,7 +57,7 @@ function HomeHeader() {
         </p>
       </div>
       <p className="text-tinta-2 max-tegak:order-first max-tegak:basis-full max-tegak:text-kecil">{today}</p>
-      <SyncButton withTime onlyLinked />
+      <SyncButton withTime compact={isPhone} onlyLinked />
       <LockButton />
     </header>
   );

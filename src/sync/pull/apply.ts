@@ -40,6 +40,7 @@ import {
   type HeldPullRow,
   type RefusedUnit,
 } from './held-rows';
+import { hasKeptSums } from './kept-sums';
 import { masterStatements } from './masters';
 import { applyPendingPulls, coverageOf, pendingPullStatements, rowsDirtyLocally } from './pending';
 import { unitAt, type PulledRow, type PulledTables, type PullStatement } from './statement';
@@ -170,6 +171,7 @@ export async function applyPullAnswer(
     console.info('[sync] kursor transaksi ditahan satu putaran karena ada baris master yang baru ditolak');
     cursor.hold();
   }
+  if (await hasKeptSums(tables)) cursor.hold();
   const parked = new Set(skipped.parked);
   cursor.passOver({ parked: skipped.parked, waiting: [...skipped.all].some((id) => !parked.has(id)) });
   await cursor.moveTo(answer.server_time);

@@ -16,10 +16,14 @@ const HELD_PRODUCTION_MOVE = `(gerak.reference_type = 'production' AND EXISTS (
 const UNKNOWN_MOVE = `(${HELD_PRODUCTION_MOVE}
   OR gerak.type NOT IN ('order_deduct', 'order_reversal') AND ${isGivenUp('stock_mutations', 'gerak')})`;
 
+/** Movements that are still to be sent: until then the local figure stays. */
+export const unsentMove = (material: string) => `EXISTS (SELECT 1 FROM stock_mutations AS gerak
+  WHERE gerak.is_dirty = 1 AND gerak.material_id = ${material}
+    AND gerak.type NOT IN ('order_deduct', 'order_reversal') AND NOT ${UNKNOWN_MOVE})`;
+
 interface LocalStock {
   material_id: string;
   id: string | null;
-  /** Movements that are still to be sent: until then the local figure stays. */
   menunggu: number;
   /** What was moved without the server's knowledge. */
   tertahan: number;
@@ -38,8 +42,7 @@ export async function outletStockStatements(
   const stored = await query<LocalStock>(
     `SELECT bahan.value AS material_id,
        (SELECT id FROM outlet_stocks WHERE outlet_id = ?1 AND material_id = bahan.value) AS id,
-       EXISTS (SELECT 1 FROM stock_mutations AS gerak WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value
-         AND gerak.type NOT IN ('order_deduct', 'order_reversal') AND NOT ${UNKNOWN_MOVE}) AS menunggu,
+       ${unsentMove('bahan.value')} AS menunggu,
        (SELECT COALESCE(SUM(gerak.quantity), 0) FROM stock_mutations AS gerak
         WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value AND ${UNKNOWN_MOVE}
           AND COALESCE(gerak.outlet_id, ?1) = ?1) AS tertahan

@@ -77,14 +77,17 @@ function changeOf(table: string, column: string): string {
 const UNKNOWN_TO_SERVER: Readonly<Record<string, string>> = {
   'loyalty_members.total_points': ` + COALESCE((SELECT SUM(points_delta) FROM loyalty_point_logs
     WHERE member_id = loyalty_members.id AND is_dirty = 1), 0)`,
+  'receivables.paid_amount': ` + COALESCE((SELECT SUM(amount) FROM receivable_payments
+    WHERE receivable_id = receivables.id AND is_dirty = 1), 0)`,
 };
 
-const UNSENT_INSTALMENT = `EXISTS (SELECT 1 FROM receivable_payments
-  WHERE receivable_id = receivables.id AND is_dirty = 1)`;
-const UNSENT_PARTIAL_REFUND = `EXISTS (SELECT 1 FROM refunds AS retur
+export const UNSENT_INSTALMENT = `EXISTS (SELECT 1 FROM receivable_payments AS cicilan
+  WHERE cicilan.receivable_id = receivables.id AND cicilan.is_dirty = 1
+    AND NOT ${isGivenUp('receivable_payments', 'cicilan')})`;
+export const UNSENT_PARTIAL_REFUND = `EXISTS (SELECT 1 FROM refunds AS retur
   WHERE retur.order_id = receivables.order_id AND retur.jenis = 'sebagian' AND retur.is_dirty = 1
     AND NOT ${isGivenUp('refunds', 'retur')})`;
-const UNSENT_VISIT = `(EXISTS (SELECT 1 FROM orders WHERE loyalty_member_id = loyalty_members.id
+export const UNSENT_VISIT = `(EXISTS (SELECT 1 FROM orders WHERE loyalty_member_id = loyalty_members.id
     AND is_dirty = 1 AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK})
   OR EXISTS (SELECT 1 FROM loyalty_point_logs AS catatan WHERE member_id = loyalty_members.id
     AND is_dirty = 1 AND NOT ${isGivenUp('loyalty_point_logs', 'catatan')}))`;

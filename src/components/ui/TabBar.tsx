@@ -1,5 +1,5 @@
 import { Tabs } from '@base-ui/react/tabs';
-import type { ReactNode } from 'react';
+import { useLayoutEffect, useRef, type ReactNode } from 'react';
 
 export interface TabOption<Id extends string> {
   id: Id;
@@ -20,6 +20,14 @@ export function TabBar<Id extends string>({
   label: string;
   look?: 'garis' | 'isi';
 }) {
+  const bar = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const chosen = bar.current?.querySelector('[data-active]')?.getBoundingClientRect();
+    if (!bar.current || !chosen) return;
+    const { left, width } = bar.current.getBoundingClientRect();
+    // The chosen one is in sight, wherever in a long row it stands.
+    bar.current.scrollLeft += chosen.left + chosen.width / 2 - (left + width / 2);
+  }, [value]);
   const list =
     look === 'garis'
       ? 'grid auto-cols-fr grid-flow-col inset-shadow-[0_-1px_0_var(--color-garis-kuat)]'
@@ -30,7 +38,7 @@ export function TabBar<Id extends string>({
       : 'shrink-0 rounded-tombol px-4 data-active:bg-pilih data-active:text-pada-pilih';
   return (
     <Tabs.Root value={value} onValueChange={(id) => onChange(id as Id)}>
-      <Tabs.List aria-label={label} className={list}>
+      <Tabs.List ref={bar} aria-label={label} className={list}>
         {tabs.map(({ id, label: name }) => (
           <Tabs.Tab
             key={id}

@@ -5,7 +5,7 @@ import { formatQtyUnit } from '@/lib/money/quantity';
 import type { Material } from '@/services/stock/materials';
 import { MinimumStock } from './MinimumStock';
 
-export const MATERIAL_ROW_HEIGHT = 96;
+export const MATERIAL_ROW_HEIGHT = 80;
 
 /** Where the central server has the price from by which it counts the material. */
 const PRICE_ORIGINS: Partial<Record<string, string>> = {

@@ -46,13 +46,18 @@ export function MaterialsTab({ tabs }: { tabs: ReactNode }) {
             {mayImport && (
               <Button
                 onClick={() => setImporting(true)}
-                icon={<FileSpreadsheet className="size-5.5 shrink-0" aria-hidden />}
+                className="max-tegak:px-3"
+                icon={<FileSpreadsheet className="size-5.5 shrink-0 max-tegak:hidden" aria-hidden />}
               >
                 Impor Excel
               </Button>
             )}
             {mayEdit && (
-              <Button kind="aksi" className="max-tegak:flex-1" onClick={() => setEdited('new')}>
+              <Button
+                kind="aksi"
+                className="max-tegak:flex-1 max-tegak:px-3"
+                onClick={() => setEdited('new')}
+              >
                 + Tambah Bahan Baku
               </Button>
             )}
@@ -74,13 +79,16 @@ export function MaterialsTab({ tabs }: { tabs: ReactNode }) {
       )}
       {materials && materials.length > 0 && (
         <>
-          <SearchField
-            label="Cari bahan baku"
-            placeholder="Cari bahan baku"
-            value={typed}
-            onChange={setTyped}
-          />
-          <p className="text-label text-tinta-2">{materials.length} bahan baku</p>
+          <div className="flex items-center gap-3">
+            <SearchField
+              className="flex-1"
+              label="Cari bahan baku"
+              placeholder="Cari"
+              value={typed}
+              onChange={setTyped}
+            />
+            <p className="shrink-0 text-label text-tinta-2">{materials.length} bahan baku</p>
+          </div>
           {shown.length === 0 && <EmptyState message="Tidak ada bahan yang cocok." />}
           {shown.length > 0 && (
             <Panel flush>

@@ -9,6 +9,7 @@ import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { SelectField } from '@/components/ui/SelectField';
 import { EmptyState } from '@/components/ui/StateMessage';
+import { useViewport } from '@/components/use-viewport';
 import { formatQtyUnit } from '@/lib/money/quantity';
 import { withCapital } from '@/lib/text';
 import { formatDateTime } from '@/lib/time';
@@ -33,6 +34,8 @@ const TYPE_LABELS: Record<StockMovementType, string> = {
   production_void: 'Produksi dibatalkan',
 };
 const FILTER_TYPES = ['purchase', 'adjustment', 'spoilage', 'opname', 'order_deduct'] as const;
+/** On a phone the note has a line of its own. */
+const PHONE_ROW_HEIGHT = 84;
 const NO_FILTER = { from: '', to: '', materialId: '', type: '' };
 
 /** Every movement of the outlet's stock, the newest first. */
@@ -42,6 +45,7 @@ export function MutationsTab({ tabs }: { tabs: ReactNode }) {
   const change = (changes: Partial<typeof filter>) => setFilter({ ...filter, ...changes });
   const { data: mutations } = useQuery(stockMutationsQuery({ outletId, ...filter }));
   const { data: materials = [] } = useQuery(allMaterialsQuery);
+  const { isPhone } = useViewport();
   const active = Object.values(filter).filter(Boolean).length;
   return (
     <InventoryScreen tabs={tabs} footer={<CsvButton rows={mutations} name="mutasi_stok.csv" />}>
@@ -86,7 +90,8 @@ export function MutationsTab({ tabs }: { tabs: ReactNode }) {
             label="Mutasi stok"
             rows={mutations}
             rowKey={({ id }) => id}
-            row={(mutation) => <MutationRow mutation={mutation} />}
+            rowHeight={isPhone ? PHONE_ROW_HEIGHT : undefined}
+            row={(mutation) => <MutationRow mutation={mutation} isPhone={isPhone} />}
           />
         </Panel>
       )}
@@ -94,14 +99,21 @@ export function MutationsTab({ tabs }: { tabs: ReactNode }) {
   );
 }
 
-function MutationRow({ mutation }: { mutation: StockMutationRow }) {
+function MutationRow({ mutation, isPhone }: { mutation: StockMutationRow; isPhone: boolean }) {
   const { material_name, material_unit, quantity, created_at, type, notes } = mutation;
+  // What orders have moved is noted with their long ids, which tell people nothing.
+  const note = mutation.reference_type?.startsWith('order') ? null : notes;
   // The central server has types of its own.
   const label = (TYPE_LABELS as Partial<Record<string, string>>)[type] ?? withCapital(type);
   return (
     <ListRow
       title={material_name}
-      detail={[label, formatDateTime(created_at), notes].filter(Boolean).join(' · ')}
+      detail={
+        <>
+          {label} · {formatDateTime(created_at)}
+          {note && (isPhone ? <span className="block truncate">{note}</span> : ` · ${note}`)}
+        </>
+      }
       amount={
         <span className={`shrink-0 font-tebal ${quantity < 0 ? 'text-bahaya' : 'text-baik'}`}>
           {quantity >= 0 && '+'}

@@ -67,7 +67,12 @@ export function StockTab({ tabs, onPurchases }: { tabs: ReactNode; onPurchases: 
       }
     >
       {posted && <Notice tone="baik">{posted}</Notice>}
-      {low.length > 0 && <Notice tone="bahaya">{low.length} bahan baku di bawah stok minimum</Notice>}
+      {low.length > 0 && (
+        // Where the list needs the room, the number beside "Stok Kritis" says it alone.
+        <div className="max-tegak:hidden pendek:hidden">
+          <Notice tone="bahaya">{low.length} bahan baku di bawah stok minimum</Notice>
+        </div>
+      )}
       {!stocks && <LoadingRows />}
       {stocks?.length === 0 && (
         <EmptyState

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { WITH_DATABASE } from './app';
+import { openBusiness } from './for-test';
+
+test.each(['tablet', 'phone'] as const)(
+  'an owner enters a material on a %s, buys it, counts it, and sees every movement',
+  async (screen) => {
+    const { page } = await openBusiness(WITH_DATABASE, { screen });
+    const show = (path: string) => page.evaluate((hash) => (location.hash = hash), path);
+    const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+    await show('/admin/inventory');
+    await button('+ Tambah Bahan Baku').click();
+    await page.getByLabel('Nama', { exact: true }).fill('Beras');
+    await page.getByLabel('Satuan', { exact: true }).selectOption('kg');
+    await page.getByLabel('Stok Minimum', { exact: true }).fill('2,5');
+    await button('Tambah').click();
+    await page.getByText('2,5 kg').waitFor();
+
+    await show('/admin/inventory/purchase/new');
+    await button('+ Baru').click();
+    await page.getByLabel('Nama supplier').fill('Toko Makmur');
+    await button('Tambah').click();
+    await page.getByLabel('Bahan Baku 1').selectOption({ label: 'Beras (kg)' });
+    await page.getByLabel('Qty').fill('12,5');
+    // Looking something up elsewhere loses nothing.
+    await show('/admin/inventory');
+    await page.getByText('Beras').waitFor();
+    await show('/admin/inventory/purchase/new');
+    await button('Simpan Pembelian').click();
+    await page.getByText('Harga beli setiap item harus lebih dari 0.').waitFor();
+    await page.getByLabel('Harga per kg').fill('14000');
+    await button('Simpan Pembelian').click();
+
+    await page.getByRole('tab', { name: 'Stok', exact: true }).click();
+    await page.getByText('12,5 kg').waitFor();
+    await button('Stok Opname').click();
+    await page.getByLabel('Hasil hitung Beras').fill('12,25');
+    await button('Lanjut').click();
+    await button('Ya, Posting').click();
+    await page.getByText('Opname tercatat: 1 bahan disesuaikan, 0 cocok.').waitFor();
+
+    await page.getByRole('tab', { name: 'Mutasi' }).click();
+    const log = page.getByRole('list', { name: 'Mutasi stok' }).getByRole('listitem');
+    await log.nth(1).waitFor();
+    expect((await log.allInnerTexts()).map((text) => text.split('\n').at(-1))).toEqual([
+      '-0,25 kg',
+      '+12,5 kg',
+    ]);
+  },
+);

@@ -58,6 +58,7 @@ import { openOrdersQuery } from '@/services/order/open-orders.queries';
 import { openBillCountQuery } from '@/services/bills/open-bills.queries';
 import { kitchenOrdersQuery } from '@/services/kitchen/kitchen-display';
 import { kitchenQueueCountQuery, kitchenQueueQuery } from '@/services/kitchen/kitchen-queue';
+import { replacementMenuQuery } from '@/services/kitchen/menu-change';
 import { activeKitchensQuery } from '@/services/menu/kitchens';
 import { customersQuery } from '@/services/customers/customer.queries';
 import { activeTableCountQuery, diningTableQuery } from '@/services/floor/tables.service';
@@ -177,6 +178,7 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     }),
     ownPinProofQuery(owner),
     priceLevelsQuery(outlet.id),
+    replacementMenuQuery,
     promoItemsQuery,
     securityQuestionQuery(owner),
     sellableItemsQuery,

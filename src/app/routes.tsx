@@ -105,12 +105,16 @@ export const screenRoutes: ScreenRoute[] = [
     guards: [signedIn(), menu((m) => m.reservasi), feature('reservation', '/pos')],
     screen: 'Reservasi',
   },
-  { path: '/kasir/kds', guards: [signedIn(), feature('kitchen', '/pos')], screen: 'Layar Dapur' },
+  {
+    path: '/kasir/kds',
+    guards: [signedIn(), feature('kitchen', '/pos')],
+    screen: page(() => import('@/pages/kasir/dapur/KDSPage'), 'KDSPage'),
+  },
   { path: '/kasir/open-bill', guards: [signedIn(), menu((m) => m.pos)], screen: 'Open Bill' },
   {
     path: '/kasir/antrean',
     guards: [signedIn(), menu((m) => m.pos && m.antrean)],
-    screen: 'Antrean',
+    screen: page(() => import('@/pages/kasir/dapur/KitchenQueuePage'), 'KitchenQueuePage'),
   },
 
   {

@@ -2,6 +2,7 @@ import type { Role } from '@/lib/people/hak-akses';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { OUTLET_ID, TENANT_ID } from '#test/accounts';
 import type { ServerCustomer } from './customers';
+import type { ServerMenuChange } from './menu-changes';
 import { newSyncState, type SyncState } from './sync/state';
 
 export interface ServerAccount {
@@ -56,6 +57,8 @@ export interface Business {
   customers: ServerCustomer[];
   /** Memberships by phone number. */
   memberFacts: Record<string, object>;
+  /** Paid dishes that a kitchen refused. */
+  menuChanges: ServerMenuChange[];
   sync: SyncState;
 }
 
@@ -95,6 +98,7 @@ export function newBusiness(): Business {
     sendsPushMessages: true,
     customers: [],
     memberFacts: {},
+    menuChanges: [],
     sync: newSyncState({ outlets, users }),
   };
 }

@@ -6,6 +6,7 @@ import { customerRoutes } from './customers';
 import { dashboardRoutes } from './dashboard';
 import { deviceRoutes } from './devices';
 import { importRoutes } from './imports';
+import { menuChangeRoutes } from './menu-changes';
 import { pictureRoutes } from './sync/pictures';
 import { pullRoutes } from './sync/pull';
 import { pushRoutes } from './sync/push';
@@ -60,6 +61,7 @@ const ROUTES: Routes = {
   ...settingRoutes,
   ...pictureRoutes,
   ...takeOverRoutes,
+  ...menuChangeRoutes,
   ...guestBillRoutes,
 };
 

@@ -1,12 +1,11 @@
 import { useState } from 'react';
 import { pembatalanBarangNotaPerluPin } from '@/services/accounts/rights/order-approval';
-import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
+import { CancelItemsApproval, CancelledLines } from '@/components/CancelItemsApproval';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { TextArea } from '@/components/ui/TextField';
 import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
-import { formatQtyUnit } from '@/lib/money/quantity';
 import type { CancelledLine } from '@/services/order/refusals';
 import type { ItemCancellation } from '@/services/order/item-cancellation';
 import { useAuthStore } from '@/stores/auth.store';
@@ -48,18 +47,11 @@ export function CancelSavedItemsDialog({
   };
   if (isApproving) {
     return (
-      <ManagerApprovalDialog
-        title="Setujui Pembatalan Barang"
-        message="Barang yang sudah tersimpan di nota akan dibatalkan. Masukkan PIN manager atau owner."
-        requirePermission="can_cancel_order"
-        details={
-          <>
-            <ReducedLines lines={lines} />
-            <p className="mt-2 border-t border-garis pt-2 text-label">Alasan: {alasan}</p>
-          </>
-        }
+      <CancelItemsApproval
+        lines={lines}
+        reason={alasan}
         onCancel={() => setApproving(false)}
-        onResult={({ approverUserId }) => onAgree({ alasan, approvedBy: approverUserId })}
+        onApproved={(approvedBy) => onAgree({ alasan, approvedBy })}
       />
     );
   }
@@ -76,7 +68,7 @@ export function CancelSavedItemsDialog({
         </Button>
       }
     >
-      <ReducedLines lines={lines} />
+      <CancelledLines lines={lines} />
       <TextArea
         label="Alasan pembatalan"
         rows={2}
@@ -89,18 +81,5 @@ export function CancelSavedItemsDialog({
         }}
       />
     </ModalDialog>
-  );
-}
-
-function ReducedLines({ lines }: { lines: readonly CancelledLine[] }) {
-  return (
-    <ul className="text-label">
-      {lines.map(({ id, name, quantity, satuan }) => (
-        <li key={id} className="flex justify-between gap-3">
-          {name}
-          <b className="font-tebal">{satuan ? formatQtyUnit(quantity, satuan) : `×${quantity}`}</b>
-        </li>
-      ))}
-    </ul>
   );
 }

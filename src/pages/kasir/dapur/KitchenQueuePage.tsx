@@ -1,0 +1,186 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useState } from 'react';
+import { AllMenusButton } from '@/components/AllMenusButton';
+import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
+import { SyncButton } from '@/components/SyncButton';
+import { Button } from '@/components/ui/Button';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { StateTag } from '@/components/ui/StateTag';
+import { useSave } from '@/components/use-save';
+import { groupQueue, remainingPortions, type QueueGroup } from '@/services/kitchen/queue-groups';
+import { useViewport } from '@/components/use-viewport';
+import { messageOf } from '@/lib/message-of';
+import { formatQty, formatQtyTimesSign } from '@/lib/money/quantity';
+import { formatClock, parseStoredTime } from '@/lib/time';
+import { markItemsMade, tandaiSudahDibuat } from '@/services/kitchen/kitchen-marks';
+import { kitchenQueueQuery, type QueueLine } from '@/services/kitchen/kitchen-queue';
+import { useAppStore } from '@/stores/app.store';
+import { PartlyReadySheet } from './PartlyReadySheet';
+import { RejectedMenuPanel } from './RejectedMenuPanel';
+import { RejectItemSheet } from './RejectItemSheet';
+import { useOrdersFromServer } from './use-orders-from-server';
+
+/** What still has to be made where no display hangs in the kitchen. */
+export function KitchenQueuePage() {
+  useOrdersFromServer();
+  const { isPhone, isShortViewport } = useViewport();
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const queueQuery = kitchenQueueQuery(outletId);
+  const { data = [], isPending, error: unread } = useQuery(queueQuery);
+  /** Paid dishes leave the queue only once the server has paid them back. */
+  const [hidden, setHidden] = useState<readonly string[]>([]);
+  const [rejected, setRejected] = useState<QueueLine | null>(null);
+  const [counted, setCounted] = useState<QueueLine | null>(null);
+  const lines = data.filter(({ item_id }) => !hidden.includes(item_id));
+
+  const cache = useQueryClient();
+  const [savedId, setSavedId] = useState('');
+  const { save, busy, error, forget } = useSave(
+    async ({ line, count }: { line: QueueLine; count?: number }) => {
+      setSavedId(line.item_id);
+      if (count !== undefined && count < remainingPortions(line)) {
+        await markItemsMade(line.item_id, count, true);
+      } else {
+        await tandaiSudahDibuat(line.item_id, true);
+        cache.setQueryData(queueQuery.queryKey, (before) =>
+          before?.filter(({ item_id }) => item_id !== line.item_id),
+        );
+      }
+      setCounted(null);
+    },
+  );
+  const accept = (line: QueueLine) => {
+    if (line.satuan || remainingPortions(line) <= 1) return save({ line });
+    forget();
+    setCounted(line);
+  };
+
+  return (
+    <Screen
+      title="Antrean"
+      subtitle={`${lines.length} menu menunggu dibuat · urut dari kiriman paling awal`}
+      aside={
+        <>
+          <SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />
+          <AllMenusButton />
+        </>
+      }
+    >
+      <KitchenPrintAlerts />
+      <RejectedMenuPanel />
+      <p className="text-label text-tinta-2">
+        Layar dapur tidak dipakai di outlet ini. Tekan <b>Terima</b> bila menu sudah dibuat supaya masuk
+        tagihan. Tekan <b>Tolak</b> bila menu tidak bisa dibuat.
+      </p>
+      {error && !counted && <Notice tone="bahaya">{error}</Notice>}
+      {unread && lines.length > 0 && (
+        <Notice tone="bahaya">Antrean terbaru tidak terbaca. {messageOf(unread)}</Notice>
+      )}
+      {isPending ? (
+        <LoadingRows />
+      ) : lines.length > 0 ? (
+        groupQueue(lines).map((group) => (
+          <QueueCard
+            key={group.kunci}
+            group={group}
+            savedId={busy ? savedId : ''}
+            onAccept={accept}
+            onReject={setRejected}
+          />
+        ))
+      ) : unread ? (
+        <ErrorState title="Antrean tidak terbaca" message={messageOf(unread)} />
+      ) : (
+        <EmptyState drawing="antrean" message="Tidak ada menu yang menunggu dibuat." />
+      )}
+      {counted && (
+        <PartlyReadySheet
+          nama={counted.name}
+          sisa={remainingPortions(counted)}
+          label="Terima"
+          sibuk={busy}
+          galat={error}
+          onTutup={() => {
+            forget();
+            setCounted(null);
+          }}
+          onTerima={(count) => save({ line: counted, count })}
+        />
+      )}
+      {rejected && (
+        <RejectItemSheet
+          line={{ ...rejected, id: rejected.item_id, quantity: remainingPortions(rejected) }}
+          orderId={rejected.order_id}
+          lunas={rejected.order_status === 'paid'}
+          onBatal={() => setRejected(null)}
+          onSelesai={({ habis, lunas }) => {
+            if (habis && lunas) setHidden([...hidden, rejected.item_id]);
+            setRejected(null);
+          }}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function QueueCard({
+  group,
+  savedId,
+  onAccept,
+  onReject,
+}: {
+  group: QueueGroup;
+  savedId: string;
+  onAccept: (line: QueueLine) => void;
+  onReject: (line: QueueLine) => void;
+}) {
+  const { pada, tambahan, tagihan, nama, nomor, meja, lunas, menu } = group;
+  return (
+    <Panel flush className="shrink-0">
+      <header className="flex flex-wrap items-center gap-x-3 gap-y-1 border-b border-garis px-4 py-3">
+        <span className="text-judul font-tebal">{formatClock(parseStoredTime(pada))}</span>
+        {tambahan && <StateTag state="pilih">Tambahan</StateTag>}
+        {tagihan && <b className="font-tebal">{tagihan}</b>}
+        <span className="font-tegas">{nama || `#${nomor}`}</span>
+        {meja && <span className="font-tegas">Meja {meja}</span>}
+        {lunas && <StateTag state="baik">Lunas</StateTag>}
+        <span className="ml-auto text-label text-tinta-2">#{nomor}</span>
+      </header>
+      <ul className="divide-y divide-garis">
+        {menu.map((line) => {
+          const left = remainingPortions(line);
+          const isSaving = savedId === line.item_id;
+          return (
+            <li key={line.item_id} className="flex flex-wrap items-center gap-x-3 gap-y-2 px-4 py-3">
+              <span className="min-w-10 text-judul font-tebal">{formatQtyTimesSign(left, line.satuan)}</span>
+              <div className="min-w-0 flex-[1_1_10rem]">
+                <p className="font-tebal">
+                  {line.name}
+                  {line.variant_name && ` ${line.variant_name}`}
+                </p>
+                {line.porsi > 0 && (
+                  <p className="text-label text-tinta-2">
+                    {formatQty(line.porsi)} sudah jadi, sisa {formatQty(left)}
+                  </p>
+                )}
+                {line.notes && <p className="truncate text-label font-tegas text-awas">{line.notes}</p>}
+              </div>
+              <div className="ml-auto flex gap-2">
+                <Button size="sedang" kind="polos" disabled={isSaving} onClick={() => onReject(line)}>
+                  Tolak
+                </Button>
+                <Button size="sedang" busy={isSaving && 'Menyimpan…'} onClick={() => onAccept(line)}>
+                  Terima
+                </Button>
+              </div>
+            </li>
+          );
+        })}
+      </ul>
+    </Panel>
+  );
+}

@@ -1,0 +1,194 @@
+import { useState } from 'react';
+import { CancelItemsApproval } from '@/components/CancelItemsApproval';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { Notice } from '@/components/ui/Notice';
+import { ResultLine } from '@/components/ui/ResultLine';
+import { Stepper } from '@/components/ui/Stepper';
+import { TextArea } from '@/components/ui/TextField';
+import { useSave } from '@/components/use-save';
+import { formatRupiah } from '@/lib/money/money';
+import { formatQtyTimesSign } from '@/lib/money/quantity';
+import type { Approval } from '@/lib/people/approval';
+import { picuSinkronSegera } from '@/lib/sync-request';
+import { newId } from '@/lib/uuid';
+import { pembatalanBarangNotaPerluPin } from '@/services/accounts/rights/order-approval';
+import { ALASAN_TOLAK, tolakBarang } from '@/services/bills/reject-item';
+import { rejectPaidItem } from '@/services/kitchen/menu-change';
+import { useAuthStore } from '@/stores/auth.store';
+
+const OTHER = 'Lainnya';
+
+interface Outcome {
+  /** Nothing of the shown quantity is left. */
+  habis: boolean;
+  lunas: boolean;
+}
+
+/** The kitchen can't make a dish. Unpaid it leaves the bill; paid, its money goes to the buyer's balance. */
+export function RejectItemSheet({
+  line,
+  orderId,
+  lunas = false,
+  onBatal,
+  onSelesai,
+}: {
+  /** Its quantity is what can still be refused. */
+  line: { id: string; name: string; quantity: number; satuan: string | null };
+  orderId: string;
+  lunas?: boolean;
+  onBatal: () => void;
+  onSelesai: (outcome: Outcome) => void;
+}) {
+  const userId = useAuthStore((state) => state.currentUser?.id);
+  // What is shown stays, whatever happens to the line meanwhile.
+  const [{ id, name, quantity, satuan }] = useState(line);
+  const [requestId] = useState(newId);
+  const [count, setCount] = useState(quantity);
+  const [choice, setChoice] = useState<string>(ALASAN_TOLAK[0]);
+  const [typed, setTyped] = useState('');
+  const [isApproving, setApproving] = useState(false);
+  const isCounted = !satuan && Number.isInteger(quantity) && quantity > 1;
+  const isAll = count === quantity;
+  const reason = choice === OTHER ? typed.trim() : choice;
+
+  const { save, busy, error, result, forget } = useSave(async (approvedBy: Approval | null) => {
+    if (reason.length < 3) throw new Error('Pilih alasan atau tulis alasan lain.');
+    if (!userId) return null;
+    if (!approvedBy && (await pembatalanBarangNotaPerluPin(userId, orderId))) {
+      setApproving(true);
+      return null;
+    }
+    if (!lunas) {
+      await tolakBarang(id, reason, { userId, approvedBy }, isAll ? undefined : count);
+      onSelesai({ habis: isAll, lunas: false });
+      return null;
+    }
+    const answer = await rejectPaidItem({
+      id: requestId,
+      order_id: orderId,
+      order_item_id: id,
+      ...(isAll ? {} : { jumlah: count }),
+      alasan: reason,
+      user_id: userId,
+      ...(approvedBy ? { approved_by: approvedBy } : {}),
+    });
+    picuSinkronSegera();
+    return answer;
+  });
+
+  if (isApproving) {
+    return (
+      <CancelItemsApproval
+        lines={[{ id, name, quantity: count, satuan }]}
+        reason={reason}
+        onCancel={() => setApproving(false)}
+        onApproved={(approvedBy) => {
+          setApproving(false);
+          save(approvedBy);
+        }}
+      />
+    );
+  }
+  if (result) {
+    const finish = () => onSelesai({ habis: isAll, lunas: true });
+    return (
+      <BottomSheet
+        title={`${name} ditolak`}
+        onClose={finish}
+        footer={
+          <Button kind="aksi" className="w-full" onClick={finish}>
+            Selesai
+          </Button>
+        }
+      >
+        <div className="flex flex-col gap-3">
+          <Notice tone="baik">
+            {formatRupiah(result.nilai)} masuk saldo member {result.pembeli || 'pembeli'}. Tidak ada uang
+            keluar dari laci.
+          </Notice>
+          <p className="text-tinta-2">
+            Pembeli memilih di HP: ganti menu lain atau simpan ke saldo. Bila pembeli bertanya ke kasir,
+            pilihkan di daftar Menu ditolak.
+          </p>
+        </div>
+      </BottomSheet>
+    );
+  }
+  return (
+    <BottomSheet
+      title={`Tolak ${name}?`}
+      closeLabel="Batal"
+      busy={busy}
+      onClose={onBatal}
+      footer={
+        <Button kind="hapus" className="w-full" busy={busy && 'Menyimpan…'} onClick={() => save(null)}>
+          {isAll ? 'Tolak' : `Tolak ${count}`}
+        </Button>
+      }
+    >
+      <div className="flex flex-col gap-3">
+        <p className="text-tinta-2">
+          {lunas
+            ? 'Menu ini sudah dibayar. Uangnya masuk saldo member pembeli, lalu pembeli memilih ganti menu lain atau simpan ke saldo. Butuh internet.'
+            : 'Menu ini tidak dibuat dan tidak masuk tagihan. Pembeli melihat alasannya di HP.'}
+        </p>
+        {isCounted ? (
+          <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
+            <div>
+              <p className="font-tegas">Berapa yang ditolak? Sisa {quantity}</p>
+              {!isAll && <p className="text-label text-tinta-2">{quantity - count} tetap dibuat.</p>}
+            </div>
+            <Stepper
+              label="yang ditolak"
+              text={`${count} dari ${quantity}`}
+              value={count}
+              max={quantity}
+              disabled={busy}
+              onChange={setCount}
+            />
+          </div>
+        ) : (
+          <p className="flex justify-between gap-3 font-tegas">
+            {name}
+            <b className="font-tebal">{formatQtyTimesSign(quantity, satuan)}</b>
+          </p>
+        )}
+        <div role="radiogroup" aria-label="Alasan" className="flex flex-col gap-2">
+          <h3 className="text-label text-tinta-2">Alasan</h3>
+          {[...ALASAN_TOLAK, OTHER].map((option) => (
+            <ChoiceRow
+              key={option}
+              kind="radio"
+              checked={choice === option}
+              disabled={busy}
+              onSelect={() => {
+                forget();
+                setChoice(option);
+              }}
+            >
+              {option}
+            </ChoiceRow>
+          ))}
+        </div>
+        {choice === OTHER && (
+          <TextArea
+            label="Alasan lain"
+            hideLabel
+            placeholder="Tulis alasannya"
+            rows={2}
+            maxLength={120}
+            autoFocus
+            value={typed}
+            onChange={(text) => {
+              forget();
+              setTyped(text);
+            }}
+          />
+        )}
+        <ResultLine error={error} />
+      </div>
+    </BottomSheet>
+  );
+}

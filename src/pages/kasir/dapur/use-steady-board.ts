@@ -1,0 +1,56 @@
+import { replaceEqualDeep } from '@tanstack/react-query';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { keepPlaces, type BoardCard } from '@/lib/kitchen/kitchen-board';
+import type { KitchenCard } from '@/lib/kitchen/kitchen-cards';
+
+/** Untouched for so long, the screen closes its gaps and sorts anew. */
+const QUIET_MS = 4000;
+/** A finger on its way when the cards moved meant another dish. */
+const BLIND_MS = 400;
+
+/** The cards without anything jumping under a finger. Another `view` starts anew. */
+export function useSteadyBoard(cards: KitchenCard[], view: string) {
+  const [board, setBoard] = useState<{ view: string; cards: KitchenCard[]; shown: BoardCard[] }>({
+    view,
+    cards,
+    shown: cards,
+  });
+  if (board.view !== view) setBoard({ view, cards, shown: cards });
+  else if (board.cards !== cards) {
+    // What hasn't changed stays the same object, so that only the changed cards are drawn anew.
+    setBoard({ view, cards, shown: replaceEqualDeep(board.shown, keepPlaces(board.shown, cards)) });
+  }
+
+  const movedAt = useRef(-BLIND_MS);
+  const settle = useCallback(() => {
+    movedAt.current = performance.now();
+    setBoard((now) => ({ ...now, shown: replaceEqualDeep(now.shown, now.cards) }));
+  }, []);
+  const isSettled = hasSamePlaces(board.shown, board.cards);
+  useEffect(() => {
+    if (isSettled) return;
+    let timer = setTimeout(settle, QUIET_MS);
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(settle, QUIET_MS);
+    };
+    window.addEventListener('pointerdown', wait, true);
+    return () => {
+      clearTimeout(timer);
+      window.removeEventListener('pointerdown', wait, true);
+    };
+  }, [isSettled, settle]);
+
+  const hasJustMoved = useCallback(() => performance.now() - movedAt.current < BLIND_MS, []);
+  return { shown: board.shown, settle, hasJustMoved };
+}
+
+function hasSamePlaces(shown: readonly BoardCard[], cards: readonly KitchenCard[]): boolean {
+  return (
+    shown.length === cards.length &&
+    shown.every(
+      ({ kunci, items }, place) =>
+        kunci === cards[place]!.kunci && items.every(({ selesai }) => selesai !== true),
+    )
+  );
+}

@@ -110,7 +110,11 @@ export const screenRoutes: ScreenRoute[] = [
     guards: [signedIn(), feature('kitchen', '/pos')],
     screen: page(() => import('@/pages/kasir/dapur/KDSPage'), 'KDSPage'),
   },
-  { path: '/kasir/open-bill', guards: [signedIn(), menu((m) => m.pos)], screen: 'Open Bill' },
+  {
+    path: '/kasir/open-bill',
+    guards: [signedIn(), menu((m) => m.pos)],
+    screen: page(() => import('@/pages/kasir/open-bill/OpenBillPage'), 'OpenBillPage'),
+  },
   {
     path: '/kasir/antrean',
     guards: [signedIn(), menu((m) => m.pos && m.antrean)],

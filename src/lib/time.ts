@@ -81,3 +81,12 @@ function instantOf(time: Time): Date {
 function two(value: number): string {
   return String(value).padStart(2, '0');
 }
+
+/** "baru saja", "5 mnt lalu", "2 jam lalu", "3 hari lalu". */
+export function formatRelativeAge(since: string, now: number): string {
+  const minutes = Math.floor((now - parseStoredTime(since).getTime()) / 60_000);
+  if (minutes < 1) return 'baru saja';
+  if (minutes < 60) return `${minutes} mnt lalu`;
+  const hours = Math.floor(minutes / 60);
+  return hours < 24 ? `${hours} jam lalu` : `${Math.floor(hours / 24)} hari lalu`;
+}

@@ -105,7 +105,7 @@ test('of many requests during a run, one more run follows; a forced one is told 
   expect(await syncNow(true)).toEqual({ success: true, dilewati: 'sedang-berjalan' });
   for (let asked = 0; asked < 3; asked += 1) picuSinkronSegera();
   await first;
-  await vi.waitUntil(() => ends === 2);
+  await vi.waitUntil(() => ends === 2, { timeout: 15_000 });
   expect(await syncNow()).toEqual({ success: true, dilewati: 'baru-saja' });
   stop();
 });

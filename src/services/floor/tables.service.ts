@@ -42,6 +42,13 @@ export async function jumlahMejaAktif(outletId: string): Promise<number> {
   return row?.jumlah ?? 0;
 }
 
+export const choosableTablesQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['meja-pilihan', outletId],
+    queryFn: () => daftarMejaPilihan(outletId),
+    meta: { reads: ['dining_rooms', 'dining_tables', 'dining_reservations', 'orders'] },
+  });
+
 /** The tables to choose from, each with what it is doing now. */
 export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTables[]> {
   const [rooms, tables] = await Promise.all([

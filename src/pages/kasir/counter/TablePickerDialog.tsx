@@ -8,7 +8,7 @@ import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
 import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
 import { messageOf } from '@/lib/message-of';
-import { daftarMejaPilihan, type ChoosableTable } from '@/services/floor/tables.service';
+import { choosableTablesQuery, type ChoosableTable } from '@/services/floor/tables.service';
 import { useCartStore } from '@/stores/cart.store';
 import { useNewSale } from './use-new-sale';
 
@@ -29,11 +29,7 @@ export function TablePickerDialog({
   onCancel: () => void;
   onSelect: (tableId: string) => void;
 }) {
-  const { data: rooms } = useQuery({
-    queryKey: ['meja-pilihan', outletId],
-    queryFn: () => daftarMejaPilihan(outletId),
-    meta: { reads: ['dining_rooms', 'dining_tables', 'dining_reservations', 'orders'] },
-  });
+  const { data: rooms } = useQuery(choosableTablesQuery(outletId));
   const [taken, setTaken] = useState<ChoosableTable | null>(null);
   if (taken) {
     // In place of the sheet, which would cover the question.

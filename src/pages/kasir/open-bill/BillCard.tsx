@@ -1,0 +1,110 @@
+import { ChevronDown, QrCode } from 'lucide-react';
+import type { ActionMenuItem } from '@/components/ui/ActionMenu';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { IconButton } from '@/components/ui/IconButton';
+import { MoreMenu } from '@/components/ui/MoreMenu';
+import { StateTag } from '@/components/ui/StateTag';
+import { billDisplayName, billPlaceLabels } from '@/lib/order/bill-search';
+import type { OpenBillCard } from '@/lib/order/open-bill';
+import { formatRelativeAge } from '@/lib/time';
+import { bisaQrTambahPesanan } from '@/services/bills/guest-bill';
+import { BillContents } from './BillContents';
+
+/** One bill: where its guests are, who pays, how much, and the way on. */
+export function BillCard({
+  card,
+  playsAt,
+  now,
+  isOpen,
+  isBusy,
+  actions,
+  onToggle,
+  onAdd,
+  onPay,
+  onQr,
+}: {
+  card: OpenBillCard;
+  /** The table where the same guest has a game running. */
+  playsAt: string | null;
+  now: number;
+  isOpen: boolean;
+  isBusy: boolean;
+  actions: ActionMenuItem[][];
+  onToggle: () => void;
+  onAdd: () => void;
+  onPay: () => void;
+  onQr: () => void;
+}) {
+  const { nama, kode, nomor, hp, kodePribadi, jumlahMenu, belumDibuat, hanyaDibuat } = card;
+  const name = billDisplayName(card);
+  const more = nomor.length > 1 ? ` +${nomor.length - 1}` : '';
+  const isEmpty = jumlahMenu === 0;
+  return (
+    <article
+      aria-label={name}
+      className="flex flex-col gap-3 rounded-kartu bg-kertas p-4 inset-ring inset-ring-garis [contain-intrinsic-size:auto_220px] [content-visibility:auto]"
+    >
+      <header className="flex items-start gap-3">
+        <div className="min-w-0 flex-1">
+          <h2 className="truncate text-judul font-tebal">{name}</h2>
+          <p className="truncate text-label text-tinta-2">
+            {[nama && kode, `#${nomor[0]}${more}`].filter(Boolean).join(' · ')}
+          </p>
+        </div>
+        <Amount value={card.total} size="judul" />
+        <MoreMenu label={`Pilihan lain untuk ${name}`} groups={actions} />
+      </header>
+      <div className="flex flex-wrap items-center gap-2">
+        {billPlaceLabels(card).map((place) => (
+          <StateTag key={place} state={card.arenaSesiId ? 'pilih' : 'info'} sign={false}>
+            {place}
+          </StateTag>
+        ))}
+        {playsAt && <StateTag state="awas">Punya bill Arena di {playsAt}</StateTag>}
+        {!hanyaDibuat && belumDibuat > 0 && <StateTag state="awas">{belumDibuat} menu belum dibuat</StateTag>}
+      </div>
+      {kodePribadi && (
+        <p className="text-label text-tinta-2">
+          {[hp, `Kode pribadi ${kodePribadi}`].filter(Boolean).join(' · ')}
+        </p>
+      )}
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        disabled={isEmpty}
+        onClick={onToggle}
+        className="-my-1 flex min-h-12 items-center gap-2 text-left text-label"
+      >
+        <span className="min-w-0 flex-1">
+          {nomor.length > 1 && `${nomor.length} pesanan · `}
+          {isEmpty ? 'Belum ada menu' : `${jumlahMenu} menu`} · {formatRelativeAge(card.terakhir, now)}
+        </span>
+        {!isEmpty && (
+          <span className="flex items-center gap-1 font-tebal">
+            {isOpen ? 'Tutup' : 'Lihat'}
+            <ChevronDown className={`size-5 ${isOpen ? 'rotate-180' : ''}`} aria-hidden />
+          </span>
+        )}
+      </button>
+      {isOpen && <BillContents card={card} />}
+      <footer className="mt-auto flex gap-2">
+        {bisaQrTambahPesanan(card) && (
+          <IconButton
+            label={`QR tambah pesanan untuk ${name}`}
+            icon={<QrCode />}
+            disabled={isBusy}
+            className="inset-ring inset-ring-garis-kuat"
+            onClick={onQr}
+          />
+        )}
+        <Button size="sedang" className="flex-1" disabled={isBusy} onClick={onAdd}>
+          Tambah pesanan
+        </Button>
+        <Button kind="aksi" size="sedang" className="min-w-24" busy={isBusy && '…'} onClick={onPay}>
+          Bayar
+        </Button>
+      </footer>
+    </article>
+  );
+}

@@ -1,0 +1,104 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
+import { showToast } from '@/components/ui/Toast';
+import { useAct } from '@/components/use-act';
+import { messageOf } from '@/lib/message-of';
+import { drawQr } from '@/lib/money/gambar-qris';
+import { gantiRahasiaTagihan, infoTagihanNota, siapkanTagihanQr } from '@/services/bills/guest-bill';
+import { currentUserId } from './use-open-bill';
+
+/** With this code guests add to their bill from their own phones; it is paid once, at the counter. */
+export function GuestBillQrPanel({
+  orderId,
+  opensBill = false,
+  onClose,
+}: {
+  orderId: string;
+  /** Asks the server to open the bill to guests first. */
+  opensBill?: boolean;
+  onClose: () => void;
+}) {
+  const [progress, setProgress] = useState('Memuat…');
+  const { act, busy } = useAct();
+  const { data, error, isFetching, refetch } = useQuery({
+    queryKey: ['tagihan-tamu', orderId, opensBill],
+    queryFn: async () => {
+      if (opensBill) await siapkanTagihanQr(orderId, setProgress);
+      const info = await infoTagihanNota(orderId);
+      if (!info) throw new Error('QR belum bisa dibuat. Coba lagi sebentar lagi.');
+      return { ...info, picture: info.tautanGabung && (await drawQr(info.tautanGabung)) };
+    },
+    retry: false,
+    gcTime: 0,
+    meta: { reads: ['orders'] },
+  });
+  const renew = () =>
+    act(async () => {
+      await gantiRahasiaTagihan(data!.tagihanId);
+      showToast('Kode rahasia sudah diganti. HP yang sudah tergabung tetap tergabung.');
+    });
+  const print = () =>
+    act(async () => {
+      const { cetakSlipQrTagihan, pesanCetakSlipQr } =
+        await import('@/services/printing/slip-qr-tagihan.service');
+      const result = await cetakSlipQrTagihan(orderId, currentUserId());
+      showToast(pesanCetakSlipQr(result), { failed: result.status !== 'tercetak' });
+    });
+  return (
+    <BottomSheet
+      title={`${opensBill ? 'QR tambah pesanan' : 'Tagihan'}${data ? ` ${data.kode}` : ''}`}
+      subtitle={data?.nama && `Atas nama ${data.nama}`}
+      onClose={onClose}
+      footer={
+        data?.picture && (
+          <div className="grid auto-cols-fr grid-flow-col gap-3">
+            <Button disabled={busy} onClick={renew}>
+              Ganti kode rahasia
+            </Button>
+            <Button kind="aksi" busy={busy && 'Sebentar…'} onClick={print}>
+              Cetak QR
+            </Button>
+          </div>
+        )
+      }
+    >
+      <div className="flex flex-col items-center gap-4 text-center text-balance">
+        {!data && !error && <p className="py-12 text-tinta-2">{progress}</p>}
+        {!data && error && (
+          <>
+            <Notice tone="bahaya">{messageOf(error)}</Notice>
+            <Button busy={isFetching && 'Mencoba…'} onClick={() => void refetch()}>
+              Coba lagi
+            </Button>
+          </>
+        )}
+        {data && !data.picture && (
+          <Notice tone="putus">QR belum bisa dibuat. Tablet belum tersambung ke pusat.</Notice>
+        )}
+        {data?.picture && (
+          <>
+            <p>
+              Minta pembeli memindai QR ini dengan kamera HP. Pesanan dari HP masuk ke bill ini dan dibayar
+              sekali di kasir.
+            </p>
+            <img
+              src={data.picture}
+              alt={`QR tagihan ${data.kode}`}
+              className="size-64 rounded-kartu bg-white p-3"
+            />
+          </>
+        )}
+        {data?.rahasia && (
+          <p className="text-label text-tinta-2">
+            Kode rahasia
+            <b className="block text-judul tracking-widest text-tinta">{data.rahasia}</b>
+            Ganti kode rahasia bila pembeli merasa kodenya diketahui orang lain.
+          </p>
+        )}
+      </div>
+    </BottomSheet>
+  );
+}

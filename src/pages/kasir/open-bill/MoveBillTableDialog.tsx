@@ -1,0 +1,94 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { ResultLine } from '@/components/ui/ResultLine';
+import { showToast } from '@/components/ui/Toast';
+import { messageOf } from '@/lib/message-of';
+import { billDisplayName } from '@/lib/order/bill-search';
+import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
+import type { OpenBillCard } from '@/lib/order/open-bill';
+import { choosableTablesQuery, moveOpenOrder } from '@/services/floor/tables.service';
+import { useAppStore } from '@/stores/app.store';
+import { currentUserId } from './use-open-bill';
+
+/** Another table for the guests of a bill; the kitchen is told. */
+export function MoveBillTableDialog({
+  card,
+  orderId,
+  onClose,
+}: {
+  card: OpenBillCard;
+  orderId: string;
+  onClose: () => void;
+}) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { data: rooms } = useQuery(choosableTablesQuery(outletId));
+  const [chosen, setChosen] = useState<string | null>(null);
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const move = async () => {
+    if (!chosen) return;
+    setBusy(true);
+    try {
+      await moveOpenOrder(orderId, chosen, currentUserId());
+      showToast(`Bill ${billDisplayName(card)} sudah pindah meja.`);
+      onClose();
+    } catch (failure) {
+      setError(messageOf(failure));
+      setBusy(false);
+    }
+  };
+  const hasTables = rooms?.some(({ meja }) => meja.length > 0);
+  return (
+    <BottomSheet
+      title="Pindah Meja"
+      subtitle="Pindahkan pesanan ini ke meja makan lain. Dapur diberi tahu meja barunya."
+      closeLabel="Batal"
+      onClose={onClose}
+      busy={busy}
+      footer={
+        <Button
+          kind="aksi"
+          className="w-full"
+          disabled={!chosen}
+          busy={busy && 'Memindahkan...'}
+          onClick={() => void move()}
+        >
+          Pindahkan
+        </Button>
+      }
+    >
+      <ResultLine error={error} />
+      {!rooms && <p className="text-tinta-2">Memuat meja...</p>}
+      {rooms && !hasTables && (
+        <p className="text-tinta-2">Belum ada meja makan. Tambahkan di Pengaturan Meja.</p>
+      )}
+      {rooms?.map((room) => (
+        <section key={room.id} className="pb-4">
+          <h3 className="pb-2 font-tebal">{room.name}</h3>
+          <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4">
+            {room.meja.map((table) => {
+              const isHere = card.meja.includes(table.table_number) && table.status === 'occupied';
+              return (
+                <button
+                  key={table.id}
+                  type="button"
+                  disabled={isHere}
+                  aria-pressed={table.id === chosen}
+                  onClick={() => setChosen(table.id)}
+                  className={`min-h-18 rounded-tombol px-2 disabled:bg-baki disabled:text-tinta-2 ${table.id === chosen ? 'bg-pilih text-pada-pilih' : 'bg-kertas inset-ring inset-ring-garis-kuat'}`}
+                >
+                  <b className="block text-judul font-tebal">{table.table_number}</b>
+                  <span className="text-kecil">
+                    {isHere ? 'Meja sekarang' : TABLE_STATUS_LABELS[table.status]}
+                  </span>
+                </button>
+              );
+            })}
+          </div>
+        </section>
+      ))}
+    </BottomSheet>
+  );
+}

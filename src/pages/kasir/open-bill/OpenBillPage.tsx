@@ -1,0 +1,247 @@
+import { useQuery } from '@tanstack/react-query';
+import { useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { CancelOrderDialog } from '@/components/CancelOrderDialog';
+import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
+import type { ActionMenuItem } from '@/components/ui/ActionMenu';
+import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { Notice } from '@/components/ui/Notice';
+import { Screen } from '@/components/ui/Screen';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { SearchField } from '@/components/ui/TextField';
+import { showToast } from '@/components/ui/Toast';
+import { useKitchenName } from '@/components/use-kitchen';
+import { messageOf } from '@/lib/message-of';
+import { formatRupiah } from '@/lib/money/money';
+import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
+import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
+import { normalNama } from '@/lib/people/buyer-name';
+import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
+import { segarkanDariPusat } from '@/lib/sync-request';
+import { openBillsQuery } from '@/services/bills/open-bills.queries';
+import { useAppStore } from '@/stores/app.store';
+import { useArenaEnabled } from '@/stores/arena-settings';
+import { useCartStore } from '@/stores/cart.store';
+import { useHasCancelRight } from '@/stores/hak-akses';
+import { hasUnsavedChanges } from '@/stores/unsaved-changes';
+import { BillCard } from './BillCard';
+import { GuestBillQrPanel } from './GuestBillQrPanel';
+import { MergeBillDialog } from './MergeBillDialog';
+import { MoveBillTableDialog } from './MoveBillTableDialog';
+import { useOpenBill, type OpenBillPurpose } from './use-open-bill';
+
+const REFRESH_MS = 15_000;
+
+type Kind = 'kafe' | 'arena';
+type Opened =
+  | { view: 'merge' | 'qr' | 'cancel'; card: OpenBillCard }
+  | { view: 'move'; card: OpenBillCard; orderId: string }
+  | { view: 'lose-cart'; card: OpenBillCard; purpose: OpenBillPurpose };
+
+/** Every bill that waits for its money, whoever opened it. */
+export function OpenBillPage() {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const hasArena = useArenaEnabled();
+  const [search, setSearch] = useState('');
+  const [kind, setKind] = useState<Kind>('kafe');
+  const [openKey, setOpenKey] = useState<string | null>(null);
+  const [opened, setOpened] = useState<Opened | null>(null);
+  const bills = useOpenBill();
+  const mayCancel = useHasCancelRight();
+  const { data, error, isPending } = useQuery(openBillsQuery(outletId));
+  const now = useNewsFromOutside();
+  useToldOnArrival();
+
+  const shown = useMemo(() => data?.filter(tampilDiOpenBill) ?? [], [data]);
+  const key = normalizeBillSearch(useDeferredValue(search));
+  const games = shown.filter(({ arenaSesiId }) => arenaSesiId);
+  const listed = shown.filter((card) =>
+    key ? matchesBillSearch(card, key) : !hasArena || Boolean(card.arenaSesiId) === (kind === 'arena'),
+  );
+  const close = () => setOpened(null);
+  const open = (card: OpenBillCard, purpose: OpenBillPurpose) => {
+    if (hasUnsavedChanges(useCartStore.getState())) setOpened({ view: 'lose-cart', card, purpose });
+    else void bills.open(card, purpose);
+  };
+
+  const actionsOf = (card: OpenBillCard): ActionMenuItem[][] => [
+    // The guests have it on their phones.
+    card.kode && !card.adaNotaKasir
+      ? []
+      : [{ id: 'cetak', label: 'Cetak tagihan', onSelect: () => void bills.print(card) }],
+    [
+      { id: 'rata', label: 'Bagi rata…', onSelect: () => open(card, 'split') },
+      { id: 'menu', label: 'Bayar per menu…', onSelect: () => open(card, 'sebagian') },
+    ],
+    [
+      ...(card.meja.length > 0 && !card.arenaSesiId
+        ? [
+            {
+              id: 'pindah',
+              label: 'Pindah meja…',
+              onSelect: () =>
+                void bills.run(card, async (orderId) => setOpened({ view: 'move', card, orderId })),
+            },
+          ]
+        : []),
+      {
+        id: 'gabung',
+        label: 'Gabung ke bill lain…',
+        onSelect: () => setOpened({ view: 'merge', card }),
+      },
+    ],
+    card.orderIds.length === 1 && (!card.kode || card.jumlahSemua === 0)
+      ? [
+          {
+            id: 'batal',
+            label: 'Batalkan',
+            danger: true,
+            disabled: !mayCancel,
+            description: mayCancel ? undefined : PESAN_TANPA_HAK_BATAL,
+            onSelect: () => setOpened({ view: 'cancel', card }),
+          },
+        ]
+      : [],
+  ];
+
+  return (
+    <Screen
+      wide
+      title="Open Bill"
+      subtitle={`${shown.length} bill belum dibayar · ${formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}`}
+    >
+      <div className="sticky top-0 z-10 -mb-3 flex flex-col gap-3 bg-meja pb-3 tegak:flex-row tegak:items-center">
+        <div className="min-w-0 flex-1">
+          <SearchField
+            placeholder="Cari T-182, nomor nota, nama, HP atau meja"
+            aria-label="Cari kode, nama, nomor atau meja"
+            value={search}
+            onChange={setSearch}
+          />
+        </div>
+        {hasArena && !key && (
+          <SegmentedChoice
+            label="Jenis bill"
+            value={kind}
+            onChange={setKind}
+            options={[
+              { id: 'kafe', label: `Kafe ${shown.length - games.length}` },
+              { id: 'arena', label: `Arena ${games.length}` },
+            ]}
+          />
+        )}
+      </div>
+      <KitchenPrintAlerts />
+      {error && <Notice tone="bahaya">{messageOf(error)}</Notice>}
+      {isPending && <LoadingRows rows={6} />}
+      {data && listed.length === 0 && (
+        <NoBills search={key} kind={hasArena ? kind : null} hidden={data.length - shown.length} />
+      )}
+      <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-3 tegak:grid-cols-2 lebar:grid-cols-3">
+        {listed.map((card) => (
+          <BillCard
+            key={card.kunci}
+            card={card}
+            playsAt={hasArena ? gameOfGuest(card, games) : null}
+            now={now}
+            isOpen={openKey === card.kunci}
+            isBusy={bills.busyKey === card.kunci}
+            actions={actionsOf(card)}
+            onToggle={() => setOpenKey(openKey === card.kunci ? null : card.kunci)}
+            onAdd={() => open(card, 'tambah')}
+            onPay={() => open(card, 'bayar')}
+            onQr={() => setOpened({ view: 'qr', card })}
+          />
+        ))}
+      </div>
+      {opened?.view === 'merge' && <MergeBillDialog source={opened.card} onClose={close} />}
+      {opened?.view === 'qr' && (
+        <GuestBillQrPanel orderId={opened.card.orderIds[0]!} opensBill onClose={close} />
+      )}
+      {opened?.view === 'move' && (
+        <MoveBillTableDialog card={opened.card} orderId={opened.orderId} onClose={close} />
+      )}
+      {opened?.view === 'cancel' && (
+        <CancelOrderDialog
+          order={{
+            id: opened.card.orderIds[0]!,
+            local_order_number: opened.card.nomor[0]!,
+            total: opened.card.total,
+            order_type: opened.card.orderType,
+          }}
+          onClose={close}
+          onDone={(message) => {
+            close();
+            showToast(message);
+          }}
+        />
+      )}
+      {opened?.view === 'lose-cart' && (
+        <ConfirmDialog
+          title="Buka bill ini?"
+          message="Keranjang saat ini berisi item yang belum disimpan. Buka bill ini? Item di keranjang akan hilang."
+          confirmLabel="Ya, buka"
+          onCancel={close}
+          onConfirm={() => {
+            close();
+            void bills.open(opened.card, opened.purpose);
+          }}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function NoBills({ search, kind, hidden }: { search: string; kind: Kind | null; hidden: number }) {
+  const kitchen = useKitchenName();
+  if (search) return <EmptyState message="Tidak ada bill yang cocok." />;
+  const which = kind === null ? '' : kind === 'arena' ? 'Arena ' : 'kafe ';
+  return (
+    <EmptyState
+      title={`Tidak ada bill ${which}yang belum dibayar.`}
+      message={
+        hidden > 0
+          ? `Pesanan yang baru disimpan tampil di sini sesudah menunya dibuat di ${kitchen}.`
+          : 'Pesanan yang disimpan untuk dibayar nanti tampil di sini.'
+      }
+    />
+  );
+}
+
+/** The table at which a café guest also plays. */
+function gameOfGuest(card: OpenBillCard, games: readonly OpenBillCard[]): string | null {
+  if (card.arenaSesiId) return null;
+  const name = normalNama(card.nama);
+  const game =
+    games.find(({ tagihanId }) => tagihanId && tagihanId === card.tagihanId) ??
+    games.find(({ nama }) => name !== '' && normalNama(nama) === name);
+  return game ? (game.mejaArena ?? 'Arena') : null;
+}
+
+/** Guests and other tablets change bills too. Gives the time by which ages are told. */
+function useNewsFromOutside(): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    segarkanDariPusat();
+    const timer = setInterval(() => {
+      segarkanDariPusat();
+      setNow(Date.now());
+    }, REFRESH_MS);
+    return () => clearInterval(timer);
+  }, []);
+  return now;
+}
+
+/** The counter sends its cashier back with what has been added. */
+function useToldOnArrival(): void {
+  const { state, pathname } = useLocation();
+  const navigate = useNavigate();
+  const told = (state as { kabar?: string } | null)?.kabar;
+  useEffect(() => {
+    if (!told) return;
+    showToast(told);
+    void navigate(pathname, { replace: true, state: null });
+  }, [told, navigate, pathname]);
+}

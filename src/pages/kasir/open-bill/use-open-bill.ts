@@ -1,0 +1,65 @@
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { showToast } from '@/components/ui/Toast';
+import { messageOf } from '@/lib/message-of';
+import { billDisplayName } from '@/lib/order/bill-search';
+import type { OpenBillCard } from '@/lib/order/open-bill';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStore } from '@/stores/cart.store';
+
+const ROUTE = '/kasir/open-bill';
+
+/** What the counter opens the bill for. */
+export type OpenBillPurpose = 'tambah' | 'bayar' | 'split' | 'sebagian';
+
+/** Everything that needs the bill as one order that this tablet holds; one of them at a time. */
+export function useOpenBill() {
+  const navigate = useNavigate();
+  const [busyKey, setBusyKey] = useState<string | null>(null);
+
+  const run = async (card: OpenBillCard, task: (orderId: string) => Promise<void>) => {
+    if (busyKey) return;
+    setBusyKey(card.kunci);
+    try {
+      const [{ satukanTagihan }, { holdOrder }] = await Promise.all([
+        import('@/services/bills/bill-orders'),
+        import('@/services/bills/take-over'),
+      ]);
+      const orderId = await satukanTagihan(card.orderIds[0]!, currentUserId());
+      await holdOrder(orderId);
+      await task(orderId);
+    } catch (error) {
+      showToast(messageOf(error), { failed: true });
+    } finally {
+      setBusyKey(null);
+    }
+  };
+
+  return {
+    busyKey,
+    run,
+    open: (card: OpenBillCard, purpose: OpenBillPurpose) =>
+      run(card, async (orderId) => {
+        const { resumeOrderToCart } = await import('@/services/order/open-orders');
+        const bill = await resumeOrderToCart(orderId);
+        const { clearCart, hydrateFromOrder, setModeTambah } = useCartStore.getState();
+        // What another guest didn't want must not come along.
+        clearCart();
+        hydrateFromOrder(bill);
+        if (purpose === 'tambah') {
+          if (!bill.kunciHarga) setModeTambah({ nama: billDisplayName(card), kembali: ROUTE });
+          return void navigate('/pos');
+        }
+        void navigate(`/pos/checkout${purpose === 'bayar' ? '' : `?aksi=${purpose}`}`);
+      }),
+    print: (card: OpenBillCard) =>
+      run(card, async (orderId) => {
+        const { cetakTagihanNota, pesanCetakTagihan } =
+          await import('@/services/printing/receipt-print.service');
+        const result = await cetakTagihanNota(orderId, currentUserId());
+        showToast(pesanCetakTagihan(result, `#${card.nomor[0]}`), { failed: result.status !== 'tercetak' });
+      }),
+  };
+}
+
+export const currentUserId = () => useAuthStore.getState().currentUser?.id ?? '';

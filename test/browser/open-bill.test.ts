@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { WITH_DATABASE } from './app';
+import { addFirstItem, openShift } from './business';
+import { openBusiness } from './for-test';
+
+test('two guests who sit apart pay together: their bills are found, joined and paid as one', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  // Whatever the kitchen has made, so that the bills show at once.
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
+  for (const name of ['Ratna', 'Hendra']) {
+    await addFirstItem(page);
+    await page.getByLabel('Mode order').selectOption('takeaway');
+    await page.getByLabel('Nama pembeli').fill(name);
+    await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+    await page.getByText(`Pesanan atas nama ${name} tersimpan`).waitFor();
+  }
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await page.getByRole('article', { name: 'Ratna' }).waitFor();
+  await page.getByLabel('Cari kode, nama, nomor atau meja').fill('hendr');
+  await page.getByRole('article', { name: 'Ratna' }).waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: 'Pilihan lain untuk Hendra' }).click();
+  await page.getByRole('menuitem', { name: 'Gabung ke bill lain…' }).click();
+  await page.getByRole('dialog').getByText('Ratna').click();
+  await page.getByRole('button', { name: 'Gabungkan' }).click();
+  await page.getByText('Bill Hendra masuk ke Ratna.').waitFor();
+  await page.getByLabel('Cari kode, nama, nomor atau meja').fill('');
+
+  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+  const orders = await page.evaluate(() =>
+    appDatabase.query('SELECT status, COUNT(*) AS jumlah FROM orders GROUP BY status ORDER BY status'),
+  );
+  expect(orders).toEqual([
+    { status: 'cancelled', jumlah: 1 },
+    { status: 'paid', jumlah: 1 },
+  ]);
+});

@@ -20,6 +20,7 @@ import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
 import { segarkanDariPusat } from '@/lib/sync-request';
+import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useArenaEnabled } from '@/stores/arena-settings';
@@ -134,6 +135,7 @@ export function OpenBillPage() {
         )}
       </div>
       <KitchenPrintAlerts />
+      <RejectedMenuPanel />
       {error && <Notice tone="bahaya">{messageOf(error)}</Notice>}
       {isPending && <LoadingRows rows={6} />}
       {data && listed.length === 0 && (

@@ -160,7 +160,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/kelola-usaha',
     guards: [signedIn({ roles: superiors }), menu((m) => m.dashboard)],
-    screen: 'Kelola Usaha',
+    screen: page(() => import('@/pages/BusinessDashboardPage'), 'BusinessDashboardPage'),
   },
 
   {

@@ -55,7 +55,6 @@ export function SyncButton({ compact, withTime, onlyLinked, label }: SyncButtonP
           className={look}
           disabled={isBusy}
           title={description}
-          aria-label={description}
           onClick={() => void sync()}
         >
           <span className="text-left leading-tight">

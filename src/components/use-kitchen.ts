@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query';
-import { billsMadeItemsOnly } from '@/services/order/made-portions';
 import { useAppStore } from '@/stores/app.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
 
@@ -14,7 +13,10 @@ export function useBillsMadeItemsOnly(): boolean {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { data = true } = useQuery({
     queryKey: ['tagih-hanya-dibuat', outletId],
-    queryFn: () => billsMadeItemsOnly(outletId),
+    queryFn: async () => {
+      const { billsMadeItemsOnly } = await import('@/services/order/made-portions');
+      return billsMadeItemsOnly(outletId);
+    },
     enabled: outletId !== '',
     meta: { reads: ['outlets'] },
   });

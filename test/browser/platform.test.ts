@@ -56,7 +56,7 @@ test('files of the app outlive a restart and are replaced whole', async () => {
     text: 'isi',
     gone: null,
     outside: 'Nama berkas tidak sah: bukti/../../x',
-    left: [{ name: 'b.txt', size: 2 }],
+    left: [{ name: 'b.txt', size: 2, changedAt: expect.any(Number) }],
     none: [],
   });
 });

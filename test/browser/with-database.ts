@@ -5,7 +5,13 @@ import { insertRow } from '@/db/statements';
 import { approveWithPin } from '@/services/accounts/rights/approval';
 
 /** Beside the app as it is shipped: its database, which a test may reach past the screens. */
-const reach = { ...database, insertRow, approveWithPin, paths: screenRoutes.map(({ path }) => path) };
+const reach = {
+  ...database,
+  insertRow,
+  approveWithPin,
+  paths: screenRoutes.map(({ path }) => path),
+  dataSafety: () => import('./data-safety'),
+};
 
 declare global {
   var appDatabase: typeof reach;

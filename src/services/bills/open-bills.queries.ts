@@ -1,7 +1,7 @@
 import { queryOptions } from '@tanstack/react-query';
-import { billItemRows } from '@/services/order/made-portions';
-import { daftarOpenBill, hitungOpenBillKafe } from './open-bills';
-import { billLainPembeli } from './other-bills';
+
+/** The bar of the shell counts them, and the sign-in screen needn't wait for that. */
+const openBills = () => import('./open-bills');
 
 const READS = [
   'orders',
@@ -17,7 +17,7 @@ const READS = [
 export const openBillsQuery = (outletId: string, options: { semuaNota?: boolean } = {}) =>
   queryOptions({
     queryKey: ['open-bill', outletId, options.semuaNota === true],
-    queryFn: () => daftarOpenBill(outletId, options),
+    queryFn: async () => (await openBills()).daftarOpenBill(outletId, options),
     enabled: outletId !== '',
     meta: { reads: READS },
   });
@@ -25,7 +25,7 @@ export const openBillsQuery = (outletId: string, options: { semuaNota?: boolean 
 export const openBillCountQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['open-bill', 'lencana', outletId],
-    queryFn: () => hitungOpenBillKafe(outletId),
+    queryFn: async () => (await openBills()).hitungOpenBillKafe(outletId),
     enabled: outletId !== '',
     meta: { reads: READS },
   });
@@ -34,7 +34,10 @@ export const openBillCountQuery = (outletId: string) =>
 export const billContentsQuery = (orderIds: readonly string[], madeOnly: boolean) =>
   queryOptions({
     queryKey: ['open-bill', 'isi', madeOnly, ...orderIds],
-    queryFn: () => billItemRows(orderIds, madeOnly),
+    queryFn: async () => {
+      const { billItemRows } = await import('@/services/order/made-portions');
+      return billItemRows(orderIds, madeOnly);
+    },
     meta: { reads: READS },
   });
 
@@ -42,6 +45,9 @@ export const billContentsQuery = (orderIds: readonly string[], madeOnly: boolean
 export const otherBillsQuery = (orderId: string) =>
   queryOptions({
     queryKey: ['bill-lain-pembeli', orderId],
-    queryFn: () => billLainPembeli(orderId),
+    queryFn: async () => {
+      const { billLainPembeli } = await import('./other-bills');
+      return billLainPembeli(orderId);
+    },
     meta: { reads: READS },
   });

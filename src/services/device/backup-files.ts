@@ -13,7 +13,7 @@ import {
   type BackupFolderFile,
   type SavedFile,
 } from './backup-folder';
-import { hasBackupPassword, LEGACY_DONE_KEY, loadBackupKey, reencryptLegacyBackups } from './backup-keys';
+import { finishRewrites, hasBackupPassword } from './backup-keys';
 import { createBackup, LAST_BACKUP_KEY, localDate } from './backup.service';
 
 export interface BackupFileEntry {
@@ -42,7 +42,7 @@ export async function runAutoBackupIfDue(outletId: string, userId: string): Prom
   await deleteOldDbExports(userId).catch((error: unknown) =>
     console.warn('[backup] bersihkan .db lama:', error),
   );
-  await renewLegacyFiles(outletId).catch((error: unknown) =>
+  await finishRewrites(outletId).catch((error: unknown) =>
     console.warn('[backup] amankan berkas lama:', error),
   );
   try {
@@ -169,9 +169,4 @@ export async function deleteOldDbExports(userId: string): Promise<number> {
     });
   }
   return old.length;
-}
-
-async function renewLegacyFiles(outletId: string): Promise<void> {
-  const key = await loadBackupKey();
-  if (key && (await readSetting(LEGACY_DONE_KEY)) !== '1') await reencryptLegacyBackups(outletId, key);
 }

@@ -23,6 +23,7 @@ export interface BackupFolderFile {
 export const BACKUP_EXTENSION = '.svbackup';
 /** People's own documents, and where those can't be written the folder of the app. */
 export const BACKUP_DIRECTORIES = ['documents', 'app'] as const satisfies readonly FilePlace[];
+const COPY_ENDING = `-baru${BACKUP_EXTENSION}`;
 const FOLDER = 'Sorvena';
 const PIECE_BYTES = 4 * 1024 * 1024;
 
@@ -61,7 +62,9 @@ export async function listBackupFolderFiles(extension = BACKUP_EXTENSION): Promi
   const found: BackupFolderFile[] = [];
   for (const directory of BACKUP_DIRECTORIES) {
     for (const { name, size } of await files.list(directory, FOLDER).catch(() => [])) {
-      if (name.endsWith(extension)) found.push({ name, size, path: `${FOLDER}/${name}`, directory });
+      // An empty one is what a write leaves that was broken off.
+      const isWritten = name.endsWith(extension) && size > 0;
+      if (isWritten) found.push({ name, size, path: `${FOLDER}/${name}`, directory });
     }
   }
   return found;
@@ -72,20 +75,37 @@ export async function listBackupFolderFiles(extension = BACKUP_EXTENSION): Promi
  * before the old one is touched. Returns whether it worked.
  */
 export async function safeRewrite({ directory, path }: BackupFolderFile, data: Blob): Promise<boolean> {
-  const copy = path.replace(/\.svbackup$/, `-baru${BACKUP_EXTENSION}`);
+  const copy = path.replace(BACKUP_EXTENSION, COPY_ENDING);
   let isOverwritten = false;
   try {
     await files.write(directory, copy, data, { quiet: true });
     await verifyFile(directory, copy, data);
-    // From here on the copy may be the only whole one.
+    // From here on the copy may be the only whole one: the data itself may be read out of the old file.
     isOverwritten = true;
-    await files.write(directory, path, data, { quiet: true });
-    await verifyFile(directory, path, data);
+    const renewed = (await files.read(directory, copy))!;
+    await files.write(directory, path, renewed, { quiet: true });
+    await verifyFile(directory, path, renewed);
     await files.remove(directory, copy).catch(() => undefined);
     return true;
   } catch {
     if (!isOverwritten) await files.remove(directory, copy).catch(() => undefined);
     return false;
+  }
+}
+
+/** A rewrite that was broken off has left its copy. It takes the place of the file only where that isn't whole. */
+export async function settleCopies(isWhole: (file: Blob) => Promise<boolean>): Promise<void> {
+  const opens = async (file: Blob | null) => file !== null && (await isWhole(file).catch(() => false));
+  for (const { name, directory, path: copy } of await listBackupFolderFiles()) {
+    if (!name.endsWith(COPY_ENDING)) continue;
+    const path = copy.replace(COPY_ENDING, BACKUP_EXTENSION);
+    const [file, renewed] = await Promise.all([files.read(directory, path), files.read(directory, copy)]);
+    if (!(await opens(file))) {
+      if (!(await opens(renewed))) continue;
+      await files.write(directory, path, renewed!, { quiet: true });
+      await verifyFile(directory, path, renewed!);
+    }
+    await files.remove(directory, copy);
   }
 }
 

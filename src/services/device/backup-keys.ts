@@ -27,11 +27,12 @@ import { files } from '@/platform/files';
 import { secureStore } from '@/platform/secure-store';
 import { checkSecretWithLimit } from '@/services/accounts/rem-percobaan.service';
 import { requireRight } from '@/services/accounts/rights/person';
-import { listBackupFolderFiles, safeRewrite, type BackupFolderFile } from './backup-folder';
+import { listBackupFolderFiles, safeRewrite, settleCopies, type BackupFolderFile } from './backup-folder';
 
 const DATA_KEY = 'cadangan_kunci_data';
 const WRAP = 'cadangan_bungkus';
-export const LEGACY_DONE_KEY = 'cadangan_lama_selesai';
+/** Not "1" while files wait for the present key or password. */
+const REWRITTEN_KEY = 'cadangan_lama_selesai';
 const LEGACY_FAILED_KEY = 'cadangan_lama_gagal';
 /** Of the first version, for a tablet that nobody has named. */
 const DEFAULT_DEVICE_NAME = 'Tablet Kasir 1';
@@ -84,6 +85,7 @@ export async function setBackupPassword({
     );
     if (refusal) throw new Error(refusal);
   }
+  await runBatch([settingStatement(REWRITTEN_KEY, '0')]);
   const key = await storeBackupKeyWithPassword(sandiBaru);
   const rewrapped = await rewrapBackupFiles(key);
   const legacy = await reencryptLegacyBackups(outletId, key);
@@ -116,6 +118,18 @@ export async function forgetBackupKey(): Promise<void> {
   await secureStore.remove(DATA_KEY);
 }
 
+/** Rewrites what an older version, or a change of the password that was broken off, has left as it was. */
+export async function finishRewrites(outletId: string): Promise<void> {
+  const key = await loadBackupKey();
+  if (!key || (await readSetting(REWRITTEN_KEY)) === '1') return;
+  await settleCopies(async (file) => {
+    const envelope = await parseBackupEnvelope(file);
+    return envelope !== null && (await openBackup(file, envelope, key.dek)).length > 0;
+  });
+  await rewrapBackupFiles(key);
+  await reencryptLegacyBackups(outletId, key);
+}
+
 /** Lets the present password open the files that were made under an earlier one. */
 export async function rewrapBackupFiles(key: BackupKeyRecord): Promise<{ jumlah: number; gagal: number }> {
   const { done, failed } = await rewriteFiles(async (file) => {
@@ -143,10 +157,7 @@ export async function reencryptLegacyBackups(
     if (opened.length !== payload.length) throw new Error('isi berubah');
     return sealed;
   });
-  await runBatch([
-    settingStatement(LEGACY_FAILED_KEY, String(failed)),
-    settingStatement(LEGACY_DONE_KEY, '1'),
-  ]);
+  await runBatch([settingStatement(LEGACY_FAILED_KEY, String(failed)), settingStatement(REWRITTEN_KEY, '1')]);
   return { diamankan: done, gagal: failed };
 }
 

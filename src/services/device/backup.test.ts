@@ -20,7 +20,7 @@ import { files } from '@/platform/files';
 import { PESAN_PIN_BAWAAN } from '@/services/accounts/rights/approval';
 import { saveOrder } from '@/services/order/save-paid';
 import type { SavedFile } from './backup-folder';
-import { loadBackupKey, setBackupPassword, storeBackupKeyWithPassword } from './backup-keys';
+import { finishRewrites, loadBackupKey, setBackupPassword, storeBackupKeyWithPassword } from './backup-keys';
 import { createBackup } from './backup.service';
 import {
   GalatBelumTerkirimPulih,
@@ -254,6 +254,23 @@ describe('the backup password', () => {
     device.broken.add('-baru.svbackup');
     expect(await change(PASSWORD)).toMatchObject({ dibungkusUlang: 0, gagalBungkus: 1 });
     expect(await files.read('documents', file.filePath).then((kept) => kept!.text())).toBe(before);
+  });
+
+  test('reaches all files at the next start when its change was broken off', async () => {
+    const torn = await backUp();
+    const whole = { ...torn, filePath: 'Sorvena/utuh.svbackup' };
+    const content = (await files.read('documents', torn.filePath))!;
+    await files.write('documents', whole.filePath, content);
+    await files.write('documents', torn.filePath.replace('.svbackup', '-baru.svbackup'), content);
+    await files.write('documents', torn.filePath, 'setengah');
+    await storeBackupKeyWithPassword('lebihbaru9');
+    await finishRewrites(counter.outlet.id);
+    expect(device.kept.size).toBe(2);
+    for (const file of [torn, whole]) {
+      await everythingSent();
+      secrets.clear();
+      await restore(file, { sandi: 'lebihbaru9' });
+    }
   });
 
   test('renews files of the older form that this tablet can open', async () => {

@@ -1,0 +1,173 @@
+import { LoaderCircle } from 'lucide-react';
+import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { useNavigate, useSearchParams } from 'react-router';
+import { CreateCentralPinForm, ForgotPinLink, UnknownAccountNotice } from '@/components/CentralPin';
+import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
+import { Panel } from '@/components/ui/Panel';
+import { PinPad } from '@/components/ui/PinPad';
+import { Screen } from '@/components/ui/Screen';
+import { buildSettings } from '@/config/build-settings';
+import { dashboardRoutePath } from '@/services/device/dashboard-address';
+import {
+  dashboardReadiness,
+  openDashboard,
+  type DashboardOutcome,
+} from '@/services/device/dashboard-browser';
+import {
+  lupakanPenolakanPin,
+  mintaTokenLaporan,
+  pesanMintaToken,
+  pinBelumDiPusat,
+  STILL_WITH_TABLET_DATA,
+} from '@/services/device/token-laporan.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { formatLastSyncTime } from '@/sync/sync-age';
+
+type DashboardState = DashboardOutcome | 'membuka' | 'pin_belum_pusat' | 'akun_tak_dikenal';
+
+const DASHBOARD_OFFLINE_TITLE = 'Butuh internet untuk mengubah pengaturan usaha. Jualan tetap bisa jalan.';
+const DASHBOARD_OFFLINE_TEXT = `Internet tablet ini sedang mati, jadi dashboard belum bisa dibuka. Kasir, shift, cetak struk dan stok tetap jalan seperti biasa. Pengaturan usaha juga bisa diubah dari HP atau laptop lain di ${buildSettings.dashboardUrl}, dan tablet ini menerimanya begitu internet kembali.`;
+
+/** Opens the dashboard in front of itself, and is where its user comes back to. */
+export function BusinessDashboardPage() {
+  const navigate = useNavigate();
+  const user = useAuthStore((state) => state.currentUser);
+  const { state, error, open, submitPin } = useDashboard();
+  return (
+    <Screen
+      title="Kelola usaha"
+      back="/beranda"
+      footer={<Button onClick={() => void navigate(-1)}>Kembali</Button>}
+    >
+      <Panel>
+        <p className="text-label text-tinta-2">
+          Laporan semua outlet, menu, karyawan, langganan dan pengaturan usaha ada di dashboard. Dashboard
+          dibuka di dalam aplikasi ini tanpa login lagi.
+        </p>
+      </Panel>
+      {state === 'membuka' && (
+        <p role="status" className="flex items-center justify-center gap-3 py-10 font-tegas">
+          <LoaderCircle className="size-6 animate-spin text-pilih" aria-hidden />
+          Memeriksa internet dan membuka dashboard
+        </p>
+      )}
+      {state === 'perlu_pin' && <PinStep error={error} onPin={submitPin} />}
+      {state === 'pin_belum_pusat' && user && (
+        <Panel>
+          <CreateCentralPinForm userId={user.id} peran={user.role} onDone={(pin) => void submitPin(pin)} />
+        </Panel>
+      )}
+      {state === 'akun_tak_dikenal' && (
+        <Panel>
+          <UnknownAccountNotice />
+        </Panel>
+      )}
+      {state === 'offline' && <OfflineStep onRetry={open} />}
+      {state === 'terbuka' && (
+        <Answer tone="baik" label="Buka dashboard lagi" onPress={open}>
+          Dashboard terbuka. Tekan Kembali ke kasir di bagian atas untuk kembali ke aplikasi.
+        </Answer>
+      )}
+      {state === 'tidak_tersambung' && (
+        <Answer tone="bahaya" label="Coba lagi" onPress={open}>
+          Tablet ini belum tersambung ke pusat, jadi dashboard belum bisa dibuka dari sini. Sambungkan lewat
+          menu Koneksi Sync, lalu coba lagi.
+        </Answer>
+      )}
+      {state === 'galat' && (
+        <Answer tone="bahaya" label="Coba lagi" onPress={open}>
+          Dashboard belum bisa dibuka. Coba lagi sebentar.
+        </Answer>
+      )}
+    </Screen>
+  );
+}
+
+function useDashboard() {
+  const [search] = useSearchParams();
+  const path = dashboardRoutePath(search.get('ke'));
+  const [state, setState] = useState<DashboardState>('membuka');
+  const [error, setError] = useState('');
+
+  const open = async () => {
+    const userId = useAuthStore.getState().currentUser?.id;
+    if (!userId) return;
+    setState('membuka');
+    const outcome = await openDashboard(userId, path);
+    const lacksPin = outcome === 'perlu_pin' && (await pinBelumDiPusat(userId));
+    setState(lacksPin ? 'pin_belum_pusat' : outcome);
+  };
+
+  const submitPin = async (pin: string) => {
+    const user = useAuthStore.getState().currentUser;
+    if (!user) return;
+    setError('');
+    setState('membuka');
+    const outcome = await mintaTokenLaporan(user.id, pin, true);
+    if (outcome === 'pin_belum_pusat' || outcome === 'akun_tak_dikenal') return setState(outcome);
+    if (outcome === 'tidak_tersambung') {
+      const readiness = await dashboardReadiness();
+      if (readiness !== 'siap') return setState(readiness);
+    }
+    if (outcome !== 'ok') {
+      // Here nothing can be shown from the tablet's own data.
+      setError(pesanMintaToken(outcome, user.role).replace(STILL_WITH_TABLET_DATA, ''));
+      return setState('perlu_pin');
+    }
+    lupakanPenolakanPin(user.id);
+    await open();
+  };
+
+  const hasOpened = useRef(false);
+  useEffect(() => {
+    if (hasOpened.current) return;
+    hasOpened.current = true;
+    void open();
+  });
+  return { state, error, open: () => void open(), submitPin };
+}
+
+function PinStep({ error, onPin }: { error: string; onPin: (pin: string) => Promise<void> }) {
+  const [pin, setPin] = useState('');
+  return (
+    <section className="mx-auto flex w-full max-w-90 flex-col gap-4">
+      <h2 className="text-center text-judul font-tebal">Ketik PIN Anda untuk membuka dashboard</h2>
+      <PinPad value={pin} onChange={setPin} onSubmit={(full) => void onPin(full)} error={pin ? '' : error} />
+      <ForgotPinLink />
+    </section>
+  );
+}
+
+function OfflineStep({ onRetry }: { onRetry: () => void }) {
+  const lastSync = useAppStore((store) => store.settings.last_sync_at);
+  return (
+    <Answer tone="putus" label="Coba lagi" onPress={onRetry}>
+      <p className="font-tebal">{DASHBOARD_OFFLINE_TITLE}</p>
+      <p>{DASHBOARD_OFFLINE_TEXT}</p>
+      <p>Data dari pusat terakhir diterima {formatLastSyncTime(lastSync)}.</p>
+    </Answer>
+  );
+}
+
+function Answer({
+  tone,
+  label,
+  onPress,
+  children,
+}: {
+  tone: 'baik' | 'putus' | 'bahaya';
+  label: string;
+  onPress: () => void;
+  children: ReactNode;
+}) {
+  return (
+    <>
+      <Notice tone={tone}>{children}</Notice>
+      <Button kind="aksi" className="self-start" onClick={onPress}>
+        {label}
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,59 @@
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test } from 'vitest';
+import { startCentralServer } from '#test/central-server/server';
+import { WITH_DATABASE } from './app';
+import { addFirstItem, openShift, tapPin } from './business';
+import { openBusiness } from './for-test';
+import { reachServer } from './linked-tablet';
+
+const SERVER_PIN = '738291';
+
+test('a café that has sold offline connects amid a sale, and no sale or bill is lost', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  const { records } = server.business.sync;
+  await page.evaluate(async () => {
+    const { insertRow, runBatch } = appDatabase;
+    await runBatch([
+      insertRow('menu_items', { id: 'risoles', name: 'Risoles', base_price: 5000, is_active: 1 }),
+    ]);
+  });
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await sell(page);
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByLabel('Nama pembeli').last().fill('Ratna');
+  await page.getByRole('button', { name: 'Simpan, Bayar Nanti' }).click();
+  await page.getByText('Keranjang kosong').waitFor();
+  await page.locator('[data-menu]', { hasText: 'Risoles' }).click();
+
+  await reachServer(page, server);
+  await page.evaluate(() => (location.hash = '/activate?hubungkan=1'));
+  await page.getByLabel('Kode tablet dari dashboard').fill('k7q-2m9');
+  await page.getByRole('button', { name: 'Hubungkan tablet' }).click();
+  await page.getByText('Buat PIN owner, 6 angka').waitFor();
+  await tapPin(page, SERVER_PIN);
+  await page.getByText('Ketik PIN sekali lagi').waitFor();
+  await tapPin(page, SERVER_PIN);
+  await page.waitForURL(/beranda/);
+
+  await page.evaluate(() => (location.hash = '/pos'));
+  await pay(page);
+  const unsent = 'SELECT COUNT(*) AS n FROM orders WHERE is_dirty = 1';
+  await expect.poll(() => page.evaluate((sql) => appDatabase.query(sql), unsent)).toEqual([{ n: 0 }]);
+  expect(records.rows('orders').map(({ status }) => status)).toEqual(['paid', 'open', 'paid']);
+  expect(records.rows('shifts')).toMatchObject([{ status: 'open', opening_cash: 100_000 }]);
+});
+
+async function sell(page: Page): Promise<void> {
+  await addFirstItem(page);
+  await pay(page);
+}
+
+async function pay(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+}

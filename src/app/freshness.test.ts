@@ -55,7 +55,7 @@ import {
 import { serverConnectedQuery, staffDetailQuery, staffListQuery } from '@/services/accounts/staff.queries';
 import { leftoverCashQuery, openDrawersQuery } from '@/services/cash/shift.queries';
 import { openOrdersQuery } from '@/services/order/open-orders.queries';
-import { openBillCountQuery } from '@/services/bills/open-bills.queries';
+import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { kitchenOrdersQuery } from '@/services/kitchen/kitchen-display';
 import { kitchenQueueCountQuery, kitchenQueueQuery } from '@/services/kitchen/kitchen-queue';
 import { replacementMenuQuery } from '@/services/kitchen/menu-change';
@@ -164,7 +164,7 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     menuMetaQuery,
     menuPhotosQuery,
     openAttendanceQuery(outlet.id, owner),
-    openBillCountQuery(outlet.id),
+    openBillsQuery(outlet.id),
     openDrawersQuery(outlet.id),
     openOrdersQuery(outlet.id),
     orderDetailQuery(orderId),

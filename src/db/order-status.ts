@@ -3,6 +3,8 @@ import { marks } from './statements';
 
 /** "ready" comes from the server and is treated like "open". */
 export const UNPAID_STATUS_SQL = `status IN ('open', 'ready')`;
+/** Paid, also when that was undone later. */
+export const SETTLED_STATUS_SQL = `status IN ('paid', 'void', 'voided', 'refunded')`;
 
 const IS_SERVICE = `EXISTS (SELECT 1 FROM menu_items AS jasa WHERE jasa.id = oi.menu_item_id AND jasa.jenis_item = 'jasa')`;
 

@@ -1,4 +1,5 @@
 import type { CashEventReason } from './cash/laci-uang';
+import { createListeners } from './listeners';
 import type { PaymentMethod } from './money/payment-methods';
 
 /**
@@ -48,22 +49,8 @@ export interface CashChange extends MovedMoney {
   note: string;
 }
 
-type Listener = (change: CommittedChange) => void;
+const listeners = createListeners<CommittedChange>('[simpan] yang menyusul sebuah perubahan gagal');
 
-const listeners = new Set<Listener>();
-
-export function committed(change: CommittedChange): void {
-  for (const listener of listeners) {
-    try {
-      listener(change);
-    } catch (error) {
-      console.error('[simpan] yang menyusul sebuah perubahan gagal', error);
-    }
-  }
-}
-
+export const committed = listeners.tell;
 /** Returns the way to stop listening. */
-export function onCommitted(listener: Listener): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const onCommitted = listeners.add;

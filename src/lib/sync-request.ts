@@ -1,3 +1,5 @@
+import { createListeners } from './listeners';
+
 /**
  * By these the rest of the app asks for a sync run. The sync engine, which lies above, registers itself at
  * start-up; without it nothing happens.
@@ -15,7 +17,7 @@ export interface SyncEngine {
 }
 
 let engine: SyncEngine | undefined;
-const listeners = new Set<() => void>();
+const finished = createListeners('[sync] yang menyusul sinkronisasi gagal');
 
 export const picuSinkronSegera = () => engine?.picuSinkronSegera();
 export const segarkanDariPusat = () => engine?.segarkanDariPusat();
@@ -25,21 +27,9 @@ export const sinkronSedangBerjalan = () => engine?.sinkronSedangBerjalan() ?? fa
 export const stopAutoSync = () => engine?.stopAutoSync();
 
 /** Hears the end of every run that had a server to talk to, also of a failed one. Returns the way to stop. */
-export function onSyncFinished(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const onSyncFinished = finished.add;
+export const notifySyncFinished = finished.tell;
 
 export function registerSyncEngine(registered: SyncEngine): void {
   engine = registered;
-}
-
-export function notifySyncFinished(): void {
-  for (const listener of listeners) {
-    try {
-      listener();
-    } catch (error) {
-      console.error('[sync] yang menyusul sinkronisasi gagal', error);
-    }
-  }
 }

@@ -1,12 +1,12 @@
 import { LoaderCircle } from 'lucide-react';
-import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router';
 import { CreateCentralPinForm, ForgotPinLink, UnknownAccountNotice } from '@/components/CentralPin';
 import { Button } from '@/components/ui/Button';
-import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { PinPad } from '@/components/ui/PinPad';
 import { Screen } from '@/components/ui/Screen';
+import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { buildSettings } from '@/config/build-settings';
 import { dashboardRoutePath } from '@/services/device/dashboard-address';
 import {
@@ -30,6 +30,14 @@ type DashboardState = DashboardOutcome | 'membuka' | 'pin_belum_pusat' | 'akun_t
 const DASHBOARD_OFFLINE_TITLE = 'Butuh internet untuk mengubah pengaturan usaha. Jualan tetap bisa jalan.';
 const DASHBOARD_OFFLINE_TEXT = `Internet tablet ini sedang mati, jadi dashboard belum bisa dibuka. Kasir, shift, cetak struk dan stok tetap jalan seperti biasa. Pengaturan usaha juga bisa diubah dari HP atau laptop lain di ${buildSettings.dashboardUrl}, dan tablet ini menerimanya begitu internet kembali.`;
 
+const ANSWERS = {
+  terbuka: 'Dashboard terbuka. Tekan Kembali ke kasir di bagian atas untuk kembali ke aplikasi.',
+  tidak_tersambung:
+    'Tablet ini belum tersambung ke pusat, jadi dashboard belum bisa dibuka dari sini. Sambungkan lewat menu Koneksi Sync, lalu coba lagi.',
+  galat: 'Dashboard belum bisa dibuka. Coba lagi sebentar.',
+};
+type AnswerState = keyof typeof ANSWERS | 'offline';
+
 /** Opens the dashboard in front of itself, and is where its user comes back to. */
 export function BusinessDashboardPage() {
   const navigate = useNavigate();
@@ -39,14 +47,21 @@ export function BusinessDashboardPage() {
     <Screen
       title="Kelola usaha"
       back="/beranda"
-      footer={<Button onClick={() => void navigate(-1)}>Kembali</Button>}
+      footer={
+        <>
+          <Button onClick={() => void navigate(-1)}>Kembali</Button>
+          {isAnswer(state) && (
+            <Button kind="aksi" className="max-tegak:flex-1" onClick={open}>
+              {state === 'terbuka' ? 'Buka dashboard lagi' : 'Coba lagi'}
+            </Button>
+          )}
+        </>
+      }
     >
-      <Panel>
-        <p className="text-label text-tinta-2">
-          Laporan semua outlet, menu, karyawan, langganan dan pengaturan usaha ada di dashboard. Dashboard
-          dibuka di dalam aplikasi ini tanpa login lagi.
-        </p>
-      </Panel>
+      <p className="text-label text-pretty text-tinta-2 ceper:hidden">
+        Laporan semua outlet, menu, karyawan, langganan dan pengaturan usaha ada di dashboard. Dashboard
+        dibuka di dalam aplikasi ini tanpa login lagi.
+      </p>
       {state === 'membuka' && (
         <p role="status" className="flex items-center justify-center gap-3 py-10 font-tegas">
           <LoaderCircle className="size-6 animate-spin text-pilih" aria-hidden />
@@ -64,23 +79,7 @@ export function BusinessDashboardPage() {
           <UnknownAccountNotice />
         </Panel>
       )}
-      {state === 'offline' && <OfflineStep onRetry={open} />}
-      {state === 'terbuka' && (
-        <Answer tone="baik" label="Buka dashboard lagi" onPress={open}>
-          Dashboard terbuka. Tekan Kembali ke kasir di bagian atas untuk kembali ke aplikasi.
-        </Answer>
-      )}
-      {state === 'tidak_tersambung' && (
-        <Answer tone="bahaya" label="Coba lagi" onPress={open}>
-          Tablet ini belum tersambung ke pusat, jadi dashboard belum bisa dibuka dari sini. Sambungkan lewat
-          menu Koneksi Sync, lalu coba lagi.
-        </Answer>
-      )}
-      {state === 'galat' && (
-        <Answer tone="bahaya" label="Coba lagi" onPress={open}>
-          Dashboard belum bisa dibuka. Coba lagi sebentar.
-        </Answer>
-      )}
+      {isAnswer(state) && <Answer state={state} />}
     </Screen>
   );
 }
@@ -132,7 +131,7 @@ function useDashboard() {
 function PinStep({ error, onPin }: { error: string; onPin: (pin: string) => Promise<void> }) {
   const [pin, setPin] = useState('');
   return (
-    <section className="mx-auto flex w-full max-w-90 flex-col gap-4">
+    <section className="mx-auto flex w-full max-w-110 flex-col gap-3 text-balance">
       <h2 className="text-center text-judul font-tebal">Ketik PIN Anda untuk membuka dashboard</h2>
       <PinPad value={pin} onChange={setPin} onSubmit={(full) => void onPin(full)} error={pin ? '' : error} />
       <ForgotPinLink />
@@ -140,34 +139,25 @@ function PinStep({ error, onPin }: { error: string; onPin: (pin: string) => Prom
   );
 }
 
-function OfflineStep({ onRetry }: { onRetry: () => void }) {
+/** What came of opening it, where nothing more is asked of its user. */
+function Answer({ state }: { state: AnswerState }) {
   const lastSync = useAppStore((store) => store.settings.last_sync_at);
+  if (state === 'galat' || state === 'tidak_tersambung') return <ErrorState message={ANSWERS[state]} />;
   return (
-    <Answer tone="putus" label="Coba lagi" onPress={onRetry}>
-      <p className="font-tebal">{DASHBOARD_OFFLINE_TITLE}</p>
-      <p>{DASHBOARD_OFFLINE_TEXT}</p>
-      <p>Data dari pusat terakhir diterima {formatLastSyncTime(lastSync)}.</p>
-    </Answer>
+    <div role="status" className="flex flex-1">
+      {state === 'terbuka' ? (
+        <EmptyState drawing="usaha" message={ANSWERS.terbuka} />
+      ) : (
+        <EmptyState
+          drawing="usaha"
+          title={DASHBOARD_OFFLINE_TITLE}
+          message={`${DASHBOARD_OFFLINE_TEXT} Data dari pusat terakhir diterima ${formatLastSyncTime(lastSync)}.`}
+        />
+      )}
+    </div>
   );
 }
 
-function Answer({
-  tone,
-  label,
-  onPress,
-  children,
-}: {
-  tone: 'baik' | 'putus' | 'bahaya';
-  label: string;
-  onPress: () => void;
-  children: ReactNode;
-}) {
-  return (
-    <>
-      <Notice tone={tone}>{children}</Notice>
-      <Button kind="aksi" className="self-start" onClick={onPress}>
-        {label}
-      </Button>
-    </>
-  );
+function isAnswer(state: DashboardState): state is AnswerState {
+  return state === 'offline' || state in ANSWERS;
 }

@@ -7,8 +7,3 @@ export function sqlValueOf(value: unknown): SqlValue {
   if (typeof value === 'number') return Number.isFinite(value) ? value : null;
   return typeof value === 'string' ? value : JSON.stringify(value);
 }
-
-/** A name, an id or a number of the server as text; anything else says nothing. */
-export function textOf(value: unknown): string {
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-}

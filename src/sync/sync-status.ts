@@ -1,9 +1,10 @@
 import { queryOptions } from '@tanstack/react-query';
 import { query } from '@/db/background';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
+import { totalOf } from '@/lib/counts';
 import { sinkronSedangBerjalan } from '@/lib/sync-request';
-import { BATAS_TOLAK } from './synced-tables';
 
 export interface SyncStatus {
   /** When everything was sent and fetched last. */
@@ -79,7 +80,7 @@ export async function getSyncStatus(outletId: string): Promise<SyncStatus> {
   const pendingBreakdown = await countPendingRows(outletId);
   return {
     lastSyncAt: await readSetting('last_sync_at', query),
-    pendingCount: Object.values(pendingBreakdown).reduce((sum, count) => sum + count, 0),
+    pendingCount: totalOf(pendingBreakdown),
     pendingBreakdown,
     isRunning: sinkronSedangBerjalan(),
   };

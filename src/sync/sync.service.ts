@@ -19,6 +19,7 @@ import { reportPendingPayments } from './push/pending-money';
 import { pushChanges, PUSH_LANE, type PushOutcome, type SyncProgress } from './push/push.service';
 import { pushRoomsAndTables } from './push/tables';
 import { pushTabletSettings } from './push/tablet-settings';
+import { isRegistered } from './registration';
 
 export type SyncSkip = 'sedang-berjalan' | 'baru-saja' | 'belum-terdaftar' | 'kiriman-di-jalan';
 
@@ -152,11 +153,6 @@ export function startSyncEngine(): void {
 async function tick(onResult: (result: SyncRunResult) => void): Promise<void> {
   if (syncRunning || !(await isRegistered())) return;
   onResult(await syncNow(true));
-}
-
-async function isRegistered(): Promise<boolean> {
-  const { sync_server_ready: ready = '0' } = await readSettings(['sync_server_ready'], query);
-  return ready !== '0';
 }
 
 async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Promise<SyncRunResult> {

@@ -1,8 +1,5 @@
 import type { TableName } from '@/db/written-tables';
 
-/** After so many refusals a row is no longer sent, until somebody queues it again. */
-export const BATAS_TOLAK = 3;
-
 /** Master data whose changes wait, at the server, for the owner to decide. */
 export const PROPOSAL_TABLES = [
   'menu_categories',

@@ -1,6 +1,6 @@
 import type { CartLine } from '@/lib/order/cart-line';
 import type { SaveOrderInput } from '@/services/order/save-paid';
-import { textOf } from '@/sync/server-values';
+import { textOf } from '@/lib/parse-object';
 import type { Counter } from '#test/sale';
 import { handleMoney, openDrawer } from './drawer';
 import type { Tablet, World } from './tablet';

@@ -1,4 +1,4 @@
-import { textOf } from '@/sync/server-values';
+import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import { childrenOf, isSettled } from '#test/central-server/sync/orders';
 import type { Records, Row } from '#test/central-server/sync/records';

@@ -3,7 +3,7 @@ import { emptyOutlet } from '#test/central-server/sync/empty';
 import { reprice } from '#test/central-server/sync/orders';
 import { decide } from '#test/central-server/sync/proposals';
 import type { Row } from '#test/central-server/sync/records';
-import { textOf } from '@/sync/server-values';
+import { textOf } from '@/lib/parse-object';
 
 /** What comes over the server while the tablets work: guests order by phone, the owner sits at the dashboard. */
 export function actOutside(business: Business, random: (below: number) => number): string {

@@ -1,5 +1,5 @@
 import { seededRandom } from '#test/random';
-import { textOf } from '@/sync/server-values';
+import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import type { Verdict } from '#test/central-server/sync/push';
 import type { Row } from '#test/central-server/sync/records';

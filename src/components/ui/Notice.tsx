@@ -23,9 +23,9 @@ export function Notice({
   return (
     <div
       role={tone === 'bahaya' ? 'alert' : 'status'}
-      className={`flex items-center gap-3 rounded-tombol px-4 py-3 text-label font-tegas ${look}`}
+      className={`flex gap-3 rounded-tombol px-4 py-3 text-label font-tegas ${action ? 'items-center' : 'items-start'} ${look}`}
     >
-      <Sign className="size-5.5 shrink-0" aria-hidden />
+      <Sign className="-my-px size-5.5 shrink-0" aria-hidden />
       <div className="min-w-0 flex-1">{children}</div>
       {action}
     </div>

@@ -8,6 +8,7 @@ export function Stepper({
   label,
   text = String(value),
   tall,
+  large,
   disabled,
 }: {
   value: number;
@@ -19,14 +20,17 @@ export function Stepper({
   /** The number as shown, with its unit where it has one. */
   text?: string;
   tall?: boolean;
+  /** The number is what the sheet is about. */
+  large?: boolean;
   disabled?: boolean;
 }) {
-  const button = 'grid h-full w-12 place-items-center disabled:text-tinta-2/60';
+  const button = `grid h-full place-items-center disabled:text-tinta-2/60 ${large ? 'w-18' : 'w-12'}`;
+  const height = large ? 'h-18 ceper:h-14' : tall ? 'h-14' : 'h-12';
   return (
     <div
       role="group"
       aria-label={label}
-      className={`inline-flex w-fit items-center rounded-tombol bg-kertas font-tebal inset-ring inset-ring-garis-kuat inset-shadow-tuts ${tall ? 'h-14' : 'h-12'}`}
+      className={`inline-flex w-fit shrink-0 items-center rounded-tombol bg-kertas font-tebal inset-ring inset-ring-garis-kuat inset-shadow-tuts ${height}`}
     >
       <button
         type="button"
@@ -37,7 +41,11 @@ export function Stepper({
       >
         <Minus className="size-5.5" />
       </button>
-      <output className="min-w-8 text-center">{text}</output>
+      <output
+        className={`text-center whitespace-nowrap ${large ? 'min-w-20 text-uang-besar ceper:text-uang' : 'min-w-8'}`}
+      >
+        {text}
+      </output>
       <button
         type="button"
         className={button}

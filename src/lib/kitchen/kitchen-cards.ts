@@ -25,7 +25,7 @@ export interface KitchenCardItem {
   satuan: string | null;
   notes: string | null;
   modifiers: string | null;
-  /** What a bundle holds. */
+  /** What a bundle holds, one dish a line. */
   komponen: string | null;
   status: string;
   qty_total: number;

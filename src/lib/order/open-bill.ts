@@ -69,6 +69,11 @@ export function tampilDiOpenBill({ hanyaDibuat, jumlahMenu, belumDibuat }: OpenB
   return !(hanyaDibuat && jumlahMenu === 0 && belumDibuat > 0);
 }
 
+/** As the list shows them, without those of the games. */
+export function hitungOpenBillKafe(cards: readonly OpenBillCard[]): number {
+  return cards.filter((card) => !card.arenaSesiId && tampilDiOpenBill(card)).length;
+}
+
 /** The table or court that a game is played at. */
 export function arenaUnitName({
   arena_meja,

@@ -30,6 +30,8 @@ export const TIER_COLORS = [
   { name: 'Pink', color: '#EC4899' },
 ] as const;
 
+/** Of members who have no tier yet, and of tiers without a colour. */
+export const NO_TIER_COLOR = '#94A3B8';
 export const MAX_TIERS = 5;
 
 export interface TierForm {

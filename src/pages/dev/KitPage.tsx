@@ -18,6 +18,7 @@ import { Drawing } from '@/components/ui/Drawing';
 import { Figures } from '@/components/ui/Figures';
 import { Filters } from '@/components/ui/Filters';
 import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { IconButton } from '@/components/ui/IconButton';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { ListRow } from '@/components/ui/ListRow';
@@ -350,7 +351,7 @@ function States() {
 }
 
 function Floating() {
-  const [open, setOpen] = useState<'sheet' | 'dialog' | 'form' | 'panel' | null>(null);
+  const [open, setOpen] = useState<'sheet' | 'dialog' | 'form' | 'form-sheet' | 'panel' | null>(null);
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const close = () => setOpen(null);
   return (
@@ -359,6 +360,7 @@ function Floating() {
         <Button onClick={() => setOpen('sheet')}>Lembar</Button>
         <Button onClick={() => setOpen('dialog')}>Dialog</Button>
         <Button onClick={() => setOpen('form')}>Formulir</Button>
+        <Button onClick={() => setOpen('form-sheet')}>Lembar formulir</Button>
         <Button onClick={() => setOpen('panel')}>Panel</Button>
         <button type="button" className="min-h-14 px-3" onClick={(event) => setAnchor(event.currentTarget)}>
           Lainnya
@@ -384,6 +386,16 @@ function Floating() {
           <TextField label="Nama" autoFocus value="" onChange={() => {}} />
           <TextField label="Nomor HP" type="tel" value="" onChange={() => {}} />
         </FormDialog>
+      )}
+      {open === 'form-sheet' && (
+        <FormSheet
+          title="Tambah bahan"
+          saving={{ save: close, busy: false, error: 'Nama bahan sudah dipakai.' }}
+          onClose={close}
+        >
+          <TextField label="Nama" autoFocus value="" onChange={() => {}} />
+          <TextField label="Satuan" value="" onChange={() => {}} />
+        </FormSheet>
       )}
       {open === 'panel' && (
         <DetailPanel

@@ -5,6 +5,7 @@ import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/services/central/server-connection';
 import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
 import { marks, updateQuietly } from '@/db/statements';
+import { readTableColumns } from '@/db/table-columns';
 import { hashSecret } from '@/lib/people/secret';
 import { nowIso } from '@/lib/time';
 import {
@@ -284,10 +285,6 @@ async function takeOver(
 
 /** Table names come from the schema itself. */
 async function forgetRejectionsOf(ids: string[]): Promise<BatchStatement[]> {
-  const tables = await query<{ name: string; columns: string }>(
-    `SELECT m.name, GROUP_CONCAT(c.name) AS columns FROM sqlite_schema AS m, pragma_table_info(m.name) AS c
-     WHERE m.type = 'table' AND m.name NOT LIKE 'sqlite_%' GROUP BY m.name`,
-  );
   const forOrders = ['user_id', 'waiter_id', 'voided_by']
     .map((column) => `${column} IN (${marks(ids)})`)
     .join(' OR ');
@@ -297,10 +294,9 @@ async function forgetRejectionsOf(ids: string[]): Promise<BatchStatement[]> {
       values: [...ids, ...ids, ...ids],
     },
   ];
-  for (const { name, columns: list } of tables) {
-    const columns = list.split(',');
-    const authors = AUTHOR_COLUMNS.filter((column) => columns.includes(column));
-    if (authors.length === 0 || !columns.includes('id') || !columns.includes('is_dirty')) continue;
+  for (const [name, columns] of await readTableColumns()) {
+    const authors = AUTHOR_COLUMNS.filter((column) => columns.has(column));
+    if (authors.length === 0 || !columns.has('id') || !columns.has('is_dirty')) continue;
     const byThem = authors.map((column) => `${column} IN (${marks(ids)})`).join(' OR ');
     statements.push({
       statement: `DELETE FROM tolakan_baris WHERE tabel = ?

@@ -1,8 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
 
-/** The bar of the shell counts them, and the sign-in screen needn't wait for that. */
-const openBills = () => import('./open-bills');
-
 const READS = [
   'orders',
   'order_items',
@@ -17,15 +14,11 @@ const READS = [
 export const openBillsQuery = (outletId: string, options: { semuaNota?: boolean } = {}) =>
   queryOptions({
     queryKey: ['open-bill', outletId, options.semuaNota === true],
-    queryFn: async () => (await openBills()).daftarOpenBill(outletId, options),
-    enabled: outletId !== '',
-    meta: { reads: READS },
-  });
-
-export const openBillCountQuery = (outletId: string) =>
-  queryOptions({
-    queryKey: ['open-bill', 'lencana', outletId],
-    queryFn: async () => (await openBills()).hitungOpenBillKafe(outletId),
+    queryFn: async () => {
+      // The bar of the shell counts them, and the sign-in screen needn't wait for that.
+      const { daftarOpenBill } = await import('./open-bills');
+      return daftarOpenBill(outletId, options);
+    },
     enabled: outletId !== '',
     meta: { reads: READS },
   });
@@ -37,17 +30,6 @@ export const billContentsQuery = (orderIds: readonly string[], madeOnly: boolean
     queryFn: async () => {
       const { billItemRows } = await import('@/services/order/made-portions');
       return billItemRows(orderIds, madeOnly);
-    },
-    meta: { reads: READS },
-  });
-
-/** What the same buyer still has to pay elsewhere. */
-export const otherBillsQuery = (orderId: string) =>
-  queryOptions({
-    queryKey: ['bill-lain-pembeli', orderId],
-    queryFn: async () => {
-      const { billLainPembeli } = await import('./other-bills');
-      return billLainPembeli(orderId);
     },
     meta: { reads: READS },
   });

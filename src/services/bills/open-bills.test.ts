@@ -6,7 +6,8 @@ import { normalNama } from '@/lib/people/buyer-name';
 import { markLineReady } from '@/services/kitchen/kitchen-marks';
 import { saveOrderOpen } from '@/services/order/keep-bill';
 import { notaUntukDisatukan, satukanTagihan } from './bill-orders';
-import { daftarOpenBill, hitungOpenBillKafe } from './open-bills';
+import { hitungOpenBillKafe } from '@/lib/order/open-bill';
+import { daftarOpenBill } from './open-bills';
 import { billLainPembeli } from './other-bills';
 
 let counter: Counter;
@@ -42,7 +43,7 @@ test('what guests order from their phones is one bill; a game leads its food', a
     { orderIds: [game], nama: 'Hendra', mejaArena: 'Meja 3', kode: 'T-182' },
     { orderIds: [food, more], kunci: 'tagihan:t', kode: 'T-182', adaNotaKasir: true },
   ]);
-  expect(await hitungOpenBillKafe(counter.outlet.id)).toBe(2);
+  expect(hitungOpenBillKafe(await cards())).toBe(2);
 });
 
 test('the order that its table shows is left to the floor plan', async () => {
@@ -56,10 +57,10 @@ test('the order that its table shows is left to the floor plan', async () => {
 test('where only what is made is charged, a bill shows with its first dish and its price', async () => {
   await run('UPDATE outlets SET tagih_hanya_dibuat = 1');
   const orderId = await openBill('', [1, 1]);
-  expect(await hitungOpenBillKafe(counter.outlet.id)).toBe(0);
+  expect(hitungOpenBillKafe(await cards())).toBe(0);
   const line = (await getFirst<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [orderId]))!;
   await markLineReady(line.id);
-  expect(await hitungOpenBillKafe(counter.outlet.id)).toBe(1);
+  expect(hitungOpenBillKafe(await cards())).toBe(1);
   const [card] = await cards();
   const whole = (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [orderId]))!
     .total;

@@ -1,6 +1,6 @@
 import { bacaSerentak, type Query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
-import { groupBills, tampilDiOpenBill, type OpenBillCard, type UnpaidOrder } from '@/lib/order/open-bill';
+import { groupBills, type OpenBillCard, type UnpaidOrder } from '@/lib/order/open-bill';
 import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/made-portions';
 
 /** The order that its table shows: the floor plan has it already. */
@@ -16,12 +16,6 @@ export const UNPAID_COLUMNS_SQL = `o.id, o.tagihan_tamu_id, o.tagihan_kode, o.ar
 /** The outlet's unpaid bills; with `semuaNota` also those that their table shows. */
 export function daftarOpenBill(outletId: string, { semuaNota = false } = {}): Promise<OpenBillCard[]> {
   return bacaSerentak((read) => readOpenBills(read, outletId, semuaNota));
-}
-
-/** As the list shows them, without those of the games. */
-export async function hitungOpenBillKafe(outletId: string): Promise<number> {
-  const cards = await daftarOpenBill(outletId);
-  return cards.filter((card) => !card.arenaSesiId && tampilDiOpenBill(card)).length;
 }
 
 export async function readOpenBills(

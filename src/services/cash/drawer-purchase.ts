@@ -12,7 +12,7 @@ import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { may, readPeople } from '@/services/accounts/rights/person';
 import { assertWithinDrawerCash, drawerTooEmpty, readExpectedCash, shiftClosed } from './drawer-cash';
-import { movementStatement } from './expense.service';
+import { movementStatement } from './drawer-movement';
 
 export interface DrawerPurchaseInput {
   outletId: string;
@@ -166,7 +166,12 @@ function decide(facts: Facts, input: DrawerPurchaseInput) {
       ...(isCompared ? [drawerTooEmpty(shiftId, amount)] : []),
     ],
     statements: [
-      movementStatement(movementId, shiftId, 'cash_out', amount, `Belanja: ${description}`, userId),
+      movementStatement(movementId, shiftId, {
+        type: 'cash_out',
+        amount,
+        description: `Belanja: ${description}`,
+        userId,
+      }),
       insertRow('expenses', {
         id,
         outlet_id: outletId,

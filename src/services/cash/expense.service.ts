@@ -11,7 +11,8 @@ import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { may, readPeople, requireRight } from '@/services/accounts/rights/person';
-import { assertWithinDrawerCash, drawerTooEmpty, readExpectedCash, shiftClosed } from './drawer-cash';
+import { assertWithinDrawerCash, readExpectedCash } from './drawer-cash';
+import { moveDrawerCash } from './drawer-movement';
 
 export type Expense = Tables['expenses'];
 export type ExpenseSource = 'cash' | 'bank' | 'other';
@@ -108,19 +109,18 @@ export async function cancelExpense(expenseId: string, userId: string): Promise<
           'Biaya tunai dari shift yang sudah ditutup tidak boleh dihapus karena akan mengubah rekonsiliasi historis.',
         );
       }
-      const returned =
-        movementId && shiftId ? { shiftId, text: `Pembatalan biaya: ${expense.description}` } : null;
+      const returned = moveDrawerCash(movementId && shiftId, {
+        type: 'cash_in',
+        amount: expense.amount,
+        description: `Pembatalan biaya: ${expense.description}`,
+        userId,
+      });
       return {
         obstacles: [
           { condition: '(SELECT cancelled_at FROM expenses WHERE id = ?) IS NOT NULL', values: [expenseId] },
-          ...(returned ? [shiftClosed(returned.shiftId)] : []),
+          ...returned.obstacles,
         ],
-        statements: [
-          ...(returned
-            ? [movementStatement(newId(), returned.shiftId, 'cash_in', expense.amount, returned.text, userId)]
-            : []),
-          updateRow('expenses', expenseId, { cancelled_at: nowIso() }),
-        ],
+        statements: [...returned.statements, updateRow('expenses', expenseId, { cancelled_at: nowIso() })],
         result: expense,
       };
     },
@@ -189,27 +189,6 @@ export async function sumExpenses(outletId: string, from: string, to: string): P
 
 const STANDING_SQL = 'e.outlet_id = ? AND e.expense_date BETWEEN ? AND ? AND e.cancelled_at IS NULL';
 
-/** The drawer's side of an expense. */
-export function movementStatement(
-  id: string,
-  shiftId: string,
-  type: 'cash_in' | 'cash_out',
-  amount: number,
-  description: string,
-  userId: string,
-) {
-  const created_at = nowIso();
-  return insertRow('cash_mutations', {
-    id,
-    shift_id: shiftId,
-    type,
-    amount,
-    description,
-    created_at,
-    created_by: userId,
-  });
-}
-
 type Facts = Awaited<ReturnType<typeof readFacts>>;
 
 async function readFacts(read: Query, { outletId, shiftId, userId }: ExpenseInput) {
@@ -246,20 +225,23 @@ function decideExpense({ person, shift, isAnyOpen, expected }: Facts, input: Exp
     }
     assertWithinDrawerCash(expected, amount, 'Biaya tunai');
   }
-  const movementId = drawer ? newId() : null;
+  const cash = moveDrawerCash(drawer, {
+    type: 'cash_out',
+    amount,
+    description: `Biaya: ${description}`,
+    userId,
+  });
   const id = newId();
   return {
-    obstacles: drawer ? [shiftClosed(drawer), drawerTooEmpty(drawer, amount)] : [],
+    obstacles: cash.obstacles,
     statements: [
-      ...(drawer && movementId
-        ? [movementStatement(movementId, drawer, 'cash_out', amount, `Biaya: ${description}`, userId)]
-        : []),
+      ...cash.statements,
       insertRow('expenses', {
         id,
         outlet_id: outletId,
         category_id: input.categoryId,
         shift_id: shiftId,
-        cash_mutation_id: movementId,
+        cash_mutation_id: cash.movementId,
         description,
         amount,
         expense_date: expenseDate,

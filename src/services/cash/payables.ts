@@ -12,8 +12,8 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { may, muatPelakuStaf, readPeople } from '@/services/accounts/rights/person';
 import { assertCashShift, assertPayable, readCashShift, type DebtPaymentInput } from './debt-cash';
-import { assertWithinDrawerCash, drawerTooEmpty, shiftClosed } from './drawer-cash';
-import { movementStatement } from './expense.service';
+import { assertWithinDrawerCash } from './drawer-cash';
+import { moveDrawerCash } from './drawer-movement';
 
 /** A purchase that isn't paid in full. */
 export interface Payable {
@@ -90,7 +90,8 @@ export async function recordSupplierPayment(
       const cashShiftId = method === 'cash' ? shiftId : null;
       if (method === 'cash') assertCashShift(drawer, shiftId, outlet);
       if (cashShiftId) assertWithinDrawerCash(drawer.expected, amount, 'Bayar pemasok tunai');
-      const movementId = cashShiftId ? newId() : null;
+      const description = 'Bayar hutang supplier';
+      const cash = moveDrawerCash(cashShiftId, { type: 'cash_out', amount, description, userId });
       const now = nowIso();
       return {
         obstacles: [
@@ -99,28 +100,17 @@ export async function recordSupplierPayment(
               AND dibatalkan_pada IS NULL)`,
             values: [purchaseOrderId, purchase.total_amount, purchase.paid_amount],
           },
-          ...(cashShiftId ? [shiftClosed(cashShiftId), drawerTooEmpty(cashShiftId, amount)] : []),
+          ...cash.obstacles,
         ],
         statements: [
-          ...(cashShiftId && movementId
-            ? [
-                movementStatement(
-                  movementId,
-                  cashShiftId,
-                  'cash_out',
-                  amount,
-                  'Bayar hutang supplier',
-                  userId,
-                ),
-              ]
-            : []),
+          ...cash.statements,
           insertRow('supplier_payments', {
             id: newId(),
             outlet_id: outlet,
             supplier_id: purchase.supplier_id,
             purchase_order_id: purchaseOrderId,
             shift_id: shiftId,
-            cash_mutation_id: movementId,
+            cash_mutation_id: cash.movementId,
             amount,
             method,
             paid_at: now,

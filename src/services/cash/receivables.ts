@@ -9,8 +9,7 @@ import { committed } from '@/lib/committed';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { assertCashShift, assertPayable, readCashShift, type DebtPaymentInput } from './debt-cash';
-import { shiftClosed } from './drawer-cash';
-import { movementStatement } from './expense.service';
+import { moveDrawerCash } from './drawer-movement';
 
 export type Receivable = Tables['receivables'];
 export type ListedReceivable = Receivable & { order_number: string | null };
@@ -89,8 +88,8 @@ export async function recordReceivablePayment(
       assertPayable(amount, receivable.amount - (receivable.paid_amount ?? 0), 'piutang');
       const isCash = method === 'cash';
       if (isCash) assertCashShift(drawer, shiftId, receivable.outlet_id);
-      const cashShiftId = isCash ? shiftId : null;
-      const movementId = cashShiftId ? newId() : null;
+      const description = `Pelunasan bon: ${receivable.customer_name}`;
+      const cash = moveDrawerCash(isCash ? shiftId : null, { type: 'cash_in', amount, description, userId });
       const now = nowIso();
       return {
         obstacles: [
@@ -99,26 +98,15 @@ export async function recordReceivablePayment(
               'NOT EXISTS (SELECT 1 FROM receivables WHERE id = ? AND amount = ? AND paid_amount IS ? AND status IS ?)',
             values: [receivableId, receivable.amount, receivable.paid_amount, receivable.status],
           },
-          ...(cashShiftId ? [shiftClosed(cashShiftId)] : []),
+          ...cash.obstacles,
         ],
         statements: [
-          ...(cashShiftId && movementId
-            ? [
-                movementStatement(
-                  movementId,
-                  cashShiftId,
-                  'cash_in',
-                  amount,
-                  `Pelunasan bon: ${receivable.customer_name}`,
-                  userId,
-                ),
-              ]
-            : []),
+          ...cash.statements,
           insertRow('receivable_payments', {
             id: newId(),
             receivable_id: receivableId,
             shift_id: shiftId,
-            cash_mutation_id: movementId,
+            cash_mutation_id: cash.movementId,
             amount,
             method,
             paid_at: now,

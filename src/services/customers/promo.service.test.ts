@@ -1,11 +1,12 @@
 import type { OrderStatus } from '@/lib/order/order-values';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { openTestDatabase } from '#test/database';
 import {
   createPromotion,
   createVoucher,
+  generateVouchers,
   getPromotion,
   getVoucherByCode,
   listActivePromotions,
@@ -102,6 +103,20 @@ test('voucher codes are unique whatever their case, and made up when none is giv
   expect(await getVoucherByCode(' ')).toBeNull();
   await setVoucherActive(voucher.id, false);
   expect((await listVouchers()).at(-1)?.id).toBe(voucher.id);
+});
+
+test('codes made together are as many as asked for, and none that a guest may already hold', async () => {
+  const promotionId = await createPromotion({ ...DISCOUNT, type: 'voucher' });
+  await createVoucher({ promotion_id: promotionId, code: 'AAAAAAAA' });
+  const request = { promotionId, count: 3, maxUses: 2, from: '2026-12-01', to: '' };
+  const random = vi.spyOn(crypto, 'getRandomValues').mockImplementationOnce((numbers) => numbers);
+  const codes = await generateVouchers(request);
+  random.mockRestore();
+  const stored = (await listVouchers()).filter(({ max_uses }) => max_uses === 2);
+  expect(stored.map(({ code }) => code)).toEqual(codes.toSorted());
+  expect(new Set([...codes, 'AAAAAAAA']).size).toBe(4);
+  expect(stored[0]).toMatchObject({ valid_from: '2026-12-01T00:00:00.000Z', valid_to: null });
+  await expect(generateVouchers({ ...request, count: 201 })).rejects.toThrow('Jumlah voucher 1-200.');
 });
 
 test('a bill counts once for a promotion, and every rupiah of it', async () => {

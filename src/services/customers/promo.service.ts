@@ -1,6 +1,6 @@
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow, updateRow } from '@/db/statements';
+import { insertRow, marks, updateRow } from '@/db/statements';
 import { nowIso, todayWib, wibDayStart } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import type { Promotion, Voucher } from './promo-period';
@@ -99,21 +99,10 @@ export interface VoucherInput {
 }
 
 export async function createVoucher(input: VoucherInput): Promise<Voucher> {
-  const voucher: Voucher = {
-    id: newId(),
-    code: await freeVoucherCode(input.code?.trim().toUpperCase()),
-    promotion_id: input.promotion_id,
-    max_uses: input.max_uses ?? 1,
-    used_count: 0,
-    valid_from: input.valid_from ?? null,
-    valid_to: input.valid_to ?? null,
-    is_active: 1,
-    synced_at: null,
-    is_dirty: 1,
-    versi_lokal: 0,
-  };
-  await runBatch([insertRow('vouchers', voucher)]);
-  return voucher;
+  const chosen = input.code?.trim().toUpperCase();
+  if (chosen && (await getVoucherByCode(chosen))) throw new Error('Kode voucher sudah dipakai.');
+  const [voucher] = await storeVouchers(chosen ? [chosen] : await freeVoucherCodes(1), input);
+  return voucher!;
 }
 
 const MAX_CODES_AT_ONCE = 200;
@@ -133,17 +122,14 @@ export async function generateVouchers(request: {
     throw new Error('Jumlah voucher 1-200.');
   }
   if (!Number.isInteger(maxUses) || maxUses < 1) throw new Error('Maks pakai per kode minimal 1.');
-  const codes: string[] = [];
-  while (codes.length < count) {
-    const { code } = await createVoucher({
-      promotion_id: promotionId,
-      max_uses: maxUses,
-      // Every reader takes the first ten characters for the day.
-      valid_from: from ? `${from}T00:00:00.000Z` : null,
-      valid_to: to ? `${to}T23:59:59.000Z` : null,
-    });
-    codes.push(code);
-  }
+  const codes = await freeVoucherCodes(count);
+  await storeVouchers(codes, {
+    promotion_id: promotionId,
+    max_uses: maxUses,
+    // Every reader takes the first ten characters for the day.
+    valid_from: from ? `${from}T00:00:00.000Z` : null,
+    valid_to: to ? `${to}T23:59:59.000Z` : null,
+  });
   return codes;
 }
 
@@ -213,14 +199,35 @@ function columnsOf(input: PromotionInput): Partial<Promotion> {
   };
 }
 
-async function freeVoucherCode(chosen: string | undefined): Promise<string> {
-  if (chosen) {
-    if (await getVoucherByCode(chosen)) throw new Error('Kode voucher sudah dipakai.');
-    return chosen;
-  }
+async function storeVouchers(codes: readonly string[], input: VoucherInput): Promise<Voucher[]> {
+  const vouchers = codes.map((code) => ({
+    id: newId(),
+    code,
+    promotion_id: input.promotion_id,
+    max_uses: input.max_uses ?? 1,
+    used_count: 0,
+    valid_from: input.valid_from ?? null,
+    valid_to: input.valid_to ?? null,
+    is_active: 1,
+    synced_at: null,
+    is_dirty: 1,
+    versi_lokal: 0,
+  }));
+  await runBatch(vouchers.map((voucher) => insertRow('vouchers', voucher)));
+  return vouchers;
+}
+
+async function freeVoucherCodes(count: number): Promise<string[]> {
+  const codes = new Set<string>();
   for (let attempt = 0; attempt < 10; attempt += 1) {
-    const code = generateVoucherCode();
-    if (!(await getVoucherByCode(code))) return code;
+    while (codes.size < count) codes.add(generateVoucherCode());
+    const made = [...codes];
+    const taken = await query<{ code: string }>(
+      `SELECT UPPER(code) AS code FROM vouchers WHERE UPPER(code) IN (${marks(made)})`,
+      made,
+    );
+    if (taken.length === 0) return made;
+    for (const { code } of taken) codes.delete(code);
   }
   throw new Error('Gagal generate kode voucher unik, coba lagi.');
 }

@@ -1,3 +1,4 @@
+import { technicalTextOf } from '@/lib/message-of';
 import { files, type FilePlace } from '@/platform/files';
 
 /** A file written for people. */
@@ -51,7 +52,7 @@ export async function saveToBackupFolder(name: string, data: Blob): Promise<Save
       return { namaBerkas: name, filePath: path, lokasi, uri, ukuranBytes: data.size, direktori: directory };
     } catch (error) {
       await files.remove(directory, path).catch(() => undefined);
-      failures.push(`${directory} → ${error instanceof Error ? error.message : String(error)}`);
+      failures.push(`${directory} → ${technicalTextOf(error)}`);
     }
   }
   throw new Error(`Berkas tidak bisa disimpan di perangkat ini. ${failures.join(' | ')}`);

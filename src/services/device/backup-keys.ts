@@ -1,6 +1,5 @@
 import { logAction } from '@/db/audit';
-import { getFirst, runBatch } from '@/db/database';
-import type { Tables } from '@/db/rows';
+import { runBatch } from '@/db/database';
 import { readSetting, readSettings, settingStatement } from '@/db/settings';
 import {
   decryptLegacyBackup,
@@ -27,7 +26,8 @@ import { files } from '@/platform/files';
 import { secureStore } from '@/platform/secure-store';
 import { checkSecretWithLimit } from '@/services/accounts/rem-percobaan.service';
 import { requireRight } from '@/services/accounts/rights/person';
-import { listBackupFolderFiles, safeRewrite, settleCopies, type BackupFolderFile } from './backup-folder';
+import { readUser } from '@/services/accounts/session';
+import { listBackupFolderFiles, safeRewrite, settleCopies } from './backup-folder';
 
 const DATA_KEY = 'cadangan_kunci_data';
 const WRAP = 'cadangan_bungkus';
@@ -175,19 +175,19 @@ async function isProof(proof: string, wrap: BackupKeyWrap, ownerId: string): Pro
   if (!proof) return false;
   const opened = await unwrapBackupKey(wrap, proof).catch(() => null);
   if (opened) return true;
-  const owner = await getFirst<Tables['users']>('SELECT * FROM users WHERE id = ?', [ownerId]);
+  const owner = await readUser(ownerId);
   return (await verifySecret(proof, owner?.password_hash)) || (await verifySecret(proof, owner?.pin_hash));
 }
 
 /** One file at a time. One that fails stays as it was, and holds up no other. */
 async function rewriteFiles(
-  renew: (file: Blob, entry: BackupFolderFile) => Promise<Blob | 'skip'>,
+  renew: (file: Blob) => Promise<Blob | 'skip'>,
 ): Promise<{ done: number; failed: number }> {
   const counts = { done: 0, failed: 0 };
   for (const entry of await listBackupFolderFiles()) {
     try {
       const file = await files.read(entry.directory, entry.path);
-      const renewed = file ? await renew(file, entry) : 'skip';
+      const renewed = file ? await renew(file) : 'skip';
       if (renewed === 'skip') continue;
       if (await safeRewrite(entry, renewed)) counts.done += 1;
       else counts.failed += 1;

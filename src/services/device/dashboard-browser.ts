@@ -1,4 +1,5 @@
 import type { Tables } from '@/db/rows';
+import { createListeners } from '@/lib/listeners';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { recordOf } from '@/lib/parse-object';
 import { picuSinkronSegera } from '@/lib/sync-request';
@@ -33,7 +34,7 @@ let open: { window: BrowserWindow | null; userId: string } | null = null;
 let keptPath = DASHBOARD_START;
 /** What the lock has closed. */
 let locked: { userId: string; path: string; time: number } | null = null;
-const activityListeners = new Set<() => void>();
+const activity = createListeners('[dashboard] yang menyusul sebuah tanda aktif gagal');
 
 /** Opens the business's dashboard, already signed in. Never fails. */
 export async function openDashboard(
@@ -163,23 +164,14 @@ export async function reopenDashboardAfterUnlock(
 }
 
 /** Hears that somebody uses the dashboard's page. Returns the way to stop. */
-export function onDashboardActivity(listener: () => void): () => void {
-  activityListeners.add(listener);
-  return () => activityListeners.delete(listener);
-}
+export const onDashboardActivity = activity.add;
 
 /** Whether the message told of activity. */
 function followActivity(message: unknown): boolean {
   const { tipe, v, jalur } = recordOf(message);
   if (tipe !== 'sorvena-aktif' || v !== 1) return false;
   if (validDashboardPath(jalur)) keptPath = jalur;
-  for (const listener of activityListeners) {
-    try {
-      listener();
-    } catch (error) {
-      console.error('[dashboard] yang menyusul sebuah tanda aktif gagal', error);
-    }
-  }
+  activity.tell();
   return true;
 }
 

@@ -1,4 +1,5 @@
 import { fromBase64 } from '@/lib/backup/base64';
+import { technicalTextOf } from '@/lib/message-of';
 import { recordOf } from '@/lib/parse-object';
 import { files } from '@/platform/files';
 import { shareSheet } from '@/platform/share-sheet';
@@ -43,8 +44,7 @@ export async function handleDashboardDownload(
   try {
     saved = await saveDownloadedFile(download);
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
-    return tell(false, `Berkas belum bisa disimpan di HP: ${reason}`);
+    return tell(false, `Berkas belum bisa disimpan di HP: ${technicalTextOf(error)}`);
   }
   await tell(true, `Tersimpan di HP: ${saved.shown}`);
   await shareSheet

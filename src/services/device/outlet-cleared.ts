@@ -1,3 +1,5 @@
+import { createListeners } from '@/lib/listeners';
+
 export interface OutletClearedEvent {
   outletId: string;
   asal: 'tablet' | 'pusat';
@@ -9,14 +11,12 @@ export interface OutletClearedEvent {
   dipulihkan: boolean;
 }
 
-const listeners = new Set<(event: OutletClearedEvent) => void>();
+const listeners = createListeners<OutletClearedEvent>('[kosongkan] yang menyusul pengosongan gagal');
 let isFromDialog = false;
 
 /** For whoever keeps something of the outlet in memory. Returns the way to stop. */
-export function onOutletDataCleared(listener: (event: OutletClearedEvent) => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const onOutletDataCleared = listeners.add;
+export const tellCleared = listeners.tell;
 
 /** While the dialog itself waits for the clearing, nobody else needs to tell of it. */
 export function setResetFromDialog(value: boolean): void {
@@ -46,14 +46,4 @@ export function describeOutletResetNotice({
     };
   }
   return { title, text: `${lost} tanpa cadangan${cadanganGagal ? `: ${cadanganGagal}` : '.'}` };
-}
-
-export function tellCleared(event: OutletClearedEvent): void {
-  for (const listener of listeners) {
-    try {
-      listener(event);
-    } catch (error) {
-      console.error('[kosongkan] yang menyusul pengosongan gagal', error);
-    }
-  }
 }

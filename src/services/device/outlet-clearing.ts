@@ -7,7 +7,9 @@ import {
   type Query,
 } from '@/db/database';
 import { rotateDataEpochStatements } from '@/db/data-epoch';
-import { readSetting, readSettings } from '@/db/settings';
+import { readSetting } from '@/db/settings';
+import { totalOf } from '@/lib/counts';
+import { technicalTextOf } from '@/lib/message-of';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { requireRight } from '@/services/accounts/rights/person';
 import { counterStatement } from '@/services/central/reset-counter';
@@ -88,7 +90,7 @@ export async function clearOutletData({
     try {
       cadangan = await createBackup(outletId, actor ?? '');
     } catch (error) {
-      cadanganGagal = error instanceof Error ? error.message : String(error);
+      cadanganGagal = technicalTextOf(error);
       if (asal !== 'pusat') {
         await logAction({
           category: 'setting',
@@ -101,7 +103,7 @@ export async function clearOutletData({
     }
   }
   const { rincian, dikarantina } = await clearOutletRows(outletId, kosongKe, asal === 'pusat');
-  const total = sum(rincian);
+  const total = totalOf(rincian);
   const fileName = cadangan?.namaBerkas ?? null;
   await logAction({
     category: 'setting',
@@ -143,12 +145,12 @@ export async function countOutletRows(
 ): Promise<{ rincian: Record<string, number>; total: number }> {
   const steps = await stepsOf(outletId);
   const rincian = await bacaSerentak((read) => countSteps(read, steps, outletId));
-  return { rincian, total: sum(rincian) };
+  return { rincian, total: totalOf(rincian) };
 }
 
 export async function countUnsentOutletRows(outletId: string): Promise<number> {
   const steps = (await stepsOf(outletId)).filter(({ isSent }) => isSent);
-  return sum(await bacaSerentak((read) => countSteps(read, steps, outletId, 'AND is_dirty = 1')));
+  return totalOf(await bacaSerentak((read) => countSteps(read, steps, outletId, 'AND is_dirty = 1')));
 }
 
 async function clearOutletRows(
@@ -236,8 +238,7 @@ function freshStartStatements(outletId: string): BatchStatement[] {
 }
 
 async function stepsOf(outletId: string): Promise<ClearStep[]> {
-  const { outlet_id: own } = await readSettings(['outlet_id']);
-  return outletClearSteps(own === outletId);
+  return outletClearSteps((await readSetting('outlet_id')) === outletId);
 }
 
 async function countSteps(
@@ -262,8 +263,4 @@ async function readOldestOwner(): Promise<string | null> {
     "SELECT id FROM users WHERE role = 'owner' AND is_active = 1 ORDER BY created_at LIMIT 1",
   );
   return owner?.id ?? null;
-}
-
-function sum(counts: Record<string, number>): number {
-  return Object.values(counts).reduce((total, count) => total + count, 0);
 }

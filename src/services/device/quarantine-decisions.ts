@@ -7,6 +7,7 @@ import {
   type Row,
   type SqlValue,
 } from '@/db/database';
+import { readTableColumns } from '@/db/table-columns';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
 import { requireRight } from '@/services/accounts/rights/person';
@@ -63,14 +64,13 @@ export async function sendQuarantineGroup(
   await requireRight(userId, isActiveOwner, OWNER_ONLY);
   const count = await dalamTransaksiTanpaKunciAsing(async ({ query: read, runBatch }) => {
     const rows = await readGroup(read, group);
+    const columns = await readTableColumns(read);
     const [statements, ids] = [[] as BatchStatement[], new Map<string, string[]>()];
     for (const { tabel, baris_id, isi } of rows) {
-      const columns = await read<{ name: string }>('SELECT name FROM pragma_table_info(?)', [tabel]);
       const found = await read(`SELECT 1 FROM "${tabel}" WHERE id = ?`, [baris_id]);
       if (found.length > 0 && !timpa) throw new Error(PESAN_KARANTINA_SUDAH_ADA);
       if (found.length > 0) statements.push(...replaceStatements(tabel, baris_id));
-      const names = new Set(columns.map(({ name }) => name));
-      statements.push(insertAgain(tabel, JSON.parse(isi) as Row, names));
+      statements.push(insertAgain(tabel, JSON.parse(isi) as Row, columns.get(tabel)!));
       ids.set(tabel, [...(ids.get(tabel) ?? []), baris_id]);
     }
     await runBatch([...statements, ...releaseStatements(ids), decisionStatement(group, 'kirim', userId)]);

@@ -1,5 +1,6 @@
 import { dalamTransaksiTanpaKunciAsing, type BatchStatement, type Query, type SqlValue } from '@/db/database';
 import { rotateDataEpochStatements } from '@/db/data-epoch';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
 import type { PayloadRow } from '@/lib/backup/payload';
 import { BACKUP_TABLES } from './backup-tables';
@@ -54,7 +55,7 @@ export async function replaceTablesFromBackup(source: BackupRows): Promise<void>
       // The server goes on with these bills; the old copy must not overwrite them there.
       {
         statement: `UPDATE orders SET is_dirty = 0
-          WHERE is_dirty = 1 AND synced_at IS NOT NULL AND status IN ('open', 'ready')
+          WHERE is_dirty = 1 AND synced_at IS NOT NULL AND ${UNPAID_STATUS_SQL}
             AND EXISTS (SELECT 1 FROM app_settings WHERE key = 'device_token' AND value <> '')`,
       },
       ...rotateDataEpochStatements(epoch?.value ?? ''),

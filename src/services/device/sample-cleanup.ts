@@ -3,6 +3,7 @@ import { buildChildReferenceMap, type ChildReferenceMap } from '@/db/foreign-key
 import type { Tables } from '@/db/rows';
 import { SAMPLE_FLOOR } from '@/db/sample-data';
 import { readSetting, settingStatement } from '@/db/settings';
+import { totalOf } from '@/lib/counts';
 import { nowIso } from '@/lib/time';
 import {
   builtInCredentialsForRole,
@@ -106,7 +107,7 @@ export async function countRemainingSampleRows(): Promise<{
   const perTabel = { ...dihapus };
   for (const [table, count] of Object.entries(dinonaktifkan))
     perTabel[table] = (perTabel[table] ?? 0) + count;
-  return { total: sum(perTabel), perTabel };
+  return { total: totalOf(perTabel), perTabel };
 }
 
 /** Reads only. Rows that people made, changed or build upon are no samples. */
@@ -122,7 +123,7 @@ export async function planSampleDataCleanup(): Promise<SampleCleanupPlan> {
 }
 
 export function sampleCleanupMessage({ dihapus, dinonaktifkan, notaTerdampak }: SampleCleanupReport): string {
-  const [deleted, deactivated] = [sum(dihapus), sum(dinonaktifkan)];
+  const [deleted, deactivated] = [totalOf(dihapus), totalOf(dinonaktifkan)];
   const parts = [
     ...(deleted > 0 ? [`${deleted} baris data contoh dihapus`] : []),
     ...(deactivated > 0 ? [`${deactivated} baris dinonaktifkan karena masih dipakai riwayat`] : []),
@@ -335,8 +336,4 @@ function changeRows(change: string, key: string, keys: readonly (string | number
 
 function rowids(samples: readonly Candidate[]): number[] {
   return samples.map(({ rowid }) => rowid);
-}
-
-function sum(counts: Record<string, number>): number {
-  return Object.values(counts).reduce((total, count) => total + count, 0);
 }

@@ -1,8 +1,9 @@
-import { getFirst } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { createListeners } from '@/lib/listeners';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { recordOf } from '@/lib/parse-object';
 import { verifySecret } from '@/lib/people/secret';
+import { readUser } from '@/services/accounts/session';
 import { askServer, type Refused } from '@/services/central/ask-server';
 import { sambunganPusat } from '@/services/central/server-connection';
 
@@ -37,7 +38,7 @@ const SPARE_MS = 60_000;
 let held: ReportToken | null = null;
 /** Raised whenever the token is dropped, so that a late answer can't bring it back. */
 let generation = 0;
-const listeners = new Set<() => void>();
+const listeners = createListeners('[token laporan] yang menyusul sebuah token gagal');
 /** Whose PIN the server doesn't accept: it isn't sent there again at every unlock. */
 const refusedUsers = new Set<string>();
 
@@ -60,7 +61,7 @@ export async function mintaTokenLaporan(userId: string, pin: string, forced = fa
     const end = typeof kedaluwarsa === 'string' ? Date.parse(kedaluwarsa) : Number.NaN;
     if (typeof token !== 'string' || !token || !Number.isFinite(end) || asked !== generation) return 'galat';
     held = { token, userId, kedaluwarsa: end };
-    tellListeners();
+    listeners.tell();
     return 'ok';
   } catch {
     return 'tidak_tersambung';
@@ -94,14 +95,11 @@ export function hapusTokenLaporan(only?: string): void {
   generation += 1;
   if (!held) return;
   held = null;
-  tellListeners();
+  listeners.tell();
 }
 
 /** Hears when a token has come or gone. Returns the way to stop. */
-export function dengarTokenLaporan(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const dengarTokenLaporan = listeners.add;
 
 /** A superior whom the server knows, but whose PIN it doesn't have yet. */
 export async function pinBelumDiPusat(userId: string): Promise<boolean> {
@@ -135,18 +133,4 @@ async function readRefusal({ status, reply }: Refused, userId: string, pin: stri
   const user = await readUser(userId);
   if (user?.dikenal_pusat !== 1) return 'akun_tak_dikenal';
   return (await verifySecret(pin, user.pin_hash)) ? 'pin_beda_pusat' : 'pin_salah';
-}
-
-function readUser(userId: string): Promise<Tables['users'] | null> {
-  return getFirst<Tables['users']>('SELECT * FROM users WHERE id = ?', [userId]);
-}
-
-function tellListeners(): void {
-  for (const listener of listeners) {
-    try {
-      listener();
-    } catch (error) {
-      console.error('[token laporan] yang menyusul sebuah token gagal', error);
-    }
-  }
 }

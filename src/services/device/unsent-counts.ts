@@ -1,4 +1,7 @@
 import { bacaSerentak, type Query } from '@/db/database';
+import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
+import { readTableColumns } from '@/db/table-columns';
+import { totalOf } from '@/lib/counts';
 import { EMAIL_BAWAAN } from '@/services/accounts/akun-bawaan';
 
 export interface UnsentCounts {
@@ -12,8 +15,6 @@ export interface OutletUnsentCounts extends UnsentCounts {
   ditolakPusat: number;
   outletLain: number;
 }
-
-const GIVEN_UP = 3;
 
 /** What deleting the tablet's own data would lose, with the name that people know it by. */
 const UNSENT_CHECK_TABLES: Record<string, string> = {
@@ -63,18 +64,18 @@ export function hitungBelumTerkirim(): Promise<UnsentCounts> {
     user_permissions: `is_dirty = 1 AND user_id NOT IN (${builtIn})`,
   };
   return bacaSerentak(async (read) => {
-    const tables = [...(await columnsOfTables(read))]
+    const tables = [...(await readTableColumns(read))]
       .filter(([table, columns]) => table !== 'audit_log' && columns.has('is_dirty'))
       .map(([table]) => ({ table, where: own[table] ?? 'is_dirty = 1' }));
     // Every row of it is a wish that the server hasn't heard yet.
     const counts = await countRows(read, [...tables, { table: 'gambar_antrian', where: '1' }]);
-    return { total: sum(counts), perTabel: counts };
+    return { total: totalOf(counts), perTabel: counts };
   });
 }
 
 export function countUnsentByTable(outletId: string): Promise<OutletUnsentCounts> {
   return bacaSerentak(async (read) => {
-    const columns = await columnsOfTables(read);
+    const columns = await readTableColumns(read);
     const tables = Object.keys(UNSENT_CHECK_TABLES).filter((table) => columns.get(table)?.has('is_dirty'));
     const perTabel = await countRows(
       read,
@@ -83,20 +84,16 @@ export function countUnsentByTable(outletId: string): Promise<OutletUnsentCounts
     const unsent = Object.keys(perTabel);
     const givenUp = unsent.map((table) => ({
       table,
-      where: `is_dirty = 1 AND ${
-        table === 'orders'
-          ? `push_gagal >= ${GIVEN_UP}`
-          : `id IN (SELECT baris_id FROM tolakan_baris WHERE tabel = '${table}' AND gagal >= ${GIVEN_UP})`
-      }`,
+      where: `is_dirty = 1 AND ${table === 'orders' ? `push_gagal >= ${BATAS_TOLAK}` : isGivenUp(table)}`,
     }));
     const elsewhere = unsent
       .filter((table) => columns.get(table)?.has('outlet_id'))
       .map((table) => ({ table, where: 'is_dirty = 1 AND outlet_id <> ?1' }));
     return {
-      total: sum(perTabel),
+      total: totalOf(perTabel),
       perTabel,
-      ditolakPusat: sum(await countRows(read, givenUp)),
-      outletLain: sum(await countRows(read, elsewhere, outletId)),
+      ditolakPusat: totalOf(await countRows(read, givenUp)),
+      outletLain: totalOf(await countRows(read, elsewhere, outletId)),
     };
   });
 }
@@ -117,15 +114,6 @@ export function unsentDataMessage({ total, perTabel, ditolakPusat, outletLain }:
   return `Masih ada ${total} data yang belum terkirim ke pusat (${list.join(', ')}). ${advice} Kalau dihapus sekarang, data itu tidak ada di mana pun lagi.`;
 }
 
-async function columnsOfTables(read: Query): Promise<Map<string, Set<string>>> {
-  const rows = await read<{ table: string; columns: string }>(
-    `SELECT t.name AS "table", json_group_array(c.name) AS columns
-     FROM sqlite_schema AS t, pragma_table_info(t.name) AS c
-     WHERE t.type = 'table' AND t.name NOT LIKE 'sqlite\\_%' ESCAPE '\\' GROUP BY t.name ORDER BY t.name`,
-  );
-  return new Map(rows.map(({ table, columns }) => [table, new Set(JSON.parse(columns) as string[])]));
-}
-
 async function countRows(
   read: Query,
   tables: { table: string; where: string }[],
@@ -141,8 +129,4 @@ async function countRows(
     if (row && row.n > 0) counts[table] = row.n;
   }
   return counts;
-}
-
-function sum(counts: Record<string, number>): number {
-  return Object.values(counts).reduce((total, count) => total + count, 0);
 }

@@ -19,8 +19,8 @@ const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.ord
     ${IS_ADDITION_SQL} AS tambahan, oi.id, menu.name, oi.quantity - ${REFUNDED_QTY_SQL} AS qty, oi.satuan, oi.notes,
     COALESCE(oi.status, 'pending') AS status,
     (SELECT GROUP_CONCAT(DISTINCT option_name) FROM order_item_modifiers WHERE order_item_id = oi.id) AS modifiers,
-    (SELECT GROUP_CONCAT(isi.name || ' ×' || CAST(isi.quantity AS TEXT), ', ') FROM order_item_components AS isi
-      WHERE isi.order_item_id = oi.id) AS komponen
+    (SELECT GROUP_CONCAT(isi.name || ' ×' || REPLACE(printf('%g', isi.quantity), '.', ','), char(10))
+      FROM order_item_components AS isi WHERE isi.order_item_id = oi.id) AS komponen
   FROM orders AS o
   JOIN order_items AS oi ON oi.order_id = o.id
   JOIN menu_items AS menu ON menu.id = oi.menu_item_id

@@ -1,4 +1,4 @@
-import { getFirst, runBatch, type BatchStatement, type SqlValue } from '@/db/database';
+import { query, runBatch, type BatchStatement, type SqlValue } from '@/db/database';
 import { marks } from '@/db/statements';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { nowIso } from '@/lib/time';
@@ -39,7 +39,7 @@ export function tandaiSudahDibuat(lineId: string, isServed: boolean): Promise<vo
 /** So many more portions are made, and with `isServed` with the guest as well. What has a unit is made whole. */
 export async function markItemsMade(lineId: string, count: number, isServed: boolean): Promise<void> {
   if (!(count > 0)) throw new Error('Jumlah yang sudah jadi harus lebih dari nol.');
-  await assertExists(lineId);
+  await assertAllExist([lineId]);
   const made = `MIN(quantity, MAX(COALESCE(jumlah_dibuat, 0), 0) + ?)`;
   const isWhole = `(satuan IS NOT NULL OR ${made} >= quantity)`;
   const reached = `CASE WHEN ${isWhole} THEN quantity ELSE ${made} END`;
@@ -62,7 +62,7 @@ export async function markItemsMade(lineId: string, count: number, isServed: boo
 
 /** What is made of the lines is with the guest now. */
 export async function markItemDelivered(...lineIds: string[]): Promise<void> {
-  for (const id of lineIds) await assertExists(id);
+  await assertAllExist(lineIds);
   const made = 'MIN(quantity, MAX(COALESCE(jumlah_dibuat, 0), 0))';
   const isWhole = `(status = 'ready' OR ${made} >= quantity)`;
   await write(
@@ -102,8 +102,7 @@ async function write(lines: BatchStatement[], ids: string[]): Promise<void> {
   picuSinkronSegera();
 }
 
-async function assertExists(lineId: string): Promise<void> {
-  if (!(await getFirst('SELECT 1 FROM order_items WHERE id = ?', [lineId]))) {
-    throw new Error('Menu tidak ditemukan.');
-  }
+async function assertAllExist(lineIds: readonly string[]): Promise<void> {
+  const found = await query(`SELECT 1 FROM order_items WHERE id IN (${marks(lineIds)})`, lineIds);
+  if (found.length < new Set(lineIds).size) throw new Error('Menu tidak ditemukan.');
 }

@@ -70,13 +70,6 @@ export const kitchenQueueCountQuery = (outletId: string) =>
     meta: { reads: READS },
   });
 
-export const unmadeLinesQuery = (orderIds: readonly string[]) =>
-  queryOptions({
-    queryKey: ['belum-dibuat', ...orderIds],
-    queryFn: () => barangBelumDibuat(orderIds),
-    meta: { reads: READS },
-  });
-
 /** What an outlet without a kitchen display still has to make, in the order in which it was sent. */
 export async function daftarAntrean(outletId: string): Promise<QueueLine[]> {
   const rows = await query<Omit<QueueLine, 'tambahan'> & { tambahan: number }>(

@@ -126,6 +126,17 @@ test('a station sees its own dishes and those of no station', async () => {
   expect(card!.items).toHaveLength(2);
 });
 
+test('the kitchen reads what a bundle holds as people write it', async () => {
+  const { lines } = await openBill(1);
+  await run(
+    `INSERT INTO order_item_components (id, order_item_id, name, quantity)
+     VALUES ('a', ?1, 'Es Teh, manis', 2), ('b', ?1, 'Ayam', 0.5)`,
+    lines,
+  );
+  const [card] = await cards();
+  expect(card!.items[0]!.komponen).toBe('Es Teh, manis ×2\nAyam ×0,5');
+});
+
 test('what is paid, returned or a service is asked for as long as somebody waits for it', async () => {
   const { orderId } = await saveOrder(cashSale(counter, await cartOf(2)));
   const counts = async () => [(await cards()).length, await hitungAntrean(counter.outlet.id)];

@@ -140,7 +140,6 @@ function refundLines(
     amount: cash,
     description: `Retur sebagian order #${order.local_order_number}`,
     userId,
-    now,
   });
   const { shiftId } = out;
   const returned = lines.filter(({ minta }) => minta > 0);

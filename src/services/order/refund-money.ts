@@ -1,12 +1,11 @@
 import type { Obstacle } from '@/db/checked-change';
 import type { BatchStatement } from '@/db/database';
-import { insertRow } from '@/db/statements';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import type { Approval } from '@/lib/people/approval';
 import { canRefundOrders } from '@/lib/people/hak-akses';
-import { newId } from '@/lib/uuid';
 import { may } from '@/services/accounts/rights/person';
-import { assertWithinDrawerCash, drawerTooEmpty, shiftClosed } from '@/services/cash/drawer-cash';
+import { assertWithinDrawerCash, shiftClosed } from '@/services/cash/drawer-cash';
+import { moveDrawerCash } from '@/services/cash/drawer-movement';
 import { depositInHand, resolvePaymentShift } from './money-rules';
 import type { OrderActionRequest, UndoFacts } from './undo-facts';
 
@@ -40,29 +39,14 @@ export interface CashOut {
 /** Lets the money go back under the running shift, and the cash out of its drawer. */
 export function giveBackCash(
   facts: UndoFacts,
-  out: { activeShiftId: string | null; amount: number; description: string; userId: string; now: string },
+  out: { activeShiftId: string | null; amount: number; description: string; userId: string },
 ): CashOut {
-  const { amount, description, userId, now } = out;
+  const { amount, description, userId } = out;
   const shiftId = resolvePaymentShift(facts, out.activeShiftId, facts.order.outlet_id, 'refund');
   const isOpen = shiftId ? [shiftClosed(shiftId)] : [];
   if (amount <= 0) return { shiftId, obstacles: isOpen, mutationId: null, statements: [] };
   if (!shiftId) throw new Error('Refund tunai butuh shift terbuka: uang yang keluar laci harus tercatat.');
   assertWithinDrawerCash(facts.drawerCash, amount, 'Refund tunai');
-  const id = newId();
-  return {
-    shiftId,
-    obstacles: [...isOpen, drawerTooEmpty(shiftId, amount)],
-    mutationId: id,
-    statements: [
-      insertRow('cash_mutations', {
-        id,
-        shift_id: shiftId,
-        type: 'cash_out',
-        amount,
-        description,
-        created_at: now,
-        created_by: userId,
-      }),
-    ],
-  };
+  const { movementId, ...moved } = moveDrawerCash(shiftId, { type: 'cash_out', amount, description, userId });
+  return { shiftId, mutationId: movementId, ...moved };
 }

@@ -62,7 +62,6 @@ function refundWhole(facts: UndoFacts, request: FullRefundRequest): CheckedChang
     amount: cash,
     description: `Refund order #${order.local_order_number}`,
     userId,
-    now,
   });
   const { shiftId } = out;
   const tip = Math.max(0, order.tip_amount ?? 0);

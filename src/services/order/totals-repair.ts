@@ -1,12 +1,11 @@
 import { query, runBatch, type BatchStatement } from '@/db/database';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 import { readSetting, settingStatement } from '@/db/settings';
 import { updateQuietly } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { belumLunas, type OrderRow } from './money-rules';
 
 const REPAIRED = 'pulih_karantina_uang_199';
-/** After so many refusals an order is held back from the push. */
-export const BATAS_TOLAK = 3;
 
 /** Once per device: prices unpaid orders again that the server refused for their money, and sends them anew. */
 export async function repairQuarantinedOrderTotals(): Promise<{ dihitungUlang: number; dibiarkan: number }> {

@@ -13,7 +13,6 @@ const DEFAULT_UNITS = ['kg', 'gram', 'liter', 'ml', 'pcs', 'pack', 'botol', 'por
 const DEFAULT_CATEGORIES = ['Bahan Basah', 'Bahan Kering', 'Bumbu', 'Minuman', 'Kemasan', 'Lain-lain'];
 
 type ListTable = 'material_units' | 'material_categories';
-export type MaterialListEntry = Tables[ListTable];
 
 /** Those that are switched off too. */
 export const allMaterialUnitsQuery = queryOptions({

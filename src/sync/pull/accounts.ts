@@ -1,5 +1,5 @@
-import { textOf } from '@/sync/server-values';
 import type { BatchStatement } from '@/db/database';
+import { textOf } from '@/lib/parse-object';
 import { resolvePulledUserEmails, type ReleasedEmail } from '@/services/accounts/email-akun';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { tagPullStatement, type PulledRow, type PullStatement } from './statement';

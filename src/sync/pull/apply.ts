@@ -1,4 +1,3 @@
-import { textOf } from '@/sync/server-values';
 import { runBatch } from '@/db/background';
 import { GalatBatchBertahan, type BatchStatement } from '@/db/database';
 import {
@@ -9,7 +8,8 @@ import {
 } from '@/db/foreign-keys';
 import { isiBagianTarikan } from '@/db/pembayaran-nota';
 import { settingStatement } from '@/db/settings';
-import { recordOf } from '@/lib/parse-object';
+import { count, totalOf } from '@/lib/counts';
+import { recordOf, textOf } from '@/lib/parse-object';
 import { SPLIT_METHOD } from '@/lib/money/payment-methods';
 import { nowIso } from '@/lib/time';
 import {
@@ -283,10 +283,6 @@ function listOf(value: unknown): PulledRow[] {
 
 function sumOf(...counts: Record<string, number>[]): Record<string, number> {
   const sum: Record<string, number> = {};
-  for (const [table, count] of counts.flatMap(Object.entries)) sum[table] = (sum[table] ?? 0) + Number(count);
+  for (const [table, by] of counts.flatMap(Object.entries)) count(sum, table, by);
   return sum;
-}
-
-function totalOf(counts: Record<string, number>): number {
-  return Object.values(counts).reduce((sum, count) => sum + count, 0);
 }

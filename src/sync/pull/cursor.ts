@@ -2,7 +2,7 @@ import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { deleteSettingStatement, readSettings, settingStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
-import { BATAS_TOLAK } from '@/sync/synced-tables';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 
 export const CURSOR_KEY = 'pull_transaksi_since';
 const PASSED_KEY = 'pull_nota_terlewat';

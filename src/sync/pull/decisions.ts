@@ -1,9 +1,8 @@
-import { textOf } from '@/sync/server-values';
 import { query, run, type BatchStatement, type SqlValue } from '@/db/database';
-import { recordOf } from '@/lib/parse-object';
+import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { BATAS_TOLAK } from '@/sync/synced-tables';
+import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
 import { type PulledRow } from './statement';
 
 /** A change of master data that the owner has refused. */
@@ -35,8 +34,6 @@ const LABELS: Readonly<Record<string, string>> = {
 };
 
 const isOrder = `COALESCE(push_gagal, 0) >= ${BATAS_TOLAK}`;
-const isRefusedRow = (table: string) => `EXISTS (SELECT 1 FROM tolakan_baris
-  WHERE tabel = '${table}' AND baris_id = ${table}.id AND gagal >= ${BATAS_TOLAK})`;
 
 /** Rows that the owner settles on the dashboard, with what makes one held here. */
 const RECONCILED: Readonly<Record<string, { held: string; versionsSince: number }>> = {
@@ -45,7 +42,7 @@ const RECONCILED: Readonly<Record<string, { held: string; versionsSince: number 
   ...Object.fromEntries(
     ['refunds', 'cash_mutations', 'expenses', 'receivable_payments', 'supplier_payments'].map((table) => [
       table,
-      { held: isRefusedRow(table), versionsSince: 0 },
+      { held: isGivenUp(table), versionsSince: 0 },
     ]),
   ),
 };

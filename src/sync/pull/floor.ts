@@ -1,7 +1,6 @@
-import { textOf } from '@/sync/server-values';
 import type { BatchStatement } from '@/db/database';
 import { marks, upsertQuietly } from '@/db/statements';
-import { recordOf } from '@/lib/parse-object';
+import { recordOf, textOf } from '@/lib/parse-object';
 import { type PulledRow } from './statement';
 
 /** The drawing's ornaments, replaced as a whole. Without a list, they stay. */

@@ -1,6 +1,5 @@
-import { textOf } from '@/sync/server-values';
 import { readSetting } from '@/db/settings';
-import { parseObject, recordOf } from '@/lib/parse-object';
+import { parseObject, recordOf, textOf } from '@/lib/parse-object';
 import { unitAt, type PullStatement } from './statement';
 
 /** A row from the server that this database has refused. */

@@ -1,5 +1,5 @@
 import { query } from '@/db/background';
-import { BATAS_TOLAK } from '@/sync/synced-tables';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 import type { PulledTables } from './statement';
 import { unsentMove } from './stock';
 import { UNSENT_INSTALMENT, UNSENT_PARTIAL_REFUND, UNSENT_VISIT } from './upsert';

@@ -1,7 +1,7 @@
-import { textOf } from '@/sync/server-values';
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { repointReferences, type ChildReferenceMap } from '@/db/foreign-keys';
+import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import {
   conflictKeyOf,

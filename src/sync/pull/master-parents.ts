@@ -1,5 +1,6 @@
-import { textOf } from '@/sync/server-values';
 import type { ForeignKey } from '@/db/foreign-keys';
+import { count } from '@/lib/counts';
+import { textOf } from '@/lib/parse-object';
 import { findExistingValues } from './existing';
 import type { PulledRow } from './statement';
 
@@ -47,10 +48,6 @@ export async function checkPulledMasterParents(
     checked.diterima.set(table, accepted);
   }
   return checked;
-}
-
-export function count(counts: Record<string, number>, table: string, by = 1): void {
-  counts[table] = (counts[table] ?? 0) + by;
 }
 
 async function presentParents(

@@ -1,8 +1,8 @@
-import { textOf } from '@/sync/server-values';
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import type { ChildReferenceMap, ForeignKey } from '@/db/foreign-keys';
 import { settingStatement } from '@/db/settings';
+import { textOf } from '@/lib/parse-object';
 import type { ReleasedEmail } from '@/services/accounts/email-akun';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import type { SyncProgress } from '@/sync/push/push.service';
@@ -53,6 +53,13 @@ const CHECKED_TABLES = [
   'user_permissions',
 ] as const;
 type CheckedTable = (typeof CHECKED_TABLES)[number];
+
+/** What hangs on materials, with its name in the progress. */
+const MATERIAL_CHILDREN = [
+  ['satuan_konversi', 'Satuan Bahan'],
+  ['resep_tambahan', 'Resep Tambahan'],
+  ['resep_varian', 'Resep Varian'],
+] as const;
 
 export interface MasterFacts {
   outletId: string;
@@ -132,27 +139,12 @@ export async function masterStatements(
   onProgress?.('outlet_stocks', 'Stok Bahan Baku', stocks.length);
   const tellIfAny = (step: string, label: string, { length }: PullStatement[]) =>
     length > 0 && onProgress?.(step, label, length);
-  const units = await materialChildStatements(
-    columns,
-    'satuan_konversi',
-    answer.satuan_konversi ?? [],
-    materials,
-  );
-  tellIfAny('satuan_konversi', 'Satuan Bahan', units);
-  const extras = await materialChildStatements(
-    columns,
-    'resep_tambahan',
-    answer.resep_tambahan ?? [],
-    materials,
-  );
-  tellIfAny('resep_tambahan', 'Resep Tambahan', extras);
-  const variants = await materialChildStatements(
-    columns,
-    'resep_varian',
-    answer.resep_varian ?? [],
-    materials,
-  );
-  tellIfAny('resep_varian', 'Resep Varian', variants);
+  const ofMaterials: PullStatement[] = [];
+  for (const [table, label] of MATERIAL_CHILDREN) {
+    const rows = await materialChildStatements(columns, table, answer[table] ?? [], materials);
+    tellIfAny(table, label, rows);
+    ofMaterials.push(...rows);
+  }
   const photos = await menuPhotoStatements(columns, answer.gambar_menu ?? [], idsOf('menu_items'));
   tellIfAny('gambar_menu', 'Foto Menu', photos);
   const recipes = await recipeStatements(columns, outletId, answer, isDirty);
@@ -183,9 +175,7 @@ export async function masterStatements(
       ...upserts('inventory_materials'),
       ...knownMaterialsStatements(answer.inventory_materials),
       ...stocks,
-      ...units,
-      ...extras,
-      ...variants,
+      ...ofMaterials,
       ...photos,
       ...recipes,
       ...accounts.statements,

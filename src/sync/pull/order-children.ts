@@ -1,6 +1,6 @@
-import { textOf } from '@/sync/server-values';
 import { query } from '@/db/background';
 import { groupBy } from '@/lib/group-by';
+import { textOf } from '@/lib/parse-object';
 import { type PulledTables, type PullStatement } from './statement';
 import type { TransactionTable } from './transaction-tables';
 

@@ -1,8 +1,9 @@
-import { textOf } from '@/sync/server-values';
 import { query } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import type { PulledColumns } from '@/sync/pulled-columns';
-import { BATAS_TOLAK } from '@/sync/synced-tables';
+import { SETTLED_STATUS_SQL } from '@/db/order-status';
+import { BATAS_TOLAK } from '@/db/refused-rows';
+import { textOf } from '@/lib/parse-object';
 import { DECIDED_BY_OWNER } from './decisions';
 import { type PulledRow } from './statement';
 import type { CheckedTransactions } from './transaction-parents';
@@ -10,7 +11,6 @@ import { buildParentConditions } from './transaction-parents';
 import type { TransactionTable } from './transaction-tables';
 import { buildUpsert, ifClean } from './upsert';
 
-const SETTLED = "('paid', 'void', 'voided', 'refunded')";
 const UNPAID = "('open', 'ready', 'pending', 'cancelled')";
 const CALLED_OFF = ['void', 'voided', 'cancelled', 'refunded'];
 const PESAN_BEDA_BAYAR = 'Di pusat, nota ini tidak tercatat dibayar seperti di tablet ini.';
@@ -28,7 +28,7 @@ export interface SkippedOrders {
 const isDisputed = (
   order: string,
   copy: { status: string; receipt: string },
-) => `(${order}.status IN ${SETTLED}
+) => `(${order}.${SETTLED_STATUS_SQL}
   AND (${copy.status} IN ${UNPAID} OR ${copy.receipt} <> ${order}.struk_kode)
   AND COALESCE(${order}.push_alasan, '') NOT LIKE '${DECIDED_BY_OWNER}%')`;
 
@@ -67,7 +67,7 @@ export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Prom
 export function resendStatements({ disputed }: SkippedOrders): BatchStatement[] {
   return disputed.map((id) => ({
     statement: `UPDATE orders SET is_dirty = 1, push_gagal = COALESCE(push_gagal, 0) + 1, push_alasan = ?
-      WHERE id = ? AND ${ifClean('orders')} AND status IN ${SETTLED}`,
+      WHERE id = ? AND ${ifClean('orders')} AND ${SETTLED_STATUS_SQL}`,
     values: [PESAN_BEDA_BAYAR, id],
   }));
 }

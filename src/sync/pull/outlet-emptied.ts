@@ -1,7 +1,6 @@
-import { recordOf } from '@/lib/parse-object';
+import { recordOf, textOf } from '@/lib/parse-object';
 import { readOutletResetCounter, writeOutletResetCounter } from '@/services/central/reset-counter';
 import { clearOutletData, type OutletClearResult } from '@/services/device/outlet-clearing';
-import { textOf } from '@/sync/server-values';
 
 /** Empties the outlet here too, once its owner has done so at the server. Null when there was nothing to follow. */
 export async function applyServerResetCounter(

@@ -1,12 +1,11 @@
-import { textOf } from '@/sync/server-values';
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { isFatalDbError } from '@/db/resilient-batch';
 import { technicalTextOf } from '@/lib/message-of';
 import { groupBy } from '@/lib/group-by';
-import { recordOf } from '@/lib/parse-object';
+import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
-import { BATAS_TOLAK } from '@/sync/synced-tables';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 import type { RefusedUnit } from './held-rows';
 import { PARENT_MISSING_TEXT, pendingRowUnit, WAITING_FOR_PUSH_TEXT } from './pending-texts';
 import { type PulledRow, type PulledTables, type PullStatement } from './statement';
@@ -229,11 +228,12 @@ function pendingPullCovered(entry: PendingPullEntry, { units, rows }: Coverage):
 }
 
 async function pendingPullTouchesDirtyRows(statements: readonly PullStatement[]): Promise<boolean> {
-  for (const { tabel, baris } of statements) {
-    if (!tabel || !baris || !TRANSACTION_TABLE_SET.has(tabel)) continue;
-    const dirty = await query(`SELECT 1 FROM ${tabel} WHERE id = ? AND is_dirty = 1`, [baris]).catch(
-      () => [],
-    );
+  const rows = statements.filter(({ tabel = '', baris }) => baris && TRANSACTION_TABLE_SET.has(tabel));
+  for (const [table, group] of groupBy(rows, ({ tabel }) => tabel!)) {
+    const dirty = await query(
+      `SELECT 1 FROM ${table} WHERE is_dirty = 1 AND id IN (SELECT value FROM json_each(?)) LIMIT 1`,
+      [JSON.stringify(group.map(({ baris }) => baris))],
+    ).catch(() => []);
     if (dirty.length > 0) return true;
   }
   return false;

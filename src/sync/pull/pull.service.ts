@@ -1,15 +1,12 @@
-import { query, run } from '@/db/background';
-import { readSetting } from '@/db/settings';
-import { insertQuietly } from '@/db/statements';
 import { messageOf } from '@/lib/message-of';
 import { recordOf } from '@/lib/parse-object';
-import { nowIso } from '@/lib/time';
-import { newId } from '@/lib/uuid';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
 import type { OutletClearResult } from '@/services/device/outlet-clearing';
 import { pendingMoneyHeaders } from '@/sync/push/pending-money';
 import { PESAN_BELUM_TERDAFTAR, type SyncProgress } from '@/sync/push/push.service';
+import { isRegistered } from '@/sync/registration';
+import { logDirection } from '@/sync/sync-log';
 import { applyPullAnswer, type AppliedPull } from './apply';
 import { PullCursor } from './cursor';
 import { applyServerResetCounter } from './outlet-emptied';
@@ -34,7 +31,7 @@ const BODY_MS = { total: 600_000, piece: 30_000 };
 
 /** Brings in what has changed at the central server. */
 export async function pullFromServer(outletId: string, onProgress?: SyncProgress): Promise<PullOutcome> {
-  if (((await readSetting('sync_server_ready', query)) ?? '0') === '0') {
+  if (!(await isRegistered())) {
     console.info('[sync] sync_server_ready=0 — skipping pull');
     return { success: true, recordsPulled: 0 };
   }
@@ -79,23 +76,9 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
     }
   } catch (error) {
     const message = messageOf(error);
-    await logPull(outletId, 0, message).catch(() => undefined);
+    await logDirection(outletId, 'pull', 0, message).catch(() => undefined);
     return { success: false, recordsPulled: 0, error: message, tahap };
   }
-  await logPull(outletId, sum.recordsPulled);
+  await logDirection(outletId, 'pull', sum.recordsPulled);
   return { success: true, ...sum, ...(dikosongkan && { dikosongkan }) };
-}
-
-function logPull(outletId: string, recordsPulled: number, error?: string): Promise<void> {
-  const { statement, values } = insertQuietly('sync_log', {
-    id: newId(),
-    outlet_id: outletId,
-    direction: 'pull',
-    records_pulled: recordsPulled,
-    records_pushed: 0,
-    status: error === undefined ? 'success' : 'error',
-    error_message: error ?? null,
-    started_at: nowIso(),
-  });
-  return run(statement, values);
 }

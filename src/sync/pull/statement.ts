@@ -1,5 +1,5 @@
 import type { BatchStatement } from '@/db/database';
-import { textOf } from '@/sync/server-values';
+import { textOf } from '@/lib/parse-object';
 
 /** A row as the server sent it. */
 export type PulledRow = Record<string, unknown>;

@@ -1,13 +1,14 @@
-import { textOf } from '@/sync/server-values';
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
+import { isGivenUp } from '@/db/refused-rows';
+import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { MAX_IMAGE_ACTION_ATTEMPTS } from '@/sync/pictures/photo-actions';
 import { productionPushFilterSql } from '@/sync/push/held-productions';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
 import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
-import { buildUpsert, ifClean, isGivenUp } from './upsert';
+import { buildUpsert, ifClean } from './upsert';
 
 const HELD_PRODUCTION_MOVE = `(gerak.reference_type = 'production' AND EXISTS (
   SELECT 1 FROM productions AS produksi WHERE produksi.id = gerak.reference_id

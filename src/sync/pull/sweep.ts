@@ -1,10 +1,10 @@
-import { textOf } from '@/sync/server-values';
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import type { ChildReference, ChildReferenceMap } from '@/db/foreign-keys';
 import { groupBy } from '@/lib/group-by';
 import type { PulledColumns } from '@/sync/pulled-columns';
-import { count } from './master-parents';
+import { count } from '@/lib/counts';
+import { textOf } from '@/lib/parse-object';
 import { conflictKeyOf, type PulledRow, type PulledTables, type PullStatement } from './statement';
 
 /** Children before their parents. */

@@ -1,8 +1,9 @@
-import { textOf } from '@/sync/server-values';
 import { query } from '@/db/background';
 import type { SqlValue } from '@/db/database';
 import { findExistingIds } from './existing';
-import { count } from './master-parents';
+import { count } from '@/lib/counts';
+import { groupBy } from '@/lib/group-by';
+import { textOf } from '@/lib/parse-object';
 import { PARENT_REFERENCES, type ParentReference } from './parent-references';
 import { type PulledRow, type PulledTables } from './statement';
 import { ORDER_CHILD_TABLES, TRANSACTION_TABLES, type TransactionTable } from './transaction-tables';
@@ -169,15 +170,17 @@ export async function findRowsMissingHardParents({
   diterima,
   syaratInduk,
 }: CheckedTransactions): Promise<Map<TransactionTable, PulledRow[]>> {
+  const needed = [...syaratInduk.values()].flat().filter(({ keras }) => keras);
+  const present = new Map<string, Set<string>>();
+  for (const [table, parents] of groupBy(needed, ({ induk }) => induk)) {
+    const ids = parents.map(({ nilai }) => nilai);
+    present.set(table, await findExistingIds(table, ids));
+  }
+  const isMissing = ({ keras, induk, nilai }: ParentCondition) => keras && !present.get(induk)!.has(nilai);
   const missing = new Map<TransactionTable, PulledRow[]>();
   for (const [table, rows] of diterima) {
-    for (const row of rows) {
-      for (const { keras, induk, nilai } of syaratInduk.get(row) ?? []) {
-        if (!keras || (await findExistingIds(induk, [nilai])).has(nilai)) continue;
-        missing.set(table, [...(missing.get(table) ?? []), row]);
-        break;
-      }
-    }
+    const orphans = rows.filter((row) => syaratInduk.get(row)?.some(isMissing));
+    if (orphans.length > 0) missing.set(table, orphans);
   }
   return missing;
 }

@@ -1,6 +1,6 @@
-import { textOf } from '@/sync/server-values';
 import type { BatchStatement } from '@/db/database';
 import { groupBy } from '@/lib/group-by';
+import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { orderUnitKey, reconcilePulledOrderChildren } from './order-children';
 import {

@@ -3,7 +3,8 @@ import { nowIso } from '@/lib/time';
 import { MANAGED_OUTLET_COLUMNS } from '@/services/settings/outlet-settings.service';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { sqlValueOf } from '@/sync/server-values';
-import { BATAS_TOLAK } from '@/sync/synced-tables';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
 import { conflictKeyOf, type PulledRow } from './statement';
 
 export interface UpsertOptions {
@@ -22,9 +23,6 @@ export const ifClean = (table: string) => `COALESCE(${table}.is_dirty, 0) = 0`;
 
 /** Until the server has refused the row too often: then its own copy counts. */
 export const ifCleanOrGivenUp = (table: string) => `(${ifClean(table)} OR ${isGivenUp(table)})`;
-
-export const isGivenUp = (table: string, row = table) => `EXISTS (
-  SELECT 1 FROM tolakan_baris WHERE tabel = '${table}' AND baris_id = ${row}.id AND gagal >= ${BATAS_TOLAK})`;
 
 const reported = new Set<string>();
 
@@ -92,12 +90,11 @@ export const UNSENT_VISIT = `(EXISTS (SELECT 1 FROM orders WHERE loyalty_member_
   OR EXISTS (SELECT 1 FROM loyalty_point_logs AS catatan WHERE member_id = loyalty_members.id
     AND is_dirty = 1 AND NOT ${isGivenUp('loyalty_point_logs', 'catatan')}))`;
 
-const UNPAID = "status IN ('open', 'ready')";
 /** A place that the server has switched off stays open here until its guests have paid. */
 const IN_USE: Readonly<Record<string, string>> = {
-  dining_tables: `EXISTS (SELECT 1 FROM orders WHERE ${UNPAID} AND table_id = dining_tables.id)`,
+  dining_tables: `EXISTS (SELECT 1 FROM orders WHERE ${UNPAID_STATUS_SQL} AND table_id = dining_tables.id)`,
   dining_rooms: `EXISTS (SELECT 1 FROM orders JOIN dining_tables AS meja ON meja.id = orders.table_id
-    WHERE orders.${UNPAID} AND meja.room_id = dining_rooms.id)`,
+    WHERE orders.${UNPAID_STATUS_SQL} AND meja.room_id = dining_rooms.id)`,
 };
 /** The table's bill isn't known to the server as it stands here. */
 const UNSENT_BILL = `(dining_tables.current_order_id IS NOT NULL AND NOT EXISTS (

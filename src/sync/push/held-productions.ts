@@ -1,5 +1,3 @@
-import { BATAS_TOLAK } from '@/sync/synced-tables';
-
 /** A refusal for a parent that the server didn't know yet; it is forgotten once the server does. */
 export const parentWasMissing = (column: string) =>
   `(${column} LIKE '%belum ada di server%' OR ${column} LIKE '%belum ada di pusat%')`;
@@ -16,6 +14,3 @@ export const productionPushFilterSql = (production: string) => `(
     NOT (${materialsKnownSql(production)}) OR EXISTS (
       SELECT 1 FROM tolakan_baris WHERE baris_id = ${production}.id AND gagal >= 1
         AND NOT ${parentWasMissing("COALESCE(alasan, '')")})))`;
-
-export const isGivenUpSql = (row: string, key = 'id') => `EXISTS (
-  SELECT 1 FROM tolakan_baris WHERE baris_id = ${row}.${key} AND gagal >= ${BATAS_TOLAK})`;

@@ -10,7 +10,7 @@ import {
   splitCommaList,
   type ManagedOutletColumn,
 } from '@/services/settings/outlet-settings.service';
-import { BATAS_TOLAK } from '@/sync/synced-tables';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 
 type Outlet = Tables['outlets'];
 type Columns = Partial<Pick<Outlet, ManagedOutletColumn>>;

@@ -1,12 +1,13 @@
 import { queryOptions } from '@tanstack/react-query';
 import { getFirst } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
+import { SETTLED_STATUS_SQL } from '@/db/order-status';
+import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
 import { readSetting, settingStatement } from '@/db/settings';
 import { recordOf } from '@/lib/parse-object';
 import { parseStoredTime } from '@/lib/time';
 import { askServer } from '@/services/central/ask-server';
 import { formatSyncAge } from '@/sync/sync-age';
-import { BATAS_TOLAK } from '@/sync/synced-tables';
 
 /** Money that was taken here and hasn't reached the central server. */
 export interface PendingMoney {
@@ -29,9 +30,6 @@ export interface PendingDevice {
 const OVERDUE_MS = 5 * 60_000;
 const MOST_DEVICES = 50;
 const DEVICES_KEY = 'perangkat_tertunda';
-const SETTLED = "('paid', 'void', 'voided', 'refunded')";
-const isOpen = (table: string, id: string) => `NOT EXISTS (
-  SELECT 1 FROM tolakan_baris WHERE tabel = '${table}' AND baris_id = ${id} AND gagal >= ${BATAS_TOLAK})`;
 
 let lastReported: number | undefined;
 
@@ -41,17 +39,17 @@ export async function countPendingPayments(outletId: string, until?: string): Pr
     const found = await getFirst<PendingMoney>(
       `SELECT COUNT(*) AS jumlah, MIN(pada) AS sejak FROM (
          SELECT COALESCE(updated_at, created_at) AS pada FROM orders
-         WHERE is_dirty = 1 AND outlet_id = ?1 AND status IN ${SETTLED}
+         WHERE is_dirty = 1 AND outlet_id = ?1 AND ${SETTLED_STATUS_SQL}
            AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK}
          UNION ALL
          SELECT retur.refund_at FROM refunds AS retur
-         WHERE retur.is_dirty = 1 AND retur.outlet_id = ?1 AND ${isOpen('refunds', 'retur.id')}
+         WHERE retur.is_dirty = 1 AND retur.outlet_id = ?1 AND NOT ${isGivenUp('refunds', 'retur')}
            AND NOT EXISTS (SELECT 1 FROM orders
-             WHERE id = retur.order_id AND is_dirty = 1 AND status IN ${SETTLED})
+             WHERE id = retur.order_id AND is_dirty = 1 AND ${SETTLED_STATUS_SQL})
          UNION ALL
          SELECT bayar.paid_at FROM receivable_payments AS bayar
          JOIN receivables AS bon ON bon.id = bayar.receivable_id
-         WHERE bayar.is_dirty = 1 AND bon.outlet_id = ?1 AND ${isOpen('receivable_payments', 'bayar.id')}
+         WHERE bayar.is_dirty = 1 AND bon.outlet_id = ?1 AND NOT ${isGivenUp('receivable_payments', 'bayar')}
        ) WHERE ?2 IS NULL OR pada <= ?2`,
       [outletId, until ?? null],
     );
@@ -64,12 +62,12 @@ export async function countPendingPayments(outletId: string, until?: string): Pr
 /** Money that the server won't take as it stands: somebody has to look into it. */
 async function countRefusedPayments(outletId: string): Promise<number> {
   const found = await getFirst<{ jumlah: number }>(
-    `SELECT (SELECT COUNT(*) FROM orders WHERE is_dirty = 1 AND outlet_id = ?1 AND status IN ${SETTLED}
+    `SELECT (SELECT COUNT(*) FROM orders WHERE is_dirty = 1 AND outlet_id = ?1 AND ${SETTLED_STATUS_SQL}
          AND push_gagal >= ${BATAS_TOLAK})
-       + (SELECT COUNT(*) FROM refunds WHERE is_dirty = 1 AND outlet_id = ?1 AND NOT ${isOpen('refunds', 'refunds.id')})
+       + (SELECT COUNT(*) FROM refunds WHERE is_dirty = 1 AND outlet_id = ?1 AND ${isGivenUp('refunds')})
        + (SELECT COUNT(*) FROM receivable_payments AS bayar JOIN receivables AS bon ON bon.id = bayar.receivable_id
           WHERE bayar.is_dirty = 1 AND bon.outlet_id = ?1
-            AND NOT ${isOpen('receivable_payments', 'bayar.id')}) AS jumlah`,
+            AND ${isGivenUp('receivable_payments', 'bayar')}) AS jumlah`,
     [outletId],
   );
   return found?.jumlah ?? 0;

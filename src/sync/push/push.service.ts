@@ -1,14 +1,11 @@
-import { query, run } from '@/db/background';
 import { readDataEpoch, readPreviousDataEpoch } from '@/db/data-epoch';
-import { readSetting } from '@/db/settings';
-import { insertQuietly } from '@/db/statements';
 import { messageOf } from '@/lib/message-of';
 import { recordOf } from '@/lib/parse-object';
-import { nowIso } from '@/lib/time';
-import { newId } from '@/lib/uuid';
 import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
+import { isRegistered } from '@/sync/registration';
+import { logDirection } from '@/sync/sync-log';
 import { pushIdempotencyKey } from './batch-key';
 import { pendingMoneyHeaders } from './pending-money';
 import { collectPushRecords, PushPlace } from './records';
@@ -35,7 +32,7 @@ export interface PushOutcome {
 /** Sends what the central server doesn't have yet, portion by portion, and notes what it says to each row. */
 export async function pushChanges(outletId: string, onProgress?: SyncProgress): Promise<PushOutcome> {
   const outcome: PushOutcome = { success: true, recordsPushed: 0, conflictCount: 0 };
-  if (((await readSetting('sync_server_ready', query)) ?? '0') === '0') {
+  if (!(await isRegistered())) {
     console.info('[sync] sync_server_ready=0 — skipping push');
     return outcome;
   }
@@ -61,12 +58,12 @@ export async function pushChanges(outletId: string, onProgress?: SyncProgress): 
       records = await collectPushRecords(outletId, place);
     }
   } catch (error) {
-    const failure = { ...outcome, success: false, error: messageOf(error) };
-    await logPush(outletId, failure).catch(() => undefined);
-    return failure;
+    const message = messageOf(error);
+    await logDirection(outletId, 'push', outcome.recordsPushed, message).catch(() => undefined);
+    return { ...outcome, success: false, error: message };
   }
   onProgress?.('push', 'Transaksi terkirim ke server', outcome.recordsPushed);
-  await logPush(outletId, outcome);
+  await logDirection(outletId, 'push', outcome.recordsPushed);
   return outcome;
 }
 
@@ -106,18 +103,4 @@ function readAnswer(reply: unknown): PushAnswer {
   const inner = recordOf(data);
   const list = [reply, results, data, inner.results].find(Array.isArray) ?? [];
   return { results: list as PushResultItem[], replayed: replayed === true || inner.replayed === true };
-}
-
-function logPush(outletId: string, { success, recordsPushed, error }: PushOutcome): Promise<void> {
-  const { statement, values } = insertQuietly('sync_log', {
-    id: newId(),
-    outlet_id: outletId,
-    direction: 'push',
-    records_pulled: 0,
-    records_pushed: recordsPushed,
-    status: success ? 'success' : 'error',
-    error_message: error ?? null,
-    started_at: nowIso(),
-  });
-  return run(statement, values);
 }

@@ -1,13 +1,14 @@
 import { query, runBatch } from '@/db/background';
 import type { SqlValue } from '@/db/database';
+import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
 import type { TableName } from '@/db/written-tables';
 import {
   bersihkanKotorAkunLokal,
   idAkunBawaanLokal,
   pemilikPengganti,
 } from '@/services/accounts/akun-bawaan.service';
-import { BATAS_TOLAK, keyColumnOf, PROPOSAL_TABLES } from '@/sync/synced-tables';
-import { isGivenUpSql, materialsKnownSql, parentWasMissing } from './held-productions';
+import { keyColumnOf, PROPOSAL_TABLES } from '@/sync/synced-tables';
+import { materialsKnownSql, parentWasMissing } from './held-productions';
 import { filterPushForLocalAccounts } from './kiriman-akun-bawaan';
 import { attachReleasedDiscounts, lampirkanPembayaran, withdrawUncertainReleases } from './order-extras';
 import { withLinks, withoutPullOnly, withRefundItems } from './shaping';
@@ -57,7 +58,8 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const own = (table: TableName, condition = 'TRUE', values: SqlValue[] = [], limit?: number) =>
     changed.has(table) ? place.next(table, condition, values, limit) : Promise.resolve([]);
   const ofOutlet = [outletId];
-  const isOpen = `NOT ${isGivenUpSql('baris')}`;
+  const isOpen = `NOT EXISTS (
+    SELECT 1 FROM tolakan_baris WHERE baris_id = baris.id AND gagal >= ${BATAS_TOLAK})`;
 
   const reservations = await own('dining_reservations', 'baris.outlet_id = ?', ofOutlet);
   const preordered = await own(
@@ -181,9 +183,7 @@ async function changedMasters(
   own: (table: TableName, condition: string) => Promise<Rows>,
 ): Promise<PushRecord[]> {
   const key = keyColumnOf(table);
-  const isOpen = `NOT EXISTS (SELECT 1 FROM tolakan_baris
-    WHERE tabel = '${table}' AND baris_id = baris.${key} AND gagal >= ${BATAS_TOLAK})`;
-  const rows = await own(table, isOpen);
+  const rows = await own(table, `NOT ${isGivenUp(table, 'baris', key)}`);
   if (table === 'menu_items') return recordsOf(table, await withLinks(rows));
   if (table === 'item_recipes') {
     return recordsOf(

@@ -1,8 +1,10 @@
 import { query, runBatch, type BatchStatement } from '@/db/database';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 import { insertQuietly } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { BATAS_TOLAK, keyColumnOf } from '@/sync/synced-tables';
+import { loadPulledColumns } from '@/sync/pulled-columns';
+import { keyColumnOf } from '@/sync/synced-tables';
 
 const LONGEST_REASON = 300;
 
@@ -106,15 +108,11 @@ export async function listFailedPushRows(): Promise<FailedRow[]> {
 /** Each row goes once more, under a new version: the server might repeat its answer to the old one. */
 export async function requeueFailedRows(): Promise<number> {
   const rows = await listFailedPushRows();
-  const tables = await query<{ name: string }>(
-    `SELECT m.name FROM sqlite_schema AS m, pragma_table_info(m.name) AS kolom
-     WHERE m.type = 'table' AND kolom.name = 'versi_lokal'`,
-  );
-  const versioned = new Set(tables.map(({ name }) => name));
+  const columns = await loadPulledColumns();
   await runBatch(
     rows.flatMap(({ tabel, baris_id }) => [
       { statement: 'DELETE FROM tolakan_baris WHERE tabel = ? AND baris_id = ?', values: [tabel, baris_id] },
-      ...(versioned.has(tabel)
+      ...(columns.get(tabel)?.has('versi_lokal')
         ? [
             {
               statement: `UPDATE ${tabel} SET is_dirty = 1 WHERE ${keyColumnOf(tabel)} = ? AND is_dirty = 1`,

@@ -5,7 +5,7 @@ import { nomorUlangNota } from '@/services/order/order-number';
 import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/pull/pending-texts';
 import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';
 import { loadPulledColumns, type PulledColumns } from '@/sync/pulled-columns';
-import { textOf } from '@/sync/server-values';
+import { textOf } from '@/lib/parse-object';
 import { isProposalTable, keyColumnOf } from '@/sync/synced-tables';
 import { applyPushConflict } from './conflict';
 import {

@@ -1,10 +1,9 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { recordOf } from '@/lib/parse-object';
+import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { askServer } from '@/services/central/ask-server';
-import { textOf } from '@/sync/server-values';
 import { recordRowRejection } from './refusals';
 
 const NEW = (row: string) =>

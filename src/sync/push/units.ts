@@ -1,4 +1,4 @@
-import { textOf } from '@/sync/server-values';
+import { textOf } from '@/lib/parse-object';
 
 export interface PushRecord {
   table: string;

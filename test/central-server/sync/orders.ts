@@ -1,7 +1,7 @@
-import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { Tables } from '@/db/rows';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { resolveTariff } from '@/services/order/tariff';
-import { textOf } from '@/sync/server-values';
+import { textOf } from '@/lib/parse-object';
 import { totalsColumns } from '@/services/order/order-statements';
 import type { Business, ServerDevice } from '#test/central-server/business';
 import type { PushRecord, Verdict } from './push';

@@ -1,4 +1,4 @@
-import { textOf } from '@/sync/server-values';
+import { textOf } from '@/lib/parse-object';
 import type { Business, ServerDevice } from '#test/central-server/business';
 import type { Call, Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';

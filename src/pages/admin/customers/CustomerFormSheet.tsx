@@ -1,7 +1,6 @@
 import { useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
@@ -36,75 +35,54 @@ export function CustomerFormSheet({
     { fallback: 'Pelanggan gagal disimpan.', onDone: onClose },
   );
   return (
-    <BottomSheet
+    <FormSheet
       title={customer ? 'Ubah pelanggan' : 'Pelanggan baru'}
-      closeLabel="Batal"
+      busyLabel="Menyimpan…"
+      disabled={form.name.trim().length < MIN_CUSTOMER_NAME}
+      saving={saving}
       onClose={onClose}
-      busy={saving.busy}
-      footer={
-        <Button
-          kind="aksi"
-          type="submit"
-          form="pelanggan"
-          className="w-full"
-          disabled={form.name.trim().length < MIN_CUSTOMER_NAME}
-          busy={saving.busy && 'Menyimpan…'}
-        >
-          Simpan
-        </Button>
-      }
     >
-      <form
-        id="pelanggan"
-        className="flex flex-col gap-4"
-        onSubmit={(event) => {
-          event.preventDefault();
-          saving.save();
-        }}
-      >
-        <TextField
-          label="Nama pelanggan"
-          autoFocus
-          autoComplete="off"
-          maxLength={CUSTOMER_LIMITS.name}
-          value={form.name}
-          onChange={(name) => change({ name })}
-        />
-        <TextField
-          label="Nomor HP (opsional)"
-          type="tel"
-          autoComplete="off"
-          maxLength={CUSTOMER_LIMITS.phone}
-          value={form.phone}
-          onChange={(phone) => change({ phone })}
-        />
-        <TextField
-          label="Alamat (opsional)"
-          autoComplete="off"
-          maxLength={CUSTOMER_LIMITS.address}
-          value={form.address}
-          onChange={(address) => change({ address })}
-        />
-        <TextField
-          label="Catatan (opsional)"
-          autoComplete="off"
-          maxLength={CUSTOMER_LIMITS.notes}
-          value={form.notes}
-          onChange={(notes) => change({ notes })}
-        />
-        {customer && (
-          <ChoiceRow kind="checkbox" checked={form.aktif} onSelect={() => change({ aktif: !form.aktif })}>
-            Pelanggan aktif
-          </ChoiceRow>
-        )}
-        {debt > 0 && !form.aktif && (
-          <Notice tone="awas">
-            Pelanggan ini masih punya bon {formatRupiah(debt)}. Bonnya tetap bisa dilunasi sesudah
-            dinonaktifkan.
-          </Notice>
-        )}
-        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
-      </form>
-    </BottomSheet>
+      <TextField
+        label="Nama pelanggan"
+        autoFocus
+        autoComplete="off"
+        maxLength={CUSTOMER_LIMITS.name}
+        value={form.name}
+        onChange={(name) => change({ name })}
+      />
+      <TextField
+        label="Nomor HP (opsional)"
+        type="tel"
+        autoComplete="off"
+        maxLength={CUSTOMER_LIMITS.phone}
+        value={form.phone}
+        onChange={(phone) => change({ phone })}
+      />
+      <TextField
+        label="Alamat (opsional)"
+        autoComplete="off"
+        maxLength={CUSTOMER_LIMITS.address}
+        value={form.address}
+        onChange={(address) => change({ address })}
+      />
+      <TextField
+        label="Catatan (opsional)"
+        autoComplete="off"
+        maxLength={CUSTOMER_LIMITS.notes}
+        value={form.notes}
+        onChange={(notes) => change({ notes })}
+      />
+      {customer && (
+        <ChoiceRow kind="checkbox" checked={form.aktif} onSelect={() => change({ aktif: !form.aktif })}>
+          Pelanggan aktif
+        </ChoiceRow>
+      )}
+      {debt > 0 && !form.aktif && (
+        <Notice tone="awas">
+          Pelanggan ini masih punya bon {formatRupiah(debt)}. Bonnya tetap bisa dilunasi sesudah
+          dinonaktifkan.
+        </Notice>
+      )}
+    </FormSheet>
   );
 }

@@ -1,8 +1,7 @@
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
-import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
-import { Notice } from '@/components/ui/Notice';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
@@ -42,49 +41,35 @@ export function PaymentEntrySheet({
     fallback: 'Gagal menyimpan',
   });
   return (
-    <BottomSheet
+    <FormSheet
       title={target.kind === 'receivable' ? 'Terima Pembayaran' : 'Bayar Hutang'}
       subtitle={target.label}
-      closeLabel="Batal"
+      saveLabel="Simpan Pembayaran"
+      disabled={!(amount > 0) || amount > outstanding}
+      saving={saving}
       onClose={onClose}
-      busy={saving.busy}
-      footer={
-        <Button
-          kind="aksi"
-          size="utama"
-          className="w-full"
-          disabled={!(amount > 0) || amount > outstanding}
-          busy={saving.busy && 'Menyimpan...'}
-          onClick={() => saving.save()}
-        >
-          Simpan Pembayaran
-        </Button>
-      }
     >
-      <div className="flex flex-col gap-4 p-4">
-        <p className="flex items-baseline justify-between gap-4">
-          Sisa <Amount value={outstanding} size="uang" />
-        </p>
-        <div className="flex items-end gap-3">
-          <div className="min-w-0 flex-1">
-            <RupiahInput label="Nominal dibayar" value={digits} onChange={setDigits} />
-          </div>
-          <Button onClick={() => setDigits(String(outstanding))}>Lunasi semua</Button>
+      <p className="flex items-baseline justify-between gap-4">
+        Sisa <Amount value={outstanding} size="uang" />
+      </p>
+      <div className="flex items-end gap-3">
+        <div className="min-w-0 flex-1">
+          <RupiahInput label="Nominal dibayar" value={digits} onChange={setDigits} />
         </div>
-        <div>
-          <p className="mb-1 text-label text-tinta-2">Metode</p>
-          <SegmentedChoice label="Metode" options={METHODS} value={method} onChange={setMethod} />
-          {method === 'cash' && (
-            <p className="mt-2 text-label font-tegas text-awas">
-              {hasShift
-                ? 'Uang masuk/keluar laci — kas shift ikut disesuaikan.'
-                : 'Tidak ada shift terbuka, jadi kas laci tidak ikut disesuaikan.'}
-            </p>
-          )}
-        </div>
-        <TextField label="Catatan (opsional)" value={notes} onChange={setNotes} />
-        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
+        <Button onClick={() => setDigits(String(outstanding))}>Lunasi semua</Button>
       </div>
-    </BottomSheet>
+      <div>
+        <p className="mb-1 text-label text-tinta-2">Metode</p>
+        <SegmentedChoice label="Metode" options={METHODS} value={method} onChange={setMethod} />
+        {method === 'cash' && (
+          <p className="mt-2 text-label font-tegas text-awas">
+            {hasShift
+              ? 'Uang masuk/keluar laci — kas shift ikut disesuaikan.'
+              : 'Tidak ada shift terbuka, jadi kas laci tidak ikut disesuaikan.'}
+          </p>
+        )}
+      </div>
+      <TextField label="Catatan (opsional)" value={notes} onChange={setNotes} />
+    </FormSheet>
   );
 }

@@ -17,7 +17,7 @@ export function ExpenseCategoriesSheet({ outletId, onClose }: { outletId: string
   const { act, busy } = useAct();
   return (
     <BottomSheet title="Kategori Biaya" onClose={onClose}>
-      <div className="flex flex-col gap-4 p-4">
+      <div className="flex flex-col gap-4">
         <form
           className="flex items-end gap-3"
           onSubmit={(event) => {

@@ -1,10 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { DateField } from '@/components/ui/DateField';
-import { Notice } from '@/components/ui/Notice';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SelectField } from '@/components/ui/SelectField';
@@ -64,66 +62,53 @@ export function ExpenseFormSheet({ outletId, onClose }: { outletId: string; onCl
     },
   );
   return (
-    <BottomSheet
+    <FormSheet
       title="Catat Biaya"
-      closeLabel="Batal"
+      saveLabel="Simpan Biaya"
+      disabled={!description.trim() || !(amount > 0)}
+      saving={saving}
       onClose={onClose}
-      busy={saving.busy}
-      footer={
-        <Button
-          kind="aksi"
-          className="w-full"
-          disabled={!description.trim() || !(amount > 0)}
-          busy={saving.busy && 'Menyimpan...'}
-          onClick={() => saving.save()}
-        >
-          Simpan Biaya
-        </Button>
-      }
     >
-      <div className="flex flex-col gap-4 p-4">
-        <TextField
-          label="Keterangan"
-          placeholder="mis. Beli gas 3kg"
-          value={description}
-          onChange={setDescription}
+      <TextField
+        label="Keterangan"
+        placeholder="mis. Beli gas 3kg"
+        value={description}
+        onChange={setDescription}
+      />
+      <RupiahInput label="Nominal" value={digits} onChange={setDigits} />
+      <div className="grid gap-4 tegak:grid-cols-2">
+        <SelectField
+          label="Kategori"
+          value={categoryId}
+          onChange={setCategory}
+          options={[
+            { value: '', label: '(tanpa kategori)' },
+            ...categories.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
         />
-        <RupiahInput label="Nominal" value={digits} onChange={setDigits} />
-        <div className="grid gap-4 tegak:grid-cols-2">
-          <SelectField
-            label="Kategori"
-            value={categoryId}
-            onChange={setCategory}
-            options={[
-              { value: '', label: '(tanpa kategori)' },
-              ...categories.map(({ id, name }) => ({ value: id, label: name })),
-            ]}
-          />
-          <DateField
-            required
-            label="Tanggal biaya"
-            value={expenseDate}
-            onChange={setDate}
-            {...expenseDateInputBounds(today, user?.role === 'owner')}
-          />
-        </div>
-        <div>
-          <p className="mb-1 text-label text-tinta-2">Sumber dana</p>
-          <SegmentedChoice label="Sumber dana" options={SOURCES} value={paymentSource} onChange={setSource} />
-          {paymentSource === 'cash' && (
-            <p className="mt-2 text-label font-tegas text-awas">
-              {shiftId
-                ? 'Uang diambil dari laci — kas shift otomatis berkurang.'
-                : 'Tidak ada shift terbuka, jadi kas laci tidak ikut dikurangi.'}
-            </p>
-          )}
-        </div>
-        <ChoiceRow kind="checkbox" checked={isRecurring} onSelect={() => setRecurring(!isRecurring)}>
-          Biaya rutin bulanan
-        </ChoiceRow>
-        <TextField label="Catatan (opsional)" value={notes} onChange={setNotes} />
-        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
+        <DateField
+          required
+          label="Tanggal biaya"
+          value={expenseDate}
+          onChange={setDate}
+          {...expenseDateInputBounds(today, user?.role === 'owner')}
+        />
       </div>
-    </BottomSheet>
+      <div>
+        <p className="mb-1 text-label text-tinta-2">Sumber dana</p>
+        <SegmentedChoice label="Sumber dana" options={SOURCES} value={paymentSource} onChange={setSource} />
+        {paymentSource === 'cash' && (
+          <p className="mt-2 text-label font-tegas text-awas">
+            {shiftId
+              ? 'Uang diambil dari laci — kas shift otomatis berkurang.'
+              : 'Tidak ada shift terbuka, jadi kas laci tidak ikut dikurangi.'}
+          </p>
+        )}
+      </div>
+      <ChoiceRow kind="checkbox" checked={isRecurring} onSelect={() => setRecurring(!isRecurring)}>
+        Biaya rutin bulanan
+      </ChoiceRow>
+      <TextField label="Catatan (opsional)" value={notes} onChange={setNotes} />
+    </FormSheet>
   );
 }

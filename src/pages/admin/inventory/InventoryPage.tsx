@@ -20,20 +20,23 @@ const INVENTORY_TABS = [
 /** Raw materials: what there is of them, what comes and what goes. */
 export function InventoryPage() {
   const [tab, setTab] = useState<(typeof INVENTORY_TABS)[number]['id']>('bahan');
-  const tabs = (
-    <>
-      <TabBar label="Bagian inventori" look="isi" tabs={INVENTORY_TABS} value={tab} onChange={setTab} />
-      <PendingPostingsBanner />
-    </>
-  );
+  const head = {
+    title: 'Inventori',
+    tabs: (
+      <>
+        <TabBar label="Bagian inventori" look="isi" tabs={INVENTORY_TABS} value={tab} onChange={setTab} />
+        <PendingPostingsBanner />
+      </>
+    ),
+  };
   return (
     <>
-      {tab === 'bahan' && <MaterialsTab tabs={tabs} />}
-      {tab === 'stok' && <StockTab tabs={tabs} onPurchases={() => setTab('pembelian')} />}
-      {tab === 'mutasi' && <MutationsTab tabs={tabs} />}
-      {tab === 'pembelian' && <PurchasesTab tabs={tabs} />}
-      {tab === 'supplier' && <SuppliersTab tabs={tabs} />}
-      {tab === 'pemakaian' && <UsageTab tabs={tabs} />}
+      {tab === 'bahan' && <MaterialsTab head={head} />}
+      {tab === 'stok' && <StockTab head={head} onPurchases={() => setTab('pembelian')} />}
+      {tab === 'mutasi' && <MutationsTab head={head} />}
+      {tab === 'pembelian' && <PurchasesTab head={head} />}
+      {tab === 'supplier' && <SuppliersTab head={head} />}
+      {tab === 'pemakaian' && <UsageTab head={head} />}
     </>
   );
 }

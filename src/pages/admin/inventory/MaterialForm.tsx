@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
-import { Notice } from '@/components/ui/Notice';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { NumberField } from '@/components/ui/NumberField';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SelectField } from '@/components/ui/SelectField';
@@ -66,80 +65,58 @@ export function MaterialForm({
   const activeUnits = units.filter((unit) => unit.is_active === 1).map((unit) => unit.name);
   const isOldUnit = form.unit !== '' && !activeUnits.includes(form.unit);
   return (
-    <BottomSheet
+    <FormSheet
       title={material ? 'Edit Bahan Baku' : 'Tambah Bahan Baku'}
-      closeLabel="Batal"
+      saveLabel={material ? 'Simpan' : 'Tambah'}
+      saving={saving}
       onClose={onClose}
-      busy={saving.busy}
-      footer={
-        <Button
-          kind="aksi"
-          type="submit"
-          form="bahan"
-          className="w-full"
-          busy={saving.busy && 'Menyimpan...'}
-        >
-          {material ? 'Simpan' : 'Tambah'}
-        </Button>
-      }
     >
-      <form
-        id="bahan"
-        noValidate
-        className="flex flex-col gap-4"
-        onSubmit={(event) => {
-          event.preventDefault();
-          saving.save();
-        }}
-      >
-        <TextField
-          label="Nama"
-          autoFocus={!material}
-          autoComplete="off"
-          placeholder="cth: Tepung Terigu"
-          value={form.name}
-          onChange={(name) => change({ name })}
-        />
-        <div className="grid items-end gap-4 tegak:grid-cols-2">
-          <div className="flex items-end gap-2">
-            <SelectField
-              label="Satuan"
-              className="flex-1"
-              value={form.unit}
-              onChange={(unit) => change({ unit })}
-              options={[
-                { value: '', label: '— pilih satuan —' },
-                ...(isOldUnit ? [{ value: form.unit, label: `${form.unit} (lama)` }] : []),
-                ...activeUnits.map((name) => ({ value: name, label: name })),
-              ]}
-            />
-            <Button size="sedang" kind="polos" onClick={() => setListOpen(true)}>
-              Kelola daftar
-            </Button>
-          </div>
+      <TextField
+        label="Nama"
+        autoFocus={!material}
+        autoComplete="off"
+        placeholder="cth: Tepung Terigu"
+        value={form.name}
+        onChange={(name) => change({ name })}
+      />
+      <div className="grid items-end gap-4 tegak:grid-cols-2">
+        <div className="flex items-end gap-2">
           <SelectField
-            label="Kategori"
-            value={form.categoryId}
-            onChange={(categoryId) => change({ categoryId })}
+            label="Satuan"
+            className="flex-1"
+            value={form.unit}
+            onChange={(unit) => change({ unit })}
             options={[
-              { value: '', label: '— tanpa kategori —' },
-              ...categories
-                .filter(({ id, is_active: active }) => active === 1 || id === form.categoryId)
-                .map(({ id, name }) => ({ value: id, label: name })),
+              { value: '', label: '— pilih satuan —' },
+              ...(isOldUnit ? [{ value: form.unit, label: `${form.unit} (lama)` }] : []),
+              ...activeUnits.map((name) => ({ value: name, label: name })),
             ]}
           />
-          <RupiahInput label="Harga Beli (Rp)" value={form.cost} onChange={(cost) => change({ cost })} />
-          <NumberField
-            label="Stok Minimum"
-            placeholder="0"
-            unit={form.unit}
-            value={form.minimum}
-            onChange={(minimum) => change({ minimum })}
-          />
+          <Button size="sedang" kind="polos" onClick={() => setListOpen(true)}>
+            Kelola daftar
+          </Button>
         </div>
-        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
-      </form>
+        <SelectField
+          label="Kategori"
+          value={form.categoryId}
+          onChange={(categoryId) => change({ categoryId })}
+          options={[
+            { value: '', label: '— tanpa kategori —' },
+            ...categories
+              .filter(({ id, is_active: active }) => active === 1 || id === form.categoryId)
+              .map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+        />
+        <RupiahInput label="Harga Beli (Rp)" value={form.cost} onChange={(cost) => change({ cost })} />
+        <NumberField
+          label="Stok Minimum"
+          placeholder="0"
+          unit={form.unit}
+          value={form.minimum}
+          onChange={(minimum) => change({ minimum })}
+        />
+      </div>
       {isListOpen && <UnitsCategoriesDialog onClose={() => setListOpen(false)} />}
-    </BottomSheet>
+    </FormSheet>
   );
 }

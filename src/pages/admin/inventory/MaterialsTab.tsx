@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
-import { useDeferredValue, useState, type ReactNode } from 'react';
+import { useDeferredValue, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { LoadingRows } from '@/components/ui/LoadingShape';
@@ -21,11 +21,11 @@ import {
 } from '@/services/stock/materials';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCanInputStock } from '@/stores/hak-akses';
-import { InventoryScreen } from './InventoryScreen';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { MaterialForm } from './MaterialForm';
 import { MATERIAL_ROW_HEIGHT, MaterialRow } from './MaterialRow';
 
-export function MaterialsTab({ tabs }: { tabs: ReactNode }) {
+export function MaterialsTab({ head }: { head: TabHead }) {
   const { data: materials } = useQuery(allMaterialsQuery);
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const mayEdit = useAuthStore((state) => isSuperior(state.currentUser, state.permissions));
@@ -38,8 +38,8 @@ export function MaterialsTab({ tabs }: { tabs: ReactNode }) {
   const { act } = useAct();
   const shown = materials?.filter((material) => matchesMenuSearch(material, searched)) ?? [];
   return (
-    <InventoryScreen
-      tabs={tabs}
+    <TabScreen
+      head={head}
       footer={
         (mayImport || mayEdit) && (
           <>
@@ -127,6 +127,6 @@ export function MaterialsTab({ tabs }: { tabs: ReactNode }) {
           onCancel={() => setDoomed(null)}
         />
       )}
-    </InventoryScreen>
+    </TabScreen>
   );
 }

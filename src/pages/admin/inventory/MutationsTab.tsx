@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState, type ReactNode } from 'react';
+import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
 import { Filters } from '@/components/ui/Filters';
@@ -17,8 +17,8 @@ import { allMaterialsQuery } from '@/services/stock/materials';
 import { stockMutationsQuery, type StockMutationRow } from '@/services/stock/stock-history';
 import type { StockMovementType } from '@/services/stock/stock-movement';
 import { useAppStore } from '@/stores/app.store';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { CsvButton } from './CsvButton';
-import { InventoryScreen } from './InventoryScreen';
 
 const TYPE_LABELS: Record<StockMovementType, string> = {
   purchase: 'Pembelian',
@@ -39,7 +39,7 @@ const PHONE_ROW_HEIGHT = 84;
 const NO_FILTER = { from: '', to: '', materialId: '', type: '' };
 
 /** Every movement of the outlet's stock, the newest first. */
-export function MutationsTab({ tabs }: { tabs: ReactNode }) {
+export function MutationsTab({ head }: { head: TabHead }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const [filter, setFilter] = useState(NO_FILTER);
   const change = (changes: Partial<typeof filter>) => setFilter({ ...filter, ...changes });
@@ -48,7 +48,7 @@ export function MutationsTab({ tabs }: { tabs: ReactNode }) {
   const { isPhone } = useViewport();
   const active = Object.values(filter).filter(Boolean).length;
   return (
-    <InventoryScreen tabs={tabs} footer={<CsvButton rows={mutations} name="mutasi_stok.csv" />}>
+    <TabScreen head={head} footer={<CsvButton rows={mutations} name="mutasi_stok.csv" />}>
       <Filters
         active={active}
         onClear={() => setFilter(NO_FILTER)}
@@ -95,7 +95,7 @@ export function MutationsTab({ tabs }: { tabs: ReactNode }) {
           />
         </Panel>
       )}
-    </InventoryScreen>
+    </TabScreen>
   );
 }
 

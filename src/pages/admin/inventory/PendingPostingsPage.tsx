@@ -68,8 +68,10 @@ export function PendingPostingsPage() {
             <p className="font-tebal">
               {postings.length} pemotongan stok belum selesai{failed > 0 && ` (${failed} gagal)`}
             </p>
-            Penjualannya sendiri sudah tercatat benar dan uangnya aman. Yang tertunda hanya pengurangan stok
-            bahan, jadi angka stok saat ini lebih besar daripada yang sebenarnya.
+            <p className="font-biasa">
+              Penjualannya sendiri sudah tercatat benar dan uangnya aman. Yang tertunda hanya pengurangan stok
+              bahan, jadi angka stok saat ini lebih besar daripada yang sebenarnya.
+            </p>
           </Notice>
           {postings.map((posting) => (
             <PostingCard key={posting.id} posting={posting} />
@@ -89,7 +91,7 @@ function PostingCard({ posting }: { posting: OutstandingPosting }) {
         <div className="min-w-0">
           <p className="font-tebal">{local_order_number ?? order_id.slice(0, 8)}</p>
           <p className="text-label text-tinta-2">
-            {postingKindLabel(kind)} · {formatDateTime(created_at)}
+            {postingKindLabel(kind)} · <span className="whitespace-nowrap">{formatDateTime(created_at)}</span>
           </p>
         </div>
         <StateTag state={isFailed ? 'bahaya' : 'awas'}>{isFailed ? 'Gagal' : 'Menunggu'}</StateTag>

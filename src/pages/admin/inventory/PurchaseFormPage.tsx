@@ -66,20 +66,25 @@ export function PurchaseFormPage() {
         )
       }
       footer={
-        <SaveBar
-          label="Simpan Pembelian"
-          busy={saving.busy}
-          error={saving.error}
-          save={() => saving.save()}
-        />
+        <div className="flex flex-1 flex-col gap-x-4 gap-y-2 tegak:flex-row tegak:items-center">
+          <p className="flex shrink-0 items-baseline justify-between gap-3">
+            Total Pembelian <Amount value={purchaseTotal(form.lines)} size="judul" />
+          </p>
+          <SaveBar
+            label="Simpan Pembelian"
+            busy={saving.busy}
+            error={saving.error}
+            save={() => saving.save()}
+          />
+        </div>
       }
     >
       <Panel title="Info Pembelian">
-        <div className="grid items-start gap-4 tegak:grid-cols-2">
+        <div className="grid grid-cols-1 items-start gap-4 tegak:grid-cols-2">
           <div className="flex items-end gap-2">
             <SelectField
               label="Supplier"
-              className="flex-1"
+              className="min-w-0 flex-1"
               value={form.supplierId}
               onChange={(supplierId) => change({ supplierId })}
               options={[
@@ -135,11 +140,6 @@ export function PurchaseFormPage() {
         >
           + Tambah Baris
         </Button>
-      </Panel>
-      <Panel>
-        <p className="flex items-baseline justify-between gap-4">
-          Total Pembelian <Amount value={purchaseTotal(form.lines)} size="uang" />
-        </p>
       </Panel>
       {isAddingSupplier && (
         <QuickSupplierDialog

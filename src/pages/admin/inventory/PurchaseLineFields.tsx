@@ -60,8 +60,8 @@ export function PurchaseLineFields({
           onClick={onRemove}
         />
       </div>
-      <div className="mt-1 flex min-h-6 items-center justify-between">
-        <span className="text-label text-tinta-2">{total > 0 && `= ${formatRupiah(total)}`}</span>
+      <div className="mt-1 flex min-h-6 items-center justify-between tegak:justify-end tegak:pr-15">
+        <span className="font-tegas">{total > 0 && `= ${formatRupiah(total)}`}</span>
         {onRemove && (
           <button
             type="button"

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState, type ReactNode } from 'react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -15,23 +15,23 @@ import { formatDay } from '@/lib/time';
 import { purchaseOrdersQuery, type PurchaseOrderRow } from '@/services/stock/purchases';
 import { allSuppliersQuery } from '@/services/stock/suppliers';
 import { useHasPermission } from '@/stores/hak-akses';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { CsvButton } from './CsvButton';
-import { InventoryScreen } from './InventoryScreen';
 import { PurchaseOrderDetail } from './PurchaseOrderDetail';
 
 const NO_FILTER = { supplierId: '', from: '', to: '' };
 
-export function PurchasesTab({ tabs }: { tabs: ReactNode }) {
+export function PurchasesTab({ head }: { head: TabHead }) {
   const mayPurchase = useHasPermission('can_input_purchase');
-  if (mayPurchase) return <Purchases tabs={tabs} />;
+  if (mayPurchase) return <Purchases head={head} />;
   return (
-    <InventoryScreen tabs={tabs}>
+    <TabScreen head={head}>
       <EmptyState message="Tidak punya akses ke Tab Pembelian." />
-    </InventoryScreen>
+    </TabScreen>
   );
 }
 
-function Purchases({ tabs }: { tabs: ReactNode }) {
+function Purchases({ head }: { head: TabHead }) {
   const navigate = useNavigate();
   const [filter, setFilter] = useState(NO_FILTER);
   const change = (changes: Partial<typeof filter>) => setFilter({ ...filter, ...changes });
@@ -40,8 +40,8 @@ function Purchases({ tabs }: { tabs: ReactNode }) {
   const [openedId, setOpenedId] = useState<string | null>(null);
   const active = Object.values(filter).filter(Boolean).length;
   return (
-    <InventoryScreen
-      tabs={tabs}
+    <TabScreen
+      head={head}
       beside={
         !openedId && purchases?.length ? (
           <EmptyState message="Ketuk satu pembelian untuk melihat isinya." />
@@ -103,7 +103,7 @@ function Purchases({ tabs }: { tabs: ReactNode }) {
         </Panel>
       )}
       {openedId && <PurchaseOrderDetail key={openedId} id={openedId} onClose={() => setOpenedId(null)} />}
-    </InventoryScreen>
+    </TabScreen>
   );
 }
 

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useDeferredValue, useState, type ReactNode } from 'react';
+import { useDeferredValue, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
@@ -16,12 +16,12 @@ import { readStockToCount } from '@/services/stock/opname';
 import { materialStockQuery, type MaterialStockRow } from '@/services/stock/stock';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { InventoryScreen } from './InventoryScreen';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { StockMutationDialog } from './StockMutationDialog';
 import { StockOpnameDialog } from './StockOpnameDialog';
 import { isLow, STOCK_ROW_HEIGHT, StockRow } from './StockRow';
 
-export function StockTab({ tabs, onPurchases }: { tabs: ReactNode; onPurchases: () => void }) {
+export function StockTab({ head, onPurchases }: { head: TabHead; onPurchases: () => void }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { data: stocks } = useQuery(materialStockQuery(outletId));
   const badge = useLowStockCount();
@@ -44,8 +44,8 @@ export function StockTab({ tabs, onPurchases }: { tabs: ReactNode; onPurchases: 
   );
   const moved = stocks?.find(({ id }) => id === movedId);
   return (
-    <InventoryScreen
-      tabs={tabs}
+    <TabScreen
+      head={head}
       footer={
         mayCount &&
         stocks &&
@@ -149,6 +149,6 @@ export function StockTab({ tabs, onPurchases }: { tabs: ReactNode; onPurchases: 
           }}
         />
       )}
-    </InventoryScreen>
+    </TabScreen>
   );
 }

@@ -1,7 +1,5 @@
 import { useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
-import { Notice } from '@/components/ui/Notice';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { TextArea, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { createSupplier, updateSupplier, type Supplier } from '@/services/stock/suppliers';
@@ -43,32 +41,13 @@ export function SupplierForm({
     { fallback: 'Gagal menyimpan supplier.', onDone: onClose },
   );
   return (
-    <BottomSheet
+    <FormSheet
       title={supplier ? 'Edit Supplier' : 'Tambah Supplier'}
-      closeLabel="Batal"
+      saveLabel={supplier ? 'Simpan' : 'Tambah'}
+      saving={saving}
       onClose={onClose}
-      busy={saving.busy}
-      footer={
-        <Button
-          kind="aksi"
-          type="submit"
-          form="supplier"
-          className="w-full"
-          busy={saving.busy && 'Menyimpan...'}
-        >
-          {supplier ? 'Simpan' : 'Tambah'}
-        </Button>
-      }
     >
-      <form
-        id="supplier"
-        noValidate
-        className="grid gap-4 tegak:grid-cols-2"
-        onSubmit={(event) => {
-          event.preventDefault();
-          saving.save();
-        }}
-      >
+      <div className="grid gap-4 tegak:grid-cols-2">
         <TextField
           className="tegak:col-span-2"
           label="Nama Supplier"
@@ -81,8 +60,7 @@ export function SupplierForm({
         <TextField label="Email" type="email" autoComplete="off" {...field('email')} />
         <TextArea label="Alamat" rows={2} {...field('address')} />
         <TextArea label="Catatan" rows={2} {...field('notes')} />
-        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
-      </form>
-    </BottomSheet>
+      </div>
+    </FormSheet>
   );
 }

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState, type ReactNode } from 'react';
+import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { ListRow } from '@/components/ui/ListRow';
@@ -18,21 +18,21 @@ import {
 } from '@/services/stock/suppliers';
 import { useAuthStore } from '@/stores/auth.store';
 import { useHasPermission } from '@/stores/hak-akses';
-import { InventoryScreen } from './InventoryScreen';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { SupplierDetail } from './SupplierDetail';
 import { SupplierForm } from './SupplierForm';
 
-export function SuppliersTab({ tabs }: { tabs: ReactNode }) {
+export function SuppliersTab({ head }: { head: TabHead }) {
   const mayPurchase = useHasPermission('can_input_purchase');
-  if (mayPurchase) return <Suppliers tabs={tabs} />;
+  if (mayPurchase) return <Suppliers head={head} />;
   return (
-    <InventoryScreen tabs={tabs}>
+    <TabScreen head={head}>
       <EmptyState message="Tidak punya akses ke Tab Supplier." />
-    </InventoryScreen>
+    </TabScreen>
   );
 }
 
-function Suppliers({ tabs }: { tabs: ReactNode }) {
+function Suppliers({ head }: { head: TabHead }) {
   const { data: suppliers } = useQuery(allSuppliersQuery);
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const [openedId, setOpenedId] = useState<string | null>(null);
@@ -41,8 +41,8 @@ function Suppliers({ tabs }: { tabs: ReactNode }) {
   const { act } = useAct();
   const opened = suppliers?.find(({ id }) => id === openedId);
   return (
-    <InventoryScreen
-      tabs={tabs}
+    <TabScreen
+      head={head}
       beside={
         !opened && suppliers?.length ? (
           <EmptyState message="Ketuk satu supplier untuk melihat riwayat pembeliannya." />
@@ -93,7 +93,7 @@ function Suppliers({ tabs }: { tabs: ReactNode }) {
           onCancel={() => setDoomed(null)}
         />
       )}
-    </InventoryScreen>
+    </TabScreen>
   );
 }
 

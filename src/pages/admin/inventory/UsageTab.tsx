@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState, type ReactNode } from 'react';
+import { useState } from 'react';
 import { DataTable } from '@/components/ui/DataTable';
 import { DateField } from '@/components/ui/DateField';
 import { LoadingRows } from '@/components/ui/LoadingShape';
@@ -11,8 +11,8 @@ import { useGrowingList } from '@/components/use-growing-list';
 import { addDaysToDate } from '@/lib/cash/expense-date';
 import { formatQty } from '@/lib/money/quantity';
 import { materialUsageQuery, type MaterialUsage } from '@/services/stock/stock-history';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { CsvButton } from './CsvButton';
-import { InventoryScreen } from './InventoryScreen';
 
 const PERIODS = [
   { id: '0', label: 'Hari Ini' },
@@ -25,7 +25,7 @@ const NOTHING: MaterialUsage[] = [];
 const orDash = (quantity: number) => (quantity > 0 ? formatQty(quantity) : '—');
 
 /** How much of each material a period took. */
-export function UsageTab({ tabs }: { tabs: ReactNode }) {
+export function UsageTab({ head }: { head: TabHead }) {
   const today = useBusinessDate();
   const [period, setPeriod] = useState<(typeof PERIODS)[number]['id']>('0');
   const [custom, setCustom] = useState({ from: '', to: '' });
@@ -34,7 +34,7 @@ export function UsageTab({ tabs }: { tabs: ReactNode }) {
   const { data: usage } = useQuery(materialUsageQuery(from, to));
   const { visible, hasMore, endRef } = useGrowingList(usage ?? NOTHING);
   return (
-    <InventoryScreen tabs={tabs} footer={<CsvButton rows={usage} name={`pemakaian_${from}_${to}.csv`} />}>
+    <TabScreen head={head} footer={<CsvButton rows={usage} name={`pemakaian_${from}_${to}.csv`} />}>
       <SegmentedChoice label="Periode" options={PERIODS} value={period} onChange={setPeriod} />
       {period === 'custom' && (
         <div className="grid grid-cols-2 gap-3">
@@ -80,6 +80,6 @@ export function UsageTab({ tabs }: { tabs: ReactNode }) {
           </Panel>
         </>
       )}
-    </InventoryScreen>
+    </TabScreen>
   );
 }

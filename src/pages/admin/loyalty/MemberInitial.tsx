@@ -1,7 +1,6 @@
+import { NO_TIER_COLOR } from '@/lib/people/loyalty-form';
 import type { LoyaltyMemberRow } from '@/services/customers/loyalty-members';
 import { readableColorForTheme, useThemeStore } from '@/stores/theme.store';
-
-const NO_TIER_COLOR = '#94A3B8';
 
 /** A member by the first letter, in the colour of the tier. */
 export function MemberInitial({ name, color }: { name: string; color: string | null }) {

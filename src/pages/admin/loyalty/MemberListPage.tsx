@@ -13,6 +13,7 @@ import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
+import { NO_TIER_COLOR } from '@/lib/people/loyalty-form';
 import type { LoyaltyMemberRow } from '@/services/customers/loyalty-members';
 import {
   loyaltyMembersQuery,
@@ -113,7 +114,7 @@ function Figures({ outletId }: { outletId: string }) {
         <ul className="flex flex-wrap gap-2 text-label">
           {figures.tierDistribution.map(({ tier_name: name, color, count }) => (
             <li key={name ?? ''} className="flex items-center gap-2 rounded-bulat bg-kertas px-3 py-1">
-              <i className="size-3 rounded-bulat" style={{ backgroundColor: color ?? '#94A3B8' }} />
+              <i className="size-3 rounded-bulat" style={{ backgroundColor: color ?? NO_TIER_COLOR }} />
               {name ?? 'Belum tier'}: {count}
             </li>
           ))}

@@ -1,8 +1,6 @@
 import { useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
-import { Notice } from '@/components/ui/Notice';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { todayWib } from '@/lib/time';
@@ -23,38 +21,22 @@ export function RegisterMemberSheet({ outletId, onClose }: { outletId: string; o
     { fallback: 'Gagal mendaftarkan member.', onDone: onClose },
   );
   return (
-    <BottomSheet
+    <FormSheet
       title="Daftarkan Member Baru"
+      saveLabel="Daftar Member"
+      busyLabel="Mendaftarkan..."
+      closeLabel="Tutup"
+      saving={saving}
       onClose={onClose}
-      busy={saving.busy}
-      footer={
-        <Button
-          kind="aksi"
-          className="w-full"
-          busy={saving.busy && 'Mendaftarkan...'}
-          onClick={() => saving.save()}
-        >
-          Daftar Member
-        </Button>
-      }
     >
-      <div className="flex flex-col gap-4">
-        <TextField label="Nama Lengkap *" placeholder="Budi Santoso" value={name} onChange={setName} />
-        <TextField
-          label="Nomor HP *"
-          type="tel"
-          placeholder="081234567890"
-          value={phone}
-          onChange={setPhone}
-        />
-        <DateField
-          label="Tanggal Lahir (opsional)"
-          max={todayWib()}
-          value={birthDate}
-          onChange={setBirthDate}
-        />
-        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
-      </div>
-    </BottomSheet>
+      <TextField label="Nama Lengkap *" placeholder="Budi Santoso" value={name} onChange={setName} />
+      <TextField label="Nomor HP *" type="tel" placeholder="081234567890" value={phone} onChange={setPhone} />
+      <DateField
+        label="Tanggal Lahir (opsional)"
+        max={todayWib()}
+        value={birthDate}
+        onChange={setBirthDate}
+      />
+    </FormSheet>
   );
 }

@@ -4,6 +4,7 @@ import { showToast } from '@/components/ui/Toast';
 import { useSave } from '@/components/use-save';
 import {
   DEFAULT_LOYALTY_TIERS,
+  NO_TIER_COLOR,
   thresholdField,
   TIER_BASIS_TEXT,
   type TierForm,
@@ -95,7 +96,7 @@ function storedTiers(tiers: readonly LoyaltyTier[]): TierForm[] {
   if (tiers.length === 0) return [...DEFAULT_LOYALTY_TIERS];
   return tiers.map((tier) => ({
     ...tier,
-    color: tier.color ?? '#94A3B8',
+    color: tier.color ?? NO_TIER_COLOR,
     min_points: tier.min_points ?? 0,
     min_spend: tier.min_spend ?? 0,
     min_visits: tier.min_visits ?? 0,

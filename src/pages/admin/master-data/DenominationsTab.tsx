@@ -1,11 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
-import { ResultLine } from '@/components/ui/ResultLine';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { useAct } from '@/components/use-act';
 import { useSave } from '@/components/use-save';
@@ -15,6 +13,7 @@ import {
   allDenominationsQuery,
   setCashDenominationActive,
 } from '@/services/cash/denominations';
+import { AddPanel } from './AddPanel';
 
 export function DenominationsTab() {
   const { data: listed } = useQuery(allDenominationsQuery);
@@ -53,32 +52,19 @@ export function DenominationsTab() {
 
 function NewDenomination() {
   const [digits, setDigits] = useState('');
-  const { save, busy, error } = useSave(() => addCashDenomination(Number(digits)), {
+  const saving = useSave(() => addCashDenomination(Number(digits)), {
     fallback: 'Gagal menambah.',
     onDone: () => setDigits(''),
   });
   return (
-    <Panel title="Tambah Pecahan">
-      <form
-        noValidate
-        className="flex items-end gap-3"
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (digits) save();
-        }}
-      >
-        <RupiahInput
-          className="flex-1"
-          label="Nilai"
-          placeholder="mis. 75.000"
-          value={digits}
-          onChange={setDigits}
-        />
-        <Button kind="aksi" size="sedang" type="submit" disabled={!digits || busy}>
-          Tambah
-        </Button>
-      </form>
-      <ResultLine error={error} />
-    </Panel>
+    <AddPanel title="Tambah Pecahan" isFilled={digits !== ''} saving={saving}>
+      <RupiahInput
+        className="flex-1"
+        label="Nilai"
+        placeholder="mis. 75.000"
+        value={digits}
+        onChange={setDigits}
+      />
+    </AddPanel>
   );
 }

@@ -1,9 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Panel } from '@/components/ui/Panel';
-import { ResultLine } from '@/components/ui/ResultLine';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
@@ -11,6 +9,7 @@ import { useSave } from '@/components/use-save';
 import { allKitchensQuery, createKitchen, deleteKitchen, setKitchenActive } from '@/services/menu/kitchens';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { AddPanel } from './AddPanel';
 import { NamedRow } from './NamedRow';
 
 export function KitchenStationsTab() {
@@ -58,33 +57,20 @@ export function KitchenStationsTab() {
 
 function NewStation({ outletId, userId }: { outletId: string | null; userId: string }) {
   const [name, setName] = useState('');
-  const { save, busy, error } = useSave(() => createKitchen(name, outletId, userId), {
+  const saving = useSave(() => createKitchen(name, outletId, userId), {
     fallback: 'Gagal menambah.',
     onDone: () => setName(''),
   });
   return (
-    <Panel title="Tambah Stasiun">
-      <form
-        noValidate
-        className="flex items-end gap-3"
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (name.trim()) save();
-        }}
-      >
-        <TextField
-          className="flex-1"
-          label="Nama"
-          placeholder="mis. Dapur Panas / Bar / Griller"
-          autoComplete="off"
-          value={name}
-          onChange={setName}
-        />
-        <Button kind="aksi" size="sedang" type="submit" disabled={!name.trim() || busy}>
-          Tambah
-        </Button>
-      </form>
-      <ResultLine error={error} />
-    </Panel>
+    <AddPanel title="Tambah Stasiun" isFilled={name.trim() !== ''} saving={saving}>
+      <TextField
+        className="flex-1"
+        label="Nama"
+        placeholder="mis. Dapur Panas / Bar / Griller"
+        autoComplete="off"
+        value={name}
+        onChange={setName}
+      />
+    </AddPanel>
   );
 }

@@ -1,10 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
-import { ResultLine } from '@/components/ui/ResultLine';
 import { SelectField } from '@/components/ui/SelectField';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TextField } from '@/components/ui/TextField';
@@ -21,6 +19,7 @@ import {
 } from '@/services/menu/master-data.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { AddPanel } from './AddPanel';
 import { NamedRow } from './NamedRow';
 
 const drawerText = (type: SettlementType) => (type === 'cash' ? 'masuk laci' : 'tidak masuk laci');
@@ -80,41 +79,33 @@ export function PaymentMethodsTab() {
 function NewMethod({ outletId, userId }: { outletId: string | null; userId: string }) {
   const [name, setName] = useState('');
   const [settlementType, setSettlementType] = useState<SettlementType>('qris');
-  const { save, busy, error } = useSave(
-    () => createPaymentMethod({ name, settlementType, outletId, userId }),
-    { fallback: 'Gagal menambah.', onDone: () => setName('') },
-  );
+  const saving = useSave(() => createPaymentMethod({ name, settlementType, outletId, userId }), {
+    fallback: 'Gagal menambah.',
+    onDone: () => setName(''),
+  });
   return (
-    <Panel title="Tambah Metode">
-      <form
-        noValidate
-        className="grid items-end gap-3 tegak:grid-cols-[minmax(0,1fr)_280px_auto]"
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (name.trim()) save();
-        }}
-      >
-        <TextField
-          label="Nama"
-          placeholder="Nama, mis. GoPay / OVO / BCA"
-          autoComplete="off"
-          value={name}
-          onChange={setName}
-        />
-        <SelectField
-          label="Jenis"
-          options={SETTLEMENT_TYPES.map((type) => ({
-            value: type,
-            label: `${settlementTypeLabel(type)} — ${drawerText(type)}`,
-          }))}
-          value={settlementType}
-          onChange={setSettlementType}
-        />
-        <Button kind="aksi" size="sedang" type="submit" disabled={!name.trim() || busy}>
-          Tambah
-        </Button>
-      </form>
-      <ResultLine error={error} />
-    </Panel>
+    <AddPanel
+      title="Tambah Metode"
+      isFilled={name.trim() !== ''}
+      saving={saving}
+      className="grid tegak:grid-cols-[minmax(0,1fr)_280px_auto]"
+    >
+      <TextField
+        label="Nama"
+        placeholder="Nama, mis. GoPay / OVO / BCA"
+        autoComplete="off"
+        value={name}
+        onChange={setName}
+      />
+      <SelectField
+        label="Jenis"
+        options={SETTLEMENT_TYPES.map((type) => ({
+          value: type,
+          label: `${settlementTypeLabel(type)} — ${drawerText(type)}`,
+        }))}
+        value={settlementType}
+        onChange={setSettlementType}
+      />
+    </AddPanel>
   );
 }

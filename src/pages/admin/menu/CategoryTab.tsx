@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, ChevronUp } from 'lucide-react';
-import { useState, type ReactNode } from 'react';
+import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { FormDialog } from '@/components/ui/FormDialog';
@@ -23,10 +23,10 @@ import {
 import { allCategoriesQuery } from '@/services/menu/menu.queries';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCanDeleteMenu } from '@/stores/hak-akses';
-import { MenuScreen } from './MenuScreen';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 
 /** In the order in which the counter shows them. */
-export function CategoryTab({ tabs }: { tabs: ReactNode }) {
+export function CategoryTab({ head }: { head: TabHead }) {
   const { data: categories } = useQuery(allCategoriesQuery);
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const mayDelete = useCanDeleteMenu();
@@ -60,7 +60,7 @@ export function CategoryTab({ tabs }: { tabs: ReactNode }) {
   };
 
   return (
-    <MenuScreen tabs={tabs}>
+    <TabScreen head={head}>
       <NewCategory userId={userId} />
       {!categories && <LoadingRows />}
       {categories?.length === 0 && <EmptyState message="Belum ada kategori." />}
@@ -109,7 +109,7 @@ export function CategoryTab({ tabs }: { tabs: ReactNode }) {
           onCancel={() => setDeleted(null)}
         />
       )}
-    </MenuScreen>
+    </TabScreen>
   );
 }
 

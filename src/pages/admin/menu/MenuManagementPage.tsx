@@ -28,14 +28,17 @@ export function MenuManagementPage() {
       void navigate(`${PATH}?${new URLSearchParams(product)}`, { state: PATH }),
     [navigate],
   );
-  const tabs = <TabBar label="Bagian menu" tabs={TABS} value={tab} onChange={setTab} />;
+  const head = {
+    title: 'Manajemen Menu',
+    tabs: <TabBar label="Bagian menu" tabs={TABS} value={tab} onChange={setTab} />,
+  };
   return (
     <>
       <div className={openedId ? 'hidden' : 'h-full'}>
-        {tab === 'produk' && <ProductListTab tabs={tabs} onOpen={open} />}
-        {tab === 'kategori' && <CategoryTab tabs={tabs} />}
-        {tab === 'modifier' && <ModifierGroupsTab tabs={tabs} />}
-        {tab === 'varian' && <VariantsTab tabs={tabs} />}
+        {tab === 'produk' && <ProductListTab head={head} onOpen={open} />}
+        {tab === 'kategori' && <CategoryTab head={head} />}
+        {tab === 'modifier' && <ModifierGroupsTab head={head} />}
+        {tab === 'varian' && <VariantsTab head={head} />}
       </div>
       {openedId && (
         <ProductEditor

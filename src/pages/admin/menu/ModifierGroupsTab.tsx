@@ -1,19 +1,19 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
-import { useState, type ReactNode } from 'react';
+import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { modifierGroupsWithOptionsQuery } from '@/services/menu/menu.queries';
-import { MenuScreen } from './MenuScreen';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { modifierRuleText } from './modifier-rule-text';
 import { ModifierGroupForm, NEW_GROUP } from './ModifierGroupForm';
 import { ModifierGroupPanel } from './ModifierGroupPanel';
 
 /** Groups of options, each defined once and offered by any number of products. */
-export function ModifierGroupsTab({ tabs }: { tabs: ReactNode }) {
+export function ModifierGroupsTab({ head }: { head: TabHead }) {
   const { data: groups } = useQuery(modifierGroupsWithOptionsQuery);
   const [openedId, setOpenedId] = useState<string | null>(null);
   const [isAdding, setAdding] = useState(false);
@@ -21,8 +21,8 @@ export function ModifierGroupsTab({ tabs }: { tabs: ReactNode }) {
   const [rules, setRules] = useState(NEW_GROUP);
   const opened = groups?.find(({ id }) => id === openedId);
   return (
-    <MenuScreen
-      tabs={tabs}
+    <TabScreen
+      head={head}
       beside={
         !opened && groups?.length ? (
           <EmptyState message="Ketuk satu grup untuk melihat dan mengubah opsinya." />
@@ -61,6 +61,6 @@ export function ModifierGroupsTab({ tabs }: { tabs: ReactNode }) {
           }}
         />
       )}
-    </MenuScreen>
+    </TabScreen>
   );
 }

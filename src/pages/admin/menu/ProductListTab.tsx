@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
-import { useCallback, useDeferredValue, useState, type ReactNode } from 'react';
+import { useCallback, useDeferredValue, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { LoadingRows } from '@/components/ui/LoadingShape';
@@ -16,17 +16,17 @@ import { deleteMenuItem, setMenuItemAvailable, type MenuItemRow } from '@/servic
 import { useAuthStore } from '@/stores/auth.store';
 import { useCanDeleteMenu, useCanEditMenu } from '@/stores/hak-akses';
 import { ImportDialog } from '@/pages/admin/import/ImportDialog';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { CategoryFilter } from './CategoryFilter';
-import { MenuScreen } from './MenuScreen';
 import { ProductRow } from './ProductRow';
 
 const ROW_HEIGHT = 72;
 
 export function ProductListTab({
-  tabs,
+  head,
   onOpen,
 }: {
-  tabs: ReactNode;
+  head: TabHead;
   onOpen: (product: Record<string, string>) => void;
 }) {
   const cache = useQueryClient();
@@ -65,8 +65,8 @@ export function ProductListTab({
     (item) => (!categoryId || item.category_id === categoryId) && matchesMenuSearch(item, searched),
   );
   return (
-    <MenuScreen
-      tabs={tabs}
+    <TabScreen
+      head={head}
       footer={
         <>
           {mayImport && (
@@ -153,6 +153,6 @@ export function ProductListTab({
         />
       )}
       {isImporting && <ImportDialog kind="menu" userId={userId} onClose={() => setImporting(false)} />}
-    </MenuScreen>
+    </TabScreen>
   );
 }

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
-import { useDeferredValue, useState, type ReactNode } from 'react';
+import { useDeferredValue, useState } from 'react';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
@@ -8,14 +8,14 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
 import { menuItemsQuery } from '@/services/menu/menu.queries';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { MenuItemTitle } from './MenuItemTitle';
-import { MenuScreen } from './MenuScreen';
 import { VariantsPanel } from './VariantsPanel';
 
 const ROW_HEIGHT = 72;
 
 /** The sizes in which a product is sold, each at its own price. */
-export function VariantsTab({ tabs }: { tabs: ReactNode }) {
+export function VariantsTab({ head }: { head: TabHead }) {
   const { data: items } = useQuery(menuItemsQuery);
   const [typed, setTyped] = useState('');
   const searched = useDeferredValue(typed);
@@ -23,8 +23,8 @@ export function VariantsTab({ tabs }: { tabs: ReactNode }) {
   const opened = items?.find(({ id }) => id === openedId);
   const shown = items?.filter((item) => matchesMenuSearch(item, searched));
   return (
-    <MenuScreen
-      tabs={tabs}
+    <TabScreen
+      head={head}
       beside={
         !opened && items?.length ? <EmptyState message="Ketuk satu produk untuk mengatur variannya." /> : null
       }
@@ -58,6 +58,6 @@ export function VariantsTab({ tabs }: { tabs: ReactNode }) {
         </Panel>
       )}
       {opened && <VariantsPanel key={opened.id} item={opened} onClose={() => setOpenedId(null)} />}
-    </MenuScreen>
+    </TabScreen>
   );
 }

@@ -1,8 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
-import { Notice } from '@/components/ui/Notice';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { NumberField } from '@/components/ui/NumberField';
 import { SelectField } from '@/components/ui/SelectField';
 import { TextField } from '@/components/ui/TextField';
@@ -53,65 +51,51 @@ export function DeliveryPartnerForm({
     },
   );
   return (
-    <BottomSheet
+    <FormSheet
       title={partner ? 'Edit Mitra' : 'Tambah Mitra'}
-      closeLabel="Batal"
+      disabled={!form.name.trim()}
+      saving={saving}
       onClose={onClose}
-      busy={saving.busy}
-      footer={
-        <Button
-          kind="aksi"
-          className="w-full"
-          disabled={!form.name.trim()}
-          busy={saving.busy && 'Menyimpan...'}
-          onClick={() => saving.save()}
-        >
-          Simpan
-        </Button>
-      }
     >
-      <div className="flex flex-col gap-4">
-        <TextField
-          label="Nama mitra"
-          placeholder="cth: GoFood"
-          value={form.name}
-          onChange={(name) => change({ name })}
-        />
-        <TextField
-          label="Nomor kontak (opsional)"
-          type="tel"
-          value={form.phone}
-          onChange={(phone) => change({ phone })}
-        />
-        <NumberField
-          label="Komisi (%)"
-          unit="%"
-          hint="Isi 0 untuk kurir sendiri."
-          value={form.commission}
-          onChange={(commission) => change({ commission })}
-        />
-        <SelectField
-          label="Level harga mitra ini"
-          hint="Untuk aplikasi seperti GoFood yang harganya berbeda. Dipakai sendiri saat mitra ini dipilih di POS, tanpa PIN."
-          value={form.priceLevelId}
-          onChange={(priceLevelId) => change({ priceLevelId })}
-          options={[
-            { value: '', label: 'Tidak diatur, ikut harga biasa' },
-            ...levels.map(({ id, name }) => ({ value: id, label: name })),
-          ]}
-        />
-        <SelectField
-          label="Dibayar lewat"
-          hint="Buat dulu metodenya di Data Master, misalnya GoFood berjenis Transfer. Pesanan mitra ini lalu hanya bisa dibayar lewat metode itu. Bukti bayarnya foto layar pesanan di aplikasi atau struk kurir."
-          value={form.paymentMethodId}
-          onChange={(paymentMethodId) => change({ paymentMethodId })}
-          options={[
-            { value: '', label: 'Tidak diatur, kasir yang memilih' },
-            ...payable.map(({ id, name }) => ({ value: id, label: name })),
-          ]}
-        />
-        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
-      </div>
-    </BottomSheet>
+      <TextField
+        label="Nama mitra"
+        placeholder="cth: GoFood"
+        value={form.name}
+        onChange={(name) => change({ name })}
+      />
+      <TextField
+        label="Nomor kontak (opsional)"
+        type="tel"
+        value={form.phone}
+        onChange={(phone) => change({ phone })}
+      />
+      <NumberField
+        label="Komisi (%)"
+        unit="%"
+        hint="Isi 0 untuk kurir sendiri."
+        value={form.commission}
+        onChange={(commission) => change({ commission })}
+      />
+      <SelectField
+        label="Level harga mitra ini"
+        hint="Untuk aplikasi seperti GoFood yang harganya berbeda. Dipakai sendiri saat mitra ini dipilih di POS, tanpa PIN."
+        value={form.priceLevelId}
+        onChange={(priceLevelId) => change({ priceLevelId })}
+        options={[
+          { value: '', label: 'Tidak diatur, ikut harga biasa' },
+          ...levels.map(({ id, name }) => ({ value: id, label: name })),
+        ]}
+      />
+      <SelectField
+        label="Dibayar lewat"
+        hint="Buat dulu metodenya di Data Master, misalnya GoFood berjenis Transfer. Pesanan mitra ini lalu hanya bisa dibayar lewat metode itu. Bukti bayarnya foto layar pesanan di aplikasi atau struk kurir."
+        value={form.paymentMethodId}
+        onChange={(paymentMethodId) => change({ paymentMethodId })}
+        options={[
+          { value: '', label: 'Tidak diatur, kasir yang memilih' },
+          ...payable.map(({ id, name }) => ({ value: id, label: name })),
+        ]}
+      />
+    </FormSheet>
   );
 }

@@ -1,10 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { DateField } from '@/components/ui/DateField';
-import { Notice } from '@/components/ui/Notice';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { NumberField } from '@/components/ui/NumberField';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
@@ -47,42 +45,24 @@ export function PromoEditor({
   );
   const isGift = form.type === 'buy_x_get_y';
   return (
-    <BottomSheet
-      title={promotion ? 'Edit Promo' : 'Tambah Promo'}
-      closeLabel="Batal"
-      onClose={onClose}
-      busy={saving.busy}
-      footer={
-        <Button
-          kind="aksi"
-          className="w-full"
-          busy={saving.busy && 'Menyimpan...'}
-          onClick={() => saving.save()}
-        >
-          Simpan
-        </Button>
-      }
-    >
-      <div className="flex flex-col gap-4">
-        <TextField label="Nama promo" value={form.name} onChange={(name) => change({ name })} />
-        <SelectField
-          label="Tipe"
-          value={form.type}
-          onChange={(type) => change({ type })}
-          options={PROMO_TYPES}
-        />
-        {isGift ? <GiftFields form={form} change={change} /> : <ValueFields form={form} change={change} />}
-        <WhenFields form={form} change={change} />
-        <ChoiceRow
-          kind="checkbox"
-          checked={form.isActive}
-          onSelect={() => change({ isActive: !form.isActive })}
-        >
-          Aktifkan promo
-        </ChoiceRow>
-        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
-      </div>
-    </BottomSheet>
+    <FormSheet title={promotion ? 'Edit Promo' : 'Tambah Promo'} saving={saving} onClose={onClose}>
+      <TextField label="Nama promo" value={form.name} onChange={(name) => change({ name })} />
+      <SelectField
+        label="Tipe"
+        value={form.type}
+        onChange={(type) => change({ type })}
+        options={PROMO_TYPES}
+      />
+      {isGift ? <GiftFields form={form} change={change} /> : <ValueFields form={form} change={change} />}
+      <WhenFields form={form} change={change} />
+      <ChoiceRow
+        kind="checkbox"
+        checked={form.isActive}
+        onSelect={() => change({ isActive: !form.isActive })}
+      >
+        Aktifkan promo
+      </ChoiceRow>
+    </FormSheet>
   );
 }
 

@@ -6,6 +6,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { Panel } from '@/components/ui/Panel';
 import { DateField } from '@/components/ui/DateField';
 import { TextField } from '@/components/ui/TextField';
+import { NO_TIER_COLOR } from '@/lib/people/loyalty-form';
 import { pointsFor } from '@/lib/people/loyalty-rules';
 import { loyaltyProgramQuery } from '@/services/customers/loyalty.queries';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
@@ -89,7 +90,7 @@ function MemberCard({
         <span
           aria-hidden
           className="grid size-12 shrink-0 place-items-center rounded-bulat border-4 text-judul font-tebal"
-          style={{ borderColor: tier?.color ?? '#94A3B8' }}
+          style={{ borderColor: tier?.color ?? NO_TIER_COLOR }}
         >
           {member.name.charAt(0).toUpperCase()}
         </span>

@@ -6,17 +6,11 @@ import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
-import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
 import { messageOf } from '@/lib/message-of';
 import { choosableTablesQuery, type ChoosableTable } from '@/services/floor/tables.service';
+import { RoomTables } from '@/pages/kasir/RoomTables';
 import { useCartStore } from '@/stores/cart.store';
 import { useNewSale } from './use-new-sale';
-
-const LOOKS = {
-  available: 'bg-kertas inset-ring inset-ring-garis-kuat',
-  occupied: 'bg-awas-muda text-awas',
-  reserved: 'bg-info-muda text-info',
-};
 
 export function TablePickerDialog({
   outletId,
@@ -44,28 +38,11 @@ export function TablePickerDialog({
   }
   return (
     <BottomSheet title="Pilih Meja" subtitle="Mode Dine In" onClose={onCancel}>
-      {!rooms && <p className="text-tinta-2">Memuat meja...</p>}
-      {rooms?.map((room) => (
-        <section key={room.id} className="pb-4">
-          <h3 className="pb-2 font-tebal">{room.name}</h3>
-          {room.meja.length === 0 && <p className="text-label text-tinta-2">Belum ada meja.</p>}
-          <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4">
-            {room.meja.map((table) => (
-              <button
-                key={table.id}
-                type="button"
-                onClick={() => (table.status === 'available' ? onSelect(table.id) : setTaken(table))}
-                className={`min-h-18 rounded-tombol px-2 ${LOOKS[table.status]} ${table.id === chosenId ? 'ring-3 ring-pilih' : ''}`}
-              >
-                <b className="block text-judul font-tebal">{table.table_number}</b>
-                <span className="text-kecil">
-                  {table.capacity} kursi · {TABLE_STATUS_LABELS[table.status]}
-                </span>
-              </button>
-            ))}
-          </div>
-        </section>
-      ))}
+      <RoomTables
+        rooms={rooms}
+        chosenId={chosenId}
+        onChoose={(table) => (table.status === 'available' ? onSelect(table.id) : setTaken(table))}
+      />
     </BottomSheet>
   );
 }

@@ -25,7 +25,7 @@ import { useMenuModel } from '@/stores/menu-model';
 import { KdsOrderCard, type KdsTab } from './KdsOrderCard';
 import { PartlyReadySheet } from './PartlyReadySheet';
 import { RejectItemSheet } from './RejectItemSheet';
-import { useOrdersFromServer } from './use-orders-from-server';
+import { useOrdersFromServer } from '@/components/use-orders-from-server';
 import { useSteadyBoard } from './use-steady-board';
 
 interface Chosen {
@@ -68,7 +68,7 @@ export function KDSPage() {
 
   const listed = useMemo(() => (view === 'nota' ? shown : shown.flatMap(oneByOne)), [shown, view]);
 
-  const canReject = useMayReject() && tab === 'antrean';
+  const canReject = useMayReject();
   const [rejected, setRejected] = useState<Chosen | null>(null);
   const [counted, setCounted] = useState<BoardItem | null>(null);
   const countSave = useSave(

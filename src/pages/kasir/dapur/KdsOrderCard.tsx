@@ -20,6 +20,7 @@ interface KdsOrderCardProps {
   isOldest: boolean;
   /** It holds one dish of its order, whose own button is enough. */
   isSingle: boolean;
+  /** Only where the screen stands at the counter, in reach of a hand: elsewhere it is read from afar. */
   canReject: boolean;
   onMarkItem: (item: BoardItem) => void;
   onMarkCard: (card: BoardCard) => void;
@@ -31,7 +32,7 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
   const { card, tab, isOldest, isSingle, canReject, onMarkItem, onMarkCard, onReject } = props;
   const isDone = card.items.every(({ selesai }) => selesai);
   const { Sign, all, one } = MARKS[tab];
-  const rejects = canReject && ['open', 'ready', 'paid'].includes(card.order_status);
+  const rejects = canReject && tab === 'antrean' && ['open', 'ready', 'paid'].includes(card.order_status);
   return (
     <article
       aria-label={`${placeOf(card)}, #${card.local_order_number}`}
@@ -42,31 +43,40 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
         {card.items.map((item) => (
           <li
             key={item.id}
-            className={`flex flex-wrap items-start gap-3 px-4 py-3 not-first:border-t not-first:border-garis ${item.selesai && !isDone ? 'opacity-50' : ''}`}
+            className={`flex items-start gap-3 px-4 py-3 not-first:border-t not-first:border-garis ${item.selesai && !isDone ? 'opacity-50' : ''}`}
           >
-            <span className="text-uang font-tebal">{formatQtyTimesSign(item.qty, item.satuan)}</span>
-            <KdsItemText item={item} />
-            {item.selesai ? (
-              <span className="grid h-16 place-items-center">
-                <StateTag state="baik">Selesai</StateTag>
-              </span>
-            ) : (
-              <span className="ml-auto flex items-center gap-2">
-                {rejects && (
-                  <Button kind="polos" size="sedang" onClick={() => onReject(card, item)}>
-                    Tolak
-                  </Button>
+            <span className="shrink-0 text-uang font-tebal">{formatQtyTimesSign(item.qty, item.satuan)}</span>
+            <div className="flow-root min-w-0 flex-1">
+              {/* The text flows around the buttons, and has the whole width below them. */}
+              <span className="float-right ml-3 flex h-16 items-center gap-1">
+                {item.selesai ? (
+                  <StateTag state="baik">Selesai</StateTag>
+                ) : (
+                  <>
+                    {rejects && (
+                      <Button
+                        kind="polos"
+                        size="sedang"
+                        className="px-2!"
+                        aria-label={`Tolak ${item.name}`}
+                        onClick={() => onReject(card, item)}
+                      >
+                        Tolak
+                      </Button>
+                    )}
+                    <Button
+                      className="size-16 px-0!"
+                      aria-label={`${one}: ${item.name}`}
+                      title={one}
+                      onClick={() => onMarkItem(item)}
+                    >
+                      <Sign className="size-8" strokeWidth={2.5} aria-hidden />
+                    </Button>
+                  </>
                 )}
-                <Button
-                  className="size-16 px-0!"
-                  aria-label={`${one}: ${item.name}`}
-                  title={one}
-                  onClick={() => onMarkItem(item)}
-                >
-                  <Sign className="size-8" strokeWidth={2.5} aria-hidden />
-                </Button>
               </span>
-            )}
+              <KdsItemText item={item} isFar={!canReject} />
+            </div>
           </li>
         ))}
       </ul>
@@ -97,17 +107,10 @@ function CardHead({ card, minutes, isOldest }: KdsOrderCardProps) {
       : 'bg-baik-muda text-baik';
   const Sign = isLate ? TriangleAlert : Clock;
   return (
-    <header className={`flex items-start justify-between gap-3 px-4 py-3 ${look}`}>
-      <div className="min-w-0">
-        <h2 className="text-layar font-tebal wrap-anywhere">{placeOf(card)}</h2>
-        <p className="flex flex-wrap items-center gap-2 text-label font-tegas">
-          #{card.local_order_number}
-          {card.tambahan && <StateTag state="pilih">Tambahan</StateTag>}
-          {card.order_status === 'paid' && <StateTag state="baik">Lunas</StateTag>}
-        </p>
-      </div>
-      <div className="shrink-0 text-right">
-        <p className="flex items-center justify-end gap-1.5 text-uang font-tebal">
+    <header className={`px-4 py-3 ${look}`}>
+      <div className="flex items-start justify-between gap-3 text-uang font-tebal">
+        <h2 className="min-w-0 wrap-anywhere">{placeOf(card)}</h2>
+        <p className="flex shrink-0 items-center gap-1.5">
           <Sign
             className={`size-7 ${isLate ? 'motion-safe:animate-pulse' : ''}`}
             strokeWidth={2.5}
@@ -115,7 +118,14 @@ function CardHead({ card, minutes, isOldest }: KdsOrderCardProps) {
           />
           {formatAgeShort(minutes)}
         </p>
-        <p className="text-label font-tegas">
+      </div>
+      <div className="flex flex-wrap items-center justify-between gap-x-3 text-label font-tegas">
+        <p className="flex flex-wrap items-center gap-2">
+          #{card.local_order_number}
+          {card.tambahan && <StateTag state="pilih">Tambahan</StateTag>}
+          {card.order_status === 'paid' && <StateTag state="baik">Lunas</StateTag>}
+        </p>
+        <p className="ml-auto">
           {isOldest && <b className="font-tebal">Paling lama · </b>}
           {formatClock(parseStoredTime(card.created_at))}
         </p>
@@ -124,19 +134,32 @@ function CardHead({ card, minutes, isOldest }: KdsOrderCardProps) {
   );
 }
 
-function KdsItemText({ item: { name, komponen, modifiers, notes } }: { item: BoardItem }) {
+function KdsItemText({
+  item: { name, komponen, modifiers, notes },
+  isFar,
+}: {
+  item: BoardItem;
+  isFar: boolean;
+}) {
+  const detail = isFar ? 'text-judul tegak:text-layar' : 'text-judul';
   return (
-    <div className="min-w-0 flex-[1_1_8rem] pt-1">
-      <p className="text-layar font-tebal wrap-anywhere">{name}</p>
-      {komponen && <p className="text-isi">↳ {komponen}</p>}
-      {modifiers && <p className="text-judul">{modifiers.replaceAll(',', ', ')}</p>}
+    <>
+      <p className={`font-tebal wrap-break-word ${isFar ? 'text-layar tegak:text-uang' : 'pt-1 text-layar'}`}>
+        {name}
+      </p>
+      {komponen?.split('\n').map((dish) => (
+        <p key={dish} className={`pl-6 -indent-6 font-tegas ${detail}`}>
+          ↳ {dish}
+        </p>
+      ))}
+      {modifiers && <p className={detail}>{modifiers.replaceAll(',', ', ')}</p>}
       {notes && (
-        <p className="flex gap-2 text-judul font-tebal text-awas">
-          <NotebookPen className="mt-0.5 size-5.5 shrink-0" aria-hidden />
-          <span className="min-w-0 wrap-anywhere">{notes}</span>
+        <p className={`pl-7.5 -indent-7.5 font-tebal wrap-break-word text-awas ${detail}`}>
+          <NotebookPen className="mr-2 inline size-5.5 align-[-3px]" aria-hidden />
+          {notes}
         </p>
       )}
-    </div>
+    </>
   );
 }
 

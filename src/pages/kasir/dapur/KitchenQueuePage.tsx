@@ -22,7 +22,7 @@ import { useAppStore } from '@/stores/app.store';
 import { PartlyReadySheet } from './PartlyReadySheet';
 import { RejectedMenuPanel } from './RejectedMenuPanel';
 import { RejectItemSheet } from './RejectItemSheet';
-import { useOrdersFromServer } from './use-orders-from-server';
+import { useOrdersFromServer } from '@/components/use-orders-from-server';
 
 /** What still has to be made where no display hangs in the kitchen. */
 export function KitchenQueuePage() {
@@ -148,29 +148,44 @@ function QueueCard({
         <span className="font-tegas">{nama || `#${nomor}`}</span>
         {meja && <span className="font-tegas">Meja {meja}</span>}
         {lunas && <StateTag state="baik">Lunas</StateTag>}
-        <span className="ml-auto text-label text-tinta-2">#{nomor}</span>
+        {nama && <span className="text-label text-tinta-2 max-tegak:basis-full tegak:ml-auto">#{nomor}</span>}
       </header>
       <ul className="divide-y divide-garis">
         {menu.map((line) => {
           const left = remainingPortions(line);
           const isSaving = savedId === line.item_id;
+          const hasDetails = line.porsi > 0 || Boolean(line.notes);
+          const beside = hasDetails ? 'tegak:row-span-2' : '';
           return (
-            <li key={line.item_id} className="flex flex-wrap items-center gap-x-3 gap-y-2 px-4 py-3">
-              <span className="min-w-10 text-judul font-tebal">{formatQtyTimesSign(left, line.satuan)}</span>
-              <div className="min-w-0 flex-[1_1_10rem]">
-                <p className="font-tebal">
-                  {line.name}
-                  {line.variant_name && ` ${line.variant_name}`}
-                </p>
-                {line.porsi > 0 && (
-                  <p className="text-label text-tinta-2">
-                    {formatQty(line.porsi)} sudah jadi, sisa {formatQty(left)}
-                  </p>
-                )}
-                {line.notes && <p className="truncate text-label font-tegas text-awas">{line.notes}</p>}
-              </div>
-              <div className="ml-auto flex gap-2">
-                <Button size="sedang" kind="polos" disabled={isSaving} onClick={() => onReject(line)}>
+            <li
+              key={line.item_id}
+              className="grid grid-cols-[auto_minmax(0,1fr)_auto] items-center gap-x-3 px-4 py-3"
+            >
+              <span className={`min-w-8 text-judul font-tebal tegak:min-w-10 ${beside}`}>
+                {formatQtyTimesSign(left, line.satuan)}
+              </span>
+              <p className="font-tebal wrap-break-word">
+                {line.name}
+                {line.variant_name && ` ${line.variant_name}`}
+              </p>
+              {hasDetails && (
+                <div className="col-start-2 row-start-2 text-label max-tegak:col-end-4 max-tegak:pt-1">
+                  {line.porsi > 0 && (
+                    <p className="text-tinta-2">
+                      {formatQty(line.porsi)} sudah jadi, sisa {formatQty(left)}
+                    </p>
+                  )}
+                  {line.notes && <p className="font-tegas wrap-anywhere text-awas">{line.notes}</p>}
+                </div>
+              )}
+              <div className={`col-start-3 row-start-1 flex gap-2 max-tegak:gap-1 ${beside}`}>
+                <Button
+                  size="sedang"
+                  kind="polos"
+                  className="max-tegak:px-2!"
+                  disabled={isSaving}
+                  onClick={() => onReject(line)}
+                >
                   Tolak
                 </Button>
                 <Button size="sedang" busy={isSaving && 'Menyimpan…'} onClick={() => onAccept(line)}>

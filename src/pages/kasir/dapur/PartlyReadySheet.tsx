@@ -47,9 +47,15 @@ export function PartlyReadySheet({
       }
     >
       <div className="flex flex-col items-center gap-2 py-2 text-center">
-        <p className="text-uang-besar font-tebal ceper:hidden">{count}</p>
+        <Stepper
+          large
+          label="yang sudah jadi"
+          value={count}
+          max={sisa}
+          disabled={sibuk}
+          onChange={setCount}
+        />
         <p className="text-tinta-2">dari {sisa}</p>
-        <Stepper tall label="yang sudah jadi" value={count} max={sisa} disabled={sibuk} onChange={setCount} />
         <p>{isAll ? 'Semua sudah jadi.' : `${count} sudah jadi, ${sisa - count} tetap menunggu.`}</p>
         <ResultLine error={galat} />
       </div>

@@ -129,14 +129,14 @@ export function RejectItemSheet({
       }
     >
       <div className="flex flex-col gap-3">
-        <p className="text-tinta-2">
+        <p className="text-pretty text-tinta-2">
           {lunas
             ? 'Menu ini sudah dibayar. Uangnya masuk saldo member pembeli, lalu pembeli memilih ganti menu lain atau simpan ke saldo. Butuh internet.'
             : 'Menu ini tidak dibuat dan tidak masuk tagihan. Pembeli melihat alasannya di HP.'}
         </p>
         {isCounted ? (
-          <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
-            <div>
+          <div className="flex items-center justify-between gap-3">
+            <div className="min-w-0 text-balance">
               <p className="font-tegas">Berapa yang ditolak? Sisa {quantity}</p>
               {!isAll && <p className="text-label text-tinta-2">{quantity - count} tetap dibuat.</p>}
             </div>

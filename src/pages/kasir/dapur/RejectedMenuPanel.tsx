@@ -48,20 +48,20 @@ export function RejectedMenuPanel() {
         {entries.map((entry) => {
           const isSaving = busy && decided === entry.id;
           return (
-            <li key={entry.id} className="flex flex-wrap items-center gap-x-4 gap-y-2 py-3">
+            <li key={entry.id} className="flex flex-wrap items-center gap-x-4 gap-y-2 py-3 last:pb-0">
               <div className="min-w-0 flex-[1_1_16rem]">
-                <p className="flex justify-between gap-3 font-tegas">
+                <p className="flex items-baseline justify-between gap-3 font-tebal">
                   <span>
                     {entry.nama_menu}
                     {entry.jumlah !== 1 && ` ×${entry.jumlah}`}
                   </span>
-                  <span className="shrink-0 text-label text-tinta-2">{limitText(entry)}</span>
+                  <span className="shrink-0 text-label font-tegas text-awas">{limitText(entry)}</span>
                 </p>
                 <p className="text-label text-tinta-2">
                   {entry.pembeli || entry.hp} · #{entry.nota_nomor} · {formatRupiah(entry.nilai)}
                 </p>
               </div>
-              <div className="flex flex-wrap gap-2">
+              <div className="flex gap-2 max-tegak:w-full max-tegak:*:flex-1 max-tegak:*:px-2!">
                 <Button
                   size="sedang"
                   disabled={isSaving}

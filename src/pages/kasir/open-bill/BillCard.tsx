@@ -1,4 +1,5 @@
 import { ChevronDown, QrCode } from 'lucide-react';
+import { memo } from 'react';
 import type { ActionMenuItem } from '@/components/ui/ActionMenu';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -7,34 +8,33 @@ import { MoreMenu } from '@/components/ui/MoreMenu';
 import { StateTag } from '@/components/ui/StateTag';
 import { billDisplayName, billPlaceLabels } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { formatRelativeAge } from '@/lib/time';
 import { bisaQrTambahPesanan } from '@/services/bills/guest-bill';
+import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
+import type { OpenBillPurpose } from './use-open-bill';
 import { BillContents } from './BillContents';
 
-/** One bill: where its guests are, who pays, how much, and the way on. */
-export function BillCard({
+/** What can be done with a bill. */
+export type BillAction = OpenBillPurpose | 'lihat' | 'qr' | 'cetak' | 'pindah' | 'gabung' | 'batal';
+
+/** One bill: where its guests are, who pays, how much, and the way on. Drawn anew only when it changes. */
+export const BillCard = memo(function BillCard({
   card,
   playsAt,
-  now,
+  age,
   isOpen,
   isBusy,
-  actions,
-  onToggle,
-  onAdd,
-  onPay,
-  onQr,
+  mayCancel,
+  onAct,
 }: {
   card: OpenBillCard;
   /** The table where the same guest has a game running. */
   playsAt: string | null;
-  now: number;
+  /** Since the last order. */
+  age: string;
   isOpen: boolean;
   isBusy: boolean;
-  actions: ActionMenuItem[][];
-  onToggle: () => void;
-  onAdd: () => void;
-  onPay: () => void;
-  onQr: () => void;
+  mayCancel: boolean;
+  onAct: (card: OpenBillCard, action: BillAction) => void;
 }) {
   const { nama, kode, nomor, hp, kodePribadi, jumlahMenu, belumDibuat, hanyaDibuat } = card;
   const name = billDisplayName(card);
@@ -53,7 +53,10 @@ export function BillCard({
           </p>
         </div>
         <Amount value={card.total} size="judul" />
-        <MoreMenu label={`Pilihan lain untuk ${name}`} groups={actions} />
+        <MoreMenu
+          label={`Pilihan lain untuk ${name}`}
+          groups={menuOf(card, mayCancel, (action) => onAct(card, action))}
+        />
       </header>
       <div className="flex flex-wrap items-center gap-2">
         {billPlaceLabels(card).map((place) => (
@@ -73,12 +76,12 @@ export function BillCard({
         type="button"
         aria-expanded={isOpen}
         disabled={isEmpty}
-        onClick={onToggle}
+        onClick={() => onAct(card, 'lihat')}
         className="-my-1 flex min-h-12 items-center gap-2 text-left text-label"
       >
         <span className="min-w-0 flex-1">
           {nomor.length > 1 && `${nomor.length} pesanan · `}
-          {isEmpty ? 'Belum ada menu' : `${jumlahMenu} menu`} · {formatRelativeAge(card.terakhir, now)}
+          {isEmpty ? 'Belum ada menu' : `${jumlahMenu} menu`} · {age}
         </span>
         {!isEmpty && (
           <span className="flex items-center gap-1 font-tebal">
@@ -95,16 +98,51 @@ export function BillCard({
             icon={<QrCode />}
             disabled={isBusy}
             className="inset-ring inset-ring-garis-kuat"
-            onClick={onQr}
+            onClick={() => onAct(card, 'qr')}
           />
         )}
-        <Button size="sedang" className="flex-1" disabled={isBusy} onClick={onAdd}>
+        <Button size="sedang" className="flex-1" disabled={isBusy} onClick={() => onAct(card, 'tambah')}>
           Tambah pesanan
         </Button>
-        <Button kind="aksi" size="sedang" className="min-w-24" busy={isBusy && '…'} onClick={onPay}>
+        <Button
+          kind="aksi"
+          size="sedang"
+          className="min-w-24"
+          busy={isBusy && '…'}
+          onClick={() => onAct(card, 'bayar')}
+        >
           Bayar
         </Button>
       </footer>
     </article>
   );
+});
+
+function menuOf(
+  card: OpenBillCard,
+  mayCancel: boolean,
+  act: (action: BillAction) => void,
+): ActionMenuItem[][] {
+  const item = (id: BillAction, label: string) => ({ id, label, onSelect: () => act(id) });
+  // The guests have it on their phones.
+  const isOnPhones = card.kode !== null && !card.adaNotaKasir;
+  const isSingle = card.orderIds.length === 1 && (!card.kode || card.jumlahSemua === 0);
+  return [
+    isOnPhones ? [] : [item('cetak', 'Cetak tagihan')],
+    [item('split', 'Bagi rata…'), item('sebagian', 'Bayar per menu…')],
+    [
+      ...(card.meja.length > 0 && !card.arenaSesiId ? [item('pindah', 'Pindah meja…')] : []),
+      item('gabung', 'Gabung ke bill lain…'),
+    ],
+    isSingle
+      ? [
+          {
+            ...item('batal', 'Batalkan'),
+            danger: true,
+            disabled: !mayCancel,
+            description: mayCancel ? undefined : PESAN_TANPA_HAK_BATAL,
+          },
+        ]
+      : [],
+  ];
 }

@@ -6,9 +6,9 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
 import { billDisplayName } from '@/lib/order/bill-search';
-import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { choosableTablesQuery, moveOpenOrder } from '@/services/floor/tables.service';
+import { RoomTables } from '@/pages/kasir/RoomTables';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from './use-open-bill';
 
@@ -60,35 +60,15 @@ export function MoveBillTableDialog({
       }
     >
       <ResultLine error={error} />
-      {!rooms && <p className="text-tinta-2">Memuat meja...</p>}
       {rooms && !hasTables && (
         <p className="text-tinta-2">Belum ada meja makan. Tambahkan di Pengaturan Meja.</p>
       )}
-      {rooms?.map((room) => (
-        <section key={room.id} className="pb-4">
-          <h3 className="pb-2 font-tebal">{room.name}</h3>
-          <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4">
-            {room.meja.map((table) => {
-              const isHere = card.meja.includes(table.table_number) && table.status === 'occupied';
-              return (
-                <button
-                  key={table.id}
-                  type="button"
-                  disabled={isHere}
-                  aria-pressed={table.id === chosen}
-                  onClick={() => setChosen(table.id)}
-                  className={`min-h-18 rounded-tombol px-2 disabled:bg-baki disabled:text-tinta-2 ${table.id === chosen ? 'bg-pilih text-pada-pilih' : 'bg-kertas inset-ring inset-ring-garis-kuat'}`}
-                >
-                  <b className="block text-judul font-tebal">{table.table_number}</b>
-                  <span className="text-kecil">
-                    {isHere ? 'Meja sekarang' : TABLE_STATUS_LABELS[table.status]}
-                  </span>
-                </button>
-              );
-            })}
-          </div>
-        </section>
-      ))}
+      <RoomTables
+        rooms={rooms}
+        chosenId={chosen}
+        isHere={({ table_number, status }) => card.meja.includes(table_number) && status === 'occupied'}
+        onChoose={({ id }) => setChosen(id)}
+      />
     </BottomSheet>
   );
 }

@@ -1,9 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
-import { useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { AllMenusButton } from '@/components/AllMenusButton';
 import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
-import type { ActionMenuItem } from '@/components/ui/ActionMenu';
+import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
+import { SyncButton } from '@/components/SyncButton';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
@@ -13,33 +15,33 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
 import { useKitchenName } from '@/components/use-kitchen';
+import { useNowTicker } from '@/components/use-now-ticker';
+import { useOrdersFromServer } from '@/components/use-orders-from-server';
+import { useViewport } from '@/components/use-viewport';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
 import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
-import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
-import { segarkanDariPusat } from '@/lib/sync-request';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
+import { formatRelativeAge } from '@/lib/time';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useArenaEnabled } from '@/stores/arena-settings';
 import { useCartStore } from '@/stores/cart.store';
 import { useHasCancelRight } from '@/stores/hak-akses';
 import { hasUnsavedChanges } from '@/stores/unsaved-changes';
-import { BillCard } from './BillCard';
+import { BillCard, type BillAction } from './BillCard';
 import { GuestBillQrPanel } from './GuestBillQrPanel';
 import { MergeBillDialog } from './MergeBillDialog';
 import { MoveBillTableDialog } from './MoveBillTableDialog';
-import { useOpenBill, type OpenBillPurpose } from './use-open-bill';
-
-const REFRESH_MS = 15_000;
+import { printOpenBill, useOpenBill, type OpenBillPurpose } from './use-open-bill';
 
 type Kind = 'kafe' | 'arena';
 type Opened =
-  | { view: 'merge' | 'qr' | 'cancel'; card: OpenBillCard }
-  | { view: 'move'; card: OpenBillCard; orderId: string }
-  | { view: 'lose-cart'; card: OpenBillCard; purpose: OpenBillPurpose };
+  | { view: 'gabung' | 'qr' | 'batal'; card: OpenBillCard }
+  | { view: 'pindah'; card: OpenBillCard; orderId: string }
+  | { view: 'buka'; card: OpenBillCard; purpose: OpenBillPurpose };
 
 /** Every bill that waits for its money, whoever opened it. */
 export function OpenBillPage() {
@@ -49,10 +51,12 @@ export function OpenBillPage() {
   const [kind, setKind] = useState<Kind>('kafe');
   const [openKey, setOpenKey] = useState<string | null>(null);
   const [opened, setOpened] = useState<Opened | null>(null);
-  const bills = useOpenBill();
+  const { busyKey, open, run } = useOpenBill();
   const mayCancel = useHasCancelRight();
+  const { isPhone, isShortViewport } = useViewport();
   const { data, error, isPending } = useQuery(openBillsQuery(outletId));
-  const now = useNewsFromOutside();
+  const now = useNowTicker();
+  useOrdersFromServer();
   useToldOnArrival();
 
   const shown = useMemo(() => data?.filter(tampilDiOpenBill) ?? [], [data]);
@@ -62,56 +66,38 @@ export function OpenBillPage() {
     key ? matchesBillSearch(card, key) : !hasArena || Boolean(card.arenaSesiId) === (kind === 'arena'),
   );
   const close = () => setOpened(null);
-  const open = (card: OpenBillCard, purpose: OpenBillPurpose) => {
-    if (hasUnsavedChanges(useCartStore.getState())) setOpened({ view: 'lose-cart', card, purpose });
-    else void bills.open(card, purpose);
-  };
-
-  const actionsOf = (card: OpenBillCard): ActionMenuItem[][] => [
-    // The guests have it on their phones.
-    card.kode && !card.adaNotaKasir
-      ? []
-      : [{ id: 'cetak', label: 'Cetak tagihan', onSelect: () => void bills.print(card) }],
-    [
-      { id: 'rata', label: 'Bagi rata…', onSelect: () => open(card, 'split') },
-      { id: 'menu', label: 'Bayar per menu…', onSelect: () => open(card, 'sebagian') },
-    ],
-    [
-      ...(card.meja.length > 0 && !card.arenaSesiId
-        ? [
-            {
-              id: 'pindah',
-              label: 'Pindah meja…',
-              onSelect: () =>
-                void bills.run(card, async (orderId) => setOpened({ view: 'move', card, orderId })),
-            },
-          ]
-        : []),
-      {
-        id: 'gabung',
-        label: 'Gabung ke bill lain…',
-        onSelect: () => setOpened({ view: 'merge', card }),
-      },
-    ],
-    card.orderIds.length === 1 && (!card.kode || card.jumlahSemua === 0)
-      ? [
-          {
-            id: 'batal',
-            label: 'Batalkan',
-            danger: true,
-            disabled: !mayCancel,
-            description: mayCancel ? undefined : PESAN_TANPA_HAK_BATAL,
-            onSelect: () => setOpened({ view: 'cancel', card }),
-          },
-        ]
-      : [],
-  ];
+  const act = useCallback(
+    (card: OpenBillCard, action: BillAction) => {
+      switch (action) {
+        case 'lihat':
+          return setOpenKey((before) => (before === card.kunci ? null : card.kunci));
+        case 'cetak':
+          return void run(card, (orderId) => printOpenBill(card, orderId));
+        case 'pindah':
+          return void run(card, async (orderId) => setOpened({ view: action, card, orderId }));
+        case 'gabung':
+        case 'qr':
+        case 'batal':
+          return setOpened({ view: action, card });
+        default:
+          if (hasUnsavedChanges(useCartStore.getState())) setOpened({ view: 'buka', card, purpose: action });
+          else void open(card, action);
+      }
+    },
+    [open, run],
+  );
 
   return (
     <Screen
       wide
       title="Open Bill"
       subtitle={`${shown.length} bill belum dibayar · ${formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}`}
+      aside={
+        <>
+          <SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />
+          <AllMenusButton />
+        </>
+      }
     >
       <div className="sticky top-0 z-10 -mb-3 flex flex-col gap-3 bg-meja pb-3 tegak:flex-row tegak:items-center">
         <div className="min-w-0 flex-1">
@@ -134,6 +120,7 @@ export function OpenBillPage() {
           />
         )}
       </div>
+      <PendingMoneyWarning otherDevices />
       <KitchenPrintAlerts />
       <RejectedMenuPanel />
       {error && <Notice tone="bahaya">{messageOf(error)}</Notice>}
@@ -147,25 +134,22 @@ export function OpenBillPage() {
             key={card.kunci}
             card={card}
             playsAt={hasArena ? gameOfGuest(card, games) : null}
-            now={now}
+            age={formatRelativeAge(card.terakhir, now)}
             isOpen={openKey === card.kunci}
-            isBusy={bills.busyKey === card.kunci}
-            actions={actionsOf(card)}
-            onToggle={() => setOpenKey(openKey === card.kunci ? null : card.kunci)}
-            onAdd={() => open(card, 'tambah')}
-            onPay={() => open(card, 'bayar')}
-            onQr={() => setOpened({ view: 'qr', card })}
+            isBusy={busyKey === card.kunci}
+            mayCancel={mayCancel}
+            onAct={act}
           />
         ))}
       </div>
-      {opened?.view === 'merge' && <MergeBillDialog source={opened.card} onClose={close} />}
+      {opened?.view === 'gabung' && <MergeBillDialog source={opened.card} onClose={close} />}
       {opened?.view === 'qr' && (
         <GuestBillQrPanel orderId={opened.card.orderIds[0]!} opensBill onClose={close} />
       )}
-      {opened?.view === 'move' && (
+      {opened?.view === 'pindah' && (
         <MoveBillTableDialog card={opened.card} orderId={opened.orderId} onClose={close} />
       )}
-      {opened?.view === 'cancel' && (
+      {opened?.view === 'batal' && (
         <CancelOrderDialog
           order={{
             id: opened.card.orderIds[0]!,
@@ -180,7 +164,7 @@ export function OpenBillPage() {
           }}
         />
       )}
-      {opened?.view === 'lose-cart' && (
+      {opened?.view === 'buka' && (
         <ConfirmDialog
           title="Buka bill ini?"
           message="Keranjang saat ini berisi item yang belum disimpan. Buka bill ini? Item di keranjang akan hilang."
@@ -188,7 +172,7 @@ export function OpenBillPage() {
           onCancel={close}
           onConfirm={() => {
             close();
-            void bills.open(opened.card, opened.purpose);
+            void open(opened.card, opened.purpose);
           }}
         />
       )}
@@ -220,20 +204,6 @@ function gameOfGuest(card: OpenBillCard, games: readonly OpenBillCard[]): string
     games.find(({ tagihanId }) => tagihanId && tagihanId === card.tagihanId) ??
     games.find(({ nama }) => name !== '' && normalNama(nama) === name);
   return game ? (game.mejaArena ?? 'Arena') : null;
-}
-
-/** Guests and other tablets change bills too. Gives the time by which ages are told. */
-function useNewsFromOutside(): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    segarkanDariPusat();
-    const timer = setInterval(() => {
-      segarkanDariPusat();
-      setNow(Date.now());
-    }, REFRESH_MS);
-    return () => clearInterval(timer);
-  }, []);
-  return now;
 }
 
 /** The counter sends its cashier back with what has been added. */

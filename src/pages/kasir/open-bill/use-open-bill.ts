@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
@@ -16,9 +16,12 @@ export type OpenBillPurpose = 'tambah' | 'bayar' | 'split' | 'sebagian';
 export function useOpenBill() {
   const navigate = useNavigate();
   const [busyKey, setBusyKey] = useState<string | null>(null);
+  const isBusy = useRef(false);
 
-  const run = async (card: OpenBillCard, task: (orderId: string) => Promise<void>) => {
-    if (busyKey) return;
+  // The same functions at every drawing: two hundred cards hold them.
+  const run = useCallback(async (card: OpenBillCard, task: (orderId: string) => Promise<void>) => {
+    if (isBusy.current) return;
+    isBusy.current = true;
     setBusyKey(card.kunci);
     try {
       const [{ satukanTagihan }, { holdOrder }] = await Promise.all([
@@ -31,14 +34,13 @@ export function useOpenBill() {
     } catch (error) {
       showToast(messageOf(error), { failed: true });
     } finally {
+      isBusy.current = false;
       setBusyKey(null);
     }
-  };
+  }, []);
 
-  return {
-    busyKey,
-    run,
-    open: (card: OpenBillCard, purpose: OpenBillPurpose) =>
+  const open = useCallback(
+    (card: OpenBillCard, purpose: OpenBillPurpose) =>
       run(card, async (orderId) => {
         const { resumeOrderToCart } = await import('@/services/order/open-orders');
         const bill = await resumeOrderToCart(orderId);
@@ -52,14 +54,16 @@ export function useOpenBill() {
         }
         void navigate(`/pos/checkout${purpose === 'bayar' ? '' : `?aksi=${purpose}`}`);
       }),
-    print: (card: OpenBillCard) =>
-      run(card, async (orderId) => {
-        const { cetakTagihanNota, pesanCetakTagihan } =
-          await import('@/services/printing/receipt-print.service');
-        const result = await cetakTagihanNota(orderId, currentUserId());
-        showToast(pesanCetakTagihan(result, `#${card.nomor[0]}`), { failed: result.status !== 'tercetak' });
-      }),
-  };
+    [navigate, run],
+  );
+  return { busyKey, run, open };
+}
+
+/** The guests' copy, on paper. */
+export async function printOpenBill(card: OpenBillCard, orderId: string): Promise<void> {
+  const { cetakTagihanNota, pesanCetakTagihan } = await import('@/services/printing/receipt-print.service');
+  const result = await cetakTagihanNota(orderId, currentUserId());
+  showToast(pesanCetakTagihan(result, `#${card.nomor[0]}`), { failed: result.status !== 'tercetak' });
 }
 
 export const currentUserId = () => useAuthStore.getState().currentUser?.id ?? '';

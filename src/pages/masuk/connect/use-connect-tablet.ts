@@ -103,7 +103,6 @@ export function useConnectTablet(approval: Approval | null) {
   return {
     view,
     error,
-    setError,
     code,
     /** Longer than a code, since people type its hyphen too. */
     setCode: (typed: string) => setCode(typed.toUpperCase().slice(0, 8)),

@@ -2,6 +2,7 @@ import { useState, type ReactNode } from 'react';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { showToast } from '@/components/ui/Toast';
 import { useSave } from '@/components/use-save';
+import { messageOf } from '@/lib/message-of';
 import type { PrinterRole } from '@/lib/printer-roles';
 import {
   printerSettingsOf,
@@ -78,5 +79,5 @@ export function usePrinterRole(role: PrinterRole, printers: Printers) {
 }
 
 function fail(error: unknown): void {
-  showToast(error instanceof Error ? error.message : String(error), { failed: true, ms: NOTICE_MS });
+  showToast(messageOf(error), { failed: true, ms: NOTICE_MS });
 }

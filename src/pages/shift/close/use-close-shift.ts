@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router';
 import { useActiveShift } from '@/components/use-active-shift';
 import { useBlindCount } from '@/components/use-blind-count';
 import { useSave } from '@/components/use-save';
+import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { countDrawer, isDrawerCountStale, PESAN_HITUNG_LACI_BASI } from '@/services/cash/drawer-count';
@@ -148,7 +149,7 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
       void navigate(`/shift/summary/${shift.id}`, { replace: true, state });
     } catch (error) {
       onClosing(false);
-      setRefusal(error instanceof Error ? error.message : 'Shift gagal ditutup.');
+      setRefusal(messageOf(error) || 'Shift gagal ditutup.');
       if (error instanceof PerluPersetujuanWaris && !approvedBy) setAsking('close');
     } finally {
       isClosing.current = false;

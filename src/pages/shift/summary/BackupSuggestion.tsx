@@ -5,7 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { ProgressBar } from '@/components/ui/ProgressBar';
 import { useSave } from '@/components/use-save';
-import { hasBackupPassword } from '@/services/device/backup-keys';
+import { backupStatusQuery } from '@/services/device/backup.queries';
 import { createBackup } from '@/services/device/backup.service';
 
 const DONE_SHOWN_MS = 1500;
@@ -21,10 +21,7 @@ export function BackupSuggestion({
   userId: string;
   onClose: () => void;
 }) {
-  const { data: hasPassword = false } = useQuery({
-    queryKey: ['sandi-cadangan'],
-    queryFn: hasBackupPassword,
-  });
+  const hasPassword = useQuery(backupStatusQuery).data?.sandiTersetel ?? false;
   const [share, setShare] = useState(0);
   const backup = useSave(
     async () => {

@@ -3,7 +3,7 @@ import { segarkanDariPusat } from '@/lib/sync-request';
 
 const EVERY_MS = 15_000;
 
-/** Fetches other tablets' orders while the kitchen looks at the screen without touching it. */
+/** Fetches what guests and other tablets have ordered while somebody looks at the screen without touching it. */
 export function useOrdersFromServer(): void {
   useEffect(() => {
     segarkanDariPusat();

@@ -1,0 +1,6 @@
+/** After so many refusals by the server a row is no longer sent, until somebody queues it again. */
+export const BATAS_TOLAK = 3;
+
+/** Whether the row of this table has come that far. An order counts its refusals itself. */
+export const isGivenUp = (table: string, row = table, key = 'id') => `EXISTS (SELECT 1 FROM tolakan_baris
+  WHERE tabel = '${table}' AND baris_id = ${row}.${key} AND gagal >= ${BATAS_TOLAK})`;

@@ -5,6 +5,7 @@ import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
 import { Panel } from '@/components/ui/Panel';
+import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SaveBar } from '@/components/ui/SaveBar';
 import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
@@ -12,14 +13,21 @@ import { TextArea, TextField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
 import { useSave } from '@/components/use-save';
 import { expenseDateInputBounds } from '@/lib/cash/expense-date';
+import { formatRupiah } from '@/lib/money/money';
 import { todayWib } from '@/lib/time';
 import { allMaterialsQuery } from '@/services/stock/materials';
 import { createPurchaseOrder } from '@/services/stock/purchases';
 import { allSuppliersQuery } from '@/services/stock/suppliers';
 import { useAuthStore } from '@/stores/auth.store';
 import { useDraft } from '@/stores/drafts.store';
-import { newPurchaseLine, purchaseInputOf, purchaseTotal, type PurchaseForm } from './purchase-form';
-import { PurchaseLineFields } from './PurchaseLineFields';
+import { MaterialLines } from './MaterialLines';
+import {
+  newPurchaseLine,
+  purchaseInputOf,
+  purchaseLineTotal,
+  purchaseTotal,
+  type PurchaseForm,
+} from './purchase-form';
 import { QuickSupplierDialog } from './QuickSupplierDialog';
 
 /** What a supplier has delivered, as it stands on the invoice. */
@@ -113,33 +121,24 @@ export function PurchaseFormPage() {
         </div>
       </Panel>
       <Panel title="Item Pembelian">
-        <ul>
-          {form.lines.map((line, at) => (
-            <PurchaseLineFields
-              key={line.id}
-              line={line}
-              place={at + 1}
-              materials={materials}
-              onChange={(changes) =>
-                change({
-                  lines: form.lines.map((one) => (one.id === line.id ? { ...one, ...changes } : one)),
-                })
-              }
-              onRemove={
-                form.lines.length > 1
-                  ? () => change({ lines: form.lines.filter((one) => one.id !== line.id) })
-                  : undefined
-              }
+        <MaterialLines
+          lines={form.lines}
+          materials={materials}
+          newLine={newPurchaseLine}
+          onChange={(lines) => change({ lines })}
+          onChoose={(materialId) => {
+            const cost = Math.round(materials.find(({ id }) => id === materialId)?.cost ?? 0);
+            return { unitCost: cost > 0 ? String(cost) : '' };
+          }}
+          more={(line, changeLine, unit) => (
+            <RupiahInput
+              label={unit ? `Harga per ${unit}` : 'Harga/Satuan'}
+              value={line.unitCost}
+              onChange={(unitCost) => changeLine({ unitCost })}
             />
-          ))}
-        </ul>
-        <Button
-          size="sedang"
-          className="mt-4 max-tegak:w-full"
-          onClick={() => change({ lines: [...form.lines, newPurchaseLine()] })}
-        >
-          + Tambah Baris
-        </Button>
+          )}
+          below={(line) => purchaseLineTotal(line) > 0 && `= ${formatRupiah(purchaseLineTotal(line))}`}
+        />
       </Panel>
       {isAddingSupplier && (
         <QuickSupplierDialog

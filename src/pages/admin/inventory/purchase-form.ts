@@ -1,14 +1,10 @@
 import { validateExpenseDate } from '@/lib/cash/expense-date';
-import { parseDecimal, readAmount } from '@/lib/money/quantity';
+import { parseDecimal } from '@/lib/money/quantity';
 import { todayWib } from '@/lib/time';
-import { newId } from '@/lib/uuid';
 import type { PurchaseOrderInput } from '@/services/stock/purchases';
+import { newMaterialLine, readMaterialLines, type MaterialLine } from './material-lines';
 
-export interface PurchaseLine {
-  id: string;
-  materialId: string;
-  /** As typed. */
-  qty: string;
+export interface PurchaseLine extends MaterialLine {
   /** Whole rupiah, digits alone. */
   unitCost: string;
 }
@@ -22,7 +18,7 @@ export interface PurchaseForm {
 }
 
 export function newPurchaseLine(): PurchaseLine {
-  return { id: newId(), materialId: '', qty: '', unitCost: '' };
+  return { ...newMaterialLine(), unitCost: '' };
 }
 
 export function purchaseLineTotal({ qty, unitCost }: PurchaseLine): number {
@@ -40,18 +36,18 @@ export function purchaseInputOf(form: PurchaseForm, userId: string, isOwner: boo
   if (!purchaseDate) throw new Error('Pilih tanggal pembelian.');
   const refusal = validateExpenseDate(purchaseDate, todayWib(), isOwner);
   if (refusal) throw new Error(refusal);
-  const filled = form.lines.filter(({ materialId, qty, unitCost }) => materialId || qty.trim() || unitCost);
-  if (filled.length === 0) throw new Error('Tambahkan minimal 1 item dengan qty dan harga > 0.');
-  const items = filled.map(({ materialId, qty, unitCost }) => {
-    if (!materialId) throw new Error('Pilih bahan baku.');
-    return { materialId, quantity: qty.trim() ? readAmount(qty) : 0, unitCost: Number(unitCost) };
-  });
+  const lines = readMaterialLines(form.lines, ({ unitCost }) => unitCost !== '');
+  if (lines.length === 0) throw new Error('Tambahkan minimal 1 item dengan qty dan harga > 0.');
   return {
     supplierId,
     purchaseDate,
     invoiceNumber: form.invoiceNumber.trim() || null,
     notes: form.notes.trim() || null,
-    items,
+    items: lines.map(({ materialId, quantity, unitCost }) => ({
+      materialId,
+      quantity,
+      unitCost: Number(unitCost),
+    })),
     createdBy: userId,
   };
 }

@@ -36,7 +36,7 @@ export function CustomersPage() {
       footer={
         <Button
           kind="aksi"
-          className="w-full"
+          className="max-tegak:flex-1"
           icon={<Plus className="size-5" />}
           onClick={() => setEdited('new')}
         >

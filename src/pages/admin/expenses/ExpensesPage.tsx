@@ -57,19 +57,19 @@ export function ExpensesPage() {
       back="/admin/dashboard"
       wide
       footer={
-        <div className="flex w-full gap-3">
+        <>
           <Button icon={<Tags className="size-5" />} onClick={() => setSheet('categories')}>
             Kategori
           </Button>
           <Button
             kind="aksi"
-            className="flex-1"
+            className="max-tegak:flex-1"
             icon={<Plus className="size-5" />}
             onClick={() => setSheet('form')}
           >
             Catat Biaya
           </Button>
-        </div>
+        </>
       }
     >
       <Filters summary={`${formatDay(range.from)} s/d ${formatDay(range.to)}`}>

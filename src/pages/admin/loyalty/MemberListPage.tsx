@@ -54,7 +54,7 @@ export function MemberListPage() {
       footer={
         <Button
           kind="aksi"
-          className="w-full"
+          className="max-tegak:flex-1"
           icon={<Plus className="size-5" />}
           onClick={() => setRegistering(true)}
         >

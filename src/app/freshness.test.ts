@@ -38,7 +38,10 @@ import { shiftOrdersQuery } from '@/services/order/open-orders.queries';
 import { QueryClient } from '@tanstack/react-query';
 import { expect, test } from 'vitest';
 import { unsentMoneyQuery } from '@/sync/push/pending-money';
-import { syncStatusQuery } from '@/sync/sync-status';
+import { recentSyncLogQuery } from '@/sync/sync-log';
+import { stuckDataQuery } from '@/sync/stuck-data.queries';
+import { syncStatusQuery, unfinishedRunQuery } from '@/sync/sync-status';
+import { deviceDataQuery, deviceStatusQuery } from '@/services/device/connection.queries';
 import { openTestDatabase, tablesReadBy } from '#test/database';
 import { todayWib } from '@/lib/time';
 import {
@@ -113,6 +116,8 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     }),
     auditUsersQuery,
     customersQuery(outlet.id),
+    deviceDataQuery(outlet.id),
+    deviceStatusQuery,
     diningTableQuery('meja'),
     historyPerShiftQuery(outlet.id),
     itemModifiersQuery(itemId),
@@ -185,8 +190,11 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     serverConnectedQuery,
     staffDetailQuery(owner),
     staffListQuery(outlet.id, true),
+    recentSyncLogQuery,
+    stuckDataQuery(outlet.id),
     syncStatusQuery(outlet.id),
     techniciansQuery(),
+    unfinishedRunQuery,
     unsentMoneyQuery(outlet.id),
   ] as { queryKey: readonly unknown[]; queryFn?: unknown; meta?: { reads?: readonly string[] } }[];
 };

@@ -173,7 +173,11 @@ export const screenRoutes: ScreenRoute[] = [
     guards: [signedIn()],
     screen: page(() => import('@/pages/settings/AccountPage'), 'AccountPage'),
   },
-  { path: '/settings/connection', guards: [signedIn({ roles: superiors })], screen: 'Koneksi Sync' },
+  {
+    path: '/settings/connection',
+    guards: [signedIn({ roles: superiors })],
+    screen: page(() => import('@/pages/settings/connection/ConnectionSyncPage'), 'ConnectionSyncPage'),
+  },
   {
     path: '/settings/printers',
     guards: [signedIn({ permission: 'can_access_outlet_settings' })],

@@ -15,9 +15,12 @@ const REREAD_MS = 20_000;
 /** Payments that the central server doesn't know. Draws nothing when all is well. */
 export function PendingMoneyWarning({
   otherDevices,
+  refusedBelow,
   className = '',
 }: {
   otherDevices?: boolean;
+  /** The screen itself lists what the server refuses. */
+  refusedBelow?: boolean;
   className?: string;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? state.settings.outlet_id ?? '');
@@ -29,7 +32,8 @@ export function PendingMoneyWarning({
     refetchInterval: REREAD_MS,
   });
   if (!data || !isLinked) return null;
-  const { overdue, refused } = data;
+  const { overdue } = data;
+  const refused = refusedBelow ? 0 : data.refused;
   const devices = otherDevices ? data.devices : [];
   if (overdue.jumlah + refused + devices.length === 0) return null;
   return (

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { messageOf } from '@/lib/message-of';
 import { nowIso } from '@/lib/time';
 import { showToast } from './ui/Toast';
-import { heldRowsSummaryText } from '@/sync/pull/held-rows-texts';
 
 export interface SyncNotice {
   failed: boolean;
@@ -23,12 +22,12 @@ export function useManualSync(isLinked: boolean, asToast: boolean) {
 
   const run = async (): Promise<Omit<SyncNotice, 'at'> | null> => {
     if (!isLinked) return null;
-    const { PESAN_DILEWATI, syncNow } = await import('@/sync/sync.service');
-    const { success, dilewati, error, ditahan = 0 } = await syncNow(true);
-    if (dilewati)
-      return { failed: false, text: `Sinkronisasi belum dijalankan. ${PESAN_DILEWATI[dilewati]}` };
-    if (!success) return { failed: true, text: FAILED + (error || 'sebab tidak diketahui') };
-    if (ditahan > 0) return { failed: false, text: heldRowsSummaryText(ditahan) };
+    const { syncNow } = await import('@/sync/sync.service');
+    const { describeRun } = await import('@/sync/run-outcome');
+    const { tone, title, detail } = describeRun(await syncNow(true));
+    if (tone === 'bahaya') return { failed: true, text: FAILED + detail };
+    if (tone === 'awas') return { failed: false, text: `${title}. ${detail}` };
+    if (detail) return { failed: false, text: detail };
     setJustSynced(true);
     setTimeout(() => setJustSynced(false), JUST_SYNCED_MS);
     return null;

@@ -1,3 +1,4 @@
+import { closeDatabase } from '@/db/database';
 import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
 import { useCartStore } from './cart.store';
@@ -7,4 +8,11 @@ export async function enterNewData(): Promise<void> {
   useCartStore.getState().clearCart();
   await useAppStore.getState().hydrateFromDb();
   useAuthStore.getState().logout();
+}
+
+/** The tablet was emptied and starts again like a new one. Its database is shut first: nobody may write into it. */
+export async function restartEmptied(): Promise<void> {
+  await closeDatabase().catch(() => undefined);
+  useAuthStore.getState().logout();
+  location.reload();
 }

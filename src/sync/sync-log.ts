@@ -1,4 +1,6 @@
-import { run } from '@/db/background';
+import { queryOptions } from '@tanstack/react-query';
+import { query, run } from '@/db/background';
+import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -22,3 +24,21 @@ export function logDirection(
   });
   return run(statement, values);
 }
+
+const SHOWN = 10;
+
+/** The newest entries, whatever the outlet. */
+export const recentSyncLogQuery = queryOptions({
+  queryKey: ['riwayat-sinkron'],
+  queryFn: listRecentSyncLog,
+  meta: { reads: ['sync_log'] },
+});
+
+function listRecentSyncLog(): Promise<SyncLogEntry[]> {
+  return query(
+    `SELECT id, direction, status, records_pushed, records_pulled, error_message, started_at, outlet_id
+     FROM sync_log ORDER BY started_at DESC LIMIT ${SHOWN}`,
+  );
+}
+
+export type SyncLogEntry = Omit<Tables['sync_log'], 'finished_at'>;

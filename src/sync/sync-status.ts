@@ -2,7 +2,7 @@ import { queryOptions } from '@tanstack/react-query';
 import { query } from '@/db/background';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
-import { readSetting } from '@/db/settings';
+import { readSetting, readSettings } from '@/db/settings';
 import { totalOf } from '@/lib/counts';
 import { sinkronSedangBerjalan } from '@/lib/sync-request';
 
@@ -84,4 +84,20 @@ export async function getSyncStatus(outletId: string): Promise<SyncStatus> {
     pendingBreakdown,
     isRunning: sinkronSedangBerjalan(),
   };
+}
+
+export const unfinishedRunQuery = queryOptions({
+  queryKey: ['sinkron-terputus'],
+  queryFn: readUnfinishedRun,
+  meta: { reads: ['app_settings'] },
+});
+
+/** How far the last run had come, when nothing has told of its end. */
+async function readUnfinishedRun(): Promise<{ label: string; at: string } | null> {
+  if (sinkronSedangBerjalan()) return null;
+  const stored = await readSettings(['sync_mulai_pada', 'sync_selesai_pada', 'sync_tahap_terakhir'], query);
+  const { sync_mulai_pada: start, sync_selesai_pada: end, sync_tahap_terakhir: step } = stored;
+  if (!start || !step || (end && end >= start)) return null;
+  const [, label = '', at = ''] = step.split('|');
+  return { label, at };
 }

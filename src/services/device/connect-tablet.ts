@@ -28,9 +28,7 @@ import {
   readDeviceBusiness,
 } from '@/services/central/device-business';
 import { resolveServerBaseUrl } from '@/services/central/server-address';
-import { linkDeviceToServerOutlet } from './outlet-rekey';
-import { daftarkanPerangkat } from './perangkat.service';
-import { cleanSampleDataOnce } from './sample-cleanup';
+import { joinOutlet } from './join-outlet';
 
 export type ConnectStep = 'masuk' | 'daftar' | 'selesai';
 
@@ -161,7 +159,8 @@ export async function connectWithPairingCode(
   const code = normalizePairingCode(text);
   if (!code) return refused('Kode terdiri dari 6 huruf atau angka, seperti K7Q2M9.');
   if (!isOnline()) return refused(OFFLINE);
-  if (await isConsentMissing(consent)) return refused(CONSENT_MISSING);
+  const missing = await consentRefusal(consent);
+  if (missing) return refused(missing);
   onStep('masuk');
   const base = await resolveServerBaseUrl();
   return checkConnectResult(base, await exchangeTabletCode(base, code), tabletName, onStep);
@@ -175,7 +174,8 @@ export async function connectWithGoogle(
   consent: OwnerConsent = {},
 ): Promise<ConnectResult> {
   if (!isOnline()) return refused(OFFLINE);
-  if (await isConsentMissing(consent)) return refused(CONSENT_MISSING);
+  const missing = await consentRefusal(consent);
+  if (missing) return refused(missing);
   onStep('masuk');
   const base = await resolveServerBaseUrl();
   return checkConnectResult(base, await loginWithGoogleToken(base, idToken, profile), tabletName, onStep);
@@ -233,23 +233,17 @@ export async function linkTabletToOutlet(
     rememberLoginToken(token);
     await simpanCalonPemilikLewatKode(pengguna);
     onStep('daftar');
-    const device = await daftarkanPerangkat({
+    await joinOutlet({
       serverUrl,
-      authToken: token,
+      token,
       outletId,
-      namaPerangkat: tabletName.trim() || DEFAULT_NAME,
-      namaUsaha,
-    });
-    await linkDeviceToServerOutlet({
-      serverUrl,
-      outletServerId: device.outletId,
-      namaOutlet: outlets.find(({ id }) => id === device.outletId)?.name,
+      tabletName: tabletName.trim() || DEFAULT_NAME,
+      businessName: namaUsaha,
+      outlets,
     });
   } catch (error) {
     return refused(withCapital(messageOf(error)) || 'Pendaftaran tablet ditolak server.');
   }
-  // The next registration tries again.
-  await cleanSampleDataOnce().catch(() => null);
   onStep('selesai');
   return { ok: true, pengguna, namaUsaha, tiketPin, punyaPin };
 }
@@ -277,8 +271,11 @@ export interface OwnerConsent {
 
 const CONSENT_MISSING = 'Tablet ini sudah dipakai berjualan. Masukkan PIN owner dulu untuk menghubungkannya.';
 
-async function isConsentMissing({ signedInId = null, approval = null }: OwnerConsent): Promise<boolean> {
-  return !approval && (await ownerConsentNeeded(signedInId));
+export async function consentRefusal({
+  signedInId = null,
+  approval = null,
+}: OwnerConsent): Promise<string | null> {
+  return !approval && (await ownerConsentNeeded(signedInId)) ? CONSENT_MISSING : null;
 }
 
 function pendingOf(serverUrl: string, login: SignedIn, pengguna: ServerUser): PendingConnect {

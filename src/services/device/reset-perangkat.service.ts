@@ -38,7 +38,14 @@ const LOCAL_DATA_TABLES = [
   'backup_log',
 ];
 /** Without its identity the tablet has to be registered again; without the cursor it then fetches everything. */
-const FORGOTTEN_SETTINGS = ['device_token', 'auth_token', 'device_id', 'device_code', 'pull_transaksi_since'];
+const FORGOTTEN_SETTINGS = [
+  'device_token',
+  'auth_token',
+  'device_id',
+  'device_code',
+  'pull_transaksi_since',
+  'last_sync_at',
+];
 
 interface Request {
   userId: string;
@@ -72,10 +79,10 @@ export async function deleteLocalData({ userId, outletId }: Request): Promise<vo
 }
 
 /** Empties the tablet for another business. What was never sent is saved in a file first. */
-export async function resetPenuh({
-  userId,
-  outletId,
-}: Request): Promise<{ cadangan: SavedFile | null; belumTerkirim: number }> {
+export async function resetPenuh(
+  { userId, outletId }: Request,
+  onProgress?: (share: number) => void,
+): Promise<{ cadangan: SavedFile | null; belumTerkirim: number }> {
   await requireRight(userId, canDeleteLocalData, PESAN_TANPA_HAK_HAPUS_DATA_LOKAL);
   const waiting = await getFirst<{ n: number }>(
     'SELECT COUNT(*) AS n FROM karantina_kosong WHERE keputusan IS NULL',
@@ -83,7 +90,7 @@ export async function resetPenuh({
   if (waiting && waiting.n > 0) throw new Error(pesanKarantinaMenunggu(waiting.n));
   const { total } = await hitungBelumTerkirim();
   refuseDuringSync();
-  const cadangan = total > 0 ? await createBackup(outletId, userId) : null;
+  const cadangan = total > 0 ? await createBackup(outletId, userId, onProgress) : null;
   refuseDuringSync();
   stopAutoSync();
   await deleteEverything();

@@ -1,10 +1,11 @@
 import { useState } from 'react';
+import { TypedWord } from '@/components/TypedWord';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { FormDialog } from '@/components/ui/FormDialog';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { ProgressBar } from '@/components/ui/ProgressBar';
-import { PasswordField, TextField } from '@/components/ui/TextField';
+import { PasswordField } from '@/components/ui/TextField';
 import type { useRestore } from './use-restore';
 
 const SURE_WORD = 'HAPUS';
@@ -128,35 +129,6 @@ function SureDialog({
         }}
       />
     </FormDialog>
-  );
-}
-
-/** Nobody deletes by a slip who has to write it. */
-export function TypedWord({
-  word,
-  value,
-  onChange,
-}: {
-  word: string;
-  value: string;
-  onChange: (value: string) => void;
-}) {
-  return (
-    <>
-      <p>
-        Ketik <strong className="text-bahaya">{word}</strong> untuk mengkonfirmasi.
-      </p>
-      <TextField
-        hideLabel
-        label={`Ketik "${word}" di sini`}
-        placeholder={`Ketik "${word}" di sini`}
-        autoComplete="off"
-        autoCapitalize="characters"
-        autoFocus
-        value={value}
-        onChange={onChange}
-      />
-    </>
   );
 }
 

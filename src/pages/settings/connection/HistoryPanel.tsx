@@ -1,0 +1,75 @@
+import { useQuery } from '@tanstack/react-query';
+import { ArrowDown, ArrowUp } from 'lucide-react';
+import { Button } from '@/components/ui/Button';
+import { LabelValueRow } from '@/components/ui/LabelValueRow';
+import { Panel } from '@/components/ui/Panel';
+import { withCapital } from '@/lib/text';
+import { formatDateTime } from '@/lib/time';
+import { deviceDataQuery } from '@/services/device/connection.queries';
+import { tableLabel } from '@/sync/pull/held-rows-texts';
+import { recentSyncLogQuery, type SyncLogEntry } from '@/sync/sync-log';
+
+export function HistoryPanel() {
+  const { data: entries = [], refetch } = useQuery(recentSyncLogQuery);
+  return (
+    <Panel flush title="Riwayat Sinkronisasi">
+      {entries.length === 0 && (
+        <p className="px-4 text-tinta-2">Belum ada riwayat. Lakukan sync pertama dulu.</p>
+      )}
+      <ul>
+        {entries.map((entry) => (
+          <LogRow key={entry.id} entry={entry} />
+        ))}
+      </ul>
+      <div className="px-2 pb-1">
+        <Button size="sedang" kind="polos" onClick={() => void refetch()}>
+          Refresh riwayat
+        </Button>
+      </div>
+    </Panel>
+  );
+}
+
+function LogRow({ entry }: { entry: SyncLogEntry }) {
+  const isPush = entry.direction === 'push';
+  const hasSucceeded = entry.status === 'success';
+  const Arrow = isPush ? ArrowUp : ArrowDown;
+  return (
+    <li className="flex items-start gap-3 border-t border-garis px-4 py-2 text-label">
+      <span
+        className={`flex w-16 shrink-0 items-center gap-1 font-tegas ${hasSucceeded ? 'text-baik' : 'text-awas'}`}
+      >
+        <Arrow className="size-4.5" aria-hidden />
+        {isPush ? 'Push' : 'Pull'}
+      </span>
+      <span className="min-w-0 flex-1 wrap-anywhere">{hasSucceeded ? moved(entry) : reason(entry)}</span>
+      <span className="shrink-0 text-tinta-2">
+        {entry.started_at ? formatDateTime(entry.started_at) : '—'}
+      </span>
+    </li>
+  );
+}
+
+function moved({ direction, records_pulled: pulled, records_pushed: pushed }: SyncLogEntry): string {
+  if (direction === 'pull' && pulled) return `${pulled} item diunduh`;
+  if (direction === 'push' && pushed) return `${pushed} transaksi dikirim`;
+  return 'tidak ada perubahan';
+}
+
+/** A refused row is logged as "table/id: reason". */
+function reason({ error_message: message }: SyncLogEntry): string {
+  const [, table, said] = /^([a-z_]+)\/[^:]+: (.*)$/s.exec(message ?? '') ?? [];
+  return table ? `${withCapital(tableLabel(table))} ditolak: ${said}` : message || 'error';
+}
+
+export function DeviceDataPanel({ outletId }: { outletId: string }) {
+  const { data } = useQuery(deviceDataQuery(outletId));
+  return (
+    <Panel title="Info Data">
+      <dl className="flex flex-col gap-2">
+        <LabelValueRow label="Transaksi belum sync" value={data?.unsent ?? 0} />
+        <LabelValueRow label="Gambar menu tersimpan" value={data?.photos ?? 0} />
+      </dl>
+    </Panel>
+  );
+}

@@ -1,0 +1,39 @@
+import { daftarkanPerangkat, type DeviceRegistrationResult } from './perangkat.service';
+import { linkDeviceToServerOutlet } from './outlet-rekey';
+import { cleanSampleDataOnce, type SampleCleanupReport } from './sample-cleanup';
+
+export interface JoinRequest {
+  serverUrl: string;
+  token: string;
+  outletId: string;
+  tabletName: string;
+  businessName: string;
+  outlets: readonly { id: string; name: string }[];
+}
+
+export interface Joined extends DeviceRegistrationResult {
+  /** What became of the examples, when this was the first time. */
+  cleanup: SampleCleanupReport | null;
+}
+
+/**
+ * Registers the tablet and moves its data to the outlet that the server gives it. What the tablet shows has to be
+ * read anew by whoever called.
+ */
+export async function joinOutlet(request: JoinRequest): Promise<Joined> {
+  const { serverUrl, token, outletId, tabletName, businessName, outlets } = request;
+  const device = await daftarkanPerangkat({
+    serverUrl,
+    authToken: token,
+    outletId,
+    namaPerangkat: tabletName,
+    namaUsaha: businessName,
+  });
+  await linkDeviceToServerOutlet({
+    serverUrl,
+    outletServerId: device.outletId,
+    namaOutlet: outlets.find(({ id }) => id === device.outletId)?.name,
+  });
+  // The next registration tries again.
+  return { ...device, cleanup: await cleanSampleDataOnce().catch(() => null) };
+}

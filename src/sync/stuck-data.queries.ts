@@ -1,0 +1,38 @@
+import { queryOptions } from '@tanstack/react-query';
+import { listQuarantineGroups } from '@/services/device/quarantine-decisions';
+import { listRejectedProposals } from './pull/decisions';
+import { readPullHoldStatus } from './pull/held-rows';
+import { listPendingPulls } from './pull/pending';
+import { listFailedPushOrders, listFailedPushRows } from './push/refusals';
+import { nameRows } from './row-names';
+
+export type StuckData = Awaited<ReturnType<typeof readStuckData>>;
+
+export const stuckDataQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['data-tertahan', outletId],
+    queryFn: () => readStuckData(outletId),
+    meta: {
+      reads: [
+        'orders',
+        'tolakan_baris',
+        'usulan_tertunda',
+        'app_settings',
+        'karantina_kosong',
+        'tarikan_tertunda',
+      ],
+    },
+  });
+
+/** Everything that has come to a halt between this tablet and the central server. */
+async function readStuckData(outletId: string) {
+  const proposals = await listRejectedProposals();
+  return {
+    failedOrders: await listFailedPushOrders(outletId),
+    failedRows: await nameRows(await listFailedPushRows()),
+    proposals: await nameRows(proposals.map((one) => ({ ...one, baris_id: one.barisId }))),
+    held: await readPullHoldStatus(),
+    quarantine: await listQuarantineGroups(),
+    pendingPulls: await listPendingPulls(),
+  };
+}

@@ -46,6 +46,8 @@ const ACTIONS: Readonly<Record<string, string>> = {
   'expense/backdate': 'Belanja dicatat untuk hari lain',
   belanja_kasir: 'Belanja dari laci',
   bon_disetujui_pemilik: 'Bon disetujui owner',
+  saldo_member_kembali: 'Saldo member dikembalikan, notanya tidak jadi lunas',
+  saldo_member_perlu_dicek: 'Saldo member mungkin terpotong, periksa di pusat',
   dp_tanda_terima_cetak: 'Tanda terima DP dicetak',
   qr_tambah_pesanan_dicetak: 'QR tambah pesanan dicetak',
   supplier_payment: 'Pemasok dibayar',

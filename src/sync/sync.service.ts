@@ -8,6 +8,7 @@ import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
 import { useAppStore } from '@/stores/app.store';
 import { sesiKini } from '@/stores/auth.store';
+import { settleOpenCharges } from '@/services/payment/balance-payment';
 import { followPull } from '@/stores/follow-pull';
 import { downloadServerImages } from './pictures/downloads';
 import { flushImageActionQueue } from './pictures/photo-actions';
@@ -198,6 +199,8 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
     error: messageOf(error),
   }));
   if (push.success) await ignoringFailure(reportPendingPayments(outletId));
+  // Nobody who waits for this run waits for it: a payment from the balance may be under way.
+  if (pull.success && push.success) void ignoringFailure(settleOpenCharges());
   const gambarBaru = await downloadServerImages(() => rerunRequested).catch(() => 0);
   await ignoringFailure(reportPullRejections());
   const failure = failureOf(pull, push);

@@ -2,11 +2,9 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, openShift, tapPin } from './business';
+import { addFirstItem, openShift } from './business';
 import { openBusiness } from './for-test';
-import { reachServer } from './linked-tablet';
-
-const SERVER_PIN = '738291';
+import { connectByCode } from './linked-tablet';
 
 test('a café that has sold offline connects amid a sale, and no sale or bill is lost', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
@@ -29,15 +27,7 @@ test('a café that has sold offline connects amid a sale, and no sale or bill is
   await page.getByText('Keranjang kosong').waitFor();
   await page.locator('[data-menu]', { hasText: 'Risoles' }).click();
 
-  await reachServer(page, server);
-  await page.evaluate(() => (location.hash = '/activate?hubungkan=1'));
-  await page.getByLabel('Kode tablet dari dashboard').fill('k7q-2m9');
-  await page.getByRole('button', { name: 'Hubungkan tablet' }).click();
-  await page.getByText('Buat PIN owner, 6 angka').waitFor();
-  await tapPin(page, SERVER_PIN);
-  await page.getByText('Ketik PIN sekali lagi').waitFor();
-  await tapPin(page, SERVER_PIN);
-  await page.waitForURL(/beranda/);
+  await connectByCode(page, server);
 
   await page.evaluate(() => (location.hash = '/pos'));
   await pay(page);

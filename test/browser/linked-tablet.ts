@@ -1,6 +1,9 @@
 import type { Page } from 'playwright-core';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import type { CentralServer } from '#test/central-server/server';
+import { tapPin } from './business';
+
+const SERVER_PIN = '738291';
 
 /** The stand-in answers where the app looks for the central server. */
 export async function reachServer(page: Page, server: CentralServer): Promise<void> {
@@ -18,6 +21,19 @@ export async function reachServer(page: Page, server: CentralServer): Promise<vo
       body: await answer.text(),
     });
   });
+}
+
+/** Connects a business that has worked by itself, with a code of its dashboard. */
+export async function connectByCode(page: Page, server: CentralServer): Promise<void> {
+  await reachServer(page, server);
+  await page.evaluate(() => (location.hash = '/activate?hubungkan=1'));
+  await page.getByLabel('Kode tablet dari dashboard').fill('k7q-2m9');
+  await page.getByRole('button', { name: 'Hubungkan tablet' }).click();
+  await page.getByText('Buat PIN owner, 6 angka').waitFor();
+  await tapPin(page, SERVER_PIN);
+  await page.getByText('Ketik PIN sekali lagi').waitFor();
+  await tapPin(page, SERVER_PIN);
+  await page.waitForURL(/beranda/);
 }
 
 /** As after registration. The page is the one that reaches the database. */

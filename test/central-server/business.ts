@@ -2,6 +2,7 @@ import type { Role } from '@/lib/people/hak-akses';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { OUTLET_ID, TENANT_ID } from '#test/accounts';
 import type { ServerCustomer } from './customers';
+import type { BalanceCharge, ServerMember } from './member-balance';
 import type { ServerMenuChange } from './menu-changes';
 import { newSyncState, type SyncState } from './sync/state';
 
@@ -57,6 +58,9 @@ export interface Business {
   customers: ServerCustomer[];
   /** Memberships by phone number. */
   memberFacts: Record<string, object>;
+  /** Who has a balance here, and what was taken from it for bills. */
+  members: ServerMember[];
+  balanceCharges: BalanceCharge[];
   /** Paid dishes that a kitchen refused. */
   menuChanges: ServerMenuChange[];
   sync: SyncState;
@@ -98,6 +102,10 @@ export function newBusiness(): Business {
     sendsPushMessages: true,
     customers: [],
     memberFacts: {},
+    members: [
+      { id: 'anggota', nama: 'Bu Ratna', nomor: 'A-7', hp: '081234567890', saldo: 500_000, pin: '2468' },
+    ],
+    balanceCharges: [],
     menuChanges: [],
     sync: newSyncState({ outlets, users }),
   };

@@ -6,6 +6,7 @@ import { customerRoutes } from './customers';
 import { dashboardRoutes } from './dashboard';
 import { deviceRoutes } from './devices';
 import { importRoutes } from './imports';
+import { memberBalanceRoutes } from './member-balance';
 import { menuChangeRoutes } from './menu-changes';
 import { pictureRoutes } from './sync/pictures';
 import { pullRoutes } from './sync/pull';
@@ -61,6 +62,7 @@ const ROUTES: Routes = {
   ...settingRoutes,
   ...pictureRoutes,
   ...takeOverRoutes,
+  ...memberBalanceRoutes,
   ...menuChangeRoutes,
   ...guestBillRoutes,
 };

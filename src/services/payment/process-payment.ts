@@ -1,6 +1,6 @@
 import { isSameName } from '@/lib/people/customer-rules';
 import type { OrderTotals } from '@/lib/money/order-totals';
-import { SPLIT_METHOD, type PaymentKind } from '@/lib/money/payment-methods';
+import { SPLIT_METHOD, type PaymentMethod } from '@/lib/money/payment-methods';
 import { equalSplitNote, splitCashTotals, type PaymentPart } from '@/lib/money/split-payment';
 import type { Approval } from '@/lib/people/approval';
 import { newId } from '@/lib/uuid';
@@ -12,6 +12,7 @@ import { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
 import type { PaymentTerms } from '@/services/order/payment-terms';
 import { StokDitolak } from '@/services/order/refusals';
 import { saveOrder } from '@/services/order/save-paid';
+import { payFromBalance, type BalanceChoice } from './balance-payment';
 import { logBonApproval } from './bon-approval';
 import { preparePayment } from './cek-bayar.service';
 import { saveProofPhoto } from './payment-proof';
@@ -26,12 +27,9 @@ export interface EnteredDebtor {
   due: string;
 }
 
-/** The balance of a member isn't among them: it pays only saved bills. */
-export type CheckoutMethod = Exclude<PaymentKind, 'saldo'>;
-
 /** How the money comes. */
 export interface PaymentInput {
-  method: CheckoutMethod | typeof SPLIT_METHOD;
+  method: PaymentMethod;
   /** The provider or account, where the outlet tells them apart. */
   namedId?: string | null;
   /** The owner who allowed a sale on account. */
@@ -40,6 +38,8 @@ export interface PaymentInput {
   /** In hand, when it is cash. */
   received?: number;
   parts?: readonly PartWithProof[];
+  /** Whose balance pays. */
+  balance?: BalanceChoice;
   cancellation?: ItemCancellation;
 }
 
@@ -80,8 +80,9 @@ export async function processPayment(bill: ShownBill, input: PaymentInput): Prom
     : { ...terms, orderId: newId(), outletId };
   const decision = await preparePayment(sale);
   if (decision.keputusan === 'tolak') throw new StokDitolak(decision.pesan);
-  // TODO(bills): charge the member's balance here, and give it back when the order isn't stored
-  await ('potonganDimuat' in sale ? promoteOpenOrderToPaid(sale) : saveOrder(sale));
+  if (!('potonganDimuat' in sale)) await saveOrder(sale);
+  else if (input.balance) await payFromBalance(sale, input.balance);
+  else await promoteOpenOrderToPaid(sale);
   if (input.method === 'credit' && input.bonApprovedBy) {
     const pelanggan = debtor.name.trim();
     const jumlah = bill.toPay - bill.tip;

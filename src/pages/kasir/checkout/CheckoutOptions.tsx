@@ -7,23 +7,27 @@ export function CheckoutOptions({
   anchor,
   splitBlock,
   mixBlock,
+  balanceBlock,
   onClose,
   onSplit,
   onMix,
   onPart,
   onDiscount,
   onVoucher,
+  onBalance,
 }: {
   anchor: HTMLElement;
   /** Why the bill can't be divided, or nothing. */
   splitBlock: string;
   mixBlock: string;
+  balanceBlock: string;
   onClose: () => void;
   onSplit: () => void;
   onMix: () => void;
   onPart: () => void;
   onDiscount: () => void;
   onVoucher: () => void;
+  onBalance: () => void;
 }) {
   const navigate = useNavigate();
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
@@ -71,7 +75,15 @@ export function CheckoutOptions({
                 { id: 'voucher', label: 'Voucher…', onSelect: onVoucher },
               ],
             ]),
-        // TODO(sync): pay from the balance that a member has at the central server
+        [
+          {
+            id: 'saldo',
+            label: 'Saldo member',
+            disabled: balanceBlock !== '',
+            description: balanceBlock || undefined,
+            onSelect: onBalance,
+          },
+        ],
         [
           {
             id: 'bayar-nanti',

@@ -15,6 +15,7 @@ import { useAppStore } from '@/stores/app.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { AmountsPanel } from './AmountsPanel';
+import { balanceBlock } from './balance-block';
 import { bringIntoView } from '@/pages/kasir/counter/bring-into-view';
 import { CancelSavedItemsDialog } from '@/pages/kasir/counter/CancelSavedItemsDialog';
 import { CashChange, CashEntry } from './CashEntry';
@@ -23,6 +24,7 @@ import { CheckoutOptions } from './CheckoutOptions';
 import { DebtorFields } from './DebtorFields';
 import { DeliveryPanel } from './DeliveryPanel';
 import { EqualSplitSheet } from './EqualSplitSheet';
+import { MemberBalancePaySheet } from './MemberBalancePaySheet';
 import { MemberPanel } from './MemberPanel';
 import { MethodPicker } from './MethodPicker';
 import { MixedPaymentSheet } from './MixedPaymentSheet';
@@ -36,7 +38,7 @@ import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
 import { usePayPerMenu } from './use-pay-per-menu';
 import { usePaymentWay } from './use-payment-way';
 
-type Sheet = 'konfirmasi' | 'bagi' | 'campuran';
+type Sheet = 'konfirmasi' | 'bagi' | 'campuran' | 'saldo';
 
 export function CheckoutPage() {
   const navigate = useNavigate();
@@ -71,7 +73,7 @@ export function CheckoutPage() {
   );
   const splitKinds = methods
     .map(({ kind }) => kind)
-    .filter((kind): kind is SplitPartKind => kind !== 'credit');
+    .filter((kind): kind is SplitPartKind => kind !== 'credit' && kind !== 'saldo');
 
   if (isEmpty && !isPaid) return <Navigate to="/pos" replace />;
   if (!totals) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
@@ -82,8 +84,8 @@ export function CheckoutPage() {
     const paid = await checkout.pay(input);
     if (!paid || paid === 'ulangi') {
       setPaid(false);
-      // The photo of the proof, and the parts that guests have paid, are still good.
-      if (!paid && input.method !== 'split') setSheet(null);
+      // The photo of the proof, the parts that guests have paid and the member that was found are still good.
+      if (!paid && input.method !== 'split' && input.method !== 'saldo') setSheet(null);
       return;
     }
     const warning = paid.warning ? `&peringatan=${encodeURIComponent(paid.warning)}` : '';
@@ -93,11 +95,14 @@ export function CheckoutPage() {
     // TODO(bills): ask the central server first whether a saved bill has changed or been paid; for parts too
     checkout.setError('');
     if (method === 'cash') void pay({ method, namedId });
+    else if (method === 'saldo') setSheet('saldo');
     else if (method === 'credit' && bon.isMissing) bon.ask(() => setSheet('konfirmasi'));
     else setSheet('konfirmasi');
   };
+  const noBalance = method === 'saldo' ? balanceBlock(money, orderId !== null) : '';
   const canPay =
     method !== null &&
+    !noBalance &&
     checkout.isDepositKnown &&
     (method !== 'cash' || cash.enough) &&
     (method !== 'credit' || debtor.name.trim() !== '');
@@ -195,6 +200,7 @@ export function CheckoutPage() {
                 />
               )}
               {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
+              {noBalance && <Notice tone="awas">{noBalance}</Notice>}
             </div>
           </div>
           {checkout.error && !sheet && (
@@ -235,12 +241,20 @@ export function CheckoutPage() {
           anchor={menuAnchor}
           splitBlock={blocks.share}
           mixBlock={blocks.mix}
+          balanceBlock={
+            !orderId
+              ? 'Simpan jadi Bayar Nanti dulu.'
+              : way.required
+                ? 'Pesanan mitra antar dibayar lewat aplikasinya.'
+                : ''
+          }
           onClose={() => setMenuAnchor(null)}
           onSplit={() => setSheet('bagi')}
           onMix={() => openMixed(null)}
           onPart={perMenu.open}
           onDiscount={discount.openDiscount}
           onVoucher={discount.openVoucher}
+          onBalance={() => way.choose('saldo')}
         />
       )}
       {sheet === 'bagi' && (
@@ -270,7 +284,16 @@ export function CheckoutPage() {
           onPaid={(parts) => void pay({ method: 'split', parts })}
         />
       )}
-      {sheet === 'konfirmasi' && method && method !== 'cash' && (
+      {sheet === 'saldo' && !question && (
+        <MemberBalancePaySheet
+          tagihan={amountDue(money)}
+          saving={isStoring}
+          error={checkout.error}
+          onCancel={() => setSheet(null)}
+          onConfirm={(balance) => void pay({ method: 'saldo', balance })}
+        />
+      )}
+      {sheet === 'konfirmasi' && method && method !== 'cash' && method !== 'saldo' && (
         <PaymentConfirmSheet
           method={method}
           amount={toPay}

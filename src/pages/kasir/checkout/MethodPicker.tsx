@@ -1,6 +1,6 @@
 import { Notice } from '@/components/ui/Notice';
 import { SelectField } from '@/components/ui/SelectField';
-import type { CheckoutMethod } from '@/services/payment/process-payment';
+import type { PaymentKind } from '@/lib/money/payment-methods';
 import type { usePaymentWay } from './use-payment-way';
 
 export function MethodPicker({
@@ -48,7 +48,7 @@ export function MethodPicker({
               type="button"
               aria-pressed={namedId === id}
               disabled={isStoring}
-              onClick={() => choose(settlement_type as CheckoutMethod, id)}
+              onClick={() => choose(settlement_type as PaymentKind, id)}
               className={`min-h-12 shrink-0 rounded-tombol px-4 text-label font-tegas ${namedId === id ? 'bg-pilih text-pada-pilih' : 'inset-ring inset-ring-garis-kuat'}`}
             >
               {name}

@@ -10,14 +10,14 @@ import { takeProofPhoto } from '@/services/payment/payment-proof';
 import { useAppStore } from '@/stores/app.store';
 import { QrisView } from './QrisView';
 import { MoneyRow } from '@/pages/kasir/Money';
-import type { CheckoutMethod } from '@/services/payment/process-payment';
+import type { PaymentKind } from '@/lib/money/payment-methods';
 
 const METHOD_LABELS = {
   qris: 'QRIS',
   edc: 'Kartu (EDC)',
   transfer: 'Transfer Bank',
   credit: 'Bon (Piutang)',
-} as const satisfies Record<Exclude<CheckoutMethod, 'cash'>, string>;
+} as const satisfies Record<Exclude<PaymentKind, 'cash' | 'saldo'>, string>;
 
 interface PaymentProps {
   method: keyof typeof METHOD_LABELS;

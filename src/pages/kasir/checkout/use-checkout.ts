@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
+import type { PaymentKind } from '@/lib/money/payment-methods';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
@@ -19,7 +20,6 @@ import {
 import { resolveReservationDeposit } from '@/services/order/tariff';
 import {
   processPayment,
-  type CheckoutMethod,
   type EnteredDebtor,
   type PaidOrder,
   type PaymentInput,
@@ -35,7 +35,7 @@ type PaymentQuestion = { input: PaymentInput } & (
 );
 
 /** The amounts of the checkout, and the payment itself. */
-export function useCheckout(method: CheckoutMethod | null) {
+export function useCheckout(method: PaymentKind | null) {
   const cart = useCartStore();
   const tariff = useCartTariff();
   const outlet = useAppStore((state) => state.outlet);

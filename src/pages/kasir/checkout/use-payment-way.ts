@@ -4,11 +4,11 @@ import { partnerPaymentMethod } from '@/lib/menu/price-levels';
 import { activePaymentMethodsQuery } from '@/services/menu/master-data.service';
 import { useAppStore } from '@/stores/app.store';
 import { useEnabledMethods } from './payment-methods';
-import type { CheckoutMethod } from '@/services/payment/process-payment';
+import type { PaymentKind } from '@/lib/money/payment-methods';
 import { useSalePartner } from './use-sale-partner';
 
 interface Way {
-  kind: CheckoutMethod | null;
+  kind: PaymentKind | null;
   /** The provider or account, where the outlet tells them apart. */
   namedId: string | null;
 }
@@ -24,7 +24,7 @@ export function usePaymentWay() {
   const named = data.filter(({ settlement_type }) => isEnabled(settlement_type));
   const required = partnerPaymentMethod(partner, named);
   const way: Way = required
-    ? { kind: required.settlement_type as CheckoutMethod, namedId: required.id }
+    ? { kind: required.settlement_type as PaymentKind, namedId: required.id }
     : (chosen ?? { kind: isEnabled('cash') ? 'cash' : null, namedId: null });
   return {
     ...way,
@@ -33,7 +33,7 @@ export function usePaymentWay() {
     /** The partner's own method; then there is nothing to choose. */
     required: required && partner ? { name: required.name, partner: partner.name } : null,
     isChosen: chosen !== null,
-    choose: (kind: CheckoutMethod, namedId: string | null = null) => setChosen({ kind, namedId }),
+    choose: (kind: PaymentKind, namedId: string | null = null) => setChosen({ kind, namedId }),
     reset: () => setChosen(null),
   };
 }

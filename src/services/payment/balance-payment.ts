@@ -1,0 +1,137 @@
+import { logAction } from '@/db/audit';
+import { getFirst, query, runBatch } from '@/db/database';
+import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { messageOf } from '@/lib/message-of';
+import { amountDue } from '@/lib/money/order-totals';
+import { createSequences } from '@/lib/one-at-a-time';
+import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
+import { GalatMeja } from '@/services/central/arena-request';
+import { belumLunas, type OrderRow } from '@/services/order/money-rules';
+import { isHeldElsewhere } from '@/services/order/order-holder';
+import { promoteOpenOrderToPaid, type PromoteToPaidRequest } from '@/services/order/pay-bill';
+import { periksaKeuanganNota } from '@/services/order/payment-check';
+import { chargeMemberBalance, undoMemberBalanceCharge } from './member-balance';
+
+/** The member who pays, and the PIN typed for it. */
+export interface BalanceChoice {
+  memberId: string;
+  pin: string;
+}
+
+const MAY_BE_CHARGED = 'Saldo member mungkin sudah terpotong. Periksa saldonya di pusat.';
+const SYNC_WAIT_MS = 45_000;
+const NOTHING_CHARGED = 404;
+
+/**
+ * Stands from before a charge until its bill is paid by it or the money is back, also when the tablet is switched
+ * off in between. Holds who took the payment.
+ */
+const OPEN_CHARGE = 'saldo_dipotong:';
+
+const inSequence = createSequences();
+
+/** Has the server charge the member, then stores the bill as paid. Unless both happen, the member gets it back. */
+export async function payFromBalance(sale: PromoteToPaidRequest, choice: BalanceChoice): Promise<void> {
+  const { orderId } = sale;
+  if (!(await sinkronSegeraDanTunggu(SYNC_WAIT_MS))) {
+    throw new Error('Nota belum sampai di pusat. Periksa internet lalu coba lagi.');
+  }
+  await inSequence([orderId], async () => {
+    await endCharge(orderId).catch((error: unknown) => {
+      throw stillCharged(error);
+    });
+    // The sync may have brought another payment of the bill, or other dishes.
+    await periksaKeuanganNota(sale);
+    await chargeAndStore(sale, choice);
+  });
+}
+
+/** After a sync, which has brought what other tablets did: gives back what an interrupted payment has left charged. */
+export async function settleOpenCharges(): Promise<void> {
+  const rows = await query<{ orderId: string }>(
+    'SELECT substr(key, ?) AS orderId FROM app_settings WHERE substr(key, 1, ?) = ?',
+    [OPEN_CHARGE.length + 1, OPEN_CHARGE.length, OPEN_CHARGE],
+  );
+  for (const { orderId } of rows) {
+    await inSequence([orderId], async () => {
+      const { isOpen, isElsewhere } = await readBill(orderId);
+      // Another tablet may be charging the member for it right now.
+      if (!isOpen || !isElsewhere) await endCharge(orderId);
+    }).catch((error: unknown) => console.warn('[saldo] potongan belum dikembalikan', error));
+  }
+}
+
+async function chargeAndStore(sale: PromoteToPaidRequest, { memberId, pin }: BalanceChoice): Promise<void> {
+  const { orderId, userId, totals, dpLayar } = sale;
+  const jumlah = amountDue({ total: totals.total, deposit_amount: dpLayar });
+  if (jumlah <= 0) throw new Error('Tidak ada sisa tagihan untuk dibayar dengan saldo.');
+  await runBatch([settingStatement(OPEN_CHARGE + orderId, userId)]);
+  try {
+    await chargeMemberBalance({ member_id: memberId, order_id: orderId, jumlah, pin, user_id: userId });
+    await promoteOpenOrderToPaid(sale);
+  } catch (error) {
+    if (isRefused(error)) await forget(orderId);
+    else {
+      await endCharge(orderId).catch(() => {
+        noteCharge('saldo_member_perlu_dicek', orderId, userId);
+        throw stillCharged(error);
+      });
+    }
+    throw error;
+  }
+  // The bill is paid; what is left of the note ends after the next sync.
+  await forget(orderId).catch(() => undefined);
+}
+
+/** Fails when the member may still be charged for a bill that isn't paid by it. */
+async function endCharge(orderId: string): Promise<void> {
+  const userId = await readSetting(OPEN_CHARGE + orderId);
+  if (userId === null) return;
+  const { isOpen, isPaidFromBalance, isElsewhere } = await readBill(orderId);
+  if (!isPaidFromBalance) {
+    try {
+      await undoMemberBalanceCharge(orderId, userId);
+      noteCharge('saldo_member_kembali', orderId, userId);
+    } catch (error) {
+      const hasNothing = error instanceof GalatMeja && error.status === NOTHING_CHARGED;
+      // A charge on a slow way may still arrive, so the question comes again while the bill is open.
+      if (isOpen && hasNothing) return;
+      if (isOpen || !isRefused(error)) throw error;
+      if (!hasNothing) noteCharge('saldo_member_perlu_dicek', orderId, userId);
+    }
+  } else if (isElsewhere) {
+    // The other tablet has charged the member too, and the server can't tell which of the two to give back.
+    noteCharge('saldo_member_perlu_dicek', orderId, userId);
+  }
+  await forget(orderId);
+}
+
+async function readBill(orderId: string) {
+  const bill = await getFirst<Pick<OrderRow, 'status' | 'payment_method'>>(
+    'SELECT status, payment_method FROM orders WHERE id = ?',
+    [orderId],
+  );
+  const isOpen = bill !== null && belumLunas(bill.status);
+  return {
+    isOpen,
+    isPaidFromBalance: !isOpen && bill?.payment_method === 'saldo',
+    isElsewhere: await isHeldElsewhere(query, orderId),
+  };
+}
+
+/** The server has said no: nothing has changed there. */
+function isRefused(error: unknown): boolean {
+  return error instanceof GalatMeja && error.status !== 0 && error.status < 500;
+}
+
+function stillCharged(error: unknown): Error {
+  return new Error(`${messageOf(error)} ${MAY_BE_CHARGED}`, { cause: error });
+}
+
+function forget(orderId: string): Promise<void> {
+  return runBatch([deleteSettingStatement(OPEN_CHARGE + orderId)]);
+}
+
+function noteCharge(action: string, targetId: string, userId: string): void {
+  void logAction({ category: 'order', action, userId, targetId, targetType: 'order' });
+}

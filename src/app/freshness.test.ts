@@ -77,6 +77,12 @@ import {
 } from '@/services/menu/sale-menu.queries';
 import { techniciansQuery } from '@/services/menu/technicians';
 import { orderDetailQuery, orderHistoryQuery } from '@/services/order/order-history.queries';
+import {
+  activeOutletsQuery,
+  allOutletsQuery,
+  boundOutletQuery,
+  mainOutletQuery,
+} from '@/services/settings/outlets.service';
 import { lowStockQuery } from '@/services/stock/low-stock';
 import { allMaterialCategoriesQuery, allMaterialUnitsQuery } from '@/services/stock/material-lists';
 import { allMaterialsQuery } from '@/services/stock/materials';
@@ -85,6 +91,11 @@ import { purchaseOrderQuery, purchaseOrdersQuery } from '@/services/stock/purcha
 import { materialStockQuery } from '@/services/stock/stock';
 import { materialUsageQuery, stockMutationsQuery } from '@/services/stock/stock-history';
 import { allSuppliersQuery, supplierPurchasesQuery } from '@/services/stock/suppliers';
+import {
+  stockTransfersQuery,
+  transferItemsQuery,
+  transferSummaryQuery,
+} from '@/services/stock/transfer.service';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import * as background from '@/db/background';
 import { tellTogether } from '@/db/background';
@@ -152,6 +163,13 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     outstandingPostingsQuery(outlet.id),
     purchaseOrdersQuery({}),
     purchaseOrderQuery('beli'),
+    activeOutletsQuery,
+    allOutletsQuery,
+    mainOutletQuery,
+    boundOutletQuery,
+    stockTransfersQuery(today, today),
+    transferSummaryQuery(today, today),
+    transferItemsQuery('kirim'),
     allSuppliersQuery,
     supplierPurchasesQuery('supplier'),
     loyaltyProgramQuery(outlet.id),

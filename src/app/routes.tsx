@@ -264,7 +264,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/admin/outlets',
     guards: [signedIn({ permission: 'can_access_outlet_settings' })],
-    screen: 'Outlet dan Transfer Stok',
+    screen: page(() => import('@/pages/admin/outlets/OutletsPage'), 'OutletsPage'),
   },
   {
     path: '/admin/master-data',

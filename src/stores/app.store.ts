@@ -9,9 +9,6 @@ import { PESAN_TABLET_TERIKAT_OUTLET, readBoundServerOutletId } from '@/services
 
 export type ConnectionMode = 'offline' | 'online';
 
-export const PESAN_OUTLET_BARU_DI_DASHBOARD =
-  'Tablet ini terhubung ke pusat untuk satu outlet. Outlet baru dibuat dari dashboard di menu Pengaturan, tab Outlet, lalu tablet lain didaftarkan ke outlet itu.';
-
 interface AppState {
   mode: ConnectionMode;
   outlet: Tables['outlets'] | null;

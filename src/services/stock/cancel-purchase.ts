@@ -9,7 +9,7 @@ import { formatQty } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { may, readPeople } from '@/services/accounts/rights/person';
 import { refreshLowStockAlertCount } from './low-stock';
-import { stockRowStatement } from './stock-movement';
+import { stockRowStatement, UNSEEN_QUANTITY } from './stock-movement';
 
 export interface PurchaseCancelRequest {
   poId: string;
@@ -28,8 +28,6 @@ const PAID = 'SELECT 1 FROM supplier_payments WHERE purchase_order_id = ?';
 
 const MIN_REASON = 3;
 export const MAX_CANCEL_REASON = 200;
-/** What is less than that is missing only on paper. */
-const TOLERANCE = 0.0005;
 
 interface BoughtMaterial {
   id: string;
@@ -91,7 +89,10 @@ async function readFacts(read: Query, { poId, userId }: PurchaseCancelRequest, o
       [outletId, poId],
     ),
     read<{ material_id: string; unit_cost: number; outlet_id: string | null }>(
-      `SELECT baris.material_id, baris.unit_cost, po.outlet_id FROM purchase_order_items AS baris
+      // One that was entered here names no outlet; its goods do.
+      `SELECT baris.material_id, baris.unit_cost, COALESCE(po.outlet_id, (
+         SELECT outlet_id FROM stock_mutations WHERE purchase_order_id = po.id LIMIT 1)) AS outlet_id
+       FROM purchase_order_items AS baris
        JOIN purchase_orders AS po ON po.id = baris.purchase_order_id
        WHERE po.id <> ? AND po.dibatalkan_pada IS NULL AND baris.unit_cost > 0
          AND baris.material_id IN (SELECT material_id FROM purchase_order_items WHERE purchase_order_id = ?)
@@ -117,7 +118,7 @@ function decide(facts: Facts, { poId, sinkronBerjalan }: PurchaseCancelRequest) 
   const { outletId, materials } = facts;
   const undone = materials.map((material) => {
     const { id, name, stock, quantity } = material;
-    if (stock + TOLERANCE < quantity) {
+    if (stock + UNSEEN_QUANTITY < quantity) {
       throw new Error(
         `Stok ${name} tinggal ${formatQty(stock)}, tidak cukup untuk dibatalkan ${formatQty(quantity)}.`,
       );

@@ -29,6 +29,9 @@ export interface StockMovement {
   reference?: { id: string; type: string };
 }
 
+/** People see three decimals: stock that lacks less than half of the last one is short only on paper. */
+export const UNSEEN_QUANTITY = 0.000501;
+
 /**
  * The only way that stock changes: one movement, and its stock row changed by what moved, never set
  * to a value read before.

@@ -71,7 +71,9 @@ export function MaterialLines<Line extends MaterialLine>({
                   onClick={remove}
                 />
               </div>
-              <div className="mt-1 flex min-h-6 items-center justify-between tegak:justify-end tegak:pr-15">
+              <div
+                className={`mt-1 flex min-h-6 items-center justify-between tegak:justify-end tegak:pr-15 ${below ? '' : 'tegak:hidden'}`}
+              >
                 <span className="font-tegas">{below?.(line)}</span>
                 {remove && (
                   <button

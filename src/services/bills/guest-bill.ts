@@ -1,5 +1,7 @@
+import { queryOptions } from '@tanstack/react-query';
 import { getFirst, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { readSetting } from '@/db/settings';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { namaPembeli } from '@/lib/people/buyer-name';
 import { recordOf, textOf } from '@/lib/parse-object';
@@ -38,6 +40,20 @@ export async function infoTagihanNota(orderId: string): Promise<GuestBillInfo | 
     rahasia: secret,
     tautanGabung: server && path && secret ? `${server}${path}#gabung=${code}-${secret}` : null,
   };
+}
+
+/** Under which guests know the bill, where it is open to them. */
+export const guestCodeQuery = (orderId: string) =>
+  queryOptions({
+    queryKey: ['kode-tagihan', orderId],
+    queryFn: async () => (await infoTagihanNota(orderId))?.kode ?? null,
+    meta: { reads: ['orders', 'app_settings'] },
+  });
+
+/** Whether the guests of a bill that was just kept are shown its QR. A tablet that works alone has none. */
+export async function guestQrAfterSave(): Promise<'tampil' | 'tanpa-internet' | 'tidak'> {
+  if (!(await isRegistered()) || (await readSetting('mode')) !== 'online') return 'tidak';
+  return isOnline() ? 'tampil' : 'tanpa-internet';
 }
 
 /** Has the server open the bill to guests, unless it is. Tells what takes so long. */

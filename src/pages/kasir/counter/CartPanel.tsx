@@ -1,4 +1,5 @@
-import { Trash2 } from 'lucide-react';
+import { useQuery } from '@tanstack/react-query';
+import { QrCode, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -8,11 +9,13 @@ import { Notice } from '@/components/ui/Notice';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { countCartUnits } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
+import { guestCodeQuery } from '@/services/bills/guest-bill';
 import { useCartStore } from '@/stores/cart.store';
 import { useHasPermission } from '@/stores/hak-akses';
 import { BuyerFields } from './BuyerFields';
 import { CartLineRow } from './CartLineRow';
 import { useCheckoutReadiness, type CheckoutReadiness } from '@/pages/kasir/checkout/checkout-readiness';
+import { GuestBillQrPanel } from '@/pages/kasir/open-bill/GuestBillQrPanel';
 import { TotalsRows } from '@/pages/kasir/TotalsRows';
 import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
 import { PrintBillButton } from './PrintBillButton';
@@ -92,7 +95,7 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
           <Amount value={totals?.total ?? 0} size="uang" />
         </div>
         {!readiness.ok && cart.items.length > 0 && <BlockReason readiness={readiness} />}
-        {/* TODO(guest): the bill's code and QR, with which guests order more */}
+        {isBill && <GuestPhoneButton orderId={cart.currentOrderId!} />}
         {/* TODO(floor): keep the order for another day, with a deposit */}
         <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-2">
           {!isLocked && (
@@ -137,6 +140,26 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
       )}
       {dialog}
     </section>
+  );
+}
+
+/** Leads another phone of the same guests to their bill. */
+function GuestPhoneButton({ orderId }: { orderId: string }) {
+  const { data: code } = useQuery(guestCodeQuery(orderId));
+  const [isOpen, setOpen] = useState(false);
+  if (!code) return null;
+  return (
+    <>
+      <Button
+        size="sedang"
+        className="mb-2 w-full"
+        icon={<QrCode className="size-5 shrink-0" />}
+        onClick={() => setOpen(true)}
+      >
+        Open Bill {code} · Hubungkan HP pembeli
+      </Button>
+      {isOpen && <GuestBillQrPanel orderId={orderId} onClose={() => setOpen(false)} />}
+    </>
   );
 }
 

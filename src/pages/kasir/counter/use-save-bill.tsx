@@ -20,13 +20,16 @@ import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore, type Cart } from '@/stores/cart.store';
+import { GuestBillQrPanel } from '@/pages/kasir/open-bill/GuestBillQrPanel';
+import { guestQrAfterSave } from '@/services/bills/guest-bill';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
 
-/** What must be known before the bill can be kept, or a returning buyer's own code, to be read out. */
+/** What must be known before the bill can be kept, or what its buyer is to be told or shown afterwards. */
 type Question =
   | { about: 'nama'; cancellation?: ItemCancellation }
   | { about: 'barang'; lines: readonly CancelledLine[]; orderId: string }
-  | { about: 'kode'; buyer: Pick<PelangganPusat, 'nama' | 'hp' | 'kode'> };
+  | { about: 'kode'; buyer: Pick<PelangganPusat, 'nama' | 'hp' | 'kode'> }
+  | { about: 'qr'; orderId: string; buyer: Pick<PelangganPusat, 'hp' | 'kode'> | null };
 
 const BANNER_MS = 4500;
 const loadSaving = () => import('@/services/bills/save-bill');
@@ -59,7 +62,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         const bill = await saveBillFromCart({ cart, outlet, user, shiftId, cancellation, buyer, known });
         if (bill.customer) markBuyerReturning(queries, bill.customer);
         cart.clearCart();
-        tell(cart, bill);
+        await tell(cart, bill);
       } catch (error) {
         const orderId = cart.currentOrderId;
         if (error instanceof PerluNamaPembeli) setQuestion({ about: 'nama', cancellation });
@@ -69,9 +72,9 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
       }
     });
 
-  const tell = (
-    { items, currentOrderId, modeTambah: addMode }: Cart,
-    { name, phone, customer }: SavedBill,
+  const tell = async (
+    { items, currentOrderId, modeTambah: addMode, orderType, tableId }: Cart,
+    { orderId, name, phone, customer }: SavedBill,
   ) => {
     const isUpdate = currentOrderId !== null;
     const newUnits = countNewCartUnits(items);
@@ -87,7 +90,8 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
       const kabar = `${sent} untuk ${addMode.nama} masuk ${destination}.${wait}${codeText}`;
       return void navigate(addMode.kembali, { state: { kabar } });
     }
-    // TODO(guest): offer the bill's QR, with which guests order more
+    const isAtTable = orderType === 'dine_in' && tableId !== null;
+    const qr = isUpdate || isAtTable ? 'tidak' : await guestQrAfterSave();
     // TODO(floor): lead on to the floor plan after saving for a table
     onKept();
     const named = name ? ` atas nama ${name}` : '';
@@ -97,9 +101,14 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         : isMadeOnly
           ? `Pesanan${named} tersimpan. ${sent} masuk ${destination} dan tampil di Open Bill sesudah dibuat.`
           : `Pesanan${named} tersimpan di Open Bill. ${sent} masuk ${destination}.`;
+    const qrNote =
+      qr === 'tanpa-internet'
+        ? ' QR tambah pesanan bisa dibuat dari tombol QR di Open Bill saat internet tersambung.'
+        : '';
     // A cashier who has gone on meanwhile sees no question of this screen.
-    showToast(kept + (isOpen() ? codeNote : codeText), { ms: BANNER_MS });
-    if (code) setQuestion({ about: 'kode', buyer: code });
+    showToast(kept + (isOpen() ? codeNote : codeText) + qrNote, { ms: BANNER_MS });
+    if (qr === 'tampil') setQuestion({ about: 'qr', orderId, buyer: code });
+    else if (code) setQuestion({ about: 'kode', buyer: code });
   };
 
   const close = () => setQuestion(null);
@@ -129,6 +138,13 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         />
       ) : question?.about === 'kode' ? (
         <PersonalCodeSheet buyer={question.buyer} onClose={close} />
+      ) : question?.about === 'qr' ? (
+        <GuestBillQrPanel
+          orderId={question.orderId}
+          opensBill
+          kept={{ buyer: question.buyer }}
+          onClose={close}
+        />
       ) : null,
   };
 }

@@ -7,6 +7,7 @@ import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
 import { messageOf } from '@/lib/message-of';
 import { drawQr } from '@/lib/money/gambar-qris';
+import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import { gantiRahasiaTagihan, infoTagihanNota, siapkanTagihanQr } from '@/services/bills/guest-bill';
 import { currentUserId } from './use-open-bill';
 
@@ -14,11 +15,14 @@ import { currentUserId } from './use-open-bill';
 export function GuestBillQrPanel({
   orderId,
   opensBill = false,
+  kept,
   onClose,
 }: {
   orderId: string;
   /** Asks the server to open the bill to guests first. */
   opensBill?: boolean;
+  /** Nobody has asked for it: the bill has just been kept, for a buyer who may have a code to read out. */
+  kept?: { buyer: Pick<PelangganPusat, 'hp' | 'kode'> | null };
   onClose: () => void;
 }) {
   const [progress, setProgress] = useState('Memuat…');
@@ -66,10 +70,22 @@ export function GuestBillQrPanel({
       }
     >
       <div className="flex flex-col items-center gap-4 text-center text-balance">
+        {kept && <p className="font-tebal">Bill tersimpan. Bayar nanti di kasir.</p>}
+        {kept?.buyer && (
+          <p className="w-full rounded-kartu bg-pilih-muda px-4 py-2 text-label">
+            Kode pribadi {kept.buyer.hp}
+            <b className="block text-layar tracking-[0.2em]">{kept.buyer.kode}</b>
+          </p>
+        )}
         {!data && !error && <p className="py-12 text-tinta-2">{progress}</p>}
         {!data && error && (
           <>
             <Notice tone="bahaya">{messageOf(error)}</Notice>
+            {kept && (
+              <p className="text-label text-tinta-2">
+                Bill tetap tersimpan. QR bisa dibuat nanti lewat tombol QR di kartu Open Bill.
+              </p>
+            )}
             <Button busy={isFetching && 'Mencoba…'} onClick={() => void refetch()}>
               Coba lagi
             </Button>
@@ -81,8 +97,9 @@ export function GuestBillQrPanel({
         {data?.picture && (
           <>
             <p>
-              Minta pembeli memindai QR ini dengan kamera HP. Pesanan dari HP masuk ke bill ini dan dibayar
-              sekali di kasir.
+              {opensBill
+                ? 'Minta pembeli memindai QR ini dengan kamera HP. Pesanan dari HP masuk ke bill ini dan dibayar sekali di kasir.'
+                : 'Hubungkan HP baru: minta pembeli memindai QR ini dengan kamera HP barunya. HP itu langsung masuk ke tagihan ini.'}
             </p>
             <img
               src={data.picture}

@@ -2,6 +2,7 @@ import { onCommitted, type CommittedChange, type OrderPaid } from '@/lib/committ
 import { picuSinkronSegera } from '@/lib/sync-request';
 import type { CashDrawerEvent } from '@/services/cash/cash-drawer.service';
 import { openDrawerOnCashEvent } from '@/stores/drawer-notice.store';
+import { laporLunasDariLayarBayar } from '@/stores/guest-payments';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 
@@ -17,7 +18,9 @@ function follow(change: CommittedChange): void {
   if (change.kind === 'paid') void printReceipt(change, kitchen);
   // TODO(arena): issue and print the coupons that a paid order earns, after its receipt
   // TODO(floor): complete the reservation that a paid order came from
-  // TODO(guest): mark what the guest has paid by phone for a bill paid by QRIS as received
+  if (change.kind === 'paid' && change.money.length === 1) {
+    void laporLunasDariLayarBayar(change.orderId, change.money[0]!.method);
+  }
   picuSinkronSegera();
 }
 

@@ -10,6 +10,7 @@ import { useAppStore } from '@/stores/app.store';
 import { sesiKini } from '@/stores/auth.store';
 import { settleOpenCharges } from '@/services/payment/balance-payment';
 import { followPull } from '@/stores/follow-pull';
+import { periksaBayarTamu } from '@/stores/guest-payments';
 import { downloadServerImages } from './pictures/downloads';
 import { flushImageActionQueue } from './pictures/photo-actions';
 import { uploadExpensePhotos, uploadMenuImages } from './pictures/uploads';
@@ -187,7 +188,7 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   const pull = await tellTogether(() => pullFromServer(outletId, onProgress));
   await ignoringFailure(useAppStore.getState().muatUlangSetelan());
   void followPull(outletId, pullStart);
-  // TODO(guest): look for payments that guests have made from their phones
+  void periksaBayarTamu();
   // TODO(floor): look for reservations made online
   if (!pull.success && pull.tahap === 'jaringan') return { success: false, error: pull.error };
 

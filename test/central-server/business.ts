@@ -3,6 +3,7 @@ import { APP_VERSION } from '@/lib/web/app-version';
 import { OUTLET_ID, TENANT_ID } from '#test/accounts';
 import type { ServerCustomer } from './customers';
 import type { BalanceCharge, ServerMember } from './member-balance';
+import type { ServerGuestPayment } from './guest-payments';
 import type { ServerMenuChange } from './menu-changes';
 import { newSyncState, type SyncState } from './sync/state';
 
@@ -63,6 +64,7 @@ export interface Business {
   balanceCharges: BalanceCharge[];
   /** Paid dishes that a kitchen refused. */
   menuChanges: ServerMenuChange[];
+  guestPayments: ServerGuestPayment[];
   sync: SyncState;
 }
 
@@ -107,6 +109,7 @@ export function newBusiness(): Business {
     ],
     balanceCharges: [],
     menuChanges: [],
+    guestPayments: [],
     sync: newSyncState({ outlets, users }),
   };
 }

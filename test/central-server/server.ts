@@ -5,6 +5,7 @@ import { newBusiness, type Business } from './business';
 import { customerRoutes } from './customers';
 import { dashboardRoutes } from './dashboard';
 import { deviceRoutes } from './devices';
+import { guestPaymentRoutes } from './guest-payments';
 import { importRoutes } from './imports';
 import { memberBalanceRoutes } from './member-balance';
 import { menuChangeRoutes } from './menu-changes';
@@ -65,6 +66,7 @@ const ROUTES: Routes = {
   ...memberBalanceRoutes,
   ...menuChangeRoutes,
   ...guestBillRoutes,
+  ...guestPaymentRoutes,
 };
 
 /** Stands in for the central server, with one business on it. */

@@ -1,5 +1,4 @@
 import type { Tables } from '@/db/rows';
-import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
 import { hpBisaKodePribadi, isPhoneEmptyOrValid, rapikanHP } from '@/lib/people/phone-field';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import {
@@ -7,7 +6,7 @@ import {
   pelangganUntukNota,
   type CustomerLookup,
 } from '@/services/customers/pelanggan.service';
-import { cartTariff, newOrderOf, type CartContent } from '@/services/order/cart-content';
+import { cartTotals, newOrderOf, type CartContent } from '@/services/order/cart-content';
 import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/item-cancellation';
 import { saveOrderOpen } from '@/services/order/keep-bill';
 import { PerluNamaPembeli } from '@/services/order/refusals';
@@ -110,9 +109,4 @@ async function open(
   });
   // TODO(arena): join a table's first extra order to its session
   return orderId;
-}
-
-function cartTotals(cart: CartContent, outlet: Tables['outlets']): OrderTotals {
-  const { items, orderDiscount } = cart;
-  return calculateOrderTotals(items, cartTariff(cart, outlet), orderDiscount ? [orderDiscount] : []);
 }

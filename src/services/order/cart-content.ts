@@ -1,4 +1,4 @@
-import type { Tariff } from '@/lib/money/order-totals';
+import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/money/order-totals';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
 import type { Approval } from '@/lib/people/approval';
@@ -40,8 +40,20 @@ export function priceLevelApprover(
 }
 
 /** The tariff that prices the cart: a bill keeps what it was saved with, a new sale takes the outlet's. */
-export function cartTariff<Outlet extends Tariff | null>(cart: CartContent, outlet: Outlet): Tariff | Outlet {
+export function cartTariff<Outlet extends Tariff | null>(
+  cart: Pick<CartContent, 'kunciHarga' | 'tarifTersimpan'>,
+  outlet: Outlet,
+): Tariff | Outlet {
   return cart.kunciHarga ?? cart.tarifTersimpan ?? outlet;
+}
+
+/** What the cart comes to before a member's benefits and the delivery. */
+export function cartTotals(
+  cart: Pick<CartContent, 'items' | 'orderDiscount' | 'kunciHarga' | 'tarifTersimpan'>,
+  outlet: Tariff,
+): OrderTotals {
+  const { items, orderDiscount } = cart;
+  return calculateOrderTotals(items, cartTariff(cart, outlet), orderDiscount ? [orderDiscount] : []);
 }
 
 /** What a new order takes from its cart, whether it is paid at once or later. */

@@ -1,7 +1,7 @@
 import type { Tables } from '@/db/rows';
 import { holderOf, isActiveOwner } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
-import { may } from './person';
+import { may, requireRight } from './person';
 
 /** Whoever takes the money of a sale, as the database knows them at that moment. */
 export function assertMayTakePayment(person: StaffActor | null): void {
@@ -18,4 +18,10 @@ export function assertMayGiveCredit(
 ): void {
   if (outlet?.bon_wajib_pemilik !== 1 || people.some((person) => may(person, isActiveOwner))) return;
   throw new Error('Bon pelanggan di outlet ini wajib disetujui owner.');
+}
+
+/** Whoever decides on money that a guest says to have sent. */
+export async function requireGuestPaymentRight(userId: string): Promise<void> {
+  const refusal = 'Kasir yang masuk belum punya hak menerima pembayaran.';
+  await requireRight(userId, holderOf('can_settle_payment'), refusal);
 }

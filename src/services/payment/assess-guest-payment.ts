@@ -1,0 +1,88 @@
+import { getFirst, query } from '@/db/database';
+import { marks } from '@/db/statements';
+import { formatRupiah } from '@/lib/money/money';
+import { guestPaymentAmount, type PembayaranTamu } from '@/lib/order/guest-payment';
+import { notaSatuTagihan } from '@/services/bills/bill-orders';
+import { barangBelumDibuat } from '@/services/kitchen/kitchen-queue';
+import { billsMadeItemsOnly } from '@/services/order/made-portions';
+import { belumLunas, type OrderRow } from '@/services/order/money-rules';
+
+/** Whether the bill can be settled with what its guest has paid. */
+export type GuestPaymentJudgement =
+  | { jenis: 'siap'; orderIds: string[] }
+  /** Later by itself, or not before a person has looked. */
+  | { jenis: 'tunda' | 'kasir'; alasan: string }
+  /** It was paid or called off before, perhaps with an order paid by QRIS. */
+  | { jenis: 'selesai'; alasan: string; lunasQris: string | null };
+
+export const PESAN_BILL_DI_KASIR = 'Bill ini sedang dibuka di layar kasir.';
+
+export async function assessGuestPayment(
+  payment: PembayaranTamu,
+  /** The bill in the cashier's cart. */
+  cartOrderId: string | null,
+): Promise<GuestPaymentJudgement> {
+  const { nota, nominal, nominal_penyedia: received } = payment;
+  const paidFor = new Set(nota);
+  if (paidFor.size === 0) return forCashier('Pembayaran ini tidak menyebut bill.');
+  if (guestPaymentAmount(payment) === null) {
+    return forCashier(
+      `Penyedia melaporkan ${formatRupiah(received)}, tagihan tamu ${formatRupiah(nominal)}.`,
+    );
+  }
+  const orders = await readOrders(nota);
+  if (orders.length < paidFor.size) return later('Bill belum sampai di tablet ini. Menunggu sinkron.');
+  const open = orders.filter(({ status }) => belumLunas(status));
+  const [first] = open;
+  if (!first) {
+    const alasan = 'Bill ini sudah lunas atau dibatalkan di kasir.';
+    return { jenis: 'selesai', alasan, lunasQris: await findPaidByQris(payment) };
+  }
+  const bill = new Set((await notaSatuTagihan(first.id)).map(({ id }) => id));
+  if (cartOrderId && (bill.has(cartOrderId) || open.some(({ id }) => id === cartOrderId))) {
+    return later(PESAN_BILL_DI_KASIR);
+  }
+  if ([...bill].some((id) => !paidFor.has(id))) {
+    return forCashier('Bill bertambah sesudah tamu membayar. Periksa tagihannya.');
+  }
+  if (open.some(({ id }) => !bill.has(id))) {
+    return forCashier('Nota tamu ini ada di beberapa bill. Periksa tagihannya.');
+  }
+  if (first.order_type === 'delivery') return forCashier('Pesanan antar dibayar lewat layar bayar.');
+  const orderIds = open.map(({ id }) => id);
+  if ((await billsMadeItemsOnly(first.outlet_id)) && (await barangBelumDibuat(orderIds)).length > 0) {
+    return forCashier('Masih ada menu yang belum ditandai sudah dibuat.');
+  }
+  return { jenis: 'siap', orderIds };
+}
+
+/** Whether something that the guest has paid for still waits for its money. */
+export async function isStillOwed({ nota }: PembayaranTamu): Promise<boolean> {
+  return (await readOrders(nota)).some(({ status }) => belumLunas(status));
+}
+
+/** The guests' bill that an order belongs to. */
+export async function readGuestBillId(orderId: string): Promise<string | null> {
+  const order = await getFirst<Pick<OrderRow, 'tagihan_tamu_id'>>(
+    'SELECT tagihan_tamu_id FROM orders WHERE id = ?',
+    [orderId],
+  );
+  return order?.tagihan_tamu_id || null;
+}
+
+function readOrders(ids: readonly string[]): Promise<OrderRow[]> {
+  return query(`SELECT * FROM orders WHERE id IN (${marks(ids)}) ORDER BY created_at, id`, ids);
+}
+
+/** The latest of the bill; its orders may have become one that the guest didn't name. */
+async function findPaidByQris({ nota, tagihan_tamu_id }: PembayaranTamu): Promise<string | null> {
+  const paid = await getFirst<{ id: string }>(
+    `SELECT id FROM orders WHERE status = 'paid' AND payment_method = 'qris'
+       AND (id IN (${marks(nota)}) OR tagihan_tamu_id = ?) ORDER BY updated_at DESC LIMIT 1`,
+    [...nota, tagihan_tamu_id],
+  );
+  return paid?.id ?? null;
+}
+
+const forCashier = (alasan: string) => ({ jenis: 'kasir', alasan }) as const;
+const later = (alasan: string) => ({ jenis: 'tunda', alasan }) as const;

@@ -1,0 +1,103 @@
+import { readOutlet } from '@/db/current-outlet';
+import { readSettings } from '@/db/settings';
+import { amountDue } from '@/lib/money/order-totals';
+import { guestPaymentAmount, type PembayaranTamu } from '@/lib/order/guest-payment';
+import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
+import { requireGuestPaymentRight } from '@/services/accounts/rights/payment';
+import { notaTerpisahBill, satukanTagihan } from '@/services/bills/bill-orders';
+import { cartTotals } from '@/services/order/cart-content';
+import { belumLunas, getOrderOrFail, resolvePaymentShift } from '@/services/order/money-rules';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
+import { PerluPembatalanBarang } from '@/services/order/refusals';
+import { KeranjangNotaBasi } from '@/services/order/stale-cart';
+import { assessGuestPayment, PESAN_BILL_DI_KASIR } from './assess-guest-payment';
+import { preparePayment } from './cek-bayar.service';
+import { claimGuestPayment, forgetAcceptance, noteAcceptance } from './guest-payment-decisions';
+
+export interface GuestSettler {
+  userId: string;
+  /** Whose drawer the sale belongs to. */
+  shiftId: string | null;
+  /** The bill in the cashier's cart, which may be opened or closed meanwhile. */
+  orderInCart: () => string | null;
+}
+
+export type GuestSettlement =
+  | { ok: true; orderId: string }
+  /** With what the bill comes to here, where that is known. */
+  | { ok: false; alasan: string; tagihan?: number };
+
+/**
+ * Pays the guest's bill with the money that he has sent. The payment is claimed only once nothing but the server
+ * can refuse it: a tablet that couldn't settle it would keep it from the one that can.
+ */
+export async function settleBillFromGuestPayment(
+  payment: PembayaranTamu,
+  { userId, shiftId, orderInCart }: GuestSettler,
+): Promise<GuestSettlement> {
+  await requireGuestPaymentRight(userId);
+  const judged = await assessGuestPayment(payment, orderInCart());
+  if (judged.jenis !== 'siap') return refused(judged.alasan);
+  if (!shiftId) await assertMayDoWithoutShift();
+  let [orderId = ''] = judged.orderIds;
+  if (judged.orderIds.length > 1) {
+    // What is one order now can't be taken apart again for another tablet.
+    await claimGuestPayment(payment.id, userId);
+    orderId = await satukanTagihan(orderId, userId);
+    if ((await notaTerpisahBill(orderId)).length > 0) {
+      return refused('Sebagian nota bill ini tidak bisa disatukan. Bayar lewat layar bayar.');
+    }
+  }
+  const order = await getOrderOrFail(orderId);
+  if (!belumLunas(order.status)) return refused('Bill ini sudah tidak terbuka.');
+  const outlet = await readOutlet(order.outlet_id);
+  if (!outlet) return refused('Pengaturan outlet tidak ditemukan di tablet.');
+
+  const bill = await resumeOrderToCart(orderId);
+  const totals = cartTotals(bill, outlet);
+  const tagihan = amountDue({ total: totals.total, deposit_amount: order.deposit_amount });
+  if (tagihan !== guestPaymentAmount(payment)) {
+    return refused('Tagihan di tablet tidak sama dengan uang tamu.', tagihan);
+  }
+  const sale = {
+    orderId,
+    userId,
+    shiftId,
+    items: bill.items,
+    totals,
+    orderDiscount: bill.orderDiscount,
+    potonganDimuat: bill.potonganDimuat,
+    dpLayar: order.deposit_amount,
+    payment: {
+      method: 'qris',
+      cashTendered: null,
+      changeAmount: null,
+      proofImage: guestPaymentProof(payment),
+    },
+  } as const;
+  const decision = await preparePayment(sale);
+  if (decision.keputusan === 'tolak') return refused(decision.pesan, tagihan);
+  await claimGuestPayment(payment.id, userId);
+  // Whoever has opened it is about to take its money.
+  if (orderInCart() === orderId) return refused(PESAN_BILL_DI_KASIR);
+  // Beforehand: an app that ends right after the payment must still know whose it was.
+  await noteAcceptance(payment.id, orderId);
+  try {
+    await promoteOpenOrderToPaid(sale);
+  } catch (error) {
+    await forgetAcceptance(payment.id);
+    const hasChanged = error instanceof PerluPembatalanBarang || error instanceof KeranjangNotaBasi;
+    if (hasChanged) return refused('Isi bill ini baru saja berubah. Periksa tagihannya.');
+    throw error;
+  }
+  return { ok: true, orderId };
+}
+
+async function assertMayDoWithoutShift(): Promise<void> {
+  resolvePaymentShift({ settings: await readSettings(['shift_required']), shift: null }, null, null);
+}
+
+function refused(alasan: string, tagihan?: number): GuestSettlement {
+  return { ok: false, alasan, tagihan };
+}

@@ -1,0 +1,315 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { connectTablet } from '#test/accounts';
+import { keepCart, startSale } from '#test/cashier';
+import { payAsGuest, type ServerGuestPayment } from '#test/central-server/guest-payments';
+import { reachCentralServer } from '#test/central-server/reach';
+import type { CentralServer, Trouble } from '#test/central-server/server';
+import { landBeforeNextChange } from '#test/database';
+import { cartOf } from '#test/sale';
+import { getFirst, run, runBatch } from '@/db/database';
+import { readSetting, settingStatement } from '@/db/settings';
+import { onIncomingChange } from '@/lib/incoming-change';
+import type { PembayaranTamu } from '@/lib/order/guest-payment';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { useActiveShiftStore } from './active-shift.store';
+import { useAppStore } from './app.store';
+import { useAuthStore } from './auth.store';
+import { useCartStore } from './cart.store';
+import {
+  laporLunasDariLayarBayar,
+  periksaBayarTamu,
+  selesaiManualBayarTamu,
+  tandaiDiterima,
+  terimaBayarTamu,
+  tolakBayarTamu,
+} from './guest-payments';
+import { useBayarTamuStore } from './guest-payments.store';
+
+const PATH = '/api/v1/mobile/sync/pembayaran-tamu';
+
+let server: CentralServer;
+/** Each test has payments of its own: the app remembers those that it has seen. */
+let count = 0;
+let now = Date.now();
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now });
+  await startSale([2], { customerName: 'Ratna' });
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  await runBatch([settingStatement('device_id', 'perangkat-1')]);
+  await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
+  useBayarTamuStore.setState({ daftar: [], keadaan: {}, kabar: null });
+  server = await reachCentralServer();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await server.close();
+});
+
+async function bill(): Promise<{ orderId: string; total: number }> {
+  if (useCartStore.getState().items.length === 0) {
+    useCartStore.setState({ items: await cartOf(1), orderType: 'takeaway', customerName: 'Ratna' });
+  }
+  const { orderId } = await keepCart();
+  useCartStore.getState().clearCart();
+  const { total } = (await getFirst<{ total: number }>('SELECT total FROM orders WHERE id = ?', [orderId]))!;
+  return { orderId, total };
+}
+
+function pay(
+  payment: Partial<PembayaranTamu> & Pick<PembayaranTamu, 'nota' | 'nominal'>,
+): ServerGuestPayment {
+  count += 1;
+  return payAsGuest(server.business, { id: `b/${count}`, ...payment });
+}
+
+async function look(): Promise<void> {
+  now += 60_000;
+  vi.setSystemTime(now);
+  await periksaBayarTamu();
+}
+
+const stateOf = ({ id }: PembayaranTamu) => useBayarTamuStore.getState().keadaan[id];
+const shown = () => useBayarTamuStore.getState().daftar.map(({ id }) => id);
+const orderOf = (id: string) =>
+  getFirst('SELECT status, payment_method, payment_proof_image FROM orders WHERE id = ?', [id]);
+
+test('what the provider vouches for settles its bill without a tap, once', async () => {
+  const { orderId, total } = await bill();
+  const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total, referensi: 'R:1' });
+  await look();
+  expect(await orderOf(orderId)).toEqual({
+    status: 'paid',
+    payment_method: 'qris',
+    payment_proof_image: 'bayar-tamu:otomatis:R:1',
+  });
+  expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId });
+  expect(useBayarTamuStore.getState()).toMatchObject({ daftar: [], keadaan: {} });
+  expect(useBayarTamuStore.getState().kabar).toMatch(
+    /^Bill T-182 lunas QRIS Rp\s[\d.]+ \(QRIS otomatis\)\.$/,
+  );
+
+  const again = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
+  await look();
+  expect(stateOf(again)).toMatchObject({ selesai: { lunasQris: orderId } });
+  expect(again.claim).toBeNull();
+});
+
+test('a guest who says to have paid needs a look at the bank first; two taps settle the bill once', async () => {
+  const { orderId, total } = await bill();
+  const payment = pay({ nota: [orderId], nominal: total, nama: 'Budi' });
+  await look();
+  expect(await orderOf(orderId)).toMatchObject({ status: 'open' });
+  const taps = [terimaBayarTamu(payment), terimaBayarTamu(payment)];
+  expect(await Promise.all(taps)).toEqual([true, false]);
+  expect(await orderOf(orderId)).toMatchObject({ payment_proof_image: `bayar-tamu:statis:${payment.id}` });
+  expect(payment.hasil).toBe('diterima');
+  expect(shown()).toEqual([]);
+});
+
+describe('a bill is not settled by itself', () => {
+  type Given = { orderId: string; total: number };
+  const cases: Record<string, [(given: Given) => Promise<Partial<PembayaranTamu> | void>, string | RegExp]> =
+    {
+      'while another sum has arrived': [
+        async ({ total }) => ({ nominal_penyedia: total - 1 }),
+        /^Penyedia melaporkan Rp\s[\d.]+, tagihan tamu Rp\s[\d.]+\.$/,
+      ],
+      'without a bill': [async () => ({ nota: [] }), 'Pembayaran ini tidak menyebut bill.'],
+      'before all of it has come': [
+        async ({ orderId }) => ({ nota: [orderId, 'belum'] }),
+        'Bill belum sampai di tablet ini. Menunggu sinkron.',
+      ],
+      'while the cashier has it open': [
+        async ({ orderId }) => useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(orderId)),
+        'Bill ini sedang dibuka di layar kasir.',
+      ],
+      'when its guests have ordered more since': [
+        async ({ orderId }) => {
+          const more = await bill();
+          await run("UPDATE orders SET tagihan_tamu_id = 't' WHERE id IN (?, ?)", [orderId, more.orderId]);
+        },
+        'Bill bertambah sesudah tamu membayar. Periksa tagihannya.',
+      ],
+      'across two bills': [
+        async ({ orderId }) => ({ nota: [orderId, (await bill()).orderId] }),
+        'Nota tamu ini ada di beberapa bill. Periksa tagihannya.',
+      ],
+      'when it is delivered': [
+        async () => run("UPDATE orders SET order_type = 'delivery'"),
+        'Pesanan antar dibayar lewat layar bayar.',
+      ],
+      'before the kitchen has made it, where only that is charged': [
+        async () => run('UPDATE outlets SET tagih_hanya_dibuat = 1'),
+        'Masih ada menu yang belum ditandai sudah dibuat.',
+      ],
+      'while another tablet holds it': [
+        async () => run("UPDATE orders SET owner_device_id = 'lain'"),
+        /^Nota ini sedang dipegang perangkat lain/,
+      ],
+      'without an open shift': [
+        async () => useActiveShiftStore.setState({ activeShift: null }),
+        'Shift aktif tidak ditemukan. Buka shift dulu sebelum menerima pembayaran.',
+      ],
+    };
+  test.each(Object.entries(cases))('%s', async (_, [arrange, reason]) => {
+    const given = await bill();
+    const changes = (await arrange(given)) ?? {};
+    const payment = pay({ jenis: 'otomatis', nota: [given.orderId], nominal: given.total, ...changes });
+    await look();
+    expect(stateOf(payment)?.alasan).toMatch(reason);
+    expect(await terimaBayarTamu(payment)).toBe(false);
+    expect(stateOf(payment)?.alasan).toMatch(reason);
+    expect(await orderOf(given.orderId)).toMatchObject({ status: 'open' });
+    // Another tablet may still settle it.
+    expect(payment).toMatchObject({ hasil: null, claim: null });
+  });
+});
+
+test('a rupiah of difference leaves the bill open, and nobody but a person tries again', async () => {
+  const { orderId, total } = await bill();
+  const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total + 1 });
+  await look();
+  const reason = /^Tagihan di tablet Rp\s[\d.]+, uang tamu Rp\s[\d.]+\. Bill belum dilunasi\.$/;
+  expect(stateOf(payment)).toMatchObject({ alasan: expect.stringMatching(reason), tagihan: total });
+  payment.nominal = payment.nominal_penyedia = total;
+  await look();
+  expect(await orderOf(orderId)).toMatchObject({ status: 'open' });
+  expect(await terimaBayarTamu(payment)).toBe(true);
+});
+
+test('the orders of one guest bill become one, and are paid as one', async () => {
+  // Each order was rounded by itself.
+  await run("UPDATE outlets SET rounding_mode = 'off'");
+  useAppStore.setState({ outlet: await getFirst('SELECT * FROM outlets') });
+  const first = await bill();
+  vi.setSystemTime(now + 1000);
+  const second = await bill();
+  await run("UPDATE orders SET tagihan_tamu_id = 't', tagihan_kode = '182'");
+  const nominal = first.total + second.total;
+  const payment = pay({ jenis: 'otomatis', nota: [second.orderId, first.orderId], nominal });
+  await look();
+  expect(payment).toMatchObject({ hasil: 'diterima', order_id: first.orderId });
+  expect(await getFirst("SELECT total FROM orders WHERE status = 'paid'")).toEqual({ total: nominal });
+  expect(await orderOf(second.orderId)).toMatchObject({ status: 'cancelled' });
+});
+
+test('whoever may not take payments decides nothing about them', async () => {
+  const { orderId, total } = await bill();
+  const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
+  useAuthStore.setState({ currentUser: await getFirst("SELECT * FROM users WHERE role = 'waiter'") });
+  await look();
+  expect(stateOf(payment)?.alasan).toBe(
+    'Menunggu kasir yang berhak menerima pembayaran masuk di tablet ini.',
+  );
+  const attempts = [
+    () => terimaBayarTamu(payment),
+    () => tolakBayarTamu(payment, 'Uang belum masuk'),
+    () => selesaiManualBayarTamu(payment, 'Kembali tunai'),
+    () => tandaiDiterima(payment, orderId),
+  ];
+  for (const user of [useAuthStore.getState().currentUser, null]) {
+    useAuthStore.setState({ currentUser: user });
+    for (const attempt of attempts) {
+      expect(await attempt()).toBe(false);
+      expect(stateOf(payment)?.alasan).toBe('Kasir yang masuk belum punya hak menerima pembayaran.');
+    }
+  }
+  expect(payment).toMatchObject({ hasil: null, claim: null });
+  expect(await orderOf(orderId)).toMatchObject({ status: 'open' });
+});
+
+test('what the checkout takes by QRIS confirms what the guest has said, once nothing of it is still owed', async () => {
+  const [first, second] = [await bill(), await bill()];
+  const payment = pay({ nota: [first.orderId, second.orderId], nominal: first.total + second.total });
+  await look();
+  const paid = async (orderId: string, method: string) => {
+    await run("UPDATE orders SET status = 'paid' WHERE id = ?", [orderId]);
+    await laporLunasDariLayarBayar(orderId, method);
+    return payment.hasil;
+  };
+  expect(await paid(first.orderId, 'qris')).toBeNull();
+  expect(await paid(second.orderId, 'cash')).toBeNull();
+  expect(await paid(second.orderId, 'qris')).toBe('diterima');
+  expect(useBayarTamuStore.getState()).toMatchObject({
+    daftar: [],
+    kabar: 'Pembayaran T-182 dicatat diterima.',
+  });
+});
+
+describe('the server', () => {
+  test('lets one tablet at a time settle a payment', async () => {
+    const { orderId, total } = await bill();
+    const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
+    payment.claim = { device: 'perangkat-2', at: Date.now() + 60_000 };
+    await look();
+    expect(stateOf(payment)?.alasan).toBe('Pembayaran ini sedang diproses di tablet lain.');
+    expect(await orderOf(orderId)).toMatchObject({ status: 'open' });
+    payment.hasil = 'diterima';
+    await look();
+    expect(shown()).toEqual([]);
+  });
+
+  test.each<[string, Trouble]>([
+    ['no answer', 'answer lost'],
+    ['a server in trouble', { status: 503 }],
+  ])('hears later of a bill that was paid: %s', async (_, trouble) => {
+    const { orderId, total } = await bill();
+    const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
+    const decision = `${PATH}/${encodeURIComponent(payment.id)}/putus`;
+    void server.disturb(decision, trouble);
+    await look();
+    expect(await orderOf(orderId)).toMatchObject({ status: 'paid' });
+    expect(JSON.parse((await readSetting('bayar_tamu_tertunda'))!)).toEqual({ [payment.id]: orderId });
+    void server.disturb(decision, { status: 503 });
+    await look();
+    expect(shown()).toEqual([]);
+    await look();
+    expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId });
+    expect(await readSetting('bayar_tamu_tertunda')).toBe('{}');
+  });
+
+  test('must hear a refusal itself, or the payment stays', async () => {
+    const { orderId, total } = await bill();
+    const payment = pay({ nota: [orderId], nominal: total });
+    await look();
+    void server.disturb(`${PATH}/${encodeURIComponent(payment.id)}/putus`, 'cut off');
+    expect(await tolakBayarTamu(payment, 'Uang belum masuk')).toBe(false);
+    expect(stateOf(payment)?.alasan).toBe('Tidak ada koneksi ke pusat. Coba lagi saat online.');
+    expect(await tolakBayarTamu(payment, 'Uang belum masuk')).toBe(true);
+    expect(payment).toMatchObject({ hasil: 'ditolak', alasan: 'Uang belum masuk' });
+    expect(useBayarTamuStore.getState()).toMatchObject({ daftar: [], kabar: 'Pembayaran T-182 ditolak.' });
+  });
+});
+
+test('a dish that arrives while the bill is being settled keeps it open', async () => {
+  const { orderId, total } = await bill();
+  const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
+  landBeforeNextChange(
+    `INSERT INTO order_items (id, order_id, menu_item_id, name, unit_price, quantity, subtotal, created_at)
+     SELECT 'susulan', order_id, menu_item_id, name, unit_price, 1, unit_price, created_at FROM order_items LIMIT 1`,
+  );
+  await look();
+  expect(stateOf(payment)?.alasan).toBe('Isi bill ini baru saja berubah. Periksa tagihannya.');
+  expect(await orderOf(orderId)).toMatchObject({ status: 'open' });
+  expect(await readSetting('bayar_tamu_tertunda')).toBe('{}');
+});
+
+test('what has come since the last look makes the lists read anew; what was there at the start does not', async () => {
+  const refresh = vi.fn();
+  const forget = onIncomingChange(refresh);
+  const { orderId, total } = await bill();
+  pay({ nota: [orderId], nominal: total });
+  pay({ nota: [orderId], nominal: total });
+  await look();
+  await look();
+  expect(refresh).toHaveBeenCalledTimes(1);
+  forget();
+
+  // The kitchen takes no money.
+  await useAppStore.getState().setSetting('device_kind', 'dapur');
+  server.calls.length = 0;
+  await look();
+  expect(server.calls).toEqual([]);
+});

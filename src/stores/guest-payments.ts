@@ -1,0 +1,183 @@
+import { createChimeRepeater } from '@/lib/chime-repeater';
+import { notifyIncomingChange } from '@/lib/incoming-change';
+import { messageOf } from '@/lib/message-of';
+import { formatRupiah } from '@/lib/money/money';
+import { paysFor, perluKasir, type PembayaranTamu } from '@/lib/order/guest-payment';
+import { holdsPermission } from '@/lib/people/hak-akses';
+import { playOrderChime } from '@/services/settings/push-notification.service';
+import { useActiveShiftStore } from './active-shift.store';
+import { useAppStore } from './app.store';
+import { useAuthStore } from './auth.store';
+import { useCartStore } from './cart.store';
+import { useBayarTamuStore } from './guest-payments.store';
+
+const POLL_GAP_MS = 4000;
+const RETRY_GAP_MS = 30_000;
+
+const loadDecisions = () => import('@/services/payment/guest-payment-decisions');
+const loadJudging = () => import('@/services/payment/assess-guest-payment');
+
+let isPolling = false;
+let lastPollAt = 0;
+/** Known since the app started. Until the first list has come, nothing is news. */
+let seen: Set<string> | null = null;
+/** Decided here, also while a list was on its way that still names them. */
+const decided = new Set<string>();
+const lastAttempts = new Map<string, number>();
+
+const chime = createChimeRepeater(
+  () => needCashier(useBayarTamuStore.getState().daftar),
+  () => void playOrderChime().catch(() => undefined),
+);
+
+/** Looks for payments that guests have made from their phones, and settles what needs nobody. Never fails. */
+export async function periksaBayarTamu(): Promise<void> {
+  const { device_kind: kind } = useAppStore.getState().settings;
+  const isTill = !kind || kind === 'kasir';
+  if (isPolling || isWithin(POLL_GAP_MS, lastPollAt) || !isTill) return;
+  isPolling = true;
+  lastPollAt = Date.now();
+  try {
+    await poll();
+  } catch {
+    // The server wasn't reached: what was known stays.
+  } finally {
+    isPolling = false;
+  }
+}
+
+/** Settles the guest's bill with the payment. Tells whether it is paid now; if not, the payment says why. */
+export function terimaBayarTamu(payment: PembayaranTamu, otomatis = false): Promise<boolean> {
+  const { id, tagihan_kode: code, nominal } = payment;
+  return whileBusy(payment, async (userId) => {
+    const { settleBillFromGuestPayment } = await import('@/services/payment/settle-guest-payment');
+    const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
+    const settled = await settleBillFromGuestPayment(payment, { userId, shiftId, orderInCart });
+    if (!settled.ok) {
+      const { alasan, tagihan } = settled;
+      useBayarTamuStore.getState().ubah(id, { tagihan });
+      if (tagihan === undefined || tagihan === nominal) throw new Error(alasan);
+      const [bill, money] = [tagihan, nominal].map(formatRupiah);
+      throw new Error(`Tagihan di tablet ${bill}, uang tamu ${money}. Bill belum dilunasi.`);
+    }
+    const { reportGuestPaymentAccepted } = await loadDecisions();
+    // The bill is paid, whether the server hears of it now or with the next look at its list.
+    await reportGuestPaymentAccepted(id, settled.orderId, userId).catch(() => undefined);
+    notifyIncomingChange();
+    return `Bill ${code} lunas QRIS ${formatRupiah(nominal)}${otomatis ? ' (QRIS otomatis)' : ''}.`;
+  });
+}
+
+export function tolakBayarTamu(payment: PembayaranTamu, alasan: string): Promise<boolean> {
+  return close(payment, { hasil: 'ditolak', alasan }, 'ditolak');
+}
+
+export function selesaiManualBayarTamu(payment: PembayaranTamu, alasan: string): Promise<boolean> {
+  return close(payment, { hasil: 'manual', alasan }, 'dicatat selesai');
+}
+
+/** The order was paid with this money already, at the checkout. */
+export function tandaiDiterima(payment: PembayaranTamu, orderId: string): Promise<boolean> {
+  return whileBusy(payment, async (userId) => {
+    const { reportGuestPaymentAccepted } = await loadDecisions();
+    await reportGuestPaymentAccepted(payment.id, orderId, userId);
+    return `Pembayaran ${payment.tagihan_kode} dicatat diterima.`;
+  });
+}
+
+/** A guest's own word for his payment needs no further look once the cashier has taken the bill by QRIS. */
+export async function laporLunasDariLayarBayar(orderId: string, method: string): Promise<void> {
+  await markTakenByQris(orderId, method).catch(() => undefined);
+}
+
+async function markTakenByQris(orderId: string, method: string): Promise<void> {
+  const claims = useBayarTamuStore.getState().daftar.filter(({ jenis }) => jenis === 'statis');
+  if (method !== 'qris' || claims.length === 0) return;
+  const { isStillOwed, readGuestBillId } = await loadJudging();
+  const order = { id: orderId, tagihan_tamu_id: await readGuestBillId(orderId) };
+  const own = claims.filter((payment) => paysFor(payment, order));
+  const { keadaan } = useBayarTamuStore.getState();
+  // One of them is what has just paid the bill.
+  if (!own[0] || own.some(({ id }) => keadaan[id]?.sibuk)) return;
+  if (!(await isStillOwed(own[0]))) await tandaiDiterima(own[0], orderId);
+}
+
+async function poll(): Promise<void> {
+  const { listGuestPayments, resendPendingGuestReports } = await loadDecisions();
+  const userId = signedInId();
+  const unheard = userId ? await resendPendingGuestReports(userId).catch(() => []) : [];
+  const list = (await listGuestPayments()).filter(({ id }) => !decided.has(id) && !unheard.includes(id));
+  useBayarTamuStore.getState().setDaftar(list);
+  const known = seen;
+  const news = list.filter(({ id }) => !known?.has(id));
+  seen = new Set([...(known ?? []), ...list.map(({ id }) => id)]);
+  if (known && news.length > 0) notifyIncomingChange();
+  for (const payment of list) await judge(payment).catch(() => undefined);
+  if (needCashier(news)) chime.mulai();
+}
+
+/** Says what stands in the payment's way; where nothing does, an automatic one settles its bill. */
+async function judge(payment: PembayaranTamu): Promise<void> {
+  const { id, jenis } = payment;
+  const { assessGuestPayment } = await loadJudging();
+  const judged = await assessGuestPayment(payment, orderInCart());
+  const { keadaan, ubah } = useBayarTamuStore.getState();
+  const { sibuk, tagihan } = keadaan[id] ?? {};
+  if (sibuk) return;
+  if (judged.jenis !== 'siap') {
+    const selesai = judged.jenis === 'selesai' ? { lunasQris: judged.lunasQris } : undefined;
+    return ubah(id, { alasan: judged.alasan, selesai });
+  }
+  // Somebody has to see first why the guest has paid another sum.
+  if (tagihan !== undefined) return;
+  ubah(id, { alasan: undefined, selesai: undefined });
+  if (jenis !== 'otomatis' || isWithin(RETRY_GAP_MS, lastAttempts.get(id) ?? 0)) return;
+  const { currentUser, permissions } = useAuthStore.getState();
+  if (!holdsPermission(currentUser, permissions, 'can_settle_payment')) {
+    return ubah(id, {
+      alasan: 'Menunggu kasir yang berhak menerima pembayaran masuk di tablet ini.',
+    });
+  }
+  lastAttempts.set(id, Date.now());
+  await terimaBayarTamu(payment, true);
+}
+
+function close(
+  payment: PembayaranTamu,
+  decision: { hasil: 'ditolak' | 'manual'; alasan: string },
+  told: string,
+): Promise<boolean> {
+  return whileBusy(payment, async (userId) => {
+    const { closeGuestPayment } = await loadDecisions();
+    await closeGuestPayment(payment.id, decision, userId);
+    return `Pembayaran ${payment.tagihan_kode} ${told}.`;
+  });
+}
+
+/** One thing at a time with a payment. It gives the news with which the payment leaves the list. */
+async function whileBusy({ id }: PembayaranTamu, act: (userId: string) => Promise<string>): Promise<boolean> {
+  const { keadaan, ubah } = useBayarTamuStore.getState();
+  if (keadaan[id]?.sibuk) return false;
+  ubah(id, { sibuk: true });
+  try {
+    const news = await act(signedInId());
+    decided.add(id);
+    const { daftar, setDaftar, setKabar } = useBayarTamuStore.getState();
+    setDaftar(daftar.filter((payment) => payment.id !== id));
+    setKabar(news);
+    return true;
+  } catch (error) {
+    useBayarTamuStore.getState().ubah(id, { sibuk: false, alasan: messageOf(error) });
+    return false;
+  }
+}
+
+function needCashier(payments: readonly PembayaranTamu[]): boolean {
+  const { keadaan } = useBayarTamuStore.getState();
+  return payments.some((payment) => perluKasir(payment, keadaan[payment.id]));
+}
+
+/** Also after the tablet's clock was put back. */
+const isWithin = (ms: number, since: number) => Math.abs(Date.now() - since) < ms;
+const signedInId = () => useAuthStore.getState().currentUser?.id ?? '';
+const orderInCart = () => useCartStore.getState().currentOrderId;

@@ -4,6 +4,7 @@ import { BottomBar } from '@/components/BottomBar';
 import { LockScreen } from '@/components/LockScreen';
 import { ToastHost, ToastPlace } from '@/components/ui/Toast';
 import { useAutoLock } from '@/components/use-auto-lock';
+import { GuestPaymentPanel } from '@/pages/kasir/guest-payments/GuestPaymentPanel';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { CartLeaveGuard } from './CartLeaveGuard';
@@ -15,6 +16,7 @@ import {
   useDailyBackup,
   useDeferredOnlineSwitch,
   useDrawerNotice,
+  useGuestPaymentNews,
   useReloadOnUnlock,
   useScreensAhead,
 } from './shell-effects';
@@ -35,7 +37,7 @@ export function AppShell() {
   useDailyBackup(user?.id, outletId);
   useDrawerNotice();
   useSyncLoop();
-  // TODO(guest): show the payments that guests have made from their phones
+  useGuestPaymentNews();
 
   return (
     <>
@@ -43,6 +45,7 @@ export function AppShell() {
         <PushNotificationBridge userId={user.id} outletId={outletId} />
       )}
       <div className="flex h-dvh flex-col" inert={isLocked}>
+        <GuestPaymentPanel />
         <main className="min-h-0 flex-1">
           <ScreenBoundary path={pathname}>
             <Suspense fallback={null}>

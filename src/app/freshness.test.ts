@@ -58,7 +58,7 @@ import {
 import { serverConnectedQuery, staffDetailQuery, staffListQuery } from '@/services/accounts/staff.queries';
 import { leftoverCashQuery, openDrawersQuery } from '@/services/cash/shift.queries';
 import { openOrdersQuery } from '@/services/order/open-orders.queries';
-import { guestCodeQuery } from '@/services/bills/guest-bill';
+import { guestBillIdQuery, guestCodeQuery } from '@/services/bills/guest-bill';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { kitchenOrdersQuery } from '@/services/kitchen/kitchen-display';
 import { kitchenQueueCountQuery, kitchenQueueQuery } from '@/services/kitchen/kitchen-queue';
@@ -131,6 +131,7 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     deviceDataQuery(outlet.id),
     deviceStatusQuery,
     diningTableQuery('meja'),
+    guestBillIdQuery(orderId),
     guestCodeQuery(orderId),
     historyPerShiftQuery(outlet.id),
     itemModifiersQuery(itemId),

@@ -4,10 +4,12 @@ import { showToast } from '@/components/ui/Toast';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useDrawerNoticeStore } from '@/stores/drawer-notice.store';
+import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import { fetchScreens } from './routes';
 import { ONLINE_SWITCH_MARKER } from './startup';
 
 const DRAWER_NOTICE_MS = 8000;
+const GUEST_PAYMENT_NEWS_MS = 6000;
 
 /** The tablet may have stood locked for hours: settings and lists are read anew. */
 export function useReloadOnUnlock(): void {
@@ -53,6 +55,17 @@ export function useDrawerNotice(): void {
     showToast(kabar.pesan, { failed: true, ms: DRAWER_NOTICE_MS });
     tutup();
   }, [kabar, tutup]);
+}
+
+/** What has come of a guest's payment: it comes by itself, so no touch elsewhere takes it away. */
+export function useGuestPaymentNews(): void {
+  const isSignedIn = useAuthStore((state) => state.currentUser !== null);
+  const { kabar, setKabar } = useBayarTamuStore();
+  useEffect(() => {
+    if (!kabar) return;
+    if (isSignedIn) showToast(kabar, { ms: GUEST_PAYMENT_NEWS_MS, stays: true });
+    setKabar(null);
+  }, [kabar, setKabar, isSignedIn]);
 }
 
 export function useDeferredOnlineSwitch(): void {

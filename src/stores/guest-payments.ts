@@ -93,13 +93,16 @@ export async function laporLunasDariLayarBayar(orderId: string, method: string):
 async function markTakenByQris(orderId: string, method: string): Promise<void> {
   const claims = useBayarTamuStore.getState().daftar.filter(({ jenis }) => jenis === 'statis');
   if (method !== 'qris' || claims.length === 0) return;
-  const { isStillOwed, readGuestBillId } = await loadJudging();
+  const [{ findStillOwed }, { readGuestBillId }] = await Promise.all([
+    loadJudging(),
+    import('@/services/bills/guest-bill'),
+  ]);
   const order = { id: orderId, tagihan_tamu_id: await readGuestBillId(orderId) };
   const own = claims.filter((payment) => paysFor(payment, order));
   const { keadaan } = useBayarTamuStore.getState();
   // One of them is what has just paid the bill.
   if (!own[0] || own.some(({ id }) => keadaan[id]?.sibuk)) return;
-  if (!(await isStillOwed(own[0]))) await tandaiDiterima(own[0], orderId);
+  if (!(await findStillOwed(own[0]))) await tandaiDiterima(own[0], orderId);
 }
 
 async function poll(): Promise<void> {

@@ -9,6 +9,7 @@ interface Toast {
   id: number;
   text: string;
   failed: boolean;
+  stays: boolean;
 }
 
 interface ToastState {
@@ -22,11 +23,14 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 let cancelChange: (() => void) | undefined;
 let lastId = 0;
 
-/** Says in passing what has just happened. The newest replaces the one before. */
-export function showToast(text: string, { failed = false, ms = SHOWN_MS } = {}): void {
+/**
+ * Says in passing what has just happened. The newest replaces the one before. With `stays`, only a touch on the
+ * toast itself takes it away before its time.
+ */
+export function showToast(text: string, { failed = false, ms = SHOWN_MS, stays = false } = {}): void {
   clearTimeout(timer);
   lastId += 1;
-  change({ id: lastId, text, failed });
+  change({ id: lastId, text, failed, stays });
   timer = setTimeout(hide, ms);
 }
 
@@ -37,9 +41,12 @@ export function ToastHost() {
   // Whoever touches the next thing has gone on.
   useEffect(() => {
     if (!toast) return;
-    document.addEventListener('click', hide, true);
-    return () => document.removeEventListener('click', hide, true);
-  }, [toast]);
+    const onTouch = ({ target }: MouseEvent) => {
+      if (!toast.stays || place?.contains(target as Node)) hide();
+    };
+    document.addEventListener('click', onTouch, true);
+    return () => document.removeEventListener('click', onTouch, true);
+  }, [toast, place]);
   if (!toast || !place) return null;
   return createPortal(
     <p

@@ -50,6 +50,18 @@ export const guestCodeQuery = (orderId: string) =>
     meta: { reads: ['orders', 'app_settings'] },
   });
 
+export const guestBillIdQuery = (orderId: string) =>
+  queryOptions({
+    queryKey: ['tagihan-nota', orderId],
+    queryFn: () => readGuestBillId(orderId),
+    meta: { reads: ['orders'] },
+  });
+
+/** The bill that guests share with this order. */
+export async function readGuestBillId(orderId: string): Promise<string | null> {
+  return (await readOrder(orderId))?.tagihan_tamu_id || null;
+}
+
 /** Whether the guests of a bill that was just kept are shown its QR. A tablet that works alone has none. */
 export async function guestQrAfterSave(): Promise<'tampil' | 'tanpa-internet' | 'tidak'> {
   if (!(await isRegistered()) || (await readSetting('mode')) !== 'online') return 'tidak';

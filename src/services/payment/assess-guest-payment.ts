@@ -56,18 +56,9 @@ export async function assessGuestPayment(
   return { jenis: 'siap', orderIds };
 }
 
-/** Whether something that the guest has paid for still waits for its money. */
-export async function isStillOwed({ nota }: PembayaranTamu): Promise<boolean> {
-  return (await readOrders(nota)).some(({ status }) => belumLunas(status));
-}
-
-/** The guests' bill that an order belongs to. */
-export async function readGuestBillId(orderId: string): Promise<string | null> {
-  const order = await getFirst<Pick<OrderRow, 'tagihan_tamu_id'>>(
-    'SELECT tagihan_tamu_id FROM orders WHERE id = ?',
-    [orderId],
-  );
-  return order?.tagihan_tamu_id || null;
+/** The oldest order for which the guest has paid and that still waits for its money. */
+export async function findStillOwed({ nota }: PembayaranTamu): Promise<string | null> {
+  return (await readOrders(nota)).find(({ status }) => belumLunas(status))?.id ?? null;
 }
 
 function readOrders(ids: readonly string[]): Promise<OrderRow[]> {

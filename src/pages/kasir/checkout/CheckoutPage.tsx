@@ -24,6 +24,7 @@ import { CheckoutOptions } from './CheckoutOptions';
 import { DebtorFields } from './DebtorFields';
 import { DeliveryPanel } from './DeliveryPanel';
 import { EqualSplitSheet } from './EqualSplitSheet';
+import { GuestPaymentNotice } from './GuestPaymentNotice';
 import { MemberBalancePaySheet } from './MemberBalancePaySheet';
 import { MemberPanel } from './MemberPanel';
 import { MethodPicker } from './MethodPicker';
@@ -114,6 +115,7 @@ export function CheckoutPage() {
     setPeople(count);
     setSheet(block ? null : 'campuran');
   };
+  const canTakeQris = !way.required && methods.some(({ kind }) => kind === 'qris');
   const payButton = (
     <Button
       kind="aksi"
@@ -155,7 +157,10 @@ export function CheckoutPage() {
         </Button>
       </header>
       {/* TODO(bills): what isn't made yet, and the guest's other unpaid bills, before a saved bill is paid */}
-      {/* TODO(guest): tell of a guest who is paying this bill by phone */}
+      <GuestPaymentNotice
+        orderId={orderId}
+        onQris={canTakeQris && method !== 'qris' ? () => way.choose('qris') : undefined}
+      />
       <div
         inert={isStoring}
         className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:grid-cols-2 tegak:px-4 lebar:grid-cols-[minmax(0,3fr)_minmax(0,3fr)_minmax(420px,5fr)] lebar:grid-rows-[minmax(0,1fr)] lebar:overflow-hidden lebar:*:max-h-full lebar:*:overflow-y-auto scroll-pb-28 lebar:*:scroll-pb-44"

@@ -6,7 +6,6 @@ import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
 import { SyncButton } from '@/components/SyncButton';
-import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
@@ -35,6 +34,7 @@ import { BillCard, type BillAction } from './BillCard';
 import { GuestBillQrPanel } from './GuestBillQrPanel';
 import { MergeBillDialog } from './MergeBillDialog';
 import { MoveBillTableDialog } from './MoveBillTableDialog';
+import { ReplaceCartDialog } from './ReplaceCartDialog';
 import { printOpenBill, useOpenBill, type OpenBillPurpose } from './use-open-bill';
 
 type Kind = 'kafe' | 'arena';
@@ -165,10 +165,7 @@ export function OpenBillPage() {
         />
       )}
       {opened?.view === 'buka' && (
-        <ConfirmDialog
-          title="Buka bill ini?"
-          message="Keranjang saat ini berisi item yang belum disimpan. Buka bill ini? Item di keranjang akan hilang."
-          confirmLabel="Ya, buka"
+        <ReplaceCartDialog
           onCancel={close}
           onConfirm={() => {
             close();

@@ -4,6 +4,7 @@ import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
+import type { ResumedOrder } from '@/services/order/open-orders';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 
@@ -24,13 +25,7 @@ export function useOpenBill() {
     isBusy.current = true;
     setBusyKey(card.kunci);
     try {
-      const [{ satukanTagihan }, { holdOrder }] = await Promise.all([
-        import('@/services/bills/bill-orders'),
-        import('@/services/bills/take-over'),
-      ]);
-      const orderId = await satukanTagihan(card.orderIds[0]!, currentUserId());
-      await holdOrder(orderId);
-      await task(orderId);
+      await task(await holdWholeBill(card.orderIds[0]!));
     } catch (error) {
       showToast(messageOf(error), { failed: true });
     } finally {
@@ -42,13 +37,9 @@ export function useOpenBill() {
   const open = useCallback(
     (card: OpenBillCard, purpose: OpenBillPurpose) =>
       run(card, async (orderId) => {
-        const { resumeOrderToCart } = await import('@/services/order/open-orders');
-        const bill = await resumeOrderToCart(orderId);
-        const { clearCart, hydrateFromOrder, setModeTambah } = useCartStore.getState();
-        // What another guest didn't want must not come along.
-        clearCart();
-        hydrateFromOrder(bill);
+        const bill = await putIntoCart(orderId);
         if (purpose === 'tambah') {
+          const { setModeTambah } = useCartStore.getState();
           if (!bill.kunciHarga) setModeTambah({ nama: billDisplayName(card), kembali: ROUTE });
           return void navigate('/pos');
         }
@@ -57,6 +48,27 @@ export function useOpenBill() {
     [navigate, run],
   );
   return { busyKey, run, open };
+}
+
+/** Makes one order of the bill, held by this tablet, and tells which. */
+export async function holdWholeBill(orderId: string): Promise<string> {
+  const [{ satukanTagihan }, { holdOrder }] = await Promise.all([
+    import('@/services/bills/bill-orders'),
+    import('@/services/bills/take-over'),
+  ]);
+  const whole = await satukanTagihan(orderId, currentUserId());
+  await holdOrder(whole);
+  return whole;
+}
+
+export async function putIntoCart(orderId: string): Promise<ResumedOrder> {
+  const { resumeOrderToCart } = await import('@/services/order/open-orders');
+  const bill = await resumeOrderToCart(orderId);
+  const { clearCart, hydrateFromOrder } = useCartStore.getState();
+  // What another guest didn't want must not come along.
+  clearCart();
+  hydrateFromOrder(bill);
+  return bill;
 }
 
 /** The guests' copy, on paper. */

@@ -1,0 +1,186 @@
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { Button } from '@/components/ui/Button';
+import { TextField } from '@/components/ui/TextField';
+import { useSave } from '@/components/use-save';
+import {
+  ALASAN_TOLAK_TAMU,
+  guestPaymentTitle,
+  type KeadaanBayarTamu,
+  type PembayaranTamu,
+} from '@/lib/order/guest-payment';
+import { holdWholeBill, putIntoCart } from '@/pages/kasir/open-bill/use-open-bill';
+import { ReplaceCartDialog } from '@/pages/kasir/open-bill/ReplaceCartDialog';
+import { useCartStore } from '@/stores/cart.store';
+import {
+  selesaiManualBayarTamu,
+  tandaiDiterima,
+  terimaBayarTamu,
+  tolakBayarTamu,
+} from '@/stores/guest-payments';
+import { useHasPermission } from '@/stores/hak-akses';
+import { hasUnsavedChanges } from '@/stores/unsaved-changes';
+
+/** One payment, why it isn't settled, and the ways on. */
+export function GuestPaymentCard({
+  payment,
+  state: { alasan, selesai, sibuk = false } = {},
+  onLeave,
+}: {
+  payment: PembayaranTamu;
+  state: KeadaanBayarTamu | undefined;
+  /** The cashier looks at the bill itself now. */
+  onLeave: () => void;
+}) {
+  const { jenis, tagihan_kode: code, hp } = payment;
+  const [step, setStep] = useState<'tolak' | 'manual' | null>(null);
+  const maySettle = useHasPermission('can_settle_payment');
+  const bill = useOpenGuestBill(payment, onLeave);
+  const isSaid = jenis === 'statis';
+  const back = () => setStep(null);
+  return (
+    <>
+      <h2 className="text-judul font-tebal text-balance">{guestPaymentTitle(payment)}</h2>
+      <p className="text-label text-tinta-2">
+        {[code, hp].filter(Boolean).join(' · ')}
+        {isSaid && !selesai && ' · Periksa mutasi QRIS di aplikasi bank atau merchant dulu.'}
+      </p>
+      {alasan && <p className="text-label font-tegas text-awas">{alasan}</p>}
+      {selesai && (
+        <p className="text-label">
+          {isSaid
+            ? 'Pastikan tamu tidak membayar dua kali.'
+            : 'Uang tamu sudah masuk lewat QRIS otomatis, kembalikan bila tamu membayar dua kali.'}
+        </p>
+      )}
+      {bill.error && <p className="text-label font-tegas text-bahaya">{bill.error}</p>}
+      {!maySettle && (
+        <p className="text-label text-tinta-2">Minta kasir yang berhak menerima pembayaran memeriksanya.</p>
+      )}
+      {step === 'tolak' ? (
+        <div className="grid gap-2 pt-2">
+          {ALASAN_TOLAK_TAMU.map((reason) => (
+            <Button
+              key={reason}
+              size="sedang"
+              disabled={sibuk}
+              onClick={() => void tolakBayarTamu(payment, reason)}
+            >
+              {reason}
+            </Button>
+          ))}
+          <Button kind="polos" size="sedang" onClick={back}>
+            Batal
+          </Button>
+        </div>
+      ) : step === 'manual' ? (
+        <ManualNote payment={payment} isBusy={sibuk} onBack={back} />
+      ) : (
+        <div className="flex flex-wrap gap-2 pt-2 *:flex-auto *:px-2! *:whitespace-nowrap">
+          {maySettle && !selesai && (
+            <Button
+              size="sedang"
+              busy={sibuk && 'Melunasi bill'}
+              onClick={() => void terimaBayarTamu(payment, !isSaid)}
+            >
+              {isSaid ? 'Terima' : 'Coba lunasi lagi'}
+            </Button>
+          )}
+          {maySettle && isSaid && selesai?.lunasQris && (
+            <Button
+              size="sedang"
+              className="basis-full"
+              disabled={sibuk}
+              onClick={() => void tandaiDiterima(payment, selesai.lunasQris!)}
+            >
+              Sudah lunas QRIS, tandai diterima
+            </Button>
+          )}
+          {!selesai && (
+            <Button size="sedang" disabled={sibuk || bill.busy} onClick={bill.open}>
+              Buka bill
+            </Button>
+          )}
+          {maySettle && isSaid && (
+            <Button size="sedang" disabled={sibuk} onClick={() => setStep('tolak')}>
+              Tolak
+            </Button>
+          )}
+          {maySettle && (!isSaid || selesai) && (
+            <Button size="sedang" disabled={sibuk} onClick={() => setStep('manual')}>
+              Selesai manual
+            </Button>
+          )}
+        </div>
+      )}
+      {bill.question}
+    </>
+  );
+}
+
+function ManualNote({
+  payment,
+  isBusy,
+  onBack,
+}: {
+  payment: PembayaranTamu;
+  isBusy: boolean;
+  onBack: () => void;
+}) {
+  const [note, setNote] = useState('');
+  const trimmed = note.trim();
+  return (
+    <form
+      className="flex flex-col gap-2 pt-2"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (trimmed) void selesaiManualBayarTamu(payment, trimmed);
+      }}
+    >
+      <TextField
+        label="Catatan"
+        placeholder="misalnya kelebihan dikembalikan tunai"
+        maxLength={200}
+        autoFocus
+        value={note}
+        onChange={setNote}
+      />
+      <div className="flex gap-2 *:flex-1">
+        <Button kind="polos" size="sedang" onClick={onBack}>
+          Batal
+        </Button>
+        <Button kind="aksi" size="sedang" type="submit" disabled={!trimmed} busy={isBusy && 'Menyimpan'}>
+          Simpan catatan
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+/** Leads to the bill at the counter, unless that would cost what is being rung up there. */
+function useOpenGuestBill(payment: PembayaranTamu, onOpened: () => void) {
+  const navigate = useNavigate();
+  const [isAsking, setAsking] = useState(false);
+  const { save, busy, error } = useSave(async () => {
+    const { findStillOwed } = await import('@/services/payment/assess-guest-payment');
+    const orderId = await findStillOwed(payment);
+    if (!orderId) throw new Error('Bill ini sudah tidak terbuka di tablet.');
+    await putIntoCart(await holdWholeBill(orderId));
+    onOpened();
+    void navigate('/pos');
+  });
+  return {
+    busy,
+    error,
+    open: () => (hasUnsavedChanges(useCartStore.getState()) ? setAsking(true) : save()),
+    question: isAsking && (
+      <ReplaceCartDialog
+        onCancel={() => setAsking(false)}
+        onConfirm={() => {
+          setAsking(false);
+          save();
+        }}
+      />
+    ),
+  };
+}

@@ -1,4 +1,6 @@
 import { closeDatabase } from '@/db/database';
+import { defaultPriceLevel } from '@/lib/menu/price-levels';
+import { listPriceLevels } from '@/services/menu/price-level.service';
 import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
 import { useCartStore } from './cart.store';
@@ -15,4 +17,14 @@ export async function restartEmptied(): Promise<void> {
   await closeDatabase().catch(() => undefined);
   useAuthStore.getState().logout();
   location.reload();
+}
+
+/** After the examples have gone: the level that a begun sale is priced by may have been one of them. */
+export async function leaveSamplePrices(): Promise<void> {
+  const outletId = useAppStore.getState().outlet?.id ?? '';
+  const levels = await listPriceLevels(outletId);
+  const { priceLevelId, setPriceLevel } = useCartStore.getState();
+  if (!levels.some(({ id }) => id === priceLevelId)) {
+    setPriceLevel(defaultPriceLevel(levels, outletId)?.id ?? null);
+  }
 }

@@ -1,12 +1,10 @@
 import type { NavigateFunction } from 'react-router';
-import { defaultPriceLevel } from '@/lib/menu/price-levels';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { nonaktifkanAkunBawaanLewatKode } from '@/services/accounts/akun-bawaan.service';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
-import { listPriceLevels } from '@/services/menu/price-level.service';
 import { useAppStore } from '@/stores/app.store';
 import { sesiKini, useAuthStore } from '@/stores/auth.store';
-import { useCartStore } from '@/stores/cart.store';
+import { leaveSamplePrices } from '@/stores/new-data';
 import { routeAfterSignIn } from '@/stores/pintu-masuk';
 import { syncNow } from '@/sync/sync.service';
 
@@ -35,14 +33,4 @@ async function pullAll(onProgress: (text: string) => void): Promise<boolean> {
   // That run began before the tablet was linked, so the owner's account may not come with it.
   if (dilewati === 'sedang-berjalan') return sinkronSegeraDanTunggu(PULL_MS);
   return success && !dilewati;
-}
-
-/** The level that a begun sale is priced by may have been one of the samples. */
-async function leaveSamplePrices(): Promise<void> {
-  const outletId = useAppStore.getState().outlet?.id ?? '';
-  const levels = await listPriceLevels(outletId);
-  const { priceLevelId, setPriceLevel } = useCartStore.getState();
-  if (!levels.some(({ id }) => id === priceLevelId)) {
-    setPriceLevel(defaultPriceLevel(levels, outletId)?.id ?? null);
-  }
 }

@@ -3,6 +3,7 @@ import { Button } from '@/components/ui/Button';
 import { remainingSamplesQuery } from '@/services/device/connection.queries';
 import { cleanSampleData, sampleCleanupMessage } from '@/services/device/sample-cleanup';
 import { useAppStore } from '@/stores/app.store';
+import { leaveSamplePrices } from '@/stores/new-data';
 import { TroubleBox } from './TroubleBox';
 import type { ScreenTask } from './use-screen-task';
 
@@ -14,6 +15,7 @@ export function SampleDataBox({ task }: { task: ScreenTask }) {
   const clean = async () => {
     const report = await cleanSampleData();
     await refetch();
+    await leaveSamplePrices().catch(() => undefined);
     return sampleCleanupMessage(report);
   };
   return (

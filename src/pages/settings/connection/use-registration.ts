@@ -10,6 +10,7 @@ import { sampleCleanupMessage } from '@/services/device/sample-cleanup';
 import { PESAN_USAHA_TANPA_OUTLET } from '@/services/accounts/masuk-server.service';
 import { useAppStore } from '@/stores/app.store';
 import { sesiKini, useAuthStore } from '@/stores/auth.store';
+import { leaveSamplePrices } from '@/stores/new-data';
 import type { ScreenTask } from './use-screen-task';
 
 const OTHER_BUSINESS =
@@ -43,6 +44,7 @@ export function useRegistration(task: ScreenTask, tabletName: string, askForOnli
       setSignIn(null);
       // The next sale must name the outlet that the tablet has moved to.
       await useAppStore.getState().hydrateFromDb();
+      await leaveSamplePrices().catch(() => undefined);
       const isOnline = useAppStore.getState().mode === 'online';
       if (!isOnline) askForOnline();
       return [

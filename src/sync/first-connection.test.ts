@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { OUTLET_ID } from '#test/accounts';
+import { reachCentralServer } from '#test/central-server/reach';
+import type { CentralServer } from '#test/central-server/server';
+import { decide } from '#test/central-server/sync/proposals';
+import { openTestDatabase } from '#test/database';
+import '#test/local-storage';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { getFirst, query, run, runBatch } from '@/db/database';
+import { settingStatement } from '@/db/settings';
+import { insertQuietly } from '@/db/statements';
+import { signInByPin } from '@/services/accounts/sign-in';
+import { createStaff } from '@/services/accounts/staff.service';
+import { connectWithPairingCode } from '@/services/device/connect-tablet';
+import { createMenuCategory } from '@/services/menu/categories';
+import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
+import { createPriceLevel, setPriceLevelItemPrice } from '@/services/menu/price-level.service';
+import { createItemVariant } from '@/services/menu/variants';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrder } from '@/services/order/save-paid';
+import { updateOutletSettings } from '@/services/settings/outlet-settings.service';
+import { sinkronSedangBerjalan, syncNow } from './sync.service';
+
+const SARI = { name: 'Sari', email: 'sari@warung.id', password: 'rahasia123', pin: '518274' };
+let server: CentralServer;
+let counter: Counter;
+
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  server = await reachCentralServer();
+  counter = await openCounter();
+});
+afterEach(async () => {
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+});
+
+test('all that a café has made before it is connected reaches the server, and stays here meanwhile', async () => {
+  const sari = await setUpBusiness();
+  const before = await whatIsThere();
+  expect(await connectWithPairingCode('K7Q2M9', 'Kasir', () => undefined)).toMatchObject({ ok: true });
+  await runBatch([settingStatement('mode', 'online')]);
+
+  const { business } = server;
+  const { records, proposals } = business.sync;
+  records.change('outlets', OUTLET_ID, { tax_rate: 10 });
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(records.rows('dining_rooms').map(({ name }) => name)).toEqual(['Ruang AC', 'Teras']);
+  expect(records.rows('dining_tables').map((table) => table.table_number)).toContain('A1');
+  expect(records.rows('orders').map(({ status }) => status)).toEqual(['paid', 'open']);
+  expect(records.rows('shifts')).toMatchObject([{ status: 'open' }]);
+  expect(records.rows('outlets')).toMatchObject([{ tax_rate: 11 }]);
+  const proposed = [...proposals.values()].map(({ row }) => row.name);
+  expect(proposed).toEqual(expect.arrayContaining(['Gorengan', 'Risoles', 'Isi 5', 'Ojol', 'Sari']));
+  expect(await whatIsThere()).toEqual(before);
+
+  // The owner takes a day for it, and meanwhile the tablet goes on fetching the server's menu.
+  records.store('menu_categories', { id: 'pusat', name: 'Dari Pusat', is_active: 1 });
+  await syncNow(true);
+  expect(await whatIsThere()).toMatchObject(before);
+
+  for (const key of proposals.keys()) decide(business, key, true);
+  await syncNow(true);
+  await syncNow(true);
+  expect(await whatIsThere()).toMatchObject(before);
+  expect(proposals.size).toBe(0);
+  expect(await query('SELECT * FROM tolakan_baris')).toEqual([]);
+  expect(await signInByPin(sari, SARI.pin)).toMatchObject({ ok: true });
+});
+
+/** A floor, a menu, prices, people, rules and bills of its own, beside what every tablet begins with. */
+async function setUpBusiness(): Promise<string> {
+  const { outlet, owner } = counter;
+  const mark = { is_active: 1, is_dirty: 0 };
+  await runBatch([
+    insertQuietly('dining_rooms', {
+      id: 'teras',
+      name: 'Teras',
+      outlet_id: outlet.id,
+      sort_order: 2,
+      ...mark,
+    }),
+    insertQuietly('dining_tables', { id: 'a1', room_id: 'teras', table_number: 'A1', capacity: 4, ...mark }),
+  ]);
+  await run("UPDATE dining_rooms SET name = 'Ruang AC' WHERE name = 'Indoor'");
+  const { id: category_id } = await createMenuCategory('Gorengan', owner);
+  const risoles = await createMenuItem({ name: 'Risoles', category_id, base_price: 5000 }, owner);
+  await createItemVariant(risoles, 'Isi 5', 22_000, owner);
+  const level = await createPriceLevel({ name: 'Ojol', outlet_id: outlet.id }, owner);
+  const [line] = await cartOf(1);
+  await updateMenuItem(line!.menu_item_id, { base_price: 31_000 }, owner);
+  await setPriceLevelItemPrice(level, line!.menu_item_id, 35_000);
+  const sari = await createStaff({ ...SARI, role: 'cashier' }, owner);
+  await saveOrder(cashSale(counter, await cartOf(2)));
+  const { payment: _, ...bill } = cashSale(counter, await cartOf(1), { orderType: 'dine_in', tableId: 'a1' });
+  await saveOrderOpen({ ...bill, deliveryPartnerId: null });
+  await updateOutletSettings(outlet.id, { tax_rate: 11 });
+  return sari;
+}
+
+/** What the people at the counter work with, without the examples that nobody has touched. */
+async function whatIsThere() {
+  const names = async (sql: string) => (await query<{ n: string }>(sql)).map(({ n }) => n);
+  return {
+    floor: await names(
+      `SELECT r.name || ' ' || t.table_number || ' ' || t.status AS n FROM dining_tables AS t
+       JOIN dining_rooms AS r ON r.id = t.room_id WHERE t.is_active = 1 AND r.name <> 'Outdoor' ORDER BY 1`,
+    ),
+    dishes: await names(
+      `SELECT name || ' ' || base_price AS n FROM menu_items
+       WHERE is_active = 1 AND (name = 'Risoles' OR base_price = 31000) ORDER BY 1`,
+    ),
+    variants: await names("SELECT name AS n FROM item_variants WHERE name = 'Isi 5' AND is_active = 1"),
+    prices: await names(
+      `SELECT l.name || ' ' || p.price AS n FROM price_level_prices AS p JOIN price_levels AS l ON l.id = p.level_id
+       WHERE l.name = 'Ojol' AND l.is_active = 1`,
+    ),
+    people: await names("SELECT name AS n FROM users WHERE name = 'Sari' AND is_active = 1"),
+    shifts: await names("SELECT name AS n FROM shifts WHERE status = 'open'"),
+    bills: await names("SELECT status || ' ' || total AS n FROM orders ORDER BY 1"),
+    tax: await getFirst('SELECT tax_rate FROM outlets'),
+  };
+}

@@ -1,0 +1,55 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { startCentralServer } from '#test/central-server/server';
+import { addFirstItem, openShift } from './business';
+import { openBusiness } from './for-test';
+import { reachServer } from './linked-tablet';
+
+test('an owner connects the tablet, sends a refused bill again, and makes the tablet ready for others', async () => {
+  const { page } = await openBusiness();
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  const { sync } = server.business;
+  await reachServer(page, server);
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await page.evaluate(() => (location.hash = '/settings/connection'));
+  await press('Daftarkan Perangkat');
+  await press('Saya Setuju, Lanjutkan');
+  await page.getByLabel('Email owner / manajer').fill('ibu@warung.id');
+  await page.getByLabel('Sandi', { exact: true }).fill(' sandi dasbor ');
+  await press('Hubungkan ke Server');
+  await page.getByText('Terhubung ke: Warung Ibu').waitFor();
+  await press('Daftarkan Perangkat');
+  await page.getByText('Kode perangkat ini: K2.').waitFor();
+
+  sync.overrule = (table) =>
+    table === 'orders'
+      ? { status: 'rejected', kode: 'uang_ganda', error: 'kasirnya belum dikenal' }
+      : undefined;
+  await press('Sync Sekarang');
+  await page.getByText('Sinkronisasi selesai!').waitFor();
+  await press('Tutup');
+  await page.getByText('1 nota berhenti dikirim ke pusat').waitFor();
+  await page.getByText('· Kasirnya belum dikenal').waitFor();
+
+  sync.overrule = undefined;
+  await press('Coba Kirim Lagi');
+  await page.getByText('1 nota diantre ulang. Ketuk Sync Sekarang.').waitFor();
+  await press('Sync Sekarang');
+  await press('Tutup');
+  await page.getByText('Semua terkirim').waitFor();
+  expect(sync.records.rows('orders')).toMatchObject([{ status: 'paid' }]);
+
+  await press('Reset Penuh Tablet');
+  await page.getByLabel(/RESET/).fill('RESET');
+  await press('Reset Penuh');
+  await page.getByText('Tablet sudah direset.').waitFor();
+  await press('Buka Ulang Aplikasi');
+  await page.getByText('Isi otomatis').waitFor();
+});

@@ -3,14 +3,16 @@ import { connectTablet, OUTLET_ID } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
-import { cartOf, cashSale, openCounter } from '#test/sale';
+import { cartOf, cashSale, openCounter, userOf } from '#test/sale';
 import { getFirst, query, runBatch } from '@/db/database';
 import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { insertRow } from '@/db/statements';
 import { onSyncFinished } from '@/lib/sync-request';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
 import { runImport } from '@/services/import/import.service';
 import { saveOrder } from '@/services/order/save-paid';
+import { createStockTransfer } from '@/services/stock/transfer.service';
 import {
   PESAN_MODE_OFFLINE,
   picuSinkronSegera,
@@ -53,6 +55,32 @@ test('a sale reaches the server with everything that belongs to it, and is clean
   });
   expect(records.rows('order_items')).toHaveLength(2);
   expect(await readSetting('last_sync_at')).not.toBeNull();
+});
+
+test('a transfer of stock is taken by the server with all its goods, or waits with them', async () => {
+  await runBatch([
+    insertRow('outlets', { id: 'cabang', name: 'Cabang' }),
+    insertRow('inventory_materials', { id: 'beras', name: 'Beras', unit: 'kg' }),
+    insertRow('outlet_stocks', { id: 's', outlet_id: OUTLET_ID, material_id: 'beras', quantity: 5 }),
+  ]);
+  await createStockTransfer({
+    fromOutletId: OUTLET_ID,
+    toOutletId: 'cabang',
+    transferDate: '2026-03-01',
+    items: [{ materialId: 'beras', quantity: 2 }],
+    userId: await userOf('owner'),
+  });
+  const { sync } = server.business;
+  sync.overrule = (table) =>
+    table === 'stock_transfer_items' ? { status: 'rejected', error: 'Bahan belum dikenal.' } : undefined;
+  await syncNow(true);
+  const waiting = 'SELECT is_dirty FROM stock_transfers';
+  expect(await query(waiting)).toEqual([{ is_dirty: 1 }]);
+  sync.overrule = undefined;
+  await syncNow(true);
+  expect(await query(waiting)).toEqual([{ is_dirty: 0 }]);
+  expect(sync.records.rows('stock_transfer_items')).toMatchObject([{ quantity: 2 }]);
+  expect(sync.records.rows('stock_mutations')).toHaveLength(2);
 });
 
 test('what an import has stored at the server is on the tablet after the next run', async () => {

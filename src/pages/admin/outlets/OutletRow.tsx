@@ -25,7 +25,7 @@ export function OutletRow({
 }) {
   const isActive = is_active === 1;
   return (
-    <li className="grid min-h-18 grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 gap-y-2 px-4 py-2 not-first:border-t not-first:border-garis tegak:grid-cols-[minmax(0,1fr)_auto_auto]">
+    <li className="grid min-h-18 grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 gap-y-2 px-4 py-3 not-first:border-t not-first:border-garis tegak:grid-cols-[minmax(0,1fr)_auto_auto]">
       <div>
         <p className="flex flex-wrap items-center gap-x-2 gap-y-1">
           <span className={`font-tegas wrap-anywhere ${isActive ? '' : 'text-tinta-2 line-through'}`}>

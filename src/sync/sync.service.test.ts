@@ -11,8 +11,11 @@ import { onSyncFinished } from '@/lib/sync-request';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
 import { runImport } from '@/services/import/import.service';
+import { saveBundleComponents } from '@/services/menu/bundles';
+import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { saveOrder } from '@/services/order/save-paid';
 import { createStockTransfer } from '@/services/stock/transfer.service';
+import { wantWholeMastersStatement } from './pull/whole-masters';
 import {
   PESAN_MODE_OFFLINE,
   picuSinkronSegera,
@@ -81,6 +84,38 @@ test('a transfer of stock is taken by the server with all its goods, or waits wi
   expect(await query(waiting)).toEqual([{ is_dirty: 0 }]);
   expect(sync.records.rows('stock_transfer_items')).toMatchObject([{ quantity: 2 }]);
   expect(sync.records.rows('stock_mutations')).toHaveLength(2);
+});
+
+test('options and bundle contents that are taken away here reach the server, though it still sends them', async () => {
+  const { records, proposals } = server.business.sync;
+  const item = (id: string, more = {}) =>
+    records.store('menu_items', { id, name: id, base_price: 1, is_active: 1, is_bundle: 0, ...more });
+  item('kopi');
+  item('roti');
+  item('sarapan', { is_bundle: 1, jenis_item: 'paket' });
+  for (const id of ['gula', 'es']) {
+    records.store('modifiers', { id, name: id, is_active: 1 });
+    records.store('item_modifiers', { item_id: 'kopi', modifier_id: id });
+  }
+  for (const id of ['kopi', 'roti']) {
+    const part = {
+      id: `isi-${id}`,
+      parent_item_id: 'sarapan',
+      child_item_id: id,
+      quantity: 1,
+      sort_order: 0,
+    };
+    records.store('menu_item_components', part);
+  }
+  await syncNow(true);
+  await runBatch(modifierLinkStatements('kopi', ['es'], ['gula', 'es']));
+  await saveBundleComponents('sarapan', [{ child_item_id: 'roti', quantity: 2 }], await userOf('owner'));
+  await runBatch([wantWholeMastersStatement()]);
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(proposals.get('menu_items:kopi')?.row.modifier_ids).toEqual(['es']);
+  expect(proposals.get('menu_items:sarapan')?.row.bundle_items).toEqual([
+    { child_item_id: 'roti', quantity: 2, sort_order: 0 },
+  ]);
 });
 
 test('what an import has stored at the server is on the tablet after the next run', async () => {

@@ -86,8 +86,16 @@ import {
 } from '@/services/settings/outlets.service';
 import { lowStockQuery } from '@/services/stock/low-stock';
 import { allMaterialCategoriesQuery, allMaterialUnitsQuery } from '@/services/stock/material-lists';
+import { materialCostsQuery } from '@/services/stock/material-cost';
 import { allMaterialsQuery } from '@/services/stock/materials';
 import { outstandingPostingsQuery } from '@/services/stock/postings';
+import {
+  batchItemsQuery,
+  batchStatusQuery,
+  productionsQuery,
+  productionStatusesQuery,
+  productionSummaryQuery,
+} from '@/services/stock/production-history';
 import { purchaseOrderQuery, purchaseOrdersQuery } from '@/services/stock/purchases';
 import { materialStockQuery } from '@/services/stock/stock';
 import { materialUsageQuery, stockMutationsQuery } from '@/services/stock/stock-history';
@@ -97,10 +105,12 @@ import {
   transferItemsQuery,
   transferSummaryQuery,
 } from '@/services/stock/transfer.service';
+import { unitConversionsQuery } from '@/services/stock/unit-conversions';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import * as background from '@/db/background';
 import { tellTogether } from '@/db/background';
-import { run } from '@/db/database';
+import { run, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
 import { saveOrder } from '@/services/order/save-paid';
 import { activePaymentMethodsQuery } from '@/services/menu/master-data.service';
 import { keepFresh } from './freshness';
@@ -173,6 +183,13 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     stockTransfersQuery(today, today),
     transferSummaryQuery(today, today),
     transferItemsQuery('kirim'),
+    materialCostsQuery(outlet.id),
+    unitConversionsQuery,
+    productionsQuery(outlet.id, today, today),
+    productionSummaryQuery(outlet.id, today, today),
+    productionStatusesQuery(outlet.id, today, today),
+    batchStatusQuery('batch'),
+    batchItemsQuery('batch'),
     allSuppliersQuery,
     supplierPurchasesQuery('supplier'),
     loyaltyProgramQuery(outlet.id),
@@ -225,6 +242,12 @@ test('every reader names the tables that it looks into', async () => {
   const counter = await openCounter();
   const items = await cartOf(1);
   const { orderId } = await saveOrder(cashSale(counter, items));
+  const material = { id: 'beras', name: 'Beras', unit: 'kg' };
+  const batch = { id: 'batch', outlet_id: counter.outlet.id, output_material_id: 'beras', output_qty: 1 };
+  await runBatch([
+    insertRow('inventory_materials', material),
+    insertRow('productions', { ...batch, production_date: todayWib() }),
+  ]);
   const unnamed: Record<string, string[]> = {};
   for (const { queryKey, queryFn, meta } of READERS(counter, orderId, items[0]!.menu_item_id)) {
     const read = await tablesReadBy(queryFn as () => Promise<unknown>);

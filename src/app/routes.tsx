@@ -294,7 +294,7 @@ export const screenRoutes: ScreenRoute[] = [
   {
     path: '/admin/production',
     guards: [signedIn({ permission: 'can_input_stock_mutation' }), menu((m) => m.produksi)],
-    screen: 'Produksi',
+    screen: page(() => import('@/pages/admin/production/ProductionPage'), 'ProductionPage'),
   },
   {
     path: '/admin/customers',

@@ -49,3 +49,35 @@ test.each(['tablet', 'phone'] as const)(
     ]);
   },
 );
+
+test('a kitchen makes one material out of others and takes it back', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'upright' });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await page.evaluate(() => {
+    const { insertRow, runBatch } = appDatabase;
+    const material = { is_active: 1, cost: 45 };
+    return runBatch([
+      insertRow('inventory_materials', { id: 'cabai', name: 'Cabai', unit: 'gram', ...material }),
+      insertRow('inventory_materials', { id: 'sambal', name: 'Sambal', unit: 'porsi', ...material }),
+      insertRow('satuan_konversi', { id: 'k', material_id: 'cabai', nama: 'kg', faktor: 1000, is_active: 1 }),
+    ]);
+  });
+  await page.evaluate(() => (location.hash = '/admin/production'));
+  await button('Batch Baru').click();
+  await page.getByLabel('Bahan Baku 1').selectOption({ label: 'Cabai (gram)' });
+  await page.getByLabel('Qty').fill('2,5');
+  await page.getByLabel('Satuan').selectOption('kg');
+  await page.getByLabel('Bahan hasil').selectOption({ label: 'Sambal (porsi)' });
+  await page.getByLabel('Jumlah hasil').fill('50');
+  await button('Simpan Batch').click();
+  const batch = page.getByRole('list', { name: 'Batch produksi' }).getByRole('button');
+  await expect.poll(() => batch.innerText()).toContain('2.250/porsi');
+
+  await batch.click();
+  await button('Batalkan batch').click();
+  await page.getByLabel('Alasan pembatalan (wajib)').fill('salah timbang');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Batalkan batch' }).click();
+  await page.getByText('Alasan: salah timbang').waitFor();
+  const stocks = 'SELECT DISTINCT quantity FROM outlet_stocks';
+  expect(await page.evaluate((sql) => appDatabase.query(sql), stocks)).toEqual([{ quantity: 0 }]);
+});

@@ -10,6 +10,7 @@ import { importRoutes } from './imports';
 import { memberBalanceRoutes } from './member-balance';
 import { menuChangeRoutes } from './menu-changes';
 import { pictureRoutes } from './sync/pictures';
+import { productionRoutes } from './sync/productions';
 import { pullRoutes } from './sync/pull';
 import { pushRoutes } from './sync/push';
 import { settingRoutes } from './sync/settings';
@@ -67,6 +68,7 @@ const ROUTES: Routes = {
   ...menuChangeRoutes,
   ...guestBillRoutes,
   ...guestPaymentRoutes,
+  ...productionRoutes,
 };
 
 /** Stands in for the central server, with one business on it. */

@@ -71,6 +71,22 @@ export function formatQtyUnit(quantity: number, unit?: string | null): string {
   return unit ? `${formatQty(quantity)} ${unit}` : formatQty(quantity);
 }
 
+/** As it was typed where that is known: "100 gram" rather than "0,1 kg". */
+export function typedAmountText({
+  quantity,
+  unit,
+  qty_input,
+  satuan_input,
+}: {
+  quantity: number;
+  unit: string;
+  qty_input: number | null;
+  satuan_input: string | null;
+}): string {
+  const [amount, name] = qty_input !== null && satuan_input ? [qty_input, satuan_input] : [quantity, unit];
+  return `${amount.toLocaleString('id-ID', { maximumFractionDigits: 6, useGrouping: false })} ${name}`;
+}
+
 export function formatQtyTimes(quantity: number, unit?: string | null): string {
   return unit ? formatQtyUnit(quantity, unit) : `${formatQty(quantity)}x`;
 }

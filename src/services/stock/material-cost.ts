@@ -1,5 +1,13 @@
+import { queryOptions } from '@tanstack/react-query';
 import { resolveOutletId } from '@/db/current-outlet';
 import { query } from '@/db/database';
+
+export const materialCostsQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['biaya-bahan-outlet', outletId],
+    queryFn: () => materialCostMap(outletId),
+    meta: { reads: ['inventory_materials', 'outlet_stocks'] },
+  });
 
 /**
  * What one unit of a material costs in an outlet, as SQL over a stock row and its material: the

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
-import { seededRandom } from '#test/random';
 import { forgetCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
@@ -164,42 +163,6 @@ test('whenever a push begins to collect a purchase, it is cancelled wholly or no
     await run('UPDATE outlet_stocks SET quantity = 0');
   }
   expect([...outcomes].toSorted()).toEqual([PESAN_PEMBELIAN_SUDAH_DIKIRIM, 'cancelled'].toSorted());
-});
-
-test('weeks of purchases and cancellations leave what an own sum says', async () => {
-  const random = seededRandom(27);
-  const open = new Map<string, PurchaseOrderInput['items']>();
-  for (let turn = 0; turn < 80; turn += 1) {
-    const [oldest] = open.keys();
-    if (oldest && random(3) === 0) {
-      await cancel(oldest);
-      open.delete(oldest);
-    } else {
-      const items = Array.from({ length: 1 + random(3) }, () =>
-        line(random(2) ? 'beras' : 'gula', (1 + random(5000)) / 1000, 1000 + random(50_000)),
-      );
-      open.set(await buy(items), items);
-    }
-  }
-  const bought = [...open.values()].flat();
-  for (const id of ['beras', 'gula']) {
-    const sum = bought.reduce((total, one) => total + (one.materialId === id ? one.quantity : 0), 0);
-    const row = await getFirst<{ quantity: number }>(
-      'SELECT quantity FROM outlet_stocks WHERE material_id = ?',
-      [id],
-    );
-    expect(row?.quantity).toBeCloseTo(sum, 6);
-    const logged = await getFirst<{ sum: number }>(
-      'SELECT SUM(quantity) AS sum FROM stock_mutations WHERE material_id = ?',
-      [id],
-    );
-    expect(logged?.sum).toBeCloseTo(sum, 6);
-  }
-  const debt = [...open.values()].reduce(
-    (total, items) => total + Math.round(items.reduce((sum, one) => sum + one.quantity * one.unitCost, 0)),
-    0,
-  );
-  expect(await getFirst('SELECT SUM(total_amount) AS debt FROM purchase_orders')).toEqual({ debt });
 });
 
 test('a supplier with purchases can only be switched off', async () => {

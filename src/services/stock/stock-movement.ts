@@ -38,7 +38,6 @@ export const UNSEEN_QUANTITY = 0.000501;
  */
 export function stockMovementStatements(movement: StockMovement): BatchStatement[] {
   const { outletId, materialId, quantity } = movement;
-  const now = nowIso();
   return [
     insertRow('stock_mutations', {
       id: newId(),
@@ -50,14 +49,25 @@ export function stockMovementStatements(movement: StockMovement): BatchStatement
       purchase_order_id: movement.purchaseOrderId ?? null,
       reference_id: movement.reference?.id ?? null,
       reference_type: movement.reference?.type ?? null,
-      created_at: now,
+      created_at: nowIso(),
       created_by: movement.userId,
     }),
+    ...stockChangeStatements(outletId, materialId, quantity),
+  ];
+}
+
+/** The second half of a movement, for those that note it in their own way. */
+export function stockChangeStatements(
+  outletId: string,
+  materialId: string,
+  quantity: number,
+): BatchStatement[] {
+  return [
     stockRowStatement(outletId, materialId),
     {
       statement: `UPDATE outlet_stocks SET quantity = COALESCE(quantity, 0) + ?, updated_at = ?, is_dirty = 1
         WHERE outlet_id = ? AND material_id = ?`,
-      values: [quantity, now, outletId, materialId],
+      values: [quantity, nowIso(), outletId, materialId],
     },
   ];
 }

@@ -15,15 +15,17 @@ import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { seededRandom } from '#test/random';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { cancelProductionBatch } from './cancel-production';
 import { cancelPurchaseOrder } from './cancel-purchase';
 import { createMaterial } from './materials';
 import { postStockOpname, readStockToCount } from './opname';
+import { createProductionBatch } from './production.service';
 import { createPurchaseOrder, type PurchaseOrderInput } from './purchases';
 import { addRecipeLine } from './recipes';
 import { recordStockMutation } from './stock';
 import { createStockTransfer, summarizeStockTransfers } from './transfer.service';
 
-const STEPS = 120;
+const STEPS = 160;
 const HOURS_BETWEEN = 3;
 /** What one portion takes, typed in a unit a thousandth as large as that of the stock. */
 const PORTION_GRAMS = [250, 12.5, 0.3];
@@ -52,6 +54,13 @@ interface Purchase {
   items: PurchaseOrderInput['items'];
 }
 
+interface Batch {
+  outletId: string;
+  used: readonly { materialId: string; quantity: number }[];
+  made: number;
+  cost: number;
+}
+
 /** Two outlets and a few materials, of which this keeps its own books. */
 class Weeks {
   moved = 0;
@@ -61,6 +70,7 @@ class Weeks {
   readonly #stocks = new Map<string, Stock>();
   readonly #prices = new Map<string, number>();
   readonly #purchases = new Map<string, Purchase>();
+  readonly #batches = new Map<string, Batch>();
   readonly #sales = new Map<string, { itemId: string; lineId: string; portions: number }>();
 
   constructor(
@@ -69,16 +79,20 @@ class Weeks {
     readonly outlets: readonly string[],
     /** Each dish takes the material at its own place. */
     readonly materials: readonly string[],
+    /** Made of them in the kitchen, and never bought. */
+    readonly dough: string,
   ) {}
 
   async act(): Promise<void> {
-    const kind = this.random(10);
+    const kind = this.random(13);
     if (kind <= 2) return this.#buy();
     if (kind === 3) return this.#cancelPurchase();
     if (kind <= 5) return this.#transfer();
     if (kind === 6) return this.#count();
     if (kind === 7) return this.#spoil();
     if (kind === 8) return this.#giveBack();
+    if (kind <= 10) return this.#produce();
+    if (kind === 11) return this.#cancelBatch();
     return this.#sell();
   }
 
@@ -158,9 +172,59 @@ class Weeks {
     }
   }
 
+  async #produce(): Promise<void> {
+    const outletId = this.#pick(this.outlets);
+    const grams = this.#some(this.materials).map((materialId) => ({
+      materialId,
+      quantity: this.#quantity(),
+    }));
+    const made = this.#quantity();
+    const id = await createProductionBatch({
+      outletId,
+      outputMaterialId: this.dough,
+      outputQty: made,
+      productionDate: todayWib(),
+      items: grams.map((item) => ({ ...item, satuan: 'gram' })),
+      notes: null,
+      userId: this.counter.owner,
+    });
+    const used = grams.map((item) => ({ ...item, quantity: item.quantity / 1000 }));
+    let value = 0;
+    for (const { materialId, quantity } of used) {
+      const stock = this.#stock(outletId, materialId);
+      value += (stock.cost ?? this.#prices.get(materialId) ?? 0) * quantity;
+      stock.quantity -= quantity;
+    }
+    const cost = Math.round(value / made);
+    const dough = this.#stock(outletId, this.dough);
+    dough.quantity += made;
+    dough.cost = cost;
+    this.#batches.set(id, { outletId, used, made, cost });
+  }
+
+  async #cancelBatch(): Promise<void> {
+    if (this.#batches.size === 0) return this.#produce();
+    const productionId = this.#pick([...this.#batches.keys()]);
+    const { outletId, used, made, cost } = this.#batches.get(productionId)!;
+    const dough = this.#stock(outletId, this.dough);
+    const paksa = this.random(2) === 0;
+    const userId = this.counter.owner;
+    const cancelling = cancelProductionBatch({ productionId, userId, alasan: 'salah timbang', paksa });
+    if (!paksa && dough.quantity - made < -1e-9) {
+      return expect(cancelling).rejects.toThrow('Hasil batch ini sudah terpakai');
+    }
+    await cancelling;
+    this.#batches.delete(productionId);
+    dough.quantity -= made;
+    for (const { materialId, quantity } of used) this.#stock(outletId, materialId).quantity += quantity;
+    if (dough.cost !== cost) return;
+    const before = [...this.#batches.values()].findLast((batch) => batch.outletId === outletId);
+    dough.cost = before?.cost ?? null;
+  }
+
   async #transfer(): Promise<void> {
     const [fromOutletId, toOutletId] = this.random(2) ? this.outlets : this.outlets.toReversed();
-    const items = this.#some(this.materials).map((materialId) => ({
+    const items = this.#some([...this.materials, this.dough]).map((materialId) => ({
       materialId,
       quantity: this.#transferable(this.#stock(fromOutletId!, materialId).quantity),
     }));
@@ -212,7 +276,7 @@ class Weeks {
   }
 
   async #spoil(): Promise<void> {
-    const [outletId, materialId] = [this.#pick(this.outlets), this.#pick(this.materials)];
+    const [outletId, materialId] = [this.#pick(this.outlets), this.#pick([...this.materials, this.dough])];
     const quantity = -this.#quantity() / 10;
     const userId = this.counter.owner;
     await recordStockMutation({ outletId, materialId, type: 'spoilage', quantity, userId });
@@ -316,7 +380,8 @@ async function startWeeks(random: (below: number) => number): Promise<Weeks> {
     await addRecipeLine(dishes[place]!.menu_item_id, id, grams, 'gram', counter.outlet.id);
     materials.push(id);
   }
-  return new Weeks(counter, random, [counter.outlet.id, branch], materials);
+  const dough = await createMaterial({ name: 'Adonan', unit: 'kg' }, counter.owner);
+  return new Weeks(counter, random, [counter.outlet.id, branch], materials, dough);
 }
 
 async function workIn(outletId: string): Promise<void> {

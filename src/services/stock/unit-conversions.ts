@@ -1,4 +1,5 @@
-import { getFirst, query } from '@/db/database';
+import { queryOptions } from '@tanstack/react-query';
+import { getFirst, query, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { groupBy } from '@/lib/group-by';
 
@@ -6,10 +7,16 @@ export type UnitConversion = Pick<Tables['satuan_konversi'], 'id' | 'material_id
 
 const ACTIVE = 'SELECT id, material_id, nama, faktor FROM satuan_konversi WHERE is_active = 1';
 
+export const unitConversionsQuery = queryOptions({
+  queryKey: ['satuan-pakai-semua'],
+  queryFn: () => listUnitConversions(),
+  meta: { reads: ['satuan_konversi'] },
+});
+
 /** The further units of each material. Without them quantities are typed in the material's own. */
-export async function listUnitConversions(): Promise<Map<string, UnitConversion[]>> {
+export async function listUnitConversions(read: Query = query): Promise<Map<string, UnitConversion[]>> {
   try {
-    return groupBy(await query<UnitConversion>(`${ACTIVE} ORDER BY nama`), (unit) => unit.material_id);
+    return groupBy(await read<UnitConversion>(`${ACTIVE} ORDER BY nama`), (unit) => unit.material_id);
   } catch (error) {
     console.warn('[stok] satuan tambahan tidak terbaca:', error);
     return new Map();
@@ -28,13 +35,29 @@ export async function convertToMaterialUnit(
     materialId,
   ]);
   if (!material) throw new Error('Bahan tidak ditemukan.');
-  if (isSameUnit(material.unit, name)) return quantity;
   const units = await query<UnitConversion>(`${ACTIVE} AND material_id = ?`, [materialId]);
-  const unit = units.find(({ nama }) => isSameUnit(nama, name));
-  if (!unit) throw new Error(`Satuan "${name}" tidak dikenal untuk bahan ini.`);
-  return quantity * unit.faktor;
+  return toMaterialUnit(quantity, name, material.unit, units);
 }
 
-function isSameUnit(one: string, other: string): boolean {
-  return one.trim().toLowerCase() === other.toLowerCase();
+/** The same for who knows the material's units already. */
+export function toMaterialUnit(
+  quantity: number,
+  unitName: string,
+  ownUnit: string,
+  others: readonly UnitConversion[] = [],
+): number {
+  const factor = unitFactor(unitName, ownUnit, others);
+  if (factor === null) throw new Error(`Satuan "${unitName.trim()}" tidak dikenal untuk bahan ini.`);
+  return quantity * factor;
+}
+
+/** How much of the material's own unit the named one is; null when the material doesn't know it. */
+export function unitFactor(
+  unitName: string,
+  ownUnit: string,
+  others: readonly UnitConversion[] = [],
+): number | null {
+  const name = unitName.trim().toLowerCase();
+  if (!name || ownUnit.trim().toLowerCase() === name) return 1;
+  return others.find(({ nama }) => nama.trim().toLowerCase() === name)?.faktor ?? null;
 }

@@ -4,7 +4,7 @@ import { isGivenUp } from '@/db/refused-rows';
 import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { MAX_IMAGE_ACTION_ATTEMPTS } from '@/sync/pictures/photo-actions';
-import { productionPushFilterSql } from '@/sync/push/held-productions';
+import { productionPushFilterSql } from '@/services/stock/held-productions';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
 import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';

@@ -8,7 +8,7 @@ import {
   pemilikPengganti,
 } from '@/services/accounts/akun-bawaan.service';
 import { keyColumnOf, PROPOSAL_TABLES } from '@/sync/synced-tables';
-import { materialsKnownSql, parentWasMissing } from './held-productions';
+import { materialsKnownSql, parentWasMissing } from '@/services/stock/held-productions';
 import { filterPushForLocalAccounts } from './kiriman-akun-bawaan';
 import { attachReleasedDiscounts, lampirkanPembayaran, withdrawUncertainReleases } from './order-extras';
 import { withLinks, withoutPullOnly, withRefundItems } from './shaping';

@@ -4,8 +4,7 @@ import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { NumberField } from '@/components/ui/NumberField';
 import { SelectField } from '@/components/ui/SelectField';
-import type { Material } from '@/services/stock/materials';
-import type { MaterialLine } from './material-lines';
+import { materialOptions, type MaterialLine, type OfferedMaterial } from './material-lines';
 
 /** Materials with their quantities: what is bought, moved or used up. There is always at least one line. */
 export function MaterialLines<Line extends MaterialLine>({
@@ -16,9 +15,10 @@ export function MaterialLines<Line extends MaterialLine>({
   onChoose,
   more,
   below,
+  ownUnits = false,
 }: {
   lines: readonly Line[];
-  materials: readonly Pick<Material, 'id' | 'name' | 'unit'>[];
+  materials: readonly OfferedMaterial[];
   newLine: () => Line;
   onChange: (lines: Line[]) => void;
   /** What else changes with the material of a line. */
@@ -27,7 +27,10 @@ export function MaterialLines<Line extends MaterialLine>({
   more?: (line: Line, change: (changes: Partial<Line>) => void, unit?: string) => ReactNode;
   /** At the lower right of each line, such as what it comes to. */
   below?: (line: Line) => ReactNode;
+  /** The further field says in which unit a line counts. */
+  ownUnits?: boolean;
 }) {
+  const options = materialOptions(materials);
   const columns = more
     ? 'tegak:grid-cols-[minmax(0,2fr)_minmax(0,1fr)_minmax(0,1fr)_auto]'
     : 'tegak:grid-cols-[minmax(0,3fr)_minmax(0,1fr)_auto]';
@@ -49,16 +52,13 @@ export function MaterialLines<Line extends MaterialLine>({
                   onChange={(materialId) =>
                     change({ ...onChoose?.(materialId), materialId } as Partial<Line>)
                   }
-                  options={[
-                    { value: '', label: '-- Pilih Bahan Baku --' },
-                    ...materials.map((one) => ({ value: one.id, label: `${one.name} (${one.unit})` })),
-                  ]}
+                  options={options}
                 />
                 <NumberField
                   className={more ? undefined : 'max-tegak:col-span-2'}
                   label="Qty"
                   placeholder="0"
-                  unit={unit}
+                  unit={ownUnits ? undefined : unit}
                   value={line.qty}
                   onChange={(qty) => change({ qty } as Partial<Line>)}
                 />

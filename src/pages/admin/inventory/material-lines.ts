@@ -1,5 +1,7 @@
 import { readAmount } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
+import type { SelectOption } from '@/components/ui/SelectField';
+import type { Material } from '@/services/stock/materials';
 
 /** So much of a material, as it stands in a form. */
 export interface MaterialLine {
@@ -7,6 +9,24 @@ export interface MaterialLine {
   materialId: string;
   /** As typed. */
   qty: string;
+}
+
+export type OfferedMaterial = Pick<Material, 'id' | 'name' | 'unit'> & {
+  /** What to know before choosing it. */
+  note?: string;
+};
+
+export function materialOptions(
+  materials: readonly OfferedMaterial[],
+  none = '-- Pilih Bahan Baku --',
+): SelectOption<string>[] {
+  return [
+    { value: '', label: none },
+    ...materials.map(({ id, name, unit, note }) => ({
+      value: id,
+      label: `${name} (${unit})${note ? ` · ${note}` : ''}`,
+    })),
+  ];
 }
 
 export function newMaterialLine(): MaterialLine {

@@ -10,9 +10,9 @@ import { SelectField } from '@/components/ui/SelectField';
 import { TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
 import { useSave } from '@/components/use-save';
-import { readAmount } from '@/lib/money/quantity';
+import { readAmount, typedAmountText } from '@/lib/money/quantity';
 import { allMaterialsQuery } from '@/services/stock/materials';
-import { addRecipeLine, recipeQuery, revokeRecipeLine, type RecipeLine } from '@/services/stock/recipes';
+import { addRecipeLine, recipeQuery, revokeRecipeLine } from '@/services/stock/recipes';
 
 /** What one portion takes from the stock. Every change counts at once. */
 export function RecipeEditor({ itemId, outletId }: { itemId: string; outletId: string }) {
@@ -26,7 +26,7 @@ export function RecipeEditor({ itemId, outletId }: { itemId: string; outletId: s
         {lines?.map((line) => (
           <li key={line.id} className="flex min-h-14 items-center gap-3 border-b border-garis">
             <span className="min-w-0 flex-1 wrap-anywhere">{line.material_name}</span>
-            <span className="font-tebal">{recipeAmountText(line)}</span>
+            <span className="font-tebal">{typedAmountText(line)}</span>
             <IconButton
               label={`Hapus ${line.material_name}`}
               icon={<Trash2 />}
@@ -104,10 +104,4 @@ function NewLine({ itemId, outletId }: { itemId: string; outletId: string }) {
       </div>
     </form>
   );
-}
-
-/** As it was typed where that is known: "100 gram" rather than "0,1 kg". */
-function recipeAmountText({ quantity, unit, qty_input, satuan_input }: RecipeLine): string {
-  const [amount, name] = qty_input !== null && satuan_input ? [qty_input, satuan_input] : [quantity, unit];
-  return `${amount.toLocaleString('id-ID', { maximumFractionDigits: 6, useGrouping: false })} ${name}`;
 }

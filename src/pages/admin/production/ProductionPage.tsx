@@ -1,0 +1,154 @@
+import { useQuery } from '@tanstack/react-query';
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { DayRangeFields } from '@/components/ui/DayRangeFields';
+import { Figures } from '@/components/ui/Figures';
+import { Filters } from '@/components/ui/Filters';
+import { ListRow } from '@/components/ui/ListRow';
+import { LoadingRows } from '@/components/ui/LoadingShape';
+import { LongList } from '@/components/ui/LongList';
+import { Panel } from '@/components/ui/Panel';
+import { Screen } from '@/components/ui/Screen';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { useBusinessDate } from '@/components/use-business-date';
+import { addDaysToDate } from '@/lib/cash/expense-date';
+import { formatRupiah } from '@/lib/money/money';
+import { formatQtyUnit } from '@/lib/money/quantity';
+import { backRouteForScreen } from '@/lib/shell/menu-model';
+import { formatDay } from '@/lib/time';
+import { serverConnectedQuery } from '@/services/accounts/staff.queries';
+import {
+  productionsQuery,
+  productionStatusesQuery,
+  productionSummaryQuery,
+  type BatchStatus,
+  type ProductionBatchRow,
+} from '@/services/stock/production-history';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useMenuModel } from '@/stores/menu-model';
+import { BatchDetailPanel } from './BatchDetailPanel';
+import { BatchStatusChip } from './BatchStatusChip';
+import { ProductionBatchForm } from './ProductionBatchForm';
+
+const DAYS_SHOWN = 30;
+
+/** What the kitchen makes for later: sauces, doughs, portions. */
+export function ProductionPage() {
+  const { menu, siap } = useMenuModel();
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const today = useBusinessDate();
+  const [range, setRange] = useState({ from: addDaysToDate(today, 1 - DAYS_SHOWN), to: today });
+  const period = [outletId, range.from, range.to] as const;
+  const { data: batches } = useQuery(productionsQuery(...period));
+  const { data: summary } = useQuery(productionSummaryQuery(...period));
+  const { data: statuses } = useQuery(productionStatusesQuery(...period));
+  const { data: connected = false } = useQuery(serverConnectedQuery);
+  const [openedId, setOpenedId] = useState<string | null>(null);
+  const [isAdding, setAdding] = useState(false);
+  const opened = batches?.find(({ id }) => id === openedId);
+  return (
+    <Screen
+      title="Produksi"
+      subtitle="Olah bahan mentah jadi bahan setengah jadi. Stok input berkurang, stok hasil bertambah, HPP dihitung otomatis."
+      back={menu && siap ? backRouteForScreen('lain', menu) : undefined}
+      wide
+      beside={
+        !opened && batches?.length ? <EmptyState message="Ketuk satu batch untuk melihat isinya." /> : null
+      }
+      footer={
+        <Button
+          kind="aksi"
+          className="max-tegak:w-full"
+          icon={<Plus className="size-5" />}
+          onClick={() => setAdding(true)}
+        >
+          Batch Baru
+        </Button>
+      }
+    >
+      <Filters summary={`${formatDay(range.from)} s/d ${formatDay(range.to)}`}>
+        <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
+      </Filters>
+      <Figures
+        figures={[
+          { label: 'Jumlah batch', value: summary?.batch_count ?? 0 },
+          { label: 'Nilai bahan diolah', value: formatRupiah(summary?.total_cost ?? 0) },
+        ]}
+      />
+      {!batches && outletId && <LoadingRows />}
+      {batches?.length === 0 && <EmptyState message="Belum ada batch produksi di periode ini." />}
+      {batches && batches.length > 0 && (
+        <Panel flush>
+          <LongList
+            label="Batch produksi"
+            rows={batches}
+            rowKey={({ id }) => id}
+            row={(batch) => (
+              <BatchRow
+                batch={batch}
+                status={statuses?.get(batch.id)}
+                connected={connected}
+                selected={batch.id === openedId}
+                onOpen={() => setOpenedId(batch.id === openedId ? null : batch.id)}
+              />
+            )}
+          />
+        </Panel>
+      )}
+      {opened && (
+        <BatchDetailPanel
+          key={opened.id}
+          batch={opened}
+          connected={connected}
+          userId={userId}
+          onClose={() => setOpenedId(null)}
+        />
+      )}
+      {isAdding && (
+        <ProductionBatchForm
+          outletId={outletId}
+          userId={userId}
+          connected={connected}
+          onClose={() => setAdding(false)}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function BatchRow({
+  batch,
+  status,
+  connected,
+  selected,
+  onOpen,
+}: {
+  batch: ProductionBatchRow;
+  status?: BatchStatus;
+  connected: boolean;
+  selected: boolean;
+  onOpen: () => void;
+}) {
+  const isCancelled = batch.voided_at !== null;
+  return (
+    <ListRow
+      title={batch.output_material_name ?? '(bahan terhapus)'}
+      tag={<BatchStatusChip status={status} connected={connected} />}
+      detail={`${formatDay(batch.production_date)} · hasil ${formatQtyUnit(batch.output_qty, batch.output_unit)}`}
+      amount={
+        <span className={`shrink-0 text-right ${isCancelled ? 'text-tinta-2' : ''}`}>
+          <Amount value={batch.total_cost ?? 0} struck={isCancelled} />
+          <span className="block text-label text-tinta-2">
+            {formatRupiah(batch.cost_per_unit ?? 0)}/{batch.output_unit ?? 'unit'}
+          </span>
+        </span>
+      }
+      selected={selected}
+      onClick={onOpen}
+    />
+  );
+}

@@ -3,6 +3,7 @@ import { addAccount, connectTablet, OUTLET_ID } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
+import { leaveSyncIdle } from '#test/sync-engine';
 import { forgetCachedOutletId } from '@/db/current-outlet';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
@@ -37,6 +38,7 @@ beforeEach(async () => {
 afterEach(async () => {
   await vi.waitUntil(() => !sinkronSedangBerjalan());
   await server.close();
+  leaveSyncIdle();
 });
 
 const bake = () =>

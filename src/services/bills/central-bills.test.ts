@@ -3,9 +3,9 @@ import { connectTablet } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
+import { standInForSync } from '#test/sync-engine';
 import { getFirst, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
-import { registerSyncEngine } from '@/lib/sync-request';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { gantiRahasiaTagihan, infoTagihanNota, siapkanTagihanQr } from './guest-bill';
 import { ensureOrderOwnership, holdOrder } from './take-over';
@@ -27,13 +27,7 @@ beforeEach(async () => {
   );
   server = await reachCentralServer();
   pull = () => run("UPDATE orders SET owner_device_id = 'ini'").then(() => true);
-  registerSyncEngine({
-    picuSinkronSegera: () => undefined,
-    segarkanDariPusat: () => undefined,
-    sinkronSegeraDanTunggu: () => pull(),
-    sinkronSedangBerjalan: () => false,
-    stopAutoSync: () => undefined,
-  });
+  standInForSync({ sinkronSegeraDanTunggu: () => pull() });
 });
 afterEach(() => server.close());
 

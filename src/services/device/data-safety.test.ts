@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
+import { standInForSync } from '#test/sync-engine';
 import { keepFilesInMemory } from '#test/files';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { secrets } from '#test/secure-store';
@@ -8,7 +9,6 @@ import '#test/workers';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
-import { registerSyncEngine } from '@/lib/sync-request';
 import { openSqliteImage } from '@/platform/sqlite-module';
 import { setShareSheet } from '@/platform/share-sheet';
 import { files } from '@/platform/files';
@@ -37,17 +37,8 @@ let counter: Counter;
 let ids: { userId: string; outletId: string };
 let isSyncing = false;
 
-const engine = {
-  picuSinkronSegera: () => undefined,
-  segarkanDariPusat: () => undefined,
-  sinkronSegeraDanTunggu: async () => false,
-  sinkronSedangBerjalan: () => isSyncing,
-  stopAutoSync: () => undefined,
-};
-beforeAll(() => registerSyncEngine(engine));
-afterAll(() => registerSyncEngine({ ...engine, sinkronSedangBerjalan: () => false }));
-
 beforeEach(async () => {
+  standInForSync({ sinkronSedangBerjalan: () => isSyncing });
   secrets.clear();
   isSyncing = false;
   device = keepFilesInMemory();

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { connectTablet } from '#test/accounts';
 import { keepCart, startSale } from '#test/cashier';
 import { reachCentralServer } from '#test/central-server/reach';
+import { standInForSync } from '#test/sync-engine';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { getFirst, query, run } from '@/db/database';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
-import { registerSyncEngine } from '@/lib/sync-request';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { resumeOrderToCart } from '@/services/order/open-orders';
 import { useCartStore } from '@/stores/cart.store';
@@ -56,13 +56,7 @@ beforeEach(async () => {
     server.business.sync.records.store('orders', order!);
     return true;
   };
-  registerSyncEngine({
-    picuSinkronSegera: () => undefined,
-    segarkanDariPusat: () => undefined,
-    sinkronSegeraDanTunggu: () => sync(),
-    sinkronSedangBerjalan: () => false,
-    stopAutoSync: () => undefined,
-  });
+  standInForSync({ sinkronSegeraDanTunggu: () => sync() });
 });
 afterEach(() => server.close());
 

@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
+import { standInForSync } from '#test/sync-engine';
 import { forgetCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { addDaysToDate } from '@/lib/cash/expense-date';
-import { registerSyncEngine, type SyncEngine } from '@/lib/sync-request';
 import { todayWib } from '@/lib/time';
 import type { BatchCancelRequest, StokMinusBatalError } from './batch-void';
 import { cancelProductionBatch } from './cancel-production';
@@ -26,7 +26,7 @@ beforeEach(async () => {
   await openTestDatabase();
   forgetCachedOutletId();
   isSyncing = false;
-  registerSyncEngine({ sinkronSedangBerjalan: () => isSyncing } as SyncEngine);
+  standInForSync({ sinkronSedangBerjalan: () => isSyncing });
   const user = (id: string, role: 'owner' | 'manager' | 'cashier') =>
     insertRow('users', { id, name: id, role, is_active: 1 });
   const material = (id: string, unit: string, cost: number) =>

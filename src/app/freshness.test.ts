@@ -59,7 +59,8 @@ import { serverConnectedQuery, staffDetailQuery, staffListQuery } from '@/servic
 import { leftoverCashQuery, openDrawersQuery } from '@/services/cash/shift.queries';
 import { openOrdersQuery } from '@/services/order/open-orders.queries';
 import { guestBillIdQuery, guestCodeQuery } from '@/services/bills/guest-bill';
-import { openBillsQuery } from '@/services/bills/open-bills.queries';
+import { openBillsQuery, otherBillsQuery } from '@/services/bills/open-bills.queries';
+import { payGateQuery } from '@/services/bills/pay-gate';
 import { kitchenOrdersQuery } from '@/services/kitchen/kitchen-display';
 import { kitchenQueueCountQuery, kitchenQueueQuery } from '@/services/kitchen/kitchen-queue';
 import { replacementMenuQuery } from '@/services/kitchen/menu-change';
@@ -211,6 +212,8 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     openDrawersQuery(outlet.id),
     openOrdersQuery(outlet.id),
     orderDetailQuery(orderId),
+    otherBillsQuery(orderId),
+    payGateQuery(orderId),
     orderHistoryQuery({
       outletId: outlet.id,
       from: today,

@@ -30,6 +30,8 @@ test('a table keeps its bill, changes it, pays one dish of it alone and the rest
 
   await resumeTable();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  // Nobody pays for what isn't made yet.
+  await page.getByRole('button', { name: 'Sudah dibuat' }).click();
   const both = await rupiah(total());
   await choose('Bayar per menu…');
   await page

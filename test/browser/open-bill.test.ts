@@ -28,6 +28,8 @@ test('two guests who sit apart pay together: their bills are found, joined and p
   await page.getByLabel('Cari kode, nama, nomor atau meja').fill('');
 
   await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  await page.getByText('Masih ada menu yang belum dibuat').waitFor();
+  await page.getByRole('button', { name: 'Tandai semua sudah dibuat' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.locator('[data-uji="lunas"]').waitFor();
   const orders = await page.evaluate(() =>

@@ -14,6 +14,7 @@ import { productionRoutes } from './sync/productions';
 import { pullRoutes } from './sync/pull';
 import { pushRoutes } from './sync/push';
 import { settingRoutes } from './sync/settings';
+import { billCheckRoutes } from './sync/bill-check';
 import { guestBillRoutes } from './sync/guest-bills';
 import { takeOverRoutes } from './sync/take-over';
 import { tabletRoutes } from './tablets';
@@ -65,6 +66,7 @@ const ROUTES: Routes = {
   ...pictureRoutes,
   ...takeOverRoutes,
   ...memberBalanceRoutes,
+  ...billCheckRoutes,
   ...menuChangeRoutes,
   ...guestBillRoutes,
   ...guestPaymentRoutes,

@@ -17,6 +17,7 @@ export function ModalDialog({
   role = 'alertdialog',
   beside,
   aboveSheets,
+  stacked,
   children,
 }: {
   title: ReactNode;
@@ -32,8 +33,16 @@ export function ModalDialog({
   beside?: ReactNode;
   /** For what comes by itself, whatever is open then. */
   aboveSheets?: boolean;
+  /** The answers are too long to stand beside each other. The way back is the last then. */
+  stacked?: boolean;
   children?: ReactNode;
 }) {
+  const inRow = stacked ? 'ceper:auto-cols-fr ceper:grid-flow-col' : 'auto-cols-fr grid-flow-col';
+  const back = onClose && (
+    <Button disabled={busy} onClick={onClose}>
+      {closeLabel}
+    </Button>
+  );
   const layer = aboveSheets ? 'z-70' : 'z-40';
   const size = beside
     ? 'tegak:pendek:grid tegak:pendek:w-180 tegak:pendek:grid-cols-2 tegak:pendek:grid-rows-[auto_minmax(0,1fr)_auto]'
@@ -67,13 +76,12 @@ export function ModalDialog({
             )}
           </div>
           <ToastPlace />
-          <footer className="grid shrink-0 auto-cols-fr grid-flow-col gap-3 px-6 pt-4 pb-6 *:px-2 empty:h-6 empty:p-0 pendek:px-5 pendek:py-3 pendek:*:min-h-12 rendah:col-start-2 rendah:row-start-1 rendah:py-1">
-            {onClose && (
-              <Button disabled={busy} onClick={onClose}>
-                {closeLabel}
-              </Button>
-            )}
+          <footer
+            className={`grid shrink-0 ${inRow} gap-3 px-6 pt-4 pb-6 *:px-2 empty:h-6 empty:p-0 pendek:px-5 pendek:py-3 pendek:*:min-h-12 rendah:col-start-2 rendah:row-start-1 rendah:py-1`}
+          >
+            {!stacked && back}
             {footer}
+            {stacked && back}
           </footer>
         </AlertDialog.Popup>
       </AlertDialog.Portal>

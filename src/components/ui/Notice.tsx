@@ -23,10 +23,11 @@ export function Notice({
   return (
     <div
       role={tone === 'bahaya' ? 'alert' : 'status'}
-      className={`flex gap-3 rounded-tombol px-4 py-3 text-label font-tegas ${action ? 'items-center' : 'items-start'} ${look}`}
+      // A long action makes way for the words on a phone.
+      className={`flex gap-3 rounded-tombol px-4 py-3 text-label font-tegas ${action ? 'flex-wrap items-center justify-end' : 'items-start'} ${look}`}
     >
       <Sign className="-my-px size-5.5 shrink-0" aria-hidden />
-      <div className="min-w-0 flex-1">{children}</div>
+      <div className={`min-w-0 flex-1 ${action ? 'basis-50' : ''}`}>{children}</div>
       {action}
     </div>
   );

@@ -1,6 +1,8 @@
 import { orderTypeLabel } from './kasir';
 import type { OpenBillCard } from './open-bill';
 
+export const BILL_SEARCH_PLACEHOLDER = 'Cari T-182, nomor nota, nama, HP atau meja';
+
 const SHORTEST_PHONE_PART = 4;
 
 /** "T-182", "t182" and "182" look for the same. */

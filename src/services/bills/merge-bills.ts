@@ -96,7 +96,15 @@ export async function joinBill(
   choice: BillMergeChoice,
   userId: string,
 ): Promise<MergedOrder[]> {
-  const targetId = await satukanTagihan(target.orderIds[0]!, userId);
+  return joinOrder(await satukanTagihan(target.orderIds[0]!, userId), choice, userId);
+}
+
+/** The same into one certain order, which is being paid. */
+export async function joinOrder(
+  targetId: string,
+  choice: BillMergeChoice,
+  userId: string,
+): Promise<MergedOrder[]> {
   const part = await partOf(choice);
   if (part) return [await gabungBillSebagian(targetId, part.asalId, part.pilihan, userId)];
   return gabungBillSemua(targetId, await openOrdersOfChoice(choice), userId);

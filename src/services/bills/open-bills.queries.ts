@@ -1,4 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
+import { tampilDiOpenBill } from '@/lib/order/open-bill';
 
 const READS = [
   'orders',
@@ -30,6 +31,17 @@ export const billContentsQuery = (orderIds: readonly string[], madeOnly: boolean
     queryFn: async () => {
       const { billItemRows } = await import('@/services/order/made-portions');
       return billItemRows(orderIds, madeOnly);
+    },
+    meta: { reads: READS },
+  });
+
+/** What the buyer of an order, paid or not, still owes besides it. */
+export const otherBillsQuery = (orderId: string) =>
+  queryOptions({
+    queryKey: ['bill-lain-pembeli', orderId],
+    queryFn: async () => {
+      const { billLainPembeli } = await import('./other-bills');
+      return (await billLainPembeli(orderId)).filter(tampilDiOpenBill);
     },
     meta: { reads: READS },
   });

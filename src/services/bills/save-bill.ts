@@ -9,6 +9,7 @@ import {
 import { cartTotals, newOrderOf, type CartContent } from '@/services/order/cart-content';
 import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/item-cancellation';
 import { saveOrderOpen } from '@/services/order/keep-bill';
+import { bacaIsiNota, type ResumedOrder } from '@/services/order/open-orders';
 import { PerluNamaPembeli } from '@/services/order/refusals';
 import { updateOpenOrder } from '@/services/order/update-bill';
 
@@ -22,7 +23,7 @@ export interface BuyerOverride {
 
 export interface BillSaving {
   /** In add mode, its dishes are for another bill. */
-  cart: CartContent & { modeTambah: object | null };
+  cart: CartContent & { modeTambah: object | null; savedBill: ResumedOrder | null };
   outlet: Tables['outlets'];
   user: Pick<Tables['users'], 'id' | 'role'>;
   shiftId: string | null;
@@ -41,7 +42,8 @@ export interface SavedBill {
 }
 
 /** Keeps the cart as an open bill, or saves its changes to the bill that it came from. */
-export async function saveBillFromCart(saving: BillSaving): Promise<SavedBill> {
+export async function saveBillFromCart(request: BillSaving): Promise<SavedBill> {
+  const saving = { ...request, cart: await withArrivedLines(request.cart) };
   const { cart, buyer, cancellation } = saving;
   const { currentOrderId: billId, items } = cart;
   const name = (buyer?.nama ?? cart.customerName).trim();
@@ -60,6 +62,18 @@ export async function saveBillFromCart(saving: BillSaving): Promise<SavedBill> {
   // The bill is kept already: without its code it is found by name.
   if (customer) await catatPelangganDiNota(orderId, customer).catch(() => undefined);
   return { orderId, name, phone, customer };
+}
+
+/** What a sync has added to the bill since the cart took it, nobody has taken off. */
+async function withArrivedLines(cart: BillSaving['cart']): Promise<BillSaving['cart']> {
+  const { currentOrderId: billId, savedBill } = cart;
+  if (!billId || !savedBill) return cart;
+  const stored = await bacaIsiNota(billId);
+  const seen = new Set([...cart.items, ...savedBill.items].map(({ line_id }) => line_id));
+  const arrived = stored.items.filter(({ line_id }) => !seen.has(line_id));
+  if (arrived.length === 0) return cart;
+  const potonganDimuat = [...cart.potonganDimuat, ...stored.potonganDimuat];
+  return { ...cart, items: [...cart.items, ...arrived], potonganDimuat };
 }
 
 /** Who the phone on the bill belongs to, registered now when the number is new. It never fails. */

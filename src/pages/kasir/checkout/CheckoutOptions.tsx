@@ -12,6 +12,7 @@ export function CheckoutOptions({
   onSplit,
   onMix,
   onPart,
+  onMerge,
   onDiscount,
   onVoucher,
   onBalance,
@@ -25,6 +26,7 @@ export function CheckoutOptions({
   onSplit: () => void;
   onMix: () => void;
   onPart: () => void;
+  onMerge: () => void;
   onDiscount: () => void;
   onVoucher: () => void;
   onBalance: () => void;
@@ -32,11 +34,8 @@ export function CheckoutOptions({
   const navigate = useNavigate();
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const isSaved = useCartStore((cart) => cart.currentOrderId !== null);
-  const partBlock = !isSaved
-    ? 'Simpan jadi Bayar Nanti dulu.'
-    : isLocked
-      ? 'Bill dengan DP tidak bisa dibagi.'
-      : '';
+  const mergeBlock = isSaved ? '' : 'Simpan jadi Bayar Nanti dulu.';
+  const partBlock = mergeBlock || (isLocked ? 'Bill dengan DP tidak bisa dibagi.' : '');
   return (
     <ActionMenu
       anchor={anchor}
@@ -65,7 +64,13 @@ export function CheckoutOptions({
             description: partBlock || undefined,
             onSelect: onPart,
           },
-          // TODO(bills): merge bills
+          {
+            id: 'gabung',
+            label: 'Gabung bill…',
+            disabled: mergeBlock !== '',
+            description: mergeBlock || undefined,
+            onSelect: onMerge,
+          },
         ],
         ...(isLocked
           ? []

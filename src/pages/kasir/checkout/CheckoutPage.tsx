@@ -1,9 +1,10 @@
-import { ArrowLeft, Ellipsis } from 'lucide-react';
+import { ArrowLeft, Ellipsis, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Navigate, useNavigate, useSearchParams } from 'react-router';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
+import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { ToastPlace } from '@/components/ui/Toast';
@@ -14,8 +15,10 @@ import { wibDateCompact } from '@/lib/time';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
+import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 import { AmountsPanel } from './AmountsPanel';
 import { balanceBlock } from './balance-block';
+import { BillPayGate } from './BillPayGate';
 import { bringIntoView } from '@/pages/kasir/counter/bring-into-view';
 import { CancelSavedItemsDialog } from '@/pages/kasir/counter/CancelSavedItemsDialog';
 import { CashChange, CashEntry } from './CashEntry';
@@ -27,6 +30,7 @@ import { EqualSplitSheet } from './EqualSplitSheet';
 import { GuestPaymentNotice } from './GuestPaymentNotice';
 import { MemberBalancePaySheet } from './MemberBalancePaySheet';
 import { MemberPanel } from './MemberPanel';
+import { MergeBillSheet } from './MergeBillSheet';
 import { MethodPicker } from './MethodPicker';
 import { MixedPaymentSheet } from './MixedPaymentSheet';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
@@ -34,12 +38,14 @@ import { TipPanel } from './TipPanel';
 import { useBonApproval } from './use-bon-approval';
 import { splitBlocks } from './split-blocks';
 import type { PaymentInput } from '@/services/payment/process-payment';
+import { useCentralCheck } from './use-central-check';
 import { useCheckout } from './use-checkout';
+import { OtherUnpaidBillsWarning } from '@/pages/kasir/open-bill/OtherUnpaidBillsWarning';
 import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
 import { usePayPerMenu } from './use-pay-per-menu';
 import { usePaymentWay } from './use-payment-way';
 
-type Sheet = 'konfirmasi' | 'bagi' | 'campuran' | 'saldo';
+type Sheet = 'konfirmasi' | 'bagi' | 'campuran' | 'saldo' | 'gabung';
 
 export function CheckoutPage() {
   const navigate = useNavigate();
@@ -50,12 +56,17 @@ export function CheckoutPage() {
   const isEmpty = useCartStore((cart) => cart.items.length === 0);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const orderId = useCartStore((cart) => cart.currentOrderId);
+  const savedBill = useCartStore((cart) => cart.savedBill);
   const isDelivery = useCartStore((cart) => cart.orderType === 'delivery');
   const isPartnered = useCartStore((cart) => cart.deliveryPartnerId !== null);
   const [sheet, setSheet] = useState<Sheet | null>(null);
   const [people, setPeople] = useState<number | null>(null);
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   const [isPaid, setPaid] = useState(false);
+  /** Loaded anew, a bill has to pass again: it may hold more then. */
+  const [passedBill, setPassedBill] = useState<object | null>(null);
+  const mayBePaid = passedBill === savedBill;
+  const central = useCentralCheck(mayBePaid);
 
   const { totals, money, cash, debtor, question } = checkout;
   const toPay = amountDueWithTip(money);
@@ -68,7 +79,7 @@ export function CheckoutPage() {
     checkout.setTendered('');
   });
   useRequestedSheet(
-    totals !== null,
+    totals !== null && mayBePaid,
     { split: () => setSheet('bagi'), sebagian: perMenu.open },
     checkout.setError,
   );
@@ -92,8 +103,7 @@ export function CheckoutPage() {
     const warning = paid.warning ? `&peringatan=${encodeURIComponent(paid.warning)}` : '';
     await navigate(`/pos?lunas=${encodeURIComponent(paid.orderId)}${warning}`, { replace: true });
   };
-  const start = () => {
-    // TODO(bills): ask the central server first whether a saved bill has changed or been paid; for parts too
+  const openStep = () => {
     checkout.setError('');
     if (method === 'cash') void pay({ method, namedId });
     else if (method === 'saldo') setSheet('saldo');
@@ -102,6 +112,7 @@ export function CheckoutPage() {
   };
   const noBalance = method === 'saldo' ? balanceBlock(money, orderId !== null) : '';
   const canPay =
+    mayBePaid &&
     method !== null &&
     !noBalance &&
     checkout.isDepositKnown &&
@@ -116,14 +127,20 @@ export function CheckoutPage() {
     setSheet(block ? null : 'campuran');
   };
   const canTakeQris = !way.required && methods.some(({ kind }) => kind === 'qris');
+  const openMerge = () => {
+    // The bill is loaded anew afterwards.
+    const isUnsaved = hasUnsavedChanges(useCartStore.getState());
+    checkout.setError(isUnsaved ? 'Simpan pesanannya dulu lewat Bayar Nanti, lalu gabungkan.' : '');
+    if (!isUnsaved) setSheet('gabung');
+  };
   const payButton = (
     <Button
       kind="aksi"
       size="utama"
       className="w-full ceper:min-h-14"
-      busy={isStoring && 'Menyimpan...'}
+      busy={isStoring ? 'Menyimpan...' : central.isAsking && 'Memeriksa...'}
       disabled={!canPay}
-      onClick={start}
+      onClick={() => central.beforePayment(openStep)}
     >
       LUNAS
     </Button>
@@ -144,7 +161,7 @@ export function CheckoutPage() {
         </Button>
         <div className="text-center">
           <h1 className="text-judul font-tebal">Pembayaran</h1>
-          <OrderNumber />
+          <OrderNumber isChecking={central.isAskingAside} />
         </div>
         <Button
           kind="polos"
@@ -156,15 +173,24 @@ export function CheckoutPage() {
           <span className="max-tegak:sr-only">Lainnya</span> <Ellipsis className="size-5.5" aria-hidden />
         </Button>
       </header>
-      {/* TODO(bills): what isn't made yet, and the guest's other unpaid bills, before a saved bill is paid */}
-      <GuestPaymentNotice
-        orderId={orderId}
-        onQris={canTakeQris && method !== 'qris' ? () => way.choose('qris') : undefined}
-      />
       <div
-        inert={isStoring}
-        className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:grid-cols-2 tegak:px-4 lebar:grid-cols-[minmax(0,3fr)_minmax(0,3fr)_minmax(420px,5fr)] lebar:grid-rows-[minmax(0,1fr)] lebar:overflow-hidden lebar:*:max-h-full lebar:*:overflow-y-auto scroll-pb-28 lebar:*:scroll-pb-44"
+        inert={isStoring || central.isAsking}
+        className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:grid-cols-2 tegak:px-4 lebar:grid-cols-[minmax(0,3fr)_minmax(0,3fr)_minmax(420px,5fr)] lebar:grid-rows-[auto_minmax(0,1fr)] lebar:gap-y-0 lebar:overflow-hidden lebar:*:row-start-2 lebar:*:max-h-full lebar:*:overflow-y-auto scroll-pb-28 lebar:*:scroll-pb-44"
       >
+        <div className="col-span-full flex flex-col gap-2 empty:hidden max-lebar:order-first lebar:row-start-1! lebar:mb-3 lebar:overflow-visible!">
+          <GuestPaymentNotice
+            orderId={orderId}
+            onQris={canTakeQris && method !== 'qris' ? () => way.choose('qris') : undefined}
+          />
+          {central.isReloaded && <ReloadedNotice onClose={central.forgetReloaded} />}
+          {orderId && (
+            <OtherUnpaidBillsWarning
+              orderId={orderId}
+              advice="Tagih juga sebelum pembeli pulang, atau gabungkan ke bill ini."
+              onMerge={openMerge}
+            />
+          )}
+        </div>
         <CheckoutItemList />
         <div className="flex flex-col gap-4">
           <MemberPanel amount={checkout.memberBase} />
@@ -201,7 +227,9 @@ export function CheckoutPage() {
                   checkout={checkout}
                   toPay={toPay}
                   isStoring={isStoring}
-                  onExact={() => void pay({ method: 'cash', namedId, received: toPay })}
+                  onExact={() =>
+                    central.beforePayment(() => void pay({ method: 'cash', namedId, received: toPay }))
+                  }
                 />
               )}
               {method === 'credit' && <DebtorFields debtor={debtor} onChange={checkout.setDebtor} />}
@@ -257,6 +285,7 @@ export function CheckoutPage() {
           onSplit={() => setSheet('bagi')}
           onMix={() => openMixed(null)}
           onPart={perMenu.open}
+          onMerge={openMerge}
           onDiscount={discount.openDiscount}
           onVoucher={discount.openVoucher}
           onBalance={() => way.choose('saldo')}
@@ -279,16 +308,17 @@ export function CheckoutPage() {
       )}
       {sheet === 'campuran' && (
         <MixedPaymentSheet
-          isAside={question !== null}
+          isAside={question !== null || central.dialog !== null}
           bill={toPay}
           methods={splitKinds}
           people={people}
-          isSaving={isStoring}
+          isSaving={isStoring || central.isAsking}
           error={checkout.error}
           onCancel={() => setSheet(null)}
-          onPaid={(parts) => void pay({ method: 'split', parts })}
+          onPaid={(parts) => central.beforePayment(() => void pay({ method: 'split', parts }))}
         />
       )}
+      {sheet === 'gabung' && orderId && <MergeBillSheet orderId={orderId} onClose={() => setSheet(null)} />}
       {sheet === 'saldo' && !question && (
         <MemberBalancePaySheet
           tagihan={amountDue(money)}
@@ -317,6 +347,15 @@ export function CheckoutPage() {
           }}
         />
       )}
+      {orderId && !mayBePaid && (
+        <BillPayGate
+          key={orderId}
+          orderId={orderId}
+          onPassed={() => setPassedBill(savedBill)}
+          onBack={() => void navigate('/pos')}
+        />
+      )}
+      {central.dialog}
       {bon.dialog}
       {discount.dialog}
       {perMenu.dialog}
@@ -367,11 +406,26 @@ function useRequestedSheet(
   }, [wanted, isSaved, isReady]);
 }
 
+function ReloadedNotice({ onClose }: { onClose: () => void }) {
+  return (
+    <Notice
+      tone="info"
+      action={<IconButton label="Tutup" icon={<X />} className="-my-2" onClick={onClose} />}
+    >
+      Bill sudah dimuat ulang dari pusat. Periksa totalnya lagi sebelum menerima uang.
+    </Notice>
+  );
+}
+
 /** A new sale gets its number when it is paid. */
-function OrderNumber() {
+function OrderNumber({ isChecking }: { isChecking: boolean }) {
   const code = useAppStore((state) => state.settings.device_code);
   const saved = useCartStore((cart) => cart.savedBill?.number);
   return (
-    <p className="text-label text-tinta-2">No. nota: {saved ?? `${code || 'T1'}-${wibDateCompact()}-####`}</p>
+    <p className="text-label text-tinta-2">
+      {isChecking
+        ? 'Memeriksa bill di pusat…'
+        : `No. nota: ${saved ?? `${code || 'T1'}-${wibDateCompact()}-####`}`}
+    </p>
   );
 }

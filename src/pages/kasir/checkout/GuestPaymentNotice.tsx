@@ -24,27 +24,23 @@ export function GuestPaymentNotice({
   if (!payment) return null;
   const { jenis, nama, nominal } = payment;
   const amount = formatRupiah(nominal);
-  return (
-    <div className="shrink-0 px-3 pb-3 tegak:px-4">
-      {jenis === 'otomatis' ? (
-        <Notice tone="awas">
-          QRIS otomatis {amount} dari {nama || 'tamu'} sudah masuk. Jangan tagih lagi; selesaikan dari kartu
-          pembayaran tamu.
-        </Notice>
-      ) : (
-        <Notice
-          tone="awas"
-          action={
-            onQris && (
-              <Button size="sedang" className="text-tinta" onClick={onQris}>
-                Pilih QRIS
-              </Button>
-            )
-          }
-        >
-          {nama || 'Tamu'} menyatakan sudah bayar QRIS {amount}. Periksa mutasinya, lalu bayar dengan QRIS.
-        </Notice>
-      )}
-    </div>
+  return jenis === 'otomatis' ? (
+    <Notice tone="awas">
+      QRIS otomatis {amount} dari {nama || 'tamu'} sudah masuk. Jangan tagih lagi; selesaikan dari kartu
+      pembayaran tamu.
+    </Notice>
+  ) : (
+    <Notice
+      tone="awas"
+      action={
+        onQris && (
+          <Button size="sedang" className="text-tinta" onClick={onQris}>
+            Pilih QRIS
+          </Button>
+        )
+      }
+    >
+      {nama || 'Tamu'} menyatakan sudah bayar QRIS {amount}. Periksa mutasinya, lalu bayar dengan QRIS.
+    </Notice>
   );
 }

@@ -12,6 +12,7 @@ import {
 } from '@/services/printing/receipt.queries';
 import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
+import { OtherUnpaidBillsWarning } from '@/pages/kasir/open-bill/OtherUnpaidBillsWarning';
 import { PrintStatusLine } from './PrintStatusLine';
 import { ReceiptActions } from './ReceiptActions';
 
@@ -48,7 +49,10 @@ export function PaidPanel({
               <p className="text-tinta-2">{isPending ? 'Memuat…' : 'Ringkasan nota tidak bisa dibaca.'}</p>
             )}
             {warning && <Notice tone="awas">{warning}</Notice>}
-            {/* TODO(bills): warn of the buyer's other unpaid bills before he leaves */}
+            <OtherUnpaidBillsWarning
+              orderId={orderId}
+              advice="Jangan biarkan pembeli pulang sebelum bill itu dibayar. Buka dari Open Bill."
+            />
           </div>
           <div className="flex flex-col gap-3">
             <PrintStatusLine state={printState} isAutomatic={settings?.cetakOtomatis ?? true} />

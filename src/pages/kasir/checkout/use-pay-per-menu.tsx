@@ -3,11 +3,11 @@ import { cartMatchesSavedOrder, type SplitChoice } from '@/lib/money/bill-split'
 import { messageOf } from '@/lib/message-of';
 import { bayarSebagian } from '@/services/bills/pay-part';
 import { bacaBarisPisah } from '@/services/bills/split-lines';
-import { resumeOrderToCart } from '@/services/order/open-orders';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring, whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { hasUnsavedEntries } from '@/stores/unsaved-changes';
+import { loadBill } from './load-bill';
 import { PartialPaymentDialog } from './PartialPaymentDialog';
 
 /** Lets a guest pay only some dishes of a saved bill: those become the bill on the screen. */
@@ -39,7 +39,7 @@ export function usePayPerMenu(
     await whileStoringCart(async () => {
       try {
         const { bayarId } = await bayarSebagian(orderId, choices, userId);
-        useCartStore.getState().hydrateFromOrder(await resumeOrderToCart(bayarId));
+        await loadBill(bayarId);
         onSplit();
       } catch (error) {
         onError(messageOf(error));

@@ -19,7 +19,7 @@ import { useOrdersFromServer } from '@/components/use-orders-from-server';
 import { useViewport } from '@/components/use-viewport';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
-import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
+import { BILL_SEARCH_PLACEHOLDER, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
@@ -102,7 +102,7 @@ export function OpenBillPage() {
       <div className="sticky top-0 z-10 -mb-3 flex flex-col gap-3 bg-meja pb-3 tegak:flex-row tegak:items-center">
         <div className="min-w-0 flex-1">
           <SearchField
-            placeholder="Cari T-182, nomor nota, nama, HP atau meja"
+            placeholder={BILL_SEARCH_PLACEHOLDER}
             aria-label="Cari kode, nama, nomor atau meja"
             value={search}
             onChange={setSearch}

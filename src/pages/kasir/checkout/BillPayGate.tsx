@@ -1,0 +1,210 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { Button } from '@/components/ui/Button';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import { ResultLine } from '@/components/ui/ResultLine';
+import { useSave } from '@/components/use-save';
+import { messageOf } from '@/lib/message-of';
+import { formatQty, formatQtyTimesSign } from '@/lib/money/quantity';
+import { MoneyRow } from '@/pages/kasir/Money';
+import { RejectItemSheet } from '@/pages/kasir/dapur/RejectItemSheet';
+import { satukanTagihan } from '@/services/bills/bill-orders';
+import { payGateQuery, readPayGate, type PayGate } from '@/services/bills/pay-gate';
+import { tandaiSudahDibuat } from '@/services/kitchen/kitchen-marks';
+import type { UnmadeLine } from '@/services/kitchen/kitchen-queue';
+import { remainingPortions } from '@/services/kitchen/queue-groups';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStore } from '@/stores/cart.store';
+import { useFeatureFlags } from '@/stores/feature-flags';
+import { hasUnsavedChanges } from '@/stores/unsaved-changes';
+import { loadBill } from './load-bill';
+
+/** Guests pay a saved bill once, and only what was made for them: what is still open is settled first. */
+export function BillPayGate({
+  orderId,
+  onPassed,
+  onBack,
+}: {
+  orderId: string;
+  onPassed: () => void;
+  onBack: () => void;
+}) {
+  const { data: gate, error: unread, isFetching } = useQuery(payGateQuery(orderId));
+  const hasKitchen = useFeatureFlags().kitchen;
+  const [rejected, setRejected] = useState<UnmadeLine | null>(null);
+  const {
+    save: act,
+    busy,
+    error,
+    forget,
+  } = useSave((task: () => Promise<void>) => task(), { fallback: 'Bill belum bisa diubah.' });
+
+  const pass = useEffectEvent(onPassed);
+  const isPassed = gate?.jenis === 'lolos' && !isFetching;
+  useEffect(() => {
+    if (isPassed) pass();
+  }, [isPassed]);
+
+  const close = { closeLabel: 'Kembali', onClose: onBack, busy };
+  if (!gate) {
+    return unread && <ModalDialog title="Nota belum bisa diperiksa" message={messageOf(unread)} {...close} />;
+  }
+  if (rejected) {
+    return (
+      <RejectItemSheet
+        line={{ ...rejected, quantity: remainingPortions(rejected) }}
+        orderId={orderId}
+        onBatal={() => setRejected(null)}
+        onSelesai={() => {
+          setRejected(null);
+          act(async () => {
+            if ((await readPayGate(orderId)).jenis !== 'selesai') await loadBill(orderId);
+          });
+        }}
+      />
+    );
+  }
+  switch (gate.jenis) {
+    case 'lolos':
+      return null;
+    case 'selesai':
+      return (
+        <ModalDialog
+          title="Tidak ada yang perlu dibayar"
+          message="Bill ini sudah dibayar, dibatalkan atau tidak berisi menu lagi."
+          {...close}
+          onClose={() => {
+            const cart = useCartStore.getState();
+            // What was typed since can still be copied from the counter.
+            if (hasUnsavedChanges(cart)) onBack();
+            else cart.clearCart();
+          }}
+        />
+      );
+    case 'satukan':
+      return (
+        <ModalDialog
+          title={`Tagih semua pesanan ${gate.kode ?? 'tagihan ini'}`}
+          message={`Pembeli memesan ${gate.orders.length} kali dengan bayar nanti. Semua nota disatukan lalu dibayar sekali dengan satu struk.`}
+          {...close}
+          footer={
+            <Button
+              kind="aksi"
+              busy={busy && 'Menyatukan…'}
+              onClick={() =>
+                act(async () => {
+                  assertSaved();
+                  await loadBill(
+                    await satukanTagihan(orderId, useAuthStore.getState().currentUser?.id ?? ''),
+                  );
+                })
+              }
+            >
+              Satukan dan tagih
+            </Button>
+          }
+        >
+          <OrdersToMerge {...gate} />
+          <ResultLine error={error} />
+        </ModalDialog>
+      );
+    case 'belum': {
+      const markMade = (lines: readonly UnmadeLine[]) =>
+        act(async () => {
+          for (const { id } of lines) await tandaiSudahDibuat(id, !hasKitchen);
+        });
+      return (
+        <ModalDialog
+          title="Masih ada menu yang belum dibuat"
+          message="Tandai dulu setiap menu di bawah. Menu yang sudah dibuat ikut ditagih. Menu yang ditolak tidak ditagih."
+          {...close}
+          stacked
+          footer={
+            gate.lines.length > 1 && (
+              <Button kind="aksi" disabled={busy} onClick={() => markMade(gate.lines)}>
+                Tandai semua sudah dibuat
+              </Button>
+            )
+          }
+        >
+          <ul className="-mx-2 divide-y divide-garis">
+            {gate.lines.map((line) => (
+              <UnmadeDish
+                key={line.id}
+                line={line}
+                busy={busy}
+                onMade={() => markMade([line])}
+                onReject={() => {
+                  forget();
+                  act(async () => {
+                    assertSaved();
+                    setRejected(line);
+                  });
+                }}
+              />
+            ))}
+          </ul>
+          <ResultLine error={error} />
+        </ModalDialog>
+      );
+    }
+  }
+}
+
+/** The bill is loaded anew afterwards, and the cart with what only it knows would be gone. */
+function assertSaved(): void {
+  if (!hasUnsavedChanges(useCartStore.getState())) return;
+  throw new Error(
+    'Ada tambahan pesanan yang belum disimpan. Tekan Kembali, lalu Bayar Nanti, baru buka lagi untuk membayar. Tanpa disimpan, tambahan itu akan hilang.',
+  );
+}
+
+function OrdersToMerge({ orders }: Extract<PayGate, { jenis: 'satukan' }>) {
+  return (
+    <dl>
+      {orders.map(({ id, number, total }) => (
+        <MoneyRow key={id} label={`#${number}`} value={total} />
+      ))}
+      <MoneyRow label="Jumlah sementara" value={orders.reduce((sum, { total }) => sum + total, 0)} strong />
+    </dl>
+  );
+}
+
+function UnmadeDish({
+  line,
+  busy,
+  onMade,
+  onReject,
+}: {
+  line: UnmadeLine;
+  busy: boolean;
+  onMade: () => void;
+  onReject: () => void;
+}) {
+  const left = remainingPortions(line);
+  return (
+    <li className="flex flex-wrap items-center gap-x-3 gap-y-1 px-2 py-2">
+      <b className="min-w-8 font-tebal">{formatQtyTimesSign(left, line.satuan)}</b>
+      <span className="min-w-32 flex-1 wrap-break-word">
+        {line.name}
+        {line.variant_name && ` ${line.variant_name}`}
+        <span className="block text-label text-tinta-2">
+          {line.porsi > 0 ? (
+            `${formatQty(line.porsi)} sudah jadi dan ditagih, sisa ${formatQty(left)}`
+          ) : (
+            <Amount value={line.subtotal} size="baris" />
+          )}
+        </span>
+      </span>
+      <span className="ml-auto flex gap-1">
+        <Button size="sedang" kind="polos" className="px-3!" disabled={busy} onClick={onReject}>
+          Tolak
+        </Button>
+        <Button size="sedang" className="px-3!" disabled={busy} onClick={onMade}>
+          Sudah dibuat
+        </Button>
+      </span>
+    </li>
+  );
+}

@@ -1,0 +1,43 @@
+import { useState } from 'react';
+import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
+import { BillPicker } from '@/pages/kasir/open-bill/BillPicker';
+import { DishesToMerge } from '@/pages/kasir/open-bill/DishesToMerge';
+import { joinOrder } from '@/services/bills/merge-bills';
+import { loadBill } from './load-bill';
+
+/** Another guest's bill is paid with this one, as a whole or in part. */
+export function MergeBillSheet({ orderId, onClose }: { orderId: string; onClose: () => void }) {
+  const [source, setSource] = useState<OpenBillCard | null>(null);
+  if (!source) {
+    return (
+      <BillPicker
+        title="Gabung bill"
+        subtitle="Bill mana yang ikut dibayar?"
+        isOffered={(card) => !card.orderIds.includes(orderId) && tampilDiOpenBill(card)}
+        onChoose={setSource}
+        onClose={onClose}
+      />
+    );
+  }
+  return (
+    <DishesToMerge
+      source={source}
+      to="bill yang dibayar"
+      words={{
+        verb: 'Gabungkan',
+        semua: 'Semua pesanan bill ini masuk ke bill yang sedang dibayar, dan bill ini ditutup.',
+        sebagian: 'Centang menu yang ikut dibayar bersama bill ini. Yang tidak dicentang tetap di bill asal.',
+      }}
+      merge={async (choice, userId) => {
+        try {
+          await joinOrder(orderId, choice, userId);
+        } finally {
+          // Of several orders, some may have come over before one was refused.
+          await loadBill(orderId);
+        }
+      }}
+      onBack={() => setSource(null)}
+      onClose={onClose}
+    />
+  );
+}

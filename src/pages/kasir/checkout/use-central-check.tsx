@@ -1,0 +1,152 @@
+import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { useIsOpen } from '@/components/use-is-open';
+import { useSave } from '@/components/use-save';
+import { billCheckSignature, type BillCheckResult, type BillNews } from '@/lib/order/server-bill';
+import { picuSinkronSegera } from '@/lib/sync-request';
+import { jamMonoton } from '@/lib/web/ambil-berbatas';
+import { checkBillWithServer, logBillPaidRegardless } from '@/services/bills/central-check';
+import { reloadBillFromCentral } from '@/services/bills/reload-bill';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { whileStoringCart } from '@/stores/cart-storing';
+import { useCartStore } from '@/stores/cart.store';
+import { CentralBillCheckDialog } from './CentralBillCheckDialog';
+
+/** So long an answer holds for the payment too. */
+const FRESH_MS = 5000;
+/** What is over sooner needn't be told. */
+const SHORT_MS = 300;
+
+/** Asks the central server what has become of a saved bill, when it is opened here and before money is taken. */
+export function useCentralCheck(isReady: boolean): {
+  /** The payment goes on with `pay` once nothing speaks against it, or the cashier has answered what does. */
+  beforePayment: (pay: () => void) => void;
+  /** A payment waits for the answer. */
+  isAsking: boolean;
+  isAskingAside: boolean;
+  isReloaded: boolean;
+  forgetReloaded: () => void;
+  dialog: ReactNode;
+} {
+  const savedBill = useCartStore((cart) => cart.savedBill);
+  const isOpen = useIsOpen();
+  const latest = useRef<{ bill: object; at: number; answer: Promise<BillCheckResult> } | null>(null);
+  const answered = useRef(new Set<string | null>([null]));
+  const [isAsking, setAsking] = useState(false);
+  const [isAskingAside, setAskingAside] = useState(false);
+  const [shown, setShown] = useState<{ news: BillNews; pay: (() => void) | null } | null>(null);
+  const [reloadedBill, setReloadedBill] = useState<object | null>(null);
+
+  const ask = (maxAgeMs: number): Promise<BillCheckResult> => {
+    const cart = useCartStore.getState();
+    const { savedBill: bill } = cart;
+    if (!bill) return Promise.resolve({ jenis: 'lewati', sebab: 'tidak_berlaku' });
+    const now = jamMonoton();
+    const known = latest.current;
+    if (known?.bill === bill && now - known.at < maxAgeMs) return known.answer;
+    const answer = checkBillWithServer(bill.orderId, cart);
+    latest.current = { bill, at: now, answer };
+    return answer;
+  };
+
+  useEffect(() => {
+    if (!isReady || !savedBill) return;
+    let isLeft = false;
+    const timer = setTimeout(() => setAskingAside(true), SHORT_MS);
+    const end = () => {
+      clearTimeout(timer);
+      setAskingAside(false);
+    };
+    void ask(0).then((result) => {
+      if (isLeft) return;
+      end();
+      if (isNews(result, answered.current)) setShown((now) => now ?? { news: result, pay: null });
+    });
+    return () => {
+      isLeft = true;
+      end();
+    };
+    // `ask` reads only what lasts.
+    // eslint-disable-next-line react/exhaustive-deps
+  }, [isReady, savedBill]);
+
+  const beforePayment = async (pay: () => void) => {
+    if (!isReady || isAsking) return;
+    if (!savedBill) return pay();
+    setAsking(true);
+    const result = await ask(FRESH_MS);
+    setAsking(false);
+    // The cashier has gone on to another bill.
+    if (!isOpen() || useCartStore.getState().savedBill !== savedBill) return;
+    if (isNews(result, answered.current)) setShown({ news: result, pay });
+    else pay();
+  };
+
+  const {
+    save: reload,
+    busy: isReloading,
+    error,
+    forget,
+  } = useSave(() =>
+    whileStoringCart(async () => {
+      const cart = useCartStore.getState();
+      const { outlet } = useAppStore.getState();
+      const user = useAuthStore.getState().currentUser;
+      if (!outlet || !user) return;
+      const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
+      const bill = await reloadBillFromCentral({ cart, outlet, user, shiftId });
+      cart.hydrateFromOrder(bill);
+      latest.current = null;
+      setReloadedBill(bill);
+      setShown(null);
+    }),
+  );
+  const hide = () => {
+    forget();
+    setShown(null);
+  };
+  const acceptNews = (reason: string | null) => {
+    if (!shown) return;
+    const userId = useAuthStore.getState().currentUser?.id;
+    answered.current.add(billCheckSignature(shown.news));
+    if (userId) logBillPaidRegardless(shown.news, userId, reason);
+    hide();
+    shown.pay?.();
+  };
+  const checkAgain = () => {
+    hide();
+    latest.current = null;
+    if (shown?.pay) void beforePayment(shown.pay);
+  };
+
+  return {
+    beforePayment: (pay) => void beforePayment(pay),
+    isAsking,
+    isAskingAside,
+    isReloaded: reloadedBill !== null && reloadedBill === savedBill,
+    forgetReloaded: () => setReloadedBill(null),
+    dialog: shown && (
+      <CentralBillCheckDialog
+        key={billCheckSignature(shown.news)}
+        news={shown.news}
+        isPaying={shown.pay !== null}
+        isReloading={isReloading}
+        error={error}
+        onAccept={acceptNews}
+        onReload={() => reload()}
+        onCheckAgain={checkAgain}
+        onBack={hide}
+        onCloseBill={() => {
+          useCartStore.getState().clearCart();
+          picuSinkronSegera();
+        }}
+      />
+    ),
+  };
+}
+
+/** Whether the cashier must hear it. */
+function isNews(result: BillCheckResult, answered: ReadonlySet<string | null>): result is BillNews {
+  return !answered.has(billCheckSignature(result));
+}

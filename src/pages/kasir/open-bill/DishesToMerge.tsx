@@ -1,0 +1,143 @@
+import { useState } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { ResultLine } from '@/components/ui/ResultLine';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { showToast } from '@/components/ui/Toast';
+import { messageOf } from '@/lib/message-of';
+import type { SplitLine } from '@/lib/money/bill-split';
+import { billDisplayName } from '@/lib/order/bill-search';
+import type { OpenBillCard } from '@/lib/order/open-bill';
+import { ItemPickList, type PickedQuantities } from '@/pages/kasir/ItemPickList';
+import type { BillMergeChoice } from '@/services/bills/merge-bills';
+import { currentUserId } from './use-open-bill';
+
+type Way = BillMergeChoice['cara'];
+
+/** All or some dishes of a bill join another one. */
+export function DishesToMerge({
+  source,
+  to,
+  words,
+  merge,
+  onBack,
+  onClose,
+}: {
+  source: OpenBillCard;
+  /** The other bill, as it is called here. */
+  to: string;
+  /** What ticking a dish does, and what happens to the source by what is chosen. */
+  words: { verb: string; semua: string; sebagian: string };
+  merge: (choice: BillMergeChoice, userId: string) => Promise<unknown>;
+  onBack: () => void;
+  onClose: () => void;
+}) {
+  const [way, setWay] = useState<Way>('semua');
+  const [prepared, setPrepared] = useState<{ orderId: string; lines: SplitLine[] } | null>(null);
+  const [picked, setPicked] = useState<PickedQuantities>(new Map());
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const from = billDisplayName(source);
+
+  const attempt = async (task: () => Promise<void>) => {
+    setBusy(true);
+    setError(null);
+    try {
+      await task();
+    } catch (failure) {
+      setError(messageOf(failure));
+    } finally {
+      setBusy(false);
+    }
+  };
+  const choose = (chosen: Way) => {
+    setWay(chosen);
+    if (chosen === 'semua' || prepared) return;
+    void attempt(async () => {
+      try {
+        const [{ satukanTagihan }, { bacaBarisPisah }] = await Promise.all([
+          import('@/services/bills/bill-orders'),
+          import('@/services/bills/split-lines'),
+        ]);
+        const orderId = await satukanTagihan(source.orderIds[0]!, currentUserId());
+        setPrepared({ orderId, lines: await bacaBarisPisah(orderId) });
+      } catch (failure) {
+        setWay('semua');
+        throw failure;
+      }
+    });
+  };
+  const lines = prepared?.lines ?? [];
+  const join = () =>
+    attempt(async () => {
+      const pilihan = [...picked].map(([id, jumlah]) => ({ id, jumlah }));
+      await merge({ kartu: source, cara: way, asalId: prepared?.orderId ?? null, pilihan }, currentUserId());
+      const isWhole = way === 'semua' || lines.every(({ id, quantity }) => picked.get(id) === quantity);
+      showToast(
+        isWhole ? `Bill ${from} masuk ke ${to}.` : `${picked.size} menu dari ${from} masuk ke ${to}.`,
+      );
+      onClose();
+    });
+  const amount = lines.reduce(
+    (sum, line) => sum + Math.round((line.subtotal * (picked.get(line.id) ?? 0)) / line.quantity),
+    0,
+  );
+  return (
+    <BottomSheet
+      title={`${from} ke ${to}`}
+      subtitle="Pilih yang dipindah"
+      onClose={onClose}
+      onBack={onBack}
+      busy={busy}
+      footer={
+        <div className="flex items-center justify-between gap-4">
+          <span className="text-label text-tinta-2">
+            Masuk ke {to}
+            <span className="block text-tinta">
+              <Amount value={way === 'semua' ? source.total : amount} />
+            </span>
+          </span>
+          <Button
+            kind="aksi"
+            busy={busy && 'Memproses…'}
+            disabled={way === 'sebagian' && picked.size === 0}
+            onClick={() => void join()}
+          >
+            Gabungkan
+          </Button>
+        </div>
+      }
+    >
+      <div className="flex flex-col gap-4">
+        <SegmentedChoice
+          label="Yang dipindah"
+          value={way}
+          onChange={choose}
+          disabled={busy}
+          options={[
+            { id: 'semua', label: 'Semua pesanan' },
+            { id: 'sebagian', label: 'Pilih sebagian' },
+          ]}
+        />
+        <ResultLine error={error} />
+        {way === 'semua' ? (
+          <p>{words.semua}</p>
+        ) : prepared ? (
+          <>
+            <p className="text-label text-tinta-2">{words.sebagian}</p>
+            <ItemPickList
+              lines={lines}
+              picked={picked}
+              verb={words.verb}
+              rent={{ isAllowed: false, hint: 'Sewa meja hanya ikut lewat Semua pesanan' }}
+              onPick={setPicked}
+            />
+          </>
+        ) : (
+          <p className="text-tinta-2">Memuat menu…</p>
+        )}
+      </div>
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,63 @@
+import { useQuery } from '@tanstack/react-query';
+import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
+import { formatRupiah } from '@/lib/money/money';
+import { billPlaceLabels } from '@/lib/order/bill-search';
+import type { OpenBillCard } from '@/lib/order/open-bill';
+import { otherBillsQuery } from '@/services/bills/open-bills.queries';
+
+/** The guest would leave without having paid everything. */
+export function OtherUnpaidBillsWarning({
+  orderId,
+  advice,
+  onMerge,
+}: {
+  orderId: string;
+  /** What to do about it. */
+  advice: string;
+  /** Where the other bills can join this one. */
+  onMerge?: () => void;
+}) {
+  const { data: bills = [] } = useQuery(otherBillsQuery(orderId));
+  if (bills.length === 0) return null;
+  const areAll = (kind: OpenBillCard['cocok']) => bills.every(({ cocok }) => cocok === kind);
+  const found = areAll('bill')
+    ? 'Bill ini masih punya nota lain yang dibayar terpisah'
+    : areAll('nama')
+      ? 'Ada bill lain dengan nama yang sama'
+      : 'Pembeli ini masih punya bill lain';
+  const total = bills.reduce((sum, bill) => sum + bill.total, 0);
+  return (
+    <Notice
+      tone="awas"
+      action={
+        onMerge &&
+        !areAll('bill') && (
+          <Button size="sedang" className="text-tinta" onClick={onMerge}>
+            Gabungkan ke bill ini
+          </Button>
+        )
+      }
+    >
+      <p className="font-tebal">
+        {found} yang belum dibayar, total {formatRupiah(total)}.
+      </p>
+      <ul className="max-h-30 overflow-y-auto font-biasa">
+        {bills.map((bill) => (
+          <li key={bill.kunci}>{describe(bill)}</li>
+        ))}
+      </ul>
+      <p className="font-biasa">{advice}</p>
+    </Notice>
+  );
+}
+
+function describe(bill: OpenBillCard): string {
+  const { cocok, kode, nama, nomor, total } = bill;
+  const isSamePhone = cocok === 'hp';
+  const which =
+    cocok === 'bill'
+      ? ['Nota satu bill, dari shift sebelumnya atau terkunci']
+      : [kode, isSamePhone && nama, ...billPlaceLabels(bill), isSamePhone && 'nomor HP sama'];
+  return [...which, `#${nomor.join(', #')}`, formatRupiah(total)].filter(Boolean).join(' · ');
+}

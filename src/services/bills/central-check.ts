@@ -1,0 +1,178 @@
+import { logAction } from '@/db/audit';
+import { bacaSerentak, getFirst, query, type Query } from '@/db/database';
+import { readSettings } from '@/db/settings';
+import { marks } from '@/db/statements';
+import type { CartLine } from '@/lib/order/cart-line';
+import {
+  compareServerBill,
+  parseServerBillCheck,
+  STATUS_BILL_FINAL,
+  STATUS_BILL_TERBUKA,
+  type BillCheckResult,
+  type BillCheckSkip,
+  type BillNews,
+  type KnownLines,
+  type ServerBill,
+} from '@/lib/order/server-bill';
+import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
+import { denganBatasWaktu, GalatBatasWaktu } from '@/lib/web/ambil-berbatas';
+import { isOnline } from '@/platform/lifecycle';
+import { askServer } from '@/services/central/ask-server';
+
+/** A paying guest waits no longer for the server, whatever it does. */
+export const BATAS_PERIKSA_BILL_MS = 3000;
+const BATAS_TUNGGU_SINKRON_MS = 15_000;
+
+const PESAN_SELESAI = 'Bill ini sudah selesai di pusat. Jangan terima uang lagi.';
+/** Servers from before this question. */
+const UNKNOWN_QUESTION = [401, 404, 405];
+
+type Line = Pick<CartLine, 'line_id' | 'quantity'>;
+
+/** The cart of a saved bill, and what the cashier saw when it was opened. */
+export interface CheckedCart {
+  items: readonly Line[];
+  savedBill: { items: readonly Line[] } | null;
+}
+
+/** Whether the bill is still what the cashier sees, as far as the central server says. Never fails. */
+export async function checkBillWithServer(
+  orderId: string,
+  cart: CheckedCart,
+  limitMs = BATAS_PERIKSA_BILL_MS,
+): Promise<BillCheckResult> {
+  try {
+    const bill = await fetchServerBillCheck(orderId, limitMs);
+    if (typeof bill === 'string') return { jenis: 'lewati', sebab: bill };
+    return compareServerBill(bill, asOpened(await readStoredBillLines(orderId), cart), cart.items);
+  } catch {
+    return { jenis: 'lewati', sebab: 'galat' };
+  }
+}
+
+/** The bill as the server has it, or why there is no telling. */
+export async function fetchServerBillCheck(
+  orderId: string,
+  limitMs = BATAS_PERIKSA_BILL_MS,
+): Promise<ServerBill | BillCheckSkip> {
+  const end = new AbortController();
+  try {
+    return await denganBatasWaktu(ask(orderId, limitMs, end.signal), limitMs, 'periksa bill', () =>
+      end.abort(),
+    );
+  } catch (error) {
+    return error instanceof GalatBatasWaktu ? 'lambat' : 'galat';
+  }
+}
+
+/**
+ * Syncs until the tablet has the bill as the server does, after the cart's own changes were saved. Throws the
+ * sentence to show where that doesn't succeed.
+ */
+export async function recheckBillAfterSync(orderId: string, save?: () => Promise<unknown>): Promise<void> {
+  await save?.();
+  for (let pass = save ? 3 : 2; pass > 0; pass--) {
+    // Whatever it brings, what follows decides.
+    await sinkronSegeraDanTunggu(BATAS_TUNGGU_SINKRON_MS);
+    const order = await getFirst<{ is_dirty: number; status: string }>(
+      'SELECT is_dirty, status FROM orders WHERE id = ?',
+      [orderId],
+    );
+    if (!order) throw new Error('Bill tidak ditemukan di tablet ini.');
+    if (STATUS_BILL_FINAL.includes(order.status)) throw new Error(PESAN_SELESAI);
+    if (order.is_dirty === 1) continue;
+    const bill = await fetchServerBillCheck(orderId);
+    if (typeof bill === 'string') {
+      throw new Error('Pusat tidak bisa dihubungi. Coba lagi, atau bayar tanpa barang baru.');
+    }
+    const { jenis } = compareServerBill(bill, await readStoredBillLines(orderId), []);
+    if (jenis === 'final') throw new Error(PESAN_SELESAI);
+    if (jenis === 'cocok' && !(await serverCancelledStillLive(orderId, bill))) return;
+  }
+  throw new Error('Bill belum termuat ulang karena sinkron belum selesai. Coba lagi sebentar lagi.');
+}
+
+const ACKNOWLEDGED = {
+  final: 'bayar_walau_selesai_di_pusat',
+  menunggu_hp: 'bayar_walau_tamu_bayar_hp',
+  berubah: 'bayar_tanpa_barang_pusat',
+} as const satisfies Record<BillNews['jenis'], string>;
+
+/** The cashier takes the money all the same; the owner can read why. */
+export function logBillPaidRegardless(news: BillNews, userId: string, reason: string | null): void {
+  const { id, status, total } = news.isi;
+  void logAction({
+    category: 'order',
+    action: ACKNOWLEDGED[news.jenis],
+    userId,
+    targetType: 'order',
+    targetId: id,
+    detail: {
+      alasan: reason,
+      status_pusat: status,
+      total_pusat: total,
+      ...(news.jenis === 'berubah' && {
+        barang_baru: news.baru.map(({ id, nama, jumlah }) => ({ id, nama, jumlah })),
+        barang_batal: news.batal.map(({ id }) => id),
+      }),
+    },
+  });
+}
+
+async function ask(
+  orderId: string,
+  limitMs: number,
+  signal: AbortSignal,
+): Promise<ServerBill | BillCheckSkip> {
+  const reason = await bacaSerentak((read) => reasonNotToAsk(read, orderId));
+  if (reason) return reason;
+  const answer = await askServer({
+    path: `/api/v1/mobile/sync/orders/${encodeURIComponent(orderId)}/periksa`,
+    withEmptiedCount: true,
+    limitMs,
+    signal,
+  });
+  if (answer.kind === 'done') return parseServerBillCheck(answer.reply, orderId) ?? 'tak_terbaca';
+  if (answer.kind === 'refused') return UNKNOWN_QUESTION.includes(answer.status) ? 'pusat_lama' : 'galat';
+  return answer.error instanceof GalatBatasWaktu ? 'lambat' : 'galat';
+}
+
+async function reasonNotToAsk(read: Query, orderId: string): Promise<BillCheckSkip | null> {
+  const [order] = await read<{ status: string; synced_at: string | null; asal_pusat: number | null }>(
+    'SELECT status, synced_at, asal_pusat FROM orders WHERE id = ?',
+    [orderId],
+  );
+  const isKnownThere = order && (order.synced_at || order.asal_pusat === 1);
+  if (!isKnownThere || !STATUS_BILL_TERBUKA.includes(order.status)) return 'tidak_berlaku';
+  const stored = await readSettings(['mode', 'sync_server_ready', 'server_url', 'device_token'], read);
+  const isLinked = stored.sync_server_ready === '1' && stored.server_url && stored.device_token;
+  return isLinked && stored.mode === 'online' && isOnline() ? null : 'offline';
+}
+
+async function readStoredBillLines(orderId: string): Promise<KnownLines> {
+  const rows = await query<{ id: string; quantity: number | null; cancelled: number | null }>(
+    'SELECT id, quantity, cancelled FROM order_items WHERE order_id = ?',
+    [orderId],
+  );
+  const live = rows.filter(({ cancelled }) => cancelled !== 1);
+  return {
+    ids: new Set(rows.map(({ id }) => id)),
+    quantities: new Map(live.map(({ id, quantity }) => [id, quantity ?? 0])),
+  };
+}
+
+/** What a sync has added to the bill since the cart took it is news to the cashier too. */
+function asOpened({ ids, quantities }: KnownLines, { savedBill }: CheckedCart): KnownLines {
+  if (!savedBill) return { ids, quantities };
+  const seen = new Map(savedBill.items.map(({ line_id, quantity }) => [line_id, quantity]));
+  return { ids: new Set([...ids].filter((id) => seen.has(id) || !quantities.has(id))), quantities: seen };
+}
+
+async function serverCancelledStillLive(orderId: string, { barang }: ServerBill): Promise<boolean> {
+  const ids = barang.filter(({ batal }) => batal).map(({ id }) => id);
+  const live = await query(
+    `SELECT 1 FROM order_items WHERE order_id = ? AND id IN (${marks(ids)}) AND COALESCE(cancelled, 0) = 0 LIMIT 1`,
+    [orderId, ...ids],
+  );
+  return live.length > 0;
+}

@@ -1,0 +1,46 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { query, run } from '@/db/database';
+import { markLineReady } from '@/services/kitchen/kitchen-marks';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { satukanTagihan } from './bill-orders';
+import { readPayGate } from './pay-gate';
+import { tolakBarang } from './reject-item';
+
+let counter: Counter;
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+});
+
+async function order(...quantities: number[]): Promise<string> {
+  const sale = cashSale(counter, await cartOf(...quantities), { customerName: 'Ratna' });
+  return (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
+}
+
+test('a guest who ordered twice by phone pays once, and only what was made', async () => {
+  const [first, second] = [await order(2), await order(1)];
+  await run("UPDATE orders SET tagihan_tamu_id = 't', tagihan_kode = '182'");
+  // Nothing is made yet, and only what is made is charged.
+  const gate = await readPayGate(second);
+  expect(gate).toMatchObject({ jenis: 'satukan', kode: 'T-182', orders: [{ total: 0 }, { total: 0 }] });
+
+  const kept = await satukanTagihan(second, counter.owner);
+  expect(kept).toBe(first);
+  const [one, other] = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [kept]);
+  expect(await readPayGate(kept)).toMatchObject({
+    jenis: 'belum',
+    lines: [{ id: one!.id }, { id: other!.id }],
+  });
+  await markLineReady(one!.id);
+  await tolakBarang(other!.id, 'Menu habis', { userId: counter.owner });
+  expect(await readPayGate(kept)).toEqual({ jenis: 'lolos' });
+});
+
+test('a bill without a dish that is left is not paid', async () => {
+  const bill = await order(1);
+  const [line] = await query<{ id: string }>('SELECT id FROM order_items');
+  await tolakBarang(line!.id, 'Menu habis', { userId: counter.owner });
+  expect(await readPayGate(bill)).toEqual({ jenis: 'selesai' });
+});

@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getFirst, runBatch } from '@/db/database';
+import { settingStatement } from '@/db/settings';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { checkBillWithServer } from '@/services/bills/central-check';
+import { reloadBillFromCentral } from '@/services/bills/reload-bill';
+import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
+import { resumeOrderToCart } from '@/services/order/open-orders';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStore } from '@/stores/cart.store';
+import { connectTablet, OUTLET_ID } from '#test/accounts';
+import { keepCart, startSale } from '#test/cashier';
+import { reachCentralServer } from '#test/central-server/reach';
+import type { CentralServer, Trouble } from '#test/central-server/server';
+import { cartOf } from '#test/sale';
+import { sinkronSedangBerjalan, startSyncEngine, syncNow } from './sync.service';
+
+let server: CentralServer;
+let orderId: string;
+
+/** A bill that the central server knows lies open in the cart. */
+beforeEach(async () => {
+  await startSale([2], { customerName: 'Ratna' });
+  await linkDeviceToServerOutlet({
+    serverUrl: ALAMAT_SERVER_BAWAAN,
+    outletServerId: OUTLET_ID,
+    namaOutlet: 'Pusat',
+  });
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  await runBatch([settingStatement('device_id', 'perangkat-1')]);
+  await useAppStore.getState().hydrateFromDb();
+  server = await reachCentralServer();
+  startSyncEngine();
+  orderId = (await keepCart()).orderId;
+  expect(await check()).toEqual({ jenis: 'lewati', sebab: 'tidak_berlaku' });
+  expect(server.calls).toEqual([]);
+  await syncNow(true);
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+});
+afterEach(async () => {
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+});
+
+const cart = useCartStore.getState;
+const check = (limitMs?: number) => checkBillWithServer(orderId, cart(), limitMs);
+
+test('what a guest adds is told until the bill was loaded anew, also once a sync has brought it', async () => {
+  expect(await check()).toEqual({ jenis: 'cocok' });
+  guestAdds('teh', 1);
+  const news = { jenis: 'berubah', baru: [{ id: 'teh', jumlah: 1, subtotal: 10_000 }], batal: [] };
+  expect(await check()).toMatchObject(news);
+  await syncNow(true);
+  expect(await check()).toMatchObject(news);
+
+  // What the cashier has added meanwhile isn't lost.
+  const [more] = await cartOf(1);
+  cart().addItem({ ...more!, notes: 'Tanpa gula' });
+  cart().hydrateFromOrder(await reload());
+  expect(cart().items.map(({ quantity, notes }) => [quantity, notes])).toEqual([
+    [2, null],
+    [1, null],
+    [1, 'Tanpa gula'],
+  ]);
+  expect(await check()).toEqual({ jenis: 'cocok' });
+});
+
+test('a bill that was paid elsewhere is told, and neither charged nor loaded again', async () => {
+  server.business.sync.records.change('orders', orderId, {
+    status: 'paid',
+    updated_at: new Date(Date.now() + 1000).toISOString(),
+  });
+  expect(await check()).toMatchObject({ jenis: 'final', isi: { status: 'paid' } });
+  await expect(reload()).rejects.toThrow('Bill ini sudah selesai di pusat. Jangan terima uang lagi.');
+});
+
+test.each<[string, Trouble, string]>([
+  ['that is older', { status: 404 }, 'pusat_lama'],
+  ['in trouble', { status: 500 }, 'galat'],
+  ['that says something else', { body: { data: { status: 'open', order_id: 'lain' } } }, 'tak_terbaca'],
+  ['whose answer breaks off', 'cut off', 'galat'],
+  ['that says nothing', 'silent', 'lambat'],
+])('a server %s holds up no payment', async (_, trouble, sebab) => {
+  void server.disturb(`/api/v1/mobile/sync/orders/${orderId}/periksa`, trouble);
+  expect(await check(sebab === 'lambat' ? 50 : 3000)).toEqual({ jenis: 'lewati', sebab });
+});
+
+test('a tablet that works offline asks nobody, and can load nothing', async () => {
+  await runBatch([settingStatement('mode', 'offline')]);
+  server.calls.length = 0;
+  expect(await check()).toEqual({ jenis: 'lewati', sebab: 'offline' });
+  await expect(reload()).rejects.toThrow('Pusat tidak bisa dihubungi.');
+  expect(server.calls).toEqual([]);
+  expect(await getFirst('SELECT status FROM orders')).toEqual({ status: 'open' });
+});
+
+function reload() {
+  const { outlet } = useAppStore.getState();
+  const user = useAuthStore.getState().currentUser!;
+  return reloadBillFromCentral({ cart: cart(), outlet: outlet!, user, shiftId: null });
+}
+
+function guestAdds(id: string, quantity: number): void {
+  const { records } = server.business.sync;
+  const item = records.rows('order_items')[0]!;
+  const created_at = new Date(Date.now() + 1000).toISOString();
+  const line = { ...item, id, quantity, unit_price: 10_000, subtotal: 10_000 * quantity, created_at };
+  records.store('order_items', line);
+  records.change('orders', orderId, { updated_at: created_at });
+}

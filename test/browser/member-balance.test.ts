@@ -20,6 +20,7 @@ test('a member pays a saved bill from the balance at the central server', async 
 
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  await page.getByRole('button', { name: 'Sudah dibuat' }).click();
   await page.getByRole('radio', { name: 'Saldo Member' }).click();
   await page.getByRole('button', { name: 'LUNAS' }).click();
   await page.getByLabel('Nomor HP atau kode member').fill('A-7');

@@ -6,8 +6,10 @@ import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { landBeforeNextChange } from '#test/database';
 import { cartOf } from '#test/sale';
+import { followCommits } from '@/app/after-commit';
 import { getFirst, run, runBatch } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
+import { committed } from '@/lib/committed';
 import { onIncomingChange } from '@/lib/incoming-change';
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
@@ -93,7 +95,7 @@ test('what the provider vouches for settles its bill without a tap, once', async
   const again = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
   await look();
   expect(stateOf(again)).toMatchObject({ selesai: { lunasQris: orderId } });
-  expect(again.claim).toBeNull();
+  expect(again.claimedBy).toBeNull();
 });
 
 test('a guest who says to have paid needs a look at the bank first; two taps settle the bill once', async () => {
@@ -163,7 +165,7 @@ describe('a bill is not settled by itself', () => {
     expect(stateOf(payment)?.alasan).toMatch(reason);
     expect(await orderOf(given.orderId)).toMatchObject({ status: 'open' });
     // Another tablet may still settle it.
-    expect(payment).toMatchObject({ hasil: null, claim: null });
+    expect(payment).toMatchObject({ hasil: null, claimedBy: null });
   });
 });
 
@@ -216,7 +218,7 @@ test('whoever may not take payments decides nothing about them', async () => {
       expect(stateOf(payment)?.alasan).toBe('Kasir yang masuk belum punya hak menerima pembayaran.');
     }
   }
-  expect(payment).toMatchObject({ hasil: null, claim: null });
+  expect(payment).toMatchObject({ hasil: null, claimedBy: null });
   expect(await orderOf(orderId)).toMatchObject({ status: 'open' });
 });
 
@@ -231,18 +233,28 @@ test('what the checkout takes by QRIS confirms what the guest has said, once not
   };
   expect(await paid(first.orderId, 'qris')).toBeNull();
   expect(await paid(second.orderId, 'cash')).toBeNull();
-  expect(await paid(second.orderId, 'qris')).toBe('diterima');
-  expect(useBayarTamuStore.getState()).toMatchObject({
-    daftar: [],
-    kabar: 'Pembayaran T-182 dicatat diterima.',
+  // As the checkout tells it.
+  const stopFollowing = followCommits();
+  committed({
+    kind: 'paid',
+    orderId: second.orderId,
+    userId: useAuthStore.getState().currentUser!.id,
+    outletId: useAppStore.getState().outlet!.id,
+    shiftId: null,
+    money: [{ method: 'qris', amount: second.total }],
+    reservationId: null,
   });
+  await vi.waitFor(() => expect(shown()).toEqual([]));
+  stopFollowing();
+  expect(payment).toMatchObject({ hasil: 'diterima', order_id: second.orderId });
+  expect(useBayarTamuStore.getState().kabar).toBe('Pembayaran T-182 dicatat diterima.');
 });
 
 describe('the server', () => {
   test('lets one tablet at a time settle a payment', async () => {
     const { orderId, total } = await bill();
     const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
-    payment.claim = { device: 'perangkat-2', at: Date.now() + 60_000 };
+    payment.claimedBy = 'perangkat-2';
     await look();
     expect(stateOf(payment)?.alasan).toBe('Pembayaran ini sedang diproses di tablet lain.');
     expect(await orderOf(orderId)).toMatchObject({ status: 'open' });

@@ -9,13 +9,11 @@ export interface ServerGuestPayment extends PembayaranTamu {
   /** The order that was paid with it. */
   order_id: string | null;
   alasan: string | null;
-  /** The tablet that is settling it, and since when. */
-  claim: { device: string; at: number } | null;
+  /** The tablet that settles it, alone. */
+  claimedBy: string | null;
 }
 
 const PATH = '/api/v1/mobile/sync/pembayaran-tamu';
-/** A tablet that has said nothing more by then has given up, or died. */
-const CLAIM_MS = 2 * 60_000;
 
 export const guestPaymentRoutes: Routes = {
   [`GET ${PATH}`]: asTablet((_call, business) => ({
@@ -25,10 +23,10 @@ export const guestPaymentRoutes: Routes = {
   [`POST ${PATH}/:payment/klaim`]: asTablet(({ params }, business, device) => {
     const found = undecided(business, params.payment);
     if ('status' in found) return found;
-    const { claim } = found.payment;
-    const isTaken = claim !== null && claim.device !== device.id && Date.now() - claim.at < CLAIM_MS;
-    if (isTaken) return refused(409, 'Pembayaran ini sedang diproses di tablet lain.');
-    found.payment.claim = { device: device.id, at: Date.now() };
+    found.payment.claimedBy ??= device.id;
+    if (found.payment.claimedBy !== device.id) {
+      return refused(409, 'Pembayaran ini sedang diproses di tablet lain.');
+    }
     return { body: { data: null } };
   }),
 
@@ -47,7 +45,7 @@ export function payAsGuest(
   payment: Partial<PembayaranTamu> & Pick<PembayaranTamu, 'nota' | 'nominal'>,
 ): ServerGuestPayment {
   const paid: ServerGuestPayment = {
-    id: `bayar-${business.guestPayments.length + 1}`,
+    id: business.sync.records.newId(),
     jenis: 'statis',
     tagihan_tamu_id: null,
     tagihan_kode: 'T-182',
@@ -58,7 +56,7 @@ export function payAsGuest(
     hasil: null,
     order_id: null,
     alasan: null,
-    claim: null,
+    claimedBy: null,
     ...payment,
   };
   business.guestPayments.push(paid);

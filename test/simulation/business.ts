@@ -44,7 +44,7 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
       SELECT 'resep-' || menu_items.id, menu_items.id, 'kopi', 15, 'gram', outlets.id
       FROM menu_items, outlets WHERE is_bundle = 0;
     UPDATE inventory_materials SET dikenal_pusat = 1;
-    UPDATE outlets SET payment_credit = 1;
+    UPDATE outlets SET payment_credit = 1, tagih_hanya_dibuat = 0;
     UPDATE app_settings SET value = '1' WHERE key = 'feature_recipe_enabled';
     INSERT INTO vouchers (id, code, max_uses, promotion_id) SELECT 'voucher', 'HEMAT', 1000, id FROM promotions LIMIT 1;
     INSERT INTO loyalty_programs (id, outlet_id, points_per_rupiah, created_at, updated_at)

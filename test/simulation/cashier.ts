@@ -35,6 +35,7 @@ export class Cashier {
   async act(): Promise<string> {
     const { random } = this.world;
     if (!(await this.#hasDrawer())) return openDrawer(this);
+    await this.#signIn();
     const kind = random(20);
     if (kind < 5) return this.#sell();
     if (kind < 9) return this.#keep();
@@ -46,6 +47,18 @@ export class Cashier {
     if (sale) return this.#giveBack(sale);
     if (kind === 18) return this.#changePrice();
     return handleMoney(this);
+  }
+
+  /** From then on, what guests pay by phone settles their bills here. */
+  async #signIn(): Promise<void> {
+    const { app } = this.tablet;
+    const { owner, shiftId } = this.counter;
+    app.useAuthStore.setState({
+      currentUser: await app.getFirst('SELECT * FROM users WHERE id = ?', [owner]),
+    });
+    app.useActiveShiftStore.setState({
+      activeShift: await app.getFirst('SELECT * FROM shifts WHERE id = ?', [shiftId]),
+    });
   }
 
   async #changePrice(): Promise<string> {

@@ -18,6 +18,7 @@ export function findFaults(business: Business, counters: readonly Counters[]): s
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
     ),
     ...doubledPoints(business),
+    ...guestPaymentFaults(business, counters),
   ];
 }
 
@@ -145,6 +146,22 @@ function differingSums({ sync }: Business, { tablet }: Counters): string[] {
           : [`${column} of ${textOf(row[key])} is ${textOf(here)} here, ${textOf(there)} there`];
       }),
   );
+}
+
+/** What a guest has paid by phone pays one bill, of that very sum, or waits for a person. */
+function guestPaymentFaults({ sync, guestPayments }: Business, counters: readonly Counters[]): string[] {
+  const isDisputed = (id: string) => counters.some(({ tablet }) => isListed(tablet.database, id));
+  return guestPayments.flatMap(({ id, nominal, hasil, order_id }) => {
+    const paid = sync.records
+      .rows('orders')
+      .filter(({ payment_proof_image: proof }) => proof === `bayar-tamu:otomatis:${id}`);
+    const [order] = paid;
+    if (hasil === 'diterima' && !order && isDisputed(order_id ?? '')) return [];
+    const isRight = order
+      ? paid.length === 1 && hasil === 'diterima' && order.id === order_id && order.total === nominal
+      : hasil === null;
+    return isRight ? [] : [`payment ${id} is ${hasil}, and pays ${paid.map((one) => textOf(one.id)).join()}`];
+  });
 }
 
 function doubledPoints({ sync }: Business): string[] {

@@ -1,4 +1,5 @@
 import type { Business } from '#test/central-server/business';
+import { payAsGuest } from '#test/central-server/guest-payments';
 import { emptyOutlet } from '#test/central-server/sync/empty';
 import { reprice } from '#test/central-server/sync/orders';
 import { decide } from '#test/central-server/sync/proposals';
@@ -16,7 +17,7 @@ export function actOutside(business: Business, random: (below: number) => number
     emptyOutlet(business);
     return 'the owner empties the outlet';
   }
-  switch (random(5)) {
+  switch (random(7)) {
     case 0:
     case 1: {
       const order = bill ?? openBill(business, random);
@@ -28,7 +29,17 @@ export function actOutside(business: Business, random: (below: number) => number
       addLine(business, order.id, dish, 1);
       return `a guest orders ${textOf(order.id)}`;
     }
-    case 3: {
+    case 3:
+    case 4: {
+      if (!bill) return 'nothing to pay';
+      const { id } = payAsGuest(business, {
+        jenis: 'otomatis',
+        nota: [textOf(bill.id)],
+        nominal: Number(bill.total),
+      });
+      return `a guest pays ${textOf(bill.id)} by phone (${id})`;
+    }
+    case 5: {
       if (!proposal) return 'nothing to decide';
       const isApproved = random(3) > 0;
       decide(business, proposal, isApproved, 'Nanti saja');

@@ -10,4 +10,5 @@ export function emptyOutlet(business: Business): void {
   }
   const id = outlets?.[0]?.id ?? '';
   resetCounters[id] = (resetCounters[id] ?? 0) + 1;
+  business.guestPayments = [];
 }

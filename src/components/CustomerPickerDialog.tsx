@@ -10,6 +10,7 @@ import { BottomSheet } from './ui/BottomSheet';
 import { Button } from './ui/Button';
 import { ListRow } from './ui/ListRow';
 import { LoadingRows } from './ui/LoadingShape';
+import { LongList } from './ui/LongList';
 import { Notice } from './ui/Notice';
 import { EmptyState } from './ui/StateMessage';
 import { SearchField, TextField } from './ui/TextField';
@@ -70,21 +71,25 @@ function CustomerSearch({
           />
         )}
         <div className="-mx-4">
-          {found.map((customer) => (
-            <ListRow
-              key={customer.id}
-              title={customer.name}
-              detail={[customer.phone, customer.address].filter(Boolean).join(' · ') || 'Tanpa nomor HP'}
-              amount={
-                customer.sisa_piutang > 0 && (
-                  <span className="text-label font-tegas text-awas">
-                    Bon {formatRupiah(customer.sisa_piutang)}
-                  </span>
-                )
-              }
-              onClick={() => onPick(customer)}
-            />
-          ))}
+          <LongList
+            label="Pelanggan"
+            rows={found}
+            rowKey={({ id }) => id}
+            row={(customer) => (
+              <ListRow
+                title={customer.name}
+                detail={[customer.phone, customer.address].filter(Boolean).join(' · ') || 'Tanpa nomor HP'}
+                amount={
+                  customer.sisa_piutang > 0 && (
+                    <span className="text-label font-tegas text-awas">
+                      Bon {formatRupiah(customer.sisa_piutang)}
+                    </span>
+                  )
+                }
+                onClick={() => onPick(customer)}
+              />
+            )}
+          />
         </div>
       </div>
     </BottomSheet>

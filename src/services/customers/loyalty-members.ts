@@ -66,12 +66,13 @@ export function searchLoyaltyMembers(
   outletId: string,
   { search, tierId, limit = 50, offset = 0 }: MemberFilter = {},
 ): Promise<LoyaltyMemberRow[]> {
-  const sought = search ? `%${search}%` : '%';
+  const like = (text = '') => `%${text}%`;
+  const number = like(withoutBlanks(search ?? ''));
   return query(
     `${MEMBER} WHERE m.outlet_id = ? AND (m.name LIKE ? OR m.phone LIKE ? OR m.nik LIKE ?)
        AND m.tier_id IS COALESCE(?, m.tier_id)
      ORDER BY m.total_points DESC LIMIT ? OFFSET ?`,
-    [outletId, sought, sought, sought, tierId ?? null, limit, offset],
+    [outletId, like(search), number, number, tierId ?? null, limit, offset],
   );
 }
 

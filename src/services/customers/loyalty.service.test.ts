@@ -138,7 +138,7 @@ describe('members', () => {
     const names = async (search?: string) =>
       (await searchLoyaltyMembers(OUTLET, { search })).map(({ name }) => name);
     expect(await names('AYU')).toEqual(['Bayu', 'Ayu']);
-    expect(await names('0877')).toEqual(['Citra']);
+    expect(await names('0877-0000')).toEqual(['Citra']);
     expect(await names()).toEqual(['Bayu', 'Ayu', 'Citra']);
   });
 });

@@ -46,6 +46,17 @@ test.each<[string, PromoLine[], Promotion[], (number | null)[]]>([
   expect(amounts(lines, ...promotions)).toEqual(expected);
 });
 
+test('of promotions that all exceed what they take from, the later one gives its name', () => {
+  const [small, large] = [
+    { id: 'small', ...minus(20_000) },
+    { id: 'large', ...minus(30_000) },
+  ];
+  const winner = (...promotions: Promotion[]) =>
+    apply([promoLine({})], ...promotions).lineDiscounts.get('baris')?.promotion_id;
+  expect(winner(small, large)).toBe('large');
+  expect(winner(large, small)).toBe('small');
+});
+
 test('on equal worth an item promotion wins over a time promotion, and that over a gift', () => {
   const item = { id: 'item', value: 50 };
   const time = { id: 'time', type: 'time_promo', value: 50 };

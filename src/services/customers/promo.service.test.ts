@@ -108,15 +108,22 @@ test('voucher codes are unique whatever their case, and made up when none is giv
 test('codes made together are as many as asked for, and none that a guest may already hold', async () => {
   const promotionId = await createPromotion({ ...DISCOUNT, type: 'voucher' });
   await createVoucher({ promotion_id: promotionId, code: 'AAAAAAAA' });
-  const request = { promotionId, count: 3, maxUses: 2, from: '2026-12-01', to: '' };
+  const request = { promotionId, count: 3, maxUses: 2, from: '2026-12-01', to: '2026-12-31' };
   const random = vi.spyOn(crypto, 'getRandomValues').mockImplementationOnce((numbers) => numbers);
   const codes = await generateVouchers(request);
   random.mockRestore();
   const stored = (await listVouchers()).filter(({ max_uses }) => max_uses === 2);
   expect(stored.map(({ code }) => code)).toEqual(codes.toSorted());
   expect(new Set([...codes, 'AAAAAAAA']).size).toBe(4);
-  expect(stored[0]).toMatchObject({ valid_from: '2026-12-01T00:00:00.000Z', valid_to: null });
+  expect(stored[0]).toMatchObject({
+    valid_from: '2026-12-01T00:00:00.000Z',
+    valid_to: '2026-12-31T23:59:59.000Z',
+  });
   await expect(generateVouchers({ ...request, count: 201 })).rejects.toThrow('Jumlah voucher 1-200.');
+  await expect(generateVouchers({ ...request, maxUses: 0 })).rejects.toThrow(
+    'Maks pakai per kode minimal 1.',
+  );
+  expect(await listVouchers()).toHaveLength(4);
 });
 
 test('a bill counts once for a promotion, and every rupiah of it', async () => {

@@ -146,14 +146,16 @@ function DecimalField({
   value: number;
   onChange: (value: number) => void;
 }) {
-  const [typed, setTyped] = useState(String(value).replace('.', ','));
+  const [typed, setTyped] = useState<string | null>(null);
+  const numberOf = (text: string) => Number(text.replace(',', '.'));
   return (
     <NumberField
       {...field}
-      value={typed}
+      // The tiers move up when one is removed, and this field is then another's.
+      value={typed !== null && Object.is(numberOf(typed), value) ? typed : String(value).replace('.', ',')}
       onChange={(text) => {
         setTyped(text);
-        onChange(Number(text.replace(',', '.')));
+        onChange(numberOf(text));
       }}
     />
   );

@@ -38,6 +38,7 @@ export function MemberListPage() {
     ...loyaltyMembersQuery(outletId, search.trim(), tierId),
     placeholderData: keepPreviousData,
   });
+  const isNarrowed = search.trim() !== '' || tierId !== '';
   const member = members?.find(({ id }) => id === opened);
   return (
     <Screen
@@ -78,7 +79,8 @@ export function MemberListPage() {
         />
       </Filters>
       {!members && <LoadingRows rows={6} />}
-      {members?.length === 0 && (
+      {members?.length === 0 && isNarrowed && <EmptyState message="Tidak ada member yang cocok." />}
+      {members?.length === 0 && !isNarrowed && (
         <EmptyState
           message="Belum ada member terdaftar."
           action={<Button onClick={() => setRegistering(true)}>Daftar Member Pertama</Button>}

@@ -20,8 +20,8 @@ export function DeliveryPartnerForm({
   outletId: string;
   onClose: () => void;
 }) {
-  const { data: levels = [] } = useQuery(priceLevelsQuery(outletId));
-  const { data: methods = [] } = useQuery(activePaymentMethodsQuery(outletId));
+  const { data: levels } = useQuery(priceLevelsQuery(outletId));
+  const { data: methods } = useQuery(activePaymentMethodsQuery(outletId));
   const [form, setForm] = useState({
     name: partner?.name ?? '',
     phone: partner?.phone ?? '',
@@ -30,7 +30,9 @@ export function DeliveryPartnerForm({
     paymentMethodId: partner?.payment_method_id ?? '',
   });
   const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
-  const payable = methods.filter(({ settlement_type: type }) => type !== 'cash' && type !== 'credit');
+  const payable = methods?.filter(({ settlement_type: type }) => type !== 'cash' && type !== 'credit');
+  const priceLevelId = stillThere(form.priceLevelId, levels);
+  const paymentMethodId = stillThere(form.paymentMethodId, payable);
   const saving = useSave(
     () =>
       saveDeliveryPartner({
@@ -39,8 +41,8 @@ export function DeliveryPartnerForm({
         name: form.name,
         phone: form.phone.trim() || null,
         commissionPct: parseCommissionPct(form.commission),
-        priceLevelId: form.priceLevelId || null,
-        paymentMethodId: form.paymentMethodId || null,
+        priceLevelId: priceLevelId || null,
+        paymentMethodId: paymentMethodId || null,
       }),
     {
       fallback: 'Gagal menyimpan',
@@ -79,23 +81,28 @@ export function DeliveryPartnerForm({
       <SelectField
         label="Level harga mitra ini"
         hint="Untuk aplikasi seperti GoFood yang harganya berbeda. Dipakai sendiri saat mitra ini dipilih di POS, tanpa PIN."
-        value={form.priceLevelId}
-        onChange={(priceLevelId) => change({ priceLevelId })}
+        value={priceLevelId}
+        onChange={(id) => change({ priceLevelId: id })}
         options={[
           { value: '', label: 'Tidak diatur, ikut harga biasa' },
-          ...levels.map(({ id, name }) => ({ value: id, label: name })),
+          ...(levels ?? []).map(({ id, name }) => ({ value: id, label: name })),
         ]}
       />
       <SelectField
         label="Dibayar lewat"
         hint="Buat dulu metodenya di Data Master, misalnya GoFood berjenis Transfer. Pesanan mitra ini lalu hanya bisa dibayar lewat metode itu. Bukti bayarnya foto layar pesanan di aplikasi atau struk kurir."
-        value={form.paymentMethodId}
-        onChange={(paymentMethodId) => change({ paymentMethodId })}
+        value={paymentMethodId}
+        onChange={(id) => change({ paymentMethodId: id })}
         options={[
           { value: '', label: 'Tidak diatur, kasir yang memilih' },
-          ...payable.map(({ id, name }) => ({ value: id, label: name })),
+          ...(payable ?? []).map(({ id, name }) => ({ value: id, label: name })),
         ]}
       />
     </FormSheet>
   );
+}
+
+/** What was switched off since counts as not set: the form must neither show nor demand it. */
+function stillThere(id: string, offered: readonly { id: string }[] | undefined): string {
+  return !offered || offered.some((one) => one.id === id) ? id : '';
 }

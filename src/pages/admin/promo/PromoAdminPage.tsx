@@ -1,6 +1,4 @@
 import { useState } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
-import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { PromoListTab } from './PromoListTab';
 import { PromoUsageReportTab } from './PromoUsageReportTab';
@@ -15,12 +13,16 @@ const TABS = [
 /** Promotions, the codes that guests bring, and what both gave away. */
 export function PromoAdminPage() {
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('promo');
+  const title = 'Admin Promo & Voucher';
+  const head = {
+    title,
+    tabs: <SegmentedChoice label={title} options={TABS} value={tab} onChange={setTab} />,
+  };
   return (
-    <Screen title="Admin Promo & Voucher" aside={<AllMenusButton />}>
-      <SegmentedChoice label="Admin Promo & Voucher" options={TABS} value={tab} onChange={setTab} />
-      {tab === 'promo' && <PromoListTab />}
-      {tab === 'voucher' && <VoucherListTab />}
-      {tab === 'laporan' && <PromoUsageReportTab />}
-    </Screen>
+    <>
+      {tab === 'promo' && <PromoListTab head={head} />}
+      {tab === 'voucher' && <VoucherListTab head={head} />}
+      {tab === 'laporan' && <PromoUsageReportTab head={head} />}
+    </>
   );
 }

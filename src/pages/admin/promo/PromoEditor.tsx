@@ -109,7 +109,7 @@ function GiftFields({ form, change }: PartProps) {
         label="Item gratis / diskon"
         value={form.getItemId}
         onChange={(getItemId) => change({ getItemId })}
-        options={[{ value: '', label: '—' }, ...optionsOf(items)]}
+        options={[{ value: '', label: '—' }, ...optionsOf(items, form.getItemId)]}
       />
       <NumberField
         label="Persen diskon item gratis (%)"
@@ -127,7 +127,7 @@ const DAYS = ['Min', 'Sen', 'Sel', 'Rab', 'Kam', 'Jum', 'Sab'];
 function WhenFields({ form, change }: PartProps) {
   const { data: items = [] } = useQuery(promoItemsQuery);
   const { data: categories = [] } = useQuery(menuCategoriesQuery);
-  const days = form.days ? form.days.split(',') : [];
+  const days = form.days.split(',').flatMap((day) => day.trim() || []);
   const toggleDay = (day: string) => {
     const next = days.includes(day) ? days.filter((one) => one !== day) : [...days, day];
     change({ days: next.toSorted().join(',') });
@@ -148,7 +148,7 @@ function WhenFields({ form, change }: PartProps) {
           label="Filter item (opsional)"
           value={form.itemId}
           onChange={(itemId) => change({ itemId })}
-          options={[{ value: '', label: '— semua' }, ...optionsOf(items)]}
+          options={[{ value: '', label: '— semua' }, ...optionsOf(items, form.itemId)]}
         />
         <DateField label="Aktif dari" value={form.from} onChange={(from) => change({ from })} />
         <DateField label="Sampai" value={form.to} onChange={(to) => change({ to })} />
@@ -182,8 +182,11 @@ function WhenFields({ form, change }: PartProps) {
   );
 }
 
-function optionsOf(items: readonly { id: string; name: string; is_active: number | null }[]) {
-  return items.filter((item) => item.is_active === 1).map(({ id, name }) => ({ value: id, label: name }));
+/** The chosen one also when it is no longer sold: the promotion keeps it until somebody changes it. */
+function optionsOf(items: readonly { id: string; name: string; is_active: number | null }[], chosen: string) {
+  return items
+    .filter(({ id, is_active }) => is_active === 1 || id === chosen)
+    .map(({ id, name }) => ({ value: id, label: name }));
 }
 
 function formOf(promotion: Tables['promotions'] | null) {
@@ -219,7 +222,7 @@ function inputOf(form: Form): PromotionInput {
     buy_qty: number(form.buyQty),
     get_qty: number(form.getQty),
     get_item_id: form.getItemId || null,
-    get_discount_pct: number(form.getPercent),
+    get_discount_pct: form.getPercent ? number(form.getPercent) : null,
     category_id: form.categoryId || null,
     item_id: form.itemId || null,
     active_from: form.from || null,

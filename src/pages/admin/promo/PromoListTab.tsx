@@ -12,31 +12,31 @@ import type { Tables } from '@/db/rows';
 import { formatRupiah } from '@/lib/money/money';
 import { allPromotionsQuery } from '@/services/customers/promo.queries';
 import { setPromotionActive } from '@/services/customers/promo.service';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { PromoEditor } from './PromoEditor';
 import { promoTypeLabel } from './promo-types';
 
 type Promotion = Tables['promotions'];
 
-export function PromoListTab() {
+export function PromoListTab({ head }: { head: TabHead }) {
   const { data: promotions } = useQuery(allPromotionsQuery);
   const [edited, setEdited] = useState<Promotion | 'new' | null>(null);
   const { act, busy } = useAct();
   return (
-    <>
-      <Panel
-        title="Daftar Promo"
-        flush
-        aside={
-          <Button
-            size="sedang"
-            kind="aksi"
-            icon={<Plus className="size-5" />}
-            onClick={() => setEdited('new')}
-          >
-            Tambah Promo
-          </Button>
-        }
-      >
+    <TabScreen
+      head={head}
+      footer={
+        <Button
+          kind="aksi"
+          className="max-tegak:flex-1"
+          icon={<Plus className="size-5" />}
+          onClick={() => setEdited('new')}
+        >
+          Tambah Promo
+        </Button>
+      }
+    >
+      <Panel title="Daftar Promo" flush>
         {!promotions && <LoadingRows rows={4} />}
         {promotions?.length === 0 && <EmptyState message="Belum ada promo." />}
         {promotions?.map((promotion) => (
@@ -60,7 +60,7 @@ export function PromoListTab() {
         ))}
       </Panel>
       {edited && <PromoEditor promotion={edited === 'new' ? null : edited} onClose={() => setEdited(null)} />}
-    </>
+    </TabScreen>
   );
 }
 

@@ -2,24 +2,28 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { DataTable } from '@/components/ui/DataTable';
-import { DayRangeFields } from '@/components/ui/DayRangeFields';
+import { DayRangeFields, lastDays } from '@/components/ui/DayRangeFields';
 import { Filters } from '@/components/ui/Filters';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
-import { useBusinessDate } from '@/components/use-business-date';
-import { formatDay, wibDayBounds } from '@/lib/time';
+import { formatDay } from '@/lib/time';
 import { promoUsageQuery } from '@/services/customers/promo.queries';
 import type { PromoUsage } from '@/services/customers/promo.service';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { promoTypeLabel } from './promo-types';
 
-export function PromoUsageReportTab() {
-  const today = useBusinessDate();
-  const [range, setRange] = useState({ from: `${today.slice(0, 7)}-01`, to: today });
-  const [from, to] = wibDayBounds(range.from, range.to);
+/** By the device's own calendar, like the other lists of what was sold. */
+export function PromoUsageReportTab({ head }: { head: TabHead }) {
+  const [range, setRange] = useState(() => {
+    const { to } = lastDays(0);
+    return { from: `${to.slice(0, 7)}-01`, to };
+  });
+  const from = new Date(`${range.from}T00:00:00`).toISOString();
+  const to = new Date(`${range.to}T23:59:59.999`).toISOString();
   const { data: rows } = useQuery(promoUsageQuery(from, to));
   const total = rows?.reduce((sum, row) => sum + row.total_discount_amount, 0) ?? 0;
   return (
-    <>
+    <TabScreen head={head}>
       <Filters summary={`${formatDay(range.from)} s/d ${formatDay(range.to)}`}>
         <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
       </Filters>
@@ -49,6 +53,6 @@ export function PromoUsageReportTab() {
           />
         )}
       </Panel>
-    </>
+    </TabScreen>
   );
 }

@@ -7,43 +7,45 @@ import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
+import type { Tables } from '@/db/rows';
 import { formatDay } from '@/lib/time';
 import { allPromotionsQuery, allVouchersQuery } from '@/services/customers/promo.queries';
 import { setVoucherActive } from '@/services/customers/promo.service';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { VoucherGenerator } from './VoucherGenerator';
 
-export function VoucherListTab() {
+export function VoucherListTab({ head }: { head: TabHead }) {
   const { data: vouchers } = useQuery(allVouchersQuery);
-  const { data: promotions = [] } = useQuery(allPromotionsQuery);
+  const { data: promotions } = useQuery(allPromotionsQuery);
   const [isGenerating, setGenerating] = useState(false);
   const { act, busy } = useAct();
-  const sources = promotions.filter(({ type }) => type === 'voucher');
-  const day = (text: string | null) => (text ? formatDay(text.slice(0, 10)) : '—');
+  const sources = promotions?.filter(({ type }) => type === 'voucher') ?? [];
   return (
-    <>
-      {sources.length === 0 && (
+    <TabScreen
+      head={head}
+      footer={
+        <Button
+          kind="aksi"
+          className="max-tegak:flex-1"
+          icon={<Plus className="size-5" />}
+          disabled={sources.length === 0}
+          onClick={() => setGenerating(true)}
+        >
+          Generate Voucher
+        </Button>
+      }
+    >
+      {promotions && sources.length === 0 && (
         <Notice>
           Buat dulu promo dengan tipe <b>voucher</b> di tab Promo sebelum generate kode.
         </Notice>
       )}
-      <Panel
-        title="Daftar Voucher"
-        flush
-        aside={
-          <Button
-            size="sedang"
-            kind="aksi"
-            icon={<Plus className="size-5" />}
-            disabled={sources.length === 0}
-            onClick={() => setGenerating(true)}
-          >
-            Generate Voucher
-          </Button>
-        }
-      >
+      <Panel title="Daftar Voucher" flush>
         {!vouchers && <LoadingRows rows={4} />}
+        {vouchers?.length === 0 && <EmptyState message="Belum ada voucher." />}
         <LongList
           label="Daftar Voucher"
           rows={vouchers ?? []}
@@ -53,7 +55,9 @@ export function VoucherListTab() {
               <div className="min-w-0 flex-1">
                 <ListRow
                   title={voucher.code}
-                  detail={`${promotions.find(({ id }) => id === voucher.promotion_id)?.name ?? '—'} · ${day(voucher.valid_from)} → ${day(voucher.valid_to)}`}
+                  detail={[promotions?.find(({ id }) => id === voucher.promotion_id)?.name, periodOf(voucher)]
+                    .filter(Boolean)
+                    .join(' · ')}
                   amount={`${voucher.used_count ?? 0}/${voucher.max_uses ?? 0}`}
                 />
               </div>
@@ -69,6 +73,11 @@ export function VoucherListTab() {
         />
       </Panel>
       {isGenerating && <VoucherGenerator promotions={sources} onClose={() => setGenerating(false)} />}
-    </>
+    </TabScreen>
   );
+}
+
+function periodOf({ valid_from: from, valid_to: to }: Tables['vouchers']): string {
+  const day = (text: string | null) => (text ? formatDay(text.slice(0, 10)) : '—');
+  return from || to ? `${day(from)} → ${day(to)}` : '';
 }

@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
 import { addFirstItem, openShift } from './business';
 import { openBusiness } from './for-test';
+import { connectByCode } from './linked-tablet';
 
 test('two guests who sit apart pay together: their bills are found, joined and paid as one', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
@@ -39,4 +41,40 @@ test('two guests who sit apart pay together: their bills are found, joined and p
     { status: 'cancelled', jumlah: 1 },
     { status: 'paid', jumlah: 1 },
   ]);
+});
+
+test('what a guest orders by phone while the bill is being paid is paid with it', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  await openShift(page, '200000');
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
+  await addFirstItem(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.getByLabel('Nama pembeli').fill('Ratna');
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
+  await connectByCode(page, server);
+  const { records } = server.business.sync;
+  await expect.poll(() => records.rows('orders').length).toBe(1);
+
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  const made = page.getByRole('button', { name: 'Sudah dibuat' });
+  await made.waitFor();
+  const [line] = records.rows('order_items');
+  const later = new Date(Date.now() + 1000).toISOString();
+  records.store('order_items', { ...line, id: 'dari-hp', name: 'Es Teh', created_at: later });
+  records.change('orders', line!.order_id, { updated_at: later });
+  await made.click();
+
+  await page.getByText('Ada barang baru di bill ini').waitFor();
+  await page.getByRole('button', { name: 'Muat ulang bill' }).click();
+  await page.getByText('Masih ada menu yang belum dibuat').waitFor();
+  await made.click();
+  await page.getByText('Bill sudah dimuat ulang dari pusat.').waitFor();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+  const paid = await page.evaluate(() => appDatabase.query('SELECT status, subtotal FROM orders'));
+  expect(paid).toEqual([{ status: 'paid', subtotal: 2 * Number(line!.subtotal) }]);
 });

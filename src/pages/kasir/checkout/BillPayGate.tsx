@@ -46,7 +46,8 @@ export function BillPayGate({
     if (isPassed) pass();
   }, [isPassed]);
 
-  const close = { closeLabel: 'Kembali', onClose: onBack, busy };
+  // A bill that was loaded anew may come under an open sheet.
+  const close = { closeLabel: 'Kembali', onClose: onBack, busy, aboveSheets: true };
   if (!gate) {
     return unread && <ModalDialog title="Nota belum bisa diperiksa" message={messageOf(unread)} {...close} />;
   }

@@ -308,7 +308,7 @@ export function CheckoutPage() {
       )}
       {sheet === 'campuran' && (
         <MixedPaymentSheet
-          isAside={question !== null || central.dialog !== null}
+          isAside={question !== null || central.dialog !== null || !mayBePaid}
           bill={toPay}
           methods={splitKinds}
           people={people}

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
-import { BillPicker } from '@/pages/kasir/open-bill/BillPicker';
+import { BillPicker, useAllBills } from '@/pages/kasir/open-bill/BillPicker';
 import { DishesToMerge } from '@/pages/kasir/open-bill/DishesToMerge';
 import { joinOrder } from '@/services/bills/merge-bills';
 import { loadBill } from './load-bill';
@@ -8,12 +8,13 @@ import { loadBill } from './load-bill';
 /** Another guest's bill is paid with this one, as a whole or in part. */
 export function MergeBillSheet({ orderId, onClose }: { orderId: string; onClose: () => void }) {
   const [source, setSource] = useState<OpenBillCard | null>(null);
+  const offered = useAllBills()?.filter((card) => !card.orderIds.includes(orderId) && tampilDiOpenBill(card));
   if (!source) {
     return (
       <BillPicker
         title="Gabung bill"
         subtitle="Bill mana yang ikut dibayar?"
-        isOffered={(card) => !card.orderIds.includes(orderId) && tampilDiOpenBill(card)}
+        offered={offered}
         onChoose={setSource}
         onClose={onClose}
       />

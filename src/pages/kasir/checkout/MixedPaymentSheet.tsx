@@ -47,8 +47,9 @@ export function MixedPaymentSheet({
   const hasTaken = parts.length > 0;
   useEffect(() => (hasTaken ? askBeforeLeaving((go) => setLeave({ go })) : undefined), [hasTaken]);
   const left = splitRemaining(bill, parts);
+  // A bill that has changed since the first part leaves another rest than the last share.
   const amount = people
-    ? (splitEvenly(bill, people)[parts.length] ?? 0)
+    ? Math.min(splitEvenly(bill, people)[parts.length] ?? left, left)
     : typed === null
       ? left
       : Number(typed) || 0;

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { leaveScreen } from '@/components/leave-screen';
 import { useIsOpen } from '@/components/use-is-open';
 import { useSave } from '@/components/use-save';
 import { billCheckSignature, type BillCheckResult, type BillNews } from '@/lib/order/server-bill';
@@ -138,8 +139,12 @@ export function useCentralCheck(isReady: boolean): {
         onCheckAgain={checkAgain}
         onBack={hide}
         onCloseBill={() => {
-          useCartStore.getState().clearCart();
-          picuSinkronSegera();
+          hide();
+          // Of a bill in parts, some money may be in hand already.
+          leaveScreen(() => {
+            useCartStore.getState().clearCart();
+            picuSinkronSegera();
+          });
         }}
       />
     ),

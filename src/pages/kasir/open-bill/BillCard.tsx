@@ -55,7 +55,7 @@ export const BillCard = memo(function BillCard({
         <Amount value={card.total} size="judul" />
         <MoreMenu
           label={`Pilihan lain untuk ${name}`}
-          groups={menuOf(card, mayCancel, (action) => onAct(card, action))}
+          groups={menuOf(card, { isOpen, mayCancel }, (action) => onAct(card, action))}
         />
       </header>
       <div className="flex flex-wrap items-center gap-2">
@@ -120,7 +120,7 @@ export const BillCard = memo(function BillCard({
 
 function menuOf(
   card: OpenBillCard,
-  mayCancel: boolean,
+  { isOpen, mayCancel }: { isOpen: boolean; mayCancel: boolean },
   act: (action: BillAction) => void,
 ): ActionMenuItem[][] {
   const item = (id: BillAction, label: string) => ({ id, label, onSelect: () => act(id) });
@@ -128,9 +128,14 @@ function menuOf(
   const isOnPhones = card.kode !== null && !card.adaNotaKasir;
   const isSingle = card.orderIds.length === 1 && (!card.kode || card.jumlahSemua === 0);
   return [
-    isOnPhones ? [] : [item('cetak', 'Cetak tagihan')],
+    [
+      ...(card.jumlahMenu > 0 ? [item('lihat', isOpen ? 'Tutup daftar pesanan' : 'Lihat pesanan')] : []),
+      ...(bisaQrTambahPesanan(card) ? [item('qr', 'QR tambah pesanan')] : []),
+      ...(isOnPhones ? [] : [item('cetak', 'Cetak tagihan')]),
+    ],
     [item('split', 'Bagi rata…'), item('sebagian', 'Bayar per menu…')],
     [
+      // TODO(arena): move a game to another free table, with its bill
       ...(card.meja.length > 0 && !card.arenaSesiId ? [item('pindah', 'Pindah meja…')] : []),
       item('gabung', 'Gabung ke bill lain…'),
     ],

@@ -4,6 +4,7 @@ import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SearchField } from '@/components/ui/TextField';
 import {
   BILL_SEARCH_PLACEHOLDER,
@@ -14,6 +15,7 @@ import {
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
+import type { KindChoice } from './use-target-kind';
 
 const FEW = 5;
 
@@ -23,25 +25,35 @@ export function billPlace(card: OpenBillCard): string {
   return card.meja.length > 0 ? `Meja ${card.meja.join(', ')}` : billDisplayName(card);
 }
 
-/** Another unpaid bill of the outlet, to be joined with this one. */
+/** All unpaid bills of the outlet, also those that their tables show. */
+export function useAllBills(): OpenBillCard[] | undefined {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  return useQuery(openBillsQuery(outletId, { semuaNota: true })).data;
+}
+
+/** Another unpaid bill, to be joined with this one. */
 export function BillPicker({
   title,
   subtitle,
-  isOffered,
+  offered,
+  kinds,
   onChoose,
   onClose,
 }: {
   title: string;
   subtitle: string;
-  isOffered: (card: OpenBillCard) => boolean;
+  /** Nothing yet while they are read. */
+  offered: readonly OpenBillCard[] | undefined;
+  /** Shows them by kind, unless one is searched for. */
+  kinds?: KindChoice;
   onChoose: (card: OpenBillCard) => void;
   onClose: () => void;
 }) {
-  const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { data: cards } = useQuery(openBillsQuery(outletId, { semuaNota: true }));
   const [search, setSearch] = useState('');
-  const offered = cards?.filter(isOffered);
-  const found = offered?.filter((card) => matchesBillSearch(card, normalizeBillSearch(search)));
+  const key = normalizeBillSearch(search);
+  const found = offered?.filter((card) =>
+    key ? matchesBillSearch(card, key) : !kinds || kinds.isOfKind(card),
+  );
   return (
     <BottomSheet title={title} subtitle={subtitle} closeLabel="Batal" onClose={onClose}>
       {offered && offered.length > FEW && (
@@ -54,10 +66,20 @@ export function BillPicker({
           />
         </div>
       )}
+      {kinds && kinds.options.length > 1 && !key && (
+        <div className="pb-3">
+          <SegmentedChoice
+            label="Jenis bill tujuan"
+            value={kinds.kind}
+            options={kinds.options}
+            onChange={kinds.choose}
+          />
+        </div>
+      )}
       {!found && <p className="text-tinta-2">Memuat bill...</p>}
       {found?.length === 0 && (
         <p className="text-tinta-2">
-          {search ? 'Tidak ada bill yang cocok.' : 'Belum ada bill lain yang belum dibayar.'}
+          {key ? 'Tidak ada bill yang cocok.' : (kinds?.none ?? 'Belum ada bill lain yang belum dibayar.')}
         </p>
       )}
       {found && found.length > 0 && (

@@ -1,23 +1,28 @@
 import { useState } from 'react';
 import { billDisplayName } from '@/lib/order/bill-search';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
-import { BillPicker, billPlace } from './BillPicker';
+import { BillPicker, billPlace, useAllBills } from './BillPicker';
 import { DishesToMerge } from './DishesToMerge';
+import { useTargetKind } from './use-target-kind';
 
 /** First which bill takes the dishes, then which dishes. */
 export function MergeBillDialog({ source, onClose }: { source: OpenBillCard; onClose: () => void }) {
   const [target, setTarget] = useState<OpenBillCard | null>(null);
+  const offered = useAllBills()?.filter(
+    (card) =>
+      card.kunci !== source.kunci &&
+      !card.orderIds.some((id) => source.orderIds.includes(id)) &&
+      (card.meja.length > 0 || card.arenaSesiId !== null || tampilDiOpenBill(card)),
+  );
+  const kinds = useTargetKind(offered ?? [], source);
   const from = billDisplayName(source);
   if (!target) {
     return (
       <BillPicker
         title={`Gabung ${from}`}
         subtitle="Ke bill mana?"
-        isOffered={(card) =>
-          card.kunci !== source.kunci &&
-          !card.orderIds.some((id) => source.orderIds.includes(id)) &&
-          (card.meja.length > 0 || card.arenaSesiId !== null || tampilDiOpenBill(card))
-        }
+        offered={offered}
+        kinds={kinds}
         onChoose={setTarget}
         onClose={onClose}
       />

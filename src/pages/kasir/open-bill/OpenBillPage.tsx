@@ -35,9 +35,9 @@ import { GuestBillQrPanel } from './GuestBillQrPanel';
 import { MergeBillDialog } from './MergeBillDialog';
 import { MoveBillTableDialog } from './MoveBillTableDialog';
 import { ReplaceCartDialog } from './ReplaceCartDialog';
+import { useBillKind, type BillKind } from './use-bill-kind';
 import { printOpenBill, useOpenBill, type OpenBillPurpose } from './use-open-bill';
 
-type Kind = 'kafe' | 'arena';
 type Opened =
   | { view: 'gabung' | 'qr' | 'batal'; card: OpenBillCard }
   | { view: 'pindah'; card: OpenBillCard; orderId: string }
@@ -48,7 +48,7 @@ export function OpenBillPage() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const hasArena = useArenaEnabled();
   const [search, setSearch] = useState('');
-  const [kind, setKind] = useState<Kind>('kafe');
+  const [kind, setKind] = useBillKind();
   const [openKey, setOpenKey] = useState<string | null>(null);
   const [opened, setOpened] = useState<Opened | null>(null);
   const { busyKey, open, run } = useOpenBill();
@@ -177,7 +177,7 @@ export function OpenBillPage() {
   );
 }
 
-function NoBills({ search, kind, hidden }: { search: string; kind: Kind | null; hidden: number }) {
+function NoBills({ search, kind, hidden }: { search: string; kind: BillKind | null; hidden: number }) {
   const kitchen = useKitchenName();
   if (search) return <EmptyState message="Tidak ada bill yang cocok." />;
   const which = kind === null ? '' : kind === 'arena' ? 'Arena ' : 'kafe ';

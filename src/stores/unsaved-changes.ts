@@ -1,4 +1,5 @@
 import { cartHasUnsavedChanges, type AppliedDiscount } from '@/lib/order/cart-line';
+import { cartSignature } from '@/lib/order/cart-signature';
 import { toMilli } from '@/lib/money/quantity';
 import type { ResumedOrder } from '@/services/order/open-orders';
 import type { Cart } from './cart.store';
@@ -20,6 +21,13 @@ export function hasUnsavedChanges(cart: Cart): boolean {
     (savedBill !== null && hasLess(cart, savedBill)) ||
     hasUnsavedEntries(cart)
   );
+}
+
+/** Whether loading the bill anew would lose anything, also what promotions have given the cart since. */
+export function differsFromSavedBill(cart: Cart): boolean {
+  const { savedBill } = cart;
+  if (!savedBill) return false;
+  return cartSignature(cart) !== cartSignature(savedBill) || hasUnsavedEntries(cart);
 }
 
 /** What staff typed into the cart, gave away in it or chose for it since the bill was opened. */

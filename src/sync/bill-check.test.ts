@@ -9,6 +9,7 @@ import { resumeOrderToCart } from '@/services/order/open-orders';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
+import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { connectTablet, OUTLET_ID } from '#test/accounts';
 import { keepCart, startSale } from '#test/cashier';
 import { reachCentralServer } from '#test/central-server/reach';
@@ -98,7 +99,8 @@ test('a tablet that works offline asks nobody, and can load nothing', async () =
 function reload() {
   const { outlet } = useAppStore.getState();
   const user = useAuthStore.getState().currentUser!;
-  return reloadBillFromCentral({ cart: cart(), outlet: outlet!, user, shiftId: null });
+  const saving = { cart: cart(), outlet: outlet!, user, shiftId: null };
+  return reloadBillFromCentral(saving, differsFromSavedBill(cart()));
 }
 
 function guestAdds(id: string, quantity: number): void {

@@ -1,15 +1,12 @@
-import { cartSignature } from '@/lib/order/cart-signature';
 import { resumeOrderToCart, type ResumedOrder } from '@/services/order/open-orders';
 import { PerluPembatalanBarang } from '@/services/order/refusals';
 import { recheckBillAfterSync } from './central-check';
 import { saveBillFromCart, type BillSaving } from './save-bill';
 
-/** The bill in the cart as the central server has it, together with what the cart adds to it. */
-export async function reloadBillFromCentral(saving: BillSaving): Promise<ResumedOrder> {
-  const { cart } = saving;
-  const { currentOrderId: orderId, savedBill } = cart;
-  if (!orderId || !savedBill) throw new Error('Bill belum tersimpan.');
-  const isChanged = cartSignature(cart) !== cartSignature(savedBill);
+/** The bill in the cart as the central server has it, together with what the cart has changed. */
+export async function reloadBillFromCentral(saving: BillSaving, isChanged: boolean): Promise<ResumedOrder> {
+  const { currentOrderId: orderId } = saving.cart;
+  if (!orderId) throw new Error('Bill belum tersimpan.');
   await recheckBillAfterSync(orderId, isChanged ? () => saveCartBeforeReload(saving) : undefined);
   return resumeOrderToCart(orderId);
 }

@@ -17,7 +17,7 @@ import { remainingPortions } from '@/services/kitchen/queue-groups';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
-import { hasUnsavedChanges } from '@/stores/unsaved-changes';
+import { differsFromSavedBill, hasUnsavedChanges } from '@/stores/unsaved-changes';
 import { loadBill } from './load-bill';
 
 /** Guests pay a saved bill once, and only what was made for them: what is still open is settled first. */
@@ -155,7 +155,7 @@ export function BillPayGate({
 
 /** The bill is loaded anew afterwards, and the cart with what only it knows would be gone. */
 function assertSaved(): void {
-  if (!hasUnsavedChanges(useCartStore.getState())) return;
+  if (!differsFromSavedBill(useCartStore.getState())) return;
   throw new Error(
     'Ada tambahan pesanan yang belum disimpan. Tekan Kembali, lalu Bayar Nanti, baru buka lagi untuk membayar. Tanpa disimpan, tambahan itu akan hilang.',
   );

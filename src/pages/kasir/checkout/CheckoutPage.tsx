@@ -15,7 +15,7 @@ import { wibDateCompact } from '@/lib/time';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
-import { hasUnsavedChanges } from '@/stores/unsaved-changes';
+import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { AmountsPanel } from './AmountsPanel';
 import { balanceBlock } from './balance-block';
 import { BillPayGate } from './BillPayGate';
@@ -129,7 +129,7 @@ export function CheckoutPage() {
   const canTakeQris = !way.required && methods.some(({ kind }) => kind === 'qris');
   const openMerge = () => {
     // The bill is loaded anew afterwards.
-    const isUnsaved = hasUnsavedChanges(useCartStore.getState());
+    const isUnsaved = differsFromSavedBill(useCartStore.getState());
     checkout.setError(isUnsaved ? 'Simpan pesanannya dulu lewat Bayar Nanti, lalu gabungkan.' : '');
     if (!isUnsaved) setSheet('gabung');
   };

@@ -12,6 +12,7 @@ import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
+import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { CentralBillCheckDialog } from './CentralBillCheckDialog';
 
 /** So long an answer holds for the payment too. */
@@ -96,7 +97,8 @@ export function useCentralCheck(isReady: boolean): {
       const user = useAuthStore.getState().currentUser;
       if (!outlet || !user) return;
       const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
-      const bill = await reloadBillFromCentral({ cart, outlet, user, shiftId });
+      const saving = { cart, outlet, user, shiftId };
+      const bill = await reloadBillFromCentral(saving, differsFromSavedBill(cart));
       cart.hydrateFromOrder(bill);
       latest.current = null;
       setReloadedBill(bill);

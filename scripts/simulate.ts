@@ -3,6 +3,8 @@ import { availableParallelism } from 'node:os';
 import { prepareStage, simulate } from '#test/simulation/simulation';
 
 const PART = 'SIMULATED_PART';
+/** Each tablet is a program of its own that ends after a moment: it is hardly worth optimising, but worth compiling. */
+const FOR_SHORT_LIVES = ['--always-sparkplug', '--max-semi-space-size=64'];
 
 /**
  * npm run simulate -- [how many days] [the number of the first]
@@ -26,12 +28,14 @@ export default async function main(): Promise<void> {
 }
 
 function simulateBeside(count: number, first: number): Promise<number | null> {
-  const args = ['scripts/run.mjs', 'scripts/simulate.ts', String(count), String(first)];
+  const args = [...FOR_SHORT_LIVES, 'scripts/run.mjs', 'scripts/simulate.ts', String(count), String(first)];
   const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, [PART]: '1' } });
   return new Promise((resolve) => child.on('exit', resolve));
 }
 
 async function simulateHere(count: number, first: number): Promise<void> {
+  // Refusals belong to the day, and where they were thrown takes long to tell.
+  if (count > 1) Error.stackTraceLimit = 0;
   const stage = await prepareStage();
   for (let seed = first; seed < first + count; seed += 1) {
     const { faults, story } = await simulate(stage, seed);

@@ -1,7 +1,7 @@
 import type { Database, PreparedStatement, SqlValue as WasmValue } from '@sqlite.org/sqlite-wasm';
 import type { Row, SqlStatement, SqlValue } from './sqlite';
 
-const KEPT_STATEMENTS = 200;
+const KEPT_STATEMENTS = 500;
 
 /** The synchronous heart of a connection, the same in the browser's worker and in Node. */
 export class SqliteEngine {
@@ -9,6 +9,7 @@ export class SqliteEngine {
   readonly #readFile: () => Uint8Array<ArrayBuffer>;
   /** Prepared statements by text, least recently used first. Preparing costs more than most runs. */
   readonly #prepared = new Map<string, PreparedStatement>();
+  readonly #columns = new WeakMap<PreparedStatement, readonly string[]>();
 
   constructor(db: Database, readFile: () => Uint8Array<ArrayBuffer>) {
     this.#db = db;
@@ -44,12 +45,12 @@ export class SqliteEngine {
     try {
       if (values.length > 0) prepared.bind(values as WasmValue[]);
       const rows: Row[] = [];
-      const names = prepared.columnCount > 0 ? prepared.getColumnNames() : [];
+      let names: readonly string[] | undefined;
       while (prepared.step()) {
+        names ??= this.#columnsOf(prepared);
+        const values = prepared.get([]) as SqlValue[];
         const row: Row = {};
-        for (let column = 0; column < names.length; column++) {
-          row[names[column]!] = prepared.get(column) as SqlValue;
-        }
+        for (let column = 0; column < values.length; column++) row[names[column]!] = values[column]!;
         rows.push(row);
       }
       return rows;
@@ -125,6 +126,16 @@ export class SqliteEngine {
     } finally {
       release(prepared);
     }
+  }
+
+  /** Asking for them costs as much as a row. Of a table that has grown since, there are more. */
+  #columnsOf(prepared: PreparedStatement): readonly string[] {
+    let names = this.#columns.get(prepared);
+    if (names?.length !== prepared.columnCount) {
+      names = prepared.getColumnNames();
+      this.#columns.set(prepared, names);
+    }
+    return names;
   }
 
   #prepare(statement: string): PreparedStatement {

@@ -21,7 +21,7 @@ export interface SharedStart {
 /** A business that has been connected for a while: the sample one, with stock, recipes and members. */
 export async function prepareStart(program: Program): Promise<SharedStart> {
   const time = new VirtualTime(MORNING);
-  const tablet = new Tablet({ time, program, random: seededRandom(4711) }, () =>
+  const tablet = new Tablet({ time, program, random: seededRandom(4711), schema: new Map() }, () =>
     Promise.reject(new TypeError()),
   );
   await time.play(
@@ -44,6 +44,7 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
       SELECT 'resep-' || menu_items.id, menu_items.id, 'kopi', 15, 'gram', outlets.id
       FROM menu_items, outlets WHERE is_bundle = 0;
     UPDATE inventory_materials SET dikenal_pusat = 1;
+    INSERT INTO suppliers (id, name) VALUES ('pemasok', 'Toko Kopi');
     UPDATE outlets SET payment_credit = 1, tagih_hanya_dibuat = 0;
     UPDATE app_settings SET value = '1' WHERE key = 'feature_recipe_enabled';
     INSERT INTO vouchers (id, code, max_uses, promotion_id) SELECT 'voucher', 'HEMAT', 1000, id FROM promotions LIMIT 1;
@@ -52,7 +53,8 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
     WITH nomor (n) AS (VALUES (0), (1), (2))
     INSERT INTO loyalty_members (id, outlet_id, name, phone, joined_at)
       SELECT 'anggota-' || n, id, 'Anggota ' || n, '081234567' || n, '' FROM outlets, nomor;
-    INSERT INTO app_settings (key, value) SELECT 'outlet_pusat_id', id FROM outlets;
+    INSERT INTO app_settings (key, value) SELECT 'outlet_pusat_id', id FROM outlets
+      UNION ALL SELECT 'kosong_ke:' || id, '0' FROM outlets;
     INSERT OR REPLACE INTO app_settings (key, value) VALUES ('sync_server_ready', '1'), ('mode', 'online'),
       ('server_url', '${ALAMAT_SERVER_BAWAAN}');
   `);

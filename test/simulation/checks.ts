@@ -1,3 +1,4 @@
+import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import { childrenOf, isSettled } from '#test/central-server/sync/orders';
@@ -14,10 +15,13 @@ export function findFaults(business: Business, counters: readonly Counters[]): s
         ...differingBills(business, counter),
         ...differingRows(business, counter),
         ...differingSums(business, counter),
+        ...differingMenu(business, counter),
+        ...wrongTables(counter),
         ...unsentRows(counter),
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
     ),
     ...doubledPoints(business),
+    ...overRefunded(business),
     ...guestPaymentFaults(business, counters),
   ];
 }
@@ -41,36 +45,76 @@ function isListed(database: Database, orderId: string): boolean {
   return database.selectValue(`SELECT 1 FROM (${LISTED_ORDERS}) WHERE id = ?`, [orderId]) === 1;
 }
 
+/** What of a bill must be the same on all sides. */
+const BILL = [
+  'status',
+  'total',
+  'subtotal',
+  'discount_amount',
+  'tax_amount',
+  'payment_method',
+  'cash_tendered',
+  'struk_kode',
+  'table_id',
+  'customer_name',
+  'loyalty_member_id',
+] as const;
+const LINE = ['quantity', 'unit_price', 'subtotal', 'discount_amount', 'status', 'jumlah_dibuat'] as const;
+
 function differingBills({ sync }: Business, { tablet }: Counters): string[] {
   const { database } = tablet;
   const local = new Map(
     database.selectObjects('SELECT * FROM orders').map((order): [string, Row] => [textOf(order.id), order]),
   );
   const ids = new Set([...local.keys(), ...sync.records.table('orders').keys()]);
+  const listed = new Set(database.selectValues(LISTED_ORDERS));
+  const linesOf = groupBy(database.selectObjects('SELECT * FROM order_items'), ({ order_id }) => order_id);
+  const partsOf = groupBy(database.selectObjects(PAYMENT_PARTS), ({ order_id }) => order_id);
   return [...ids].flatMap((id) => {
-    if (isListed(database, id)) return [];
-    const lines = database.selectObjects('SELECT * FROM order_items WHERE order_id = ?', [id]);
+    if (listed.has(id)) return [];
     const known = childrenOf(sync.records, 'order_items', id).map(({ data }) => data);
-    const here = billText(local.get(id), lines);
-    const there = billText(sync.records.find('orders', id)?.data, known);
-    return here === there ? [] : [`bill ${id} differs\n    here  ${here}\n    there ${there}`];
+    const stored = sync.records.find('orders', id)?.data;
+    const here = billTexts(local.get(id), linesOf.get(id), partsOf.get(id));
+    const there = billTexts(stored, known, stored?.pembayaran as Row[] | undefined);
+    const differences = [...new Set([...here, ...there])].filter(
+      (text) => !(here.includes(text) && there.includes(text)),
+    );
+    return differences.length === 0
+      ? []
+      : [
+          `bill ${id} differs\n    here  ${here.filter((text) => differences.includes(text)).join(' ')}` +
+            `\n    there ${there.filter((text) => differences.includes(text)).join(' ')}`,
+        ];
   });
 }
 
-function billText(order: Row | undefined, lines: readonly Row[]): string {
-  if (!order) return 'missing';
-  const live = lines
-    .filter(({ cancelled }) => !cancelled)
-    .map(({ id, quantity, subtotal }) => `${textOf(id).slice(0, 4)}:${textOf(quantity)}=${textOf(subtotal)}`)
-    .sort();
-  const refunded = order.refunded_at ? ' refunded' : '';
-  return `${textOf(order.status)} ${textOf(order.total)}${refunded} [${live.join(' ')}]`;
+const PAYMENT_PARTS = `SELECT * FROM order_payments
+  WHERE order_id IN (SELECT id FROM orders WHERE payment_method = 'split')`;
+
+function billTexts(order: Row | undefined, lines: readonly Row[] = [], parts: readonly Row[] = []): string[] {
+  if (!order) return ['missing'];
+  const live = lines.filter(({ cancelled }) => !cancelled);
+  return [
+    ...valuesOf(order, BILL),
+    ...(order.refunded_at ? ['refunded'] : []),
+    ...live.map((line) => `${textOf(line.id).slice(0, 8)}:${valuesOf(line, LINE).join()}`),
+    ...parts.map(({ metode, jumlah }) => `${textOf(metode)}:${textOf(jumlah)}`),
+  ];
+}
+
+/** Nothing and zero are the same: the server leaves out what it doesn't know. */
+function valuesOf(row: Row, columns: readonly string[]): string[] {
+  return columns.map((column) => `${column}=${row[column] === 0 ? '' : textOf(row[column])}`);
 }
 
 /** Money and goods that belong to no bill, and what of them must be the same on all sides. */
 const LEDGERS = {
-  shifts: ['opening_cash', 'status'],
+  shifts: ['opening_cash', 'closing_cash_actual', 'status'],
   cash_mutations: ['type', 'amount'],
+  expenses: ['amount'],
+  purchase_orders: ['total_amount'],
+  purchase_order_items: ['quantity', 'unit_cost'],
+  customers: ['name', 'phone'],
   stock_mutations: ['material_id', 'quantity'],
   refunds: ['order_id', 'amount'],
   receivables: ['amount', 'paid_amount'],
@@ -86,7 +130,9 @@ function differingRows({ sync }: Business, { tablet }: Counters): string[] {
     const textsOf = (rows: readonly Row[]) =>
       new Map(
         rows
-          .filter(({ id, order_id }) => !disputed.has(id) && !disputed.has(order_id))
+          .filter(
+            (row) => !['id', 'order_id', 'purchase_order_id'].some((column) => disputed.has(row[column])),
+          )
           .map((row) => [row.id, columns.map((column) => textOf(row[column])).join(' ')]),
       );
     const here = textsOf(database.selectObjects(`SELECT * FROM ${table}`));
@@ -94,7 +140,9 @@ function differingRows({ sync }: Business, { tablet }: Counters): string[] {
       sync.records
         .rows(table)
         .map((row) => derived(sync.records, table, row))
-        .filter((row) => table !== 'receivables' || isOwed(row, sync.records)),
+        .filter((row) => table !== 'receivables' || isOwed(row, sync.records))
+        // Refused alone, a purchase has left its goods at the server.
+        .filter((row) => table !== 'purchase_order_items' || isBought(row, sync.records)),
     );
     return [...new Set([...here.keys(), ...there.keys()])]
       .filter((id) => here.get(id) !== there.get(id))
@@ -110,7 +158,7 @@ function disputedIds(database: Database): ReadonlySet<unknown> {
   const rows = database.selectObjects('SELECT tabel, baris_id FROM tolakan_baris WHERE gagal >= 3');
   const owners = rows.flatMap(({ tabel, baris_id }) => {
     const row = database.selectObject(`SELECT * FROM ${textOf(tabel)} WHERE id = ?`, [textOf(baris_id)]);
-    return [baris_id, row?.order_id, row?.receivable_id, row?.member_id];
+    return [baris_id, row?.order_id, row?.receivable_id, row?.member_id, row?.material_id];
   });
   const disputed = new Set<unknown>([...database.selectValues(LISTED_ORDERS), ...owners]);
   disputed.delete(null);
@@ -123,6 +171,10 @@ function isOwed({ order_id, paid_amount }: Row, records: Records): boolean {
   const order = records.find('orders', order_id)?.data;
   const isCalledOff = order?.refunded_at || ['voided', 'cancelled'].includes(textOf(order?.status));
   return Number(paid_amount) > 0 || !isCalledOff;
+}
+
+function isBought({ purchase_order_id: id }: Row, records: Records): boolean {
+  return records.find('purchase_orders', id) !== undefined;
 }
 
 /** Points, stock and uses of vouchers are what their distinct entries make. */
@@ -146,6 +198,56 @@ function differingSums({ sync }: Business, { tablet }: Counters): string[] {
           : [`${column} of ${textOf(row[key])} is ${textOf(here)} here, ${textOf(there)} there`];
       }),
   );
+}
+
+/** What is sold, and how; but for what the owner still has to decide on. */
+const MENU = {
+  menu_items: ['id', 'name', 'base_price', 'is_active'],
+  item_modifiers: ['item_id', 'modifier_id'],
+  menu_item_components: ['parent_item_id', 'child_item_id', 'quantity'],
+  item_recipes: ['item_id', 'material_id', 'quantity'],
+} as const;
+
+function differingMenu({ sync }: Business, { tablet }: Counters): string[] {
+  const { database } = tablet;
+  const undecided = new Set(
+    database.selectValues(
+      `SELECT baris_id FROM usulan_tertunda WHERE status = 'menunggu' UNION SELECT baris_id FROM tolakan_baris`,
+    ),
+  );
+  return Object.entries(MENU).flatMap(([table, columns]) => {
+    const textsOf = (rows: readonly Row[]) =>
+      rows
+        .filter((row) => row.is_active !== 0)
+        .filter((row) => !undecided.has(textOf(row.item_id ?? row.parent_item_id ?? row.id)))
+        .map((row) => valuesOf(row, columns).join(' '));
+    const here = textsOf(database.selectObjects(`SELECT * FROM ${table}`));
+    const there = textsOf(sync.records.rows(table));
+    return [
+      ...here.filter((text) => !there.includes(text)).map((text) => `${table} only here: ${text}`),
+      ...there.filter((text) => !here.includes(text)).map((text) => `${table} only there: ${text}`),
+    ];
+  });
+}
+
+/** Guests sit where their unpaid bill says, and nowhere else. */
+function wrongTables({ tablet }: Counters): string[] {
+  const wrong = tablet.database.selectObjects(
+    `SELECT table_number, status, current_order_id FROM dining_tables WHERE (status = 'occupied') <> EXISTS (
+       SELECT 1 FROM orders WHERE table_id = dining_tables.id AND orders.status IN ('open', 'ready'))
+     AND id NOT IN (SELECT table_id FROM orders WHERE table_id <> '' AND id IN (${LISTED_ORDERS}))`,
+  );
+  return wrong.map((table) => `table ${textOf(table.table_number)} is ${textOf(table.status)}`);
+}
+
+/** Nobody gets back more than was paid. */
+function overRefunded({ sync }: Business): string[] {
+  return sync.records.rows('orders').flatMap(({ id, total, tip_amount }) => {
+    const refunds = sync.records.under('refunds', id);
+    const back = refunds.reduce((sum, { data }) => sum + Number(data.amount), 0);
+    const paid = Number(total) + Number(tip_amount ?? 0);
+    return back > paid ? [`${back} came back of ${paid} for ${textOf(id)}`] : [];
+  });
 }
 
 /** What a guest has paid by phone pays one bill, of that very sum, or waits for a person. */
@@ -179,9 +281,8 @@ function unsentRows({ tablet: { database } }: Counters): string[] {
      WHERE m.type = 'table' AND k.name = 'is_dirty'`,
   ) as string[];
   return tables.flatMap((table) => {
-    const listed =
-      LISTED[table] ?? `SELECT baris_id FROM tolakan_baris WHERE tabel = '${table}' AND gagal >= 3`;
-    const key = table === 'user_permissions' ? 'user_id' : table === 'item_modifiers' ? 'item_id' : 'id';
+    const listed = [listedRows(table), LISTED_WITH[table] ?? []].flat().join(' UNION ');
+    const key = KEYS[table] ?? 'id';
     const count = Number(
       database.selectValue(`SELECT COUNT(*) FROM ${table} WHERE is_dirty = 1 AND ${key} NOT IN (${listed})`),
     );
@@ -191,11 +292,30 @@ function unsentRows({ tablet: { database } }: Counters): string[] {
 
 const LISTED_ORDERS = 'SELECT id FROM orders WHERE is_dirty = 1 AND push_gagal >= 3';
 const LISTED_LINES = `SELECT id FROM order_items WHERE order_id IN (${LISTED_ORDERS})`;
-/** An order stands on its list with everything that belongs to it. */
-const LISTED: Readonly<Record<string, string>> = {
+const listedRows = (table: string) =>
+  `SELECT baris_id FROM tolakan_baris WHERE tabel = '${table}' AND gagal >= 3`;
+const KEYS: Readonly<Record<string, string>> = {
+  user_permissions: 'user_id',
+  item_modifiers: 'item_id',
+  menu_item_components: 'parent_item_id',
+  purchase_order_items: 'purchase_order_id',
+};
+const ofListedOrders = (table: string) => `SELECT id FROM ${table} WHERE order_id IN (${LISTED_ORDERS})`;
+const ofListedLines = (table: string) => `SELECT id FROM ${table} WHERE order_item_id IN (${LISTED_LINES})`;
+/** What stands on a list does so with everything that belongs to it. */
+const LISTED_WITH: Readonly<Record<string, string>> = {
+  item_modifiers: listedRows('menu_items'),
+  menu_item_components: listedRows('menu_items'),
+  purchase_order_items: listedRows('purchase_orders'),
   orders: LISTED_ORDERS,
   order_items: LISTED_LINES,
-  order_discounts: `SELECT id FROM order_discounts WHERE order_id IN (${LISTED_ORDERS})`,
-  order_item_modifiers: `SELECT id FROM order_item_modifiers WHERE order_item_id IN (${LISTED_LINES})`,
-  order_item_components: `SELECT id FROM order_item_components WHERE order_item_id IN (${LISTED_LINES})`,
+  order_discounts: ofListedOrders('order_discounts'),
+  order_item_modifiers: ofListedLines('order_item_modifiers'),
+  order_item_components: ofListedLines('order_item_components'),
+  refunds: ofListedOrders('refunds'),
+  receivables: ofListedOrders('receivables'),
+  receivable_payments: `SELECT id FROM receivable_payments
+    WHERE receivable_id IN (${ofListedOrders('receivables')})`,
+  loyalty_point_logs: ofListedOrders('loyalty_point_logs'),
+  voucher_usages: ofListedOrders('voucher_usages'),
 };

@@ -13,11 +13,12 @@ export function actOutside(business: Business, random: (below: number) => number
   const bill = one(records.rows('orders').filter(({ status }) => status === 'open'));
   const [proposal] = proposals.keys();
   const dish = one(records.rows('menu_items').filter(({ is_bundle }) => !is_bundle))!;
+  const sale = one(records.rows('orders').filter((order) => isRefundable(order, business)));
   if (random(150) === 0) {
     emptyOutlet(business);
     return 'the owner empties the outlet';
   }
-  switch (random(7)) {
+  switch (random(8)) {
     case 0:
     case 1: {
       const order = bill ?? openBill(business, random);
@@ -45,10 +46,35 @@ export function actOutside(business: Business, random: (below: number) => number
       decide(business, proposal, isApproved, 'Nanti saja');
       return `the owner ${isApproved ? 'approves' : 'refuses'} ${proposal}`;
     }
+    case 6:
+      if (!sale) return 'nothing to refund';
+      refund(business, sale);
+      return `the owner refunds ${textOf(sale.id)}`;
     default:
       records.change('menu_items', dish.id, { base_price: 1000 * (5 + random(50)) });
       return `the owner changes the price of ${textOf(dish.name)}`;
   }
+}
+
+function isRefundable({ id, status, refunded_at, payment_method }: Row, { sync }: Business): boolean {
+  const isPaid = status === 'paid' && !refunded_at && payment_method !== 'credit';
+  return isPaid && sync.records.under('refunds', id).length === 0;
+}
+
+/** The money goes back by transfer, not out of a drawer. */
+function refund({ sync: { records } }: Business, { id, outlet_id, total }: Row): void {
+  const now = records.now();
+  records.store('refunds', {
+    id: records.newId(),
+    order_id: id,
+    outlet_id,
+    amount: total,
+    method: 'transfer',
+    jenis: 'penuh',
+    refund_at: now,
+    created_at: now,
+  });
+  records.change('orders', id, { refunded_at: now, updated_at: now });
 }
 
 function openBill({ sync }: Business, random: (below: number) => number): Row {

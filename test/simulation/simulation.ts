@@ -14,12 +14,14 @@ import { VirtualTime } from './virtual-time';
 
 const MINUTE_MS = 60_000;
 const ROLES = ['owner', 'manager', 'cashier'] as const;
-const ACTIONS = 15;
+/** Most faults need only a few things to happen, and short days are told quickly. */
+const ACTIONS = { fewest: 3, most: 16 };
 const QUIET_ROUNDS = 6;
 
 export interface Stage {
   program: Program;
   start: SharedStart;
+  schema: World['schema'];
 }
 
 export interface Counters {
@@ -37,20 +39,20 @@ export interface Report {
 
 export async function prepareStage(): Promise<Stage> {
   const program = await compileApp();
-  return { program, start: await prepareStart(program) };
+  return { program, start: await prepareStart(program), schema: new Map() };
 }
 
 /** A day of three tablets, and what is wrong after it has become quiet. The same number gives the same day. */
 export async function simulate(
-  { program, start }: Stage,
+  stage: Stage,
   seed: number,
   look: (day: Day) => void = () => {},
 ): Promise<Report> {
-  const day = new Day(program, start, seed);
+  const day = new Day(stage, seed);
   try {
     await day.time.play(day.play());
     look(day);
-    return { seed, faults: findFaults(day.business, day.counters), story: day.story };
+    return { seed, faults: day.faults(), story: day.story };
   } finally {
     for (const { tablet } of day.counters) tablet.close();
   }
@@ -62,10 +64,12 @@ class Day {
   readonly business: Business;
   readonly counters: Counters[];
   readonly story: string[] = [];
+  readonly #actions: number;
 
-  constructor(program: Program, start: SharedStart, seed: number) {
+  constructor({ program, start, schema }: Stage, seed: number) {
     this.random = seededRandom(seed * 7919);
-    const world: World = { time: this.time, random: this.random, program };
+    this.#actions = ACTIONS.fewest + this.random(ACTIONS.most - ACTIONS.fewest + 1);
+    const world: World = { time: this.time, random: this.random, program, schema };
     this.business = openBusiness(start, this.time, () => `p-${this.random(2 ** 31)}-${this.random(2 ** 31)}`);
     const { sync } = this.business;
     sync.moneyWins = this.random(4) > 0;
@@ -98,26 +102,33 @@ class Day {
       await cashier.begin(ROLES[index]!);
     }
     await Promise.all([...this.counters.map((counter) => this.#work(counter)), this.#goOnOutside()]);
-    for (const { network, tablet } of this.counters) {
+    for (const { network } of this.counters) {
       network.isBad = false;
       network.isDown = false;
-      tablet.app.stopAutoSync();
     }
     // Longer than any request may still be under way.
     await this.time.wait(15 * MINUTE_MS);
     if (this.random(2)) await this.#mendRefusals();
     for (let round = 0; round < QUIET_ROUNDS; round += 1) {
+      const before = this.business.sync.records.changes;
       for (const { tablet, cashier } of this.counters) {
         const result = await tablet.app.syncNow(true);
         this.#tell(cashier.device.code, `sync ${JSON.stringify(result)}`);
         await this.time.wait(MINUTE_MS);
       }
+      // Whoever has nothing to send and sees nothing new would do the same again.
+      if (this.business.sync.records.changes === before && this.faults().length === 0) return;
     }
   }
 
+  faults(): string[] {
+    return findFaults(this.business, this.counters);
+  }
+
   async #work({ cashier, tablet, network }: Counters): Promise<void> {
-    for (let done = 0; done < ACTIONS; done += 1) {
-      await this.time.wait(this.random(3 * MINUTE_MS));
+    for (let done = 0; done < this.#actions; done += 1) {
+      await this.time.wait(this.random(MINUTE_MS));
+      if (this.random(100) === 0) await this.#rest(tablet, network);
       if (this.random(8) === 0) {
         network.isDown = !network.isDown;
         this.#tell(cashier.device.code, network.isDown ? 'no network' : 'network again');
@@ -133,6 +144,16 @@ class Day {
         await cashier.act().catch((error: unknown) => `refused: ${String(error)}`),
       );
     }
+    tablet.app.stopAutoSync();
+  }
+
+  /** For hours the tablet lies somewhere without a network, and its screen is off. */
+  async #rest(tablet: Tablet, network: Network): Promise<void> {
+    tablet.app.stopAutoSync();
+    network.isDown = true;
+    await this.time.wait((1 + this.random(5)) * 60 * MINUTE_MS);
+    network.isDown = false;
+    tablet.app.startAutoSync(() => undefined);
   }
 
   /** A server with a fault of its own, which hits some rows again and again. */
@@ -152,8 +173,8 @@ class Day {
   }
 
   async #goOnOutside(): Promise<void> {
-    for (let done = 0; done < ACTIONS; done += 1) {
-      await this.time.wait(this.random(3 * MINUTE_MS));
+    for (let done = 0; done < this.#actions; done += 1) {
+      await this.time.wait(this.random(MINUTE_MS));
       this.#tell('--', actOutside(this.business, this.random));
     }
   }

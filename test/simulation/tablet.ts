@@ -1,5 +1,5 @@
 import { databaseFrom, databaseImage } from '#test/database';
-import type { SqliteConnection } from '@/platform/sqlite';
+import type { Row, SqliteConnection, SqlValue } from '@/platform/sqlite';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import type { Database } from '@sqlite.org/sqlite-wasm';
 import { sha256, type App, type Program, type Surroundings } from './program';
@@ -10,6 +10,8 @@ export type Fetch = (url: string, request?: RequestInit) => Promise<Response>;
 export interface World {
   time: VirtualTime;
   program: Program;
+  /** What the database says of its own tables: the same in all of them, and slow to tell. */
+  schema: Map<string, Row[]>;
   /** Whole numbers below the bound. */
   random: (below: number) => number;
 }
@@ -27,9 +29,12 @@ export class Tablet {
 
   /** How far the tablet's clock is from the right time. */
   readonly #clockError: number;
+  /** An image has every migration behind it. */
+  readonly #isMigrated: boolean;
 
   constructor(world: World, fetch: Fetch, image?: Uint8Array, clockError = 0) {
     this.#clockError = clockError;
+    this.#isMigrated = image !== undefined;
     this.#world = world;
     this.#fetch = fetch;
     this.database = databaseFrom(image);
@@ -73,8 +78,9 @@ export class Tablet {
     return {
       execute: (script, transaction) => alive(() => engine.execute(script, transaction)),
       runSet: (statements, transaction) => alive(() => engine.runSet(statements, transaction)),
-      runEach: (statements, tolerated) => alive(() => engine.runEach(statements, tolerated)),
-      query: (statement, values) => alive(() => engine.query(statement, values)),
+      runEach: (statements, tolerated) =>
+        alive(() => (this.#isMigrated ? undefined : engine.runEach(statements, tolerated))),
+      query: (statement, values) => alive(() => this.#query(statement, values)),
       beginTransaction: () => alive(() => engine.beginTransaction()),
       commitTransaction: () => alive(() => engine.commitTransaction()),
       rollbackTransaction: () => alive(() => engine.rollbackTransaction()),
@@ -82,6 +88,15 @@ export class Tablet {
       fileUrl: async () => '',
       close: async () => undefined,
     };
+  }
+
+  #query(statement: string, values: readonly SqlValue[] = []): Row[] {
+    if (!/sqlite_schema|pragma_/.test(statement)) return this.#engine.query(statement, values);
+    const { schema } = this.#world;
+    const key = JSON.stringify([statement, values]);
+    const rows = schema.get(key) ?? this.#engine.query(statement, values);
+    schema.set(key, rows);
+    return rows.map((row) => ({ ...row }));
   }
 
   #surroundings(life: { isOver: boolean }): Surroundings {
@@ -138,7 +153,7 @@ export class Tablet {
         subtle: { digest: async (_name: string, data: ArrayBuffer) => sha256(data) },
       },
       Blob: BytesAtOnce,
-      navigator: { onLine: true },
+      navigator: { onLine: true, storage: { getDirectory: async () => NO_FILES } },
       localStorage: memory(),
       console: {
         info: (...values: unknown[]) => this.#note(values),
@@ -155,6 +170,12 @@ export class Tablet {
     this.said.push(`${new Date(this.#world.time.now).toISOString()} ${text}`);
   }
 }
+
+/** Whichever folder is asked for: no picture is ever stored. */
+const NO_FILES = {
+  getDirectoryHandle: async () => NO_FILES,
+  values: () => [],
+};
 
 function clockOf(now: () => number): DateConstructor {
   return class extends Date {

@@ -82,7 +82,9 @@ export async function applyPullAnswer(
   const leftOutOf = (statements: readonly PullStatement[]) =>
     selectStillRejectedUnits(statements, held, Date.now(), retryAll, TRANSACTION_TABLE_SET);
 
-  const sweep = await sweepRowsGoneAtServer(tables, listOf(answer.usulan_keputusan), {
+  // First: what the owner has refused no longer protects a row, nor what belongs to it.
+  await runBatch(proposalDecisionStatements(answer.usulan_keputusan));
+  const sweep = await sweepRowsGoneAtServer(tables, {
     columns,
     references,
     heldTables: new Set(held.filter(({ unit }) => unit.startsWith('sapu:')).map(({ tabel }) => tabel)),
@@ -121,7 +123,6 @@ export async function applyPullAnswer(
     ...transactions.statements,
     settingStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
     ...openDrawerStatements(outletId, answer.laci_terbuka),
-    ...proposalDecisionStatements(answer.usulan_keputusan),
     ...retryRequestStatements(answer.kirim_ulang),
     ...reconciliationDecisionStatements(answer.keputusan_tertahan),
     ...storePendingDevicesStatements(answer.perangkat_tertunda),

@@ -1,6 +1,7 @@
 import { query } from '@/db/background';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
+import { unitKey } from '@/sync/whole-units';
 import { type PulledTables, type PullStatement } from './statement';
 import type { TransactionTable } from './transaction-tables';
 
@@ -21,8 +22,6 @@ const CHILDREN: readonly { table: TransactionTable; order: string; where: string
     where: 'anak.order_id IN (SELECT value FROM json_each(?1))',
   },
 ];
-
-export const orderUnitKey = (orderId: string) => `nota:${orderId}`;
 
 /** Removes what the server's copy of an order has no longer. It sends an order with everything that belongs to it. */
 export async function reconcilePulledOrderChildren(
@@ -47,7 +46,7 @@ export async function reconcilePulledOrderChildren(
         statement: `DELETE FROM ${table} WHERE id IN (SELECT value FROM json_each(?))
           AND NOT EXISTS (SELECT 1 FROM orders WHERE id = ? AND is_dirty = 1)`,
         values: [JSON.stringify(ids), order],
-        unit: orderUnitKey(order),
+        unit: unitKey({ table: 'orders', id: order }),
         tabel: table,
         baris: '',
         isi: ids,

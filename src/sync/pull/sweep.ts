@@ -66,7 +66,6 @@ interface Facts {
 /** Removes the master rows that the server has no longer; what is still referred to is only switched off. */
 export async function sweepRowsGoneAtServer(
   answer: PulledTables,
-  decided: readonly PulledRow[],
   facts: Omit<Facts, 'waiting'>,
 ): Promise<Sweep> {
   const sweep: Sweep = {
@@ -76,7 +75,7 @@ export async function sweepRowsGoneAtServer(
     total: 0,
     toBeDeleted: new Map(),
   };
-  const waiting = await loadOpenProposals(decided);
+  const waiting = await loadOpenProposals();
   for (const table of SWEEP_TABLES) {
     const rows = answer[table];
     if (rows) await sweepTable(table, rows, { ...facts, waiting }, sweep);
@@ -93,7 +92,7 @@ async function sweepTable(
   const columns = facts.columns.get(table);
   const key = conflictKeyOf(table);
   if (!columns?.has('synced_at') || !key.every((column) => columns.has(column))) return;
-  const rowKey = columns.has('id') ? 'id' : 'rowid';
+  const rowKey = rowKeyOf(facts.columns, table);
   const identity = key.map((column) => `COALESCE(${column}, '')`).join(` || '~' || `);
   const sent = JSON.stringify(rows.map((row) => key.map((column) => textOf(row[column])).join('~')));
   const waiting = facts.waiting.get(table) ?? new Set();
@@ -116,7 +115,7 @@ async function sweepTable(
   if (candidates.length === 0) return;
 
   const references = (facts.references.get(table) ?? []).filter(({ tabel }) => tabel !== table);
-  const used = await findReferenced(candidates, references, sweep.toBeDeleted);
+  const used = await findReferenced(candidates, references, facts, sweep.toBeDeleted);
   const unused = candidates.filter((id) => !used.has(id));
   if (unused.length > 0) {
     const released = references.filter(({ lepas }) => lepas);
@@ -130,7 +129,7 @@ async function sweepTable(
     }
     count(sweep.dihapus, table, unused.length);
     sweep.total += unused.length;
-    if (rowKey === 'id') sweep.toBeDeleted.set(table, new Set(unused));
+    sweep.toBeDeleted.set(table, new Set(unused));
   }
   if (used.size > 0 && columns.has('is_active')) {
     sweep.statements.push({
@@ -145,6 +144,11 @@ async function sweepTable(
     count(sweep.dinonaktifkan, table, used.size);
     sweep.total += used.size;
   }
+}
+
+/** Links have no id of their own. */
+function rowKeyOf(columns: PulledColumns, table: string): 'id' | 'rowid' {
+  return columns.get(table)?.has('id') ? 'id' : 'rowid';
 }
 
 /** What has been changed here since the list was made is kept, with its references. */
@@ -182,6 +186,7 @@ function notDirty(columns: PulledColumns, table: string): string {
 async function findReferenced(
   ids: readonly string[],
   references: readonly ChildReference[],
+  { columns }: Facts,
   deleted: ReadonlyMap<string, ReadonlySet<string>>,
 ): Promise<Set<string>> {
   const used = new Set<string>();
@@ -190,7 +195,7 @@ async function findReferenced(
     const leaving = deleted.get(tabel);
     const rows = await query<{ kunci: string }>(
       `SELECT DISTINCT ${kolom} AS kunci FROM ${tabel} WHERE ${kolom} IN (SELECT value FROM json_each(?))
-       ${leaving ? 'AND id NOT IN (SELECT value FROM json_each(?))' : ''}`,
+       ${leaving ? `AND ${rowKeyOf(columns, tabel)} NOT IN (SELECT value FROM json_each(?))` : ''}`,
       [JSON.stringify(ids), ...(leaving ? [JSON.stringify([...leaving])] : [])],
     );
     for (const { kunci } of rows) used.add(kunci);
@@ -198,15 +203,13 @@ async function findReferenced(
   return used;
 }
 
-/** A refused one no longer protects its row, nor does one that this pull decides on. */
-async function loadOpenProposals(decided: readonly PulledRow[]): Promise<Map<string, Set<string>>> {
+/** A refused one no longer protects its row. */
+async function loadOpenProposals(): Promise<Map<string, Set<string>>> {
   const rows = await query<{ tabel: string; baris_id: string }>(
     "SELECT tabel, baris_id FROM usulan_tertunda WHERE COALESCE(status, 'menunggu') = 'menunggu'",
   ).catch(() => []);
-  const settled = new Set(decided.map(({ tabel, baris_id }) => `${textOf(tabel)}:${textOf(baris_id)}`));
-  const open = rows.filter(({ tabel, baris_id }) => !settled.has(`${tabel}:${baris_id}`));
   return new Map(
-    [...groupBy(open, ({ tabel }) => tabel)].map(([table, found]) => [
+    [...groupBy(rows, ({ tabel }) => tabel)].map(([table, found]) => [
       table,
       new Set(found.map(({ baris_id }) => baris_id)),
     ]),

@@ -2,7 +2,8 @@ import type { BatchStatement } from '@/db/database';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
-import { orderUnitKey, reconcilePulledOrderChildren } from './order-children';
+import { hasUnsentMembers, isUnitTable, unitHeadOf, unitKey } from '@/sync/whole-units';
+import { reconcilePulledOrderChildren } from './order-children';
 import {
   buildPulledOrderChildUpsert,
   buildPulledOrderUpsert,
@@ -95,17 +96,17 @@ interface RowFacts {
 
 function statementOf(table: TransactionTable, row: PulledRow, facts: RowFacts): PullStatement {
   const { columns, checked } = facts;
-  const unit = bundleKeyOfPulledRow(table, row, facts.orderOfLine);
+  const head = unitHeadOf(table, row, facts.orderOfLine);
+  const unit = head ? unitKey(head) : pulledRowUnitKey(table, row);
   let built: BatchStatement;
   if (table === 'orders') built = buildPulledOrderUpsert(columns, row, checked);
   else if (table === 'shifts') built = buildPulledShiftUpsert(columns, row, checked);
   else if ((ORDER_CHILD_TABLES as readonly string[]).includes(table)) {
-    const order = orderIdOf(table, row, facts.orderOfLine);
-    built = buildPulledOrderChildUpsert(columns, table, row, order, checked);
+    built = buildPulledOrderChildUpsert(columns, table, row, head?.id ?? null, checked);
   } else {
     built = buildUpsert(columns, table, row, {
       ...buildParentConditions(checked.syaratInduk.get(row)),
-      updateCondition: PLAIN_GUARD_TABLES.has(table) ? ifCleanOrGivenUp(table) : undefined,
+      updateCondition: guardOf(table),
     });
   }
   const judged = checked.syaratInduk.get(row)?.map(({ kolom }) => kolom);
@@ -113,34 +114,9 @@ function statementOf(table: TransactionTable, row: PulledRow, facts: RowFacts): 
   return judged ? { ...tagged, isi: { ...row, '#rujukan_dinilai': judged } } : tagged;
 }
 
-const HEADS: Partial<Record<TransactionTable, [kind: string, column: string]>> = {
-  purchase_orders: ['pembelian', 'id'],
-  purchase_order_items: ['pembelian', 'purchase_order_id'],
-  productions: ['produksi', 'id'],
-  production_items: ['produksi', 'production_id'],
-  stock_transfers: ['transfer', 'id'],
-  stock_transfer_items: ['transfer', 'transfer_id'],
-};
-
-function bundleKeyOfPulledRow(
-  table: TransactionTable,
-  row: PulledRow,
-  orderOfLine: ReadonlyMap<string, string>,
-): string {
-  const order = orderIdOf(table, row, orderOfLine);
-  if (order) return orderUnitKey(order);
-  const [kind, column] = HEADS[table] ?? [];
-  const head = column && textOf(row[column]);
-  return head ? `${kind}:${head}` : pulledRowUnitKey(table, row);
-}
-
-function orderIdOf(
-  table: TransactionTable,
-  row: PulledRow,
-  orderOfLine: ReadonlyMap<string, string>,
-): string | null {
-  if (table === 'orders') return textOf(row.id) || null;
-  if (table === 'order_items' || table === 'order_discounts') return textOf(row.order_id) || null;
-  const isLineChild = table === 'order_item_modifiers' || table === 'order_item_components';
-  return (isLineChild && orderOfLine.get(textOf(row.order_item_id))) || null;
+/** Of a unit that was given up, some rows may be here alone: the server's head without them would be half of it. */
+function guardOf(table: TransactionTable): string | undefined {
+  if (!PLAIN_GUARD_TABLES.has(table)) return undefined;
+  const guard = ifCleanOrGivenUp(table);
+  return isUnitTable(table) ? `${guard} AND NOT ${hasUnsentMembers(table)}` : guard;
 }

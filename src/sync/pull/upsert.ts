@@ -4,7 +4,7 @@ import { MANAGED_OUTLET_COLUMNS } from '@/services/settings/outlet-settings.serv
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { sqlValueOf } from '@/sync/server-values';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
-import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
+import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { conflictKeyOf, type PulledRow } from './statement';
 
 export interface UpsertOptions {
@@ -37,16 +37,28 @@ export function buildUpsert(
   const names = Object.keys(written).filter((column) => isKnown(columns, table, column));
   const marks = names.map((column) => columnExpressions[column] ?? '?').join(', ');
   const source = insertCondition ? `SELECT ${marks} WHERE ${insertCondition.syarat}` : `VALUES (${marks})`;
-  const key = conflictKeyOf(table);
-  const changes = names.filter((column) => !key.includes(column)).map((column) => changeOf(table, column));
-  const onConflict =
-    changes.length === 0
-      ? 'NOTHING'
-      : `UPDATE SET ${changes.join(', ')}${updateCondition ? ` WHERE ${updateCondition}` : ''}`;
+  const insert = `INSERT INTO ${table} (${names.join(', ')}) ${source}`;
   return {
-    statement: `INSERT INTO ${table} (${names.join(', ')}) ${source} ON CONFLICT (${key.join(', ')}) DO ${onConflict}`,
+    statement: `${insert} ${onConflict(table, names, updateCondition)}`,
     values: [...names.map((column) => sqlValueOf(written[column])), ...(insertCondition?.nilai ?? [])],
   };
+}
+
+/** Thousands of rows come with the same columns. */
+const conflictTexts = new Map<string, string>();
+
+function onConflict(table: string, names: readonly string[], updateCondition = ''): string {
+  const asked = `${table} ${names.join()} ${updateCondition}`;
+  let text = conflictTexts.get(asked);
+  if (text === undefined) {
+    const key = conflictKeyOf(table);
+    const changes = names.filter((column) => !key.includes(column)).map((column) => changeOf(table, column));
+    const where = updateCondition && ` WHERE ${updateCondition}`;
+    const action = changes.length === 0 ? 'NOTHING' : `UPDATE SET ${changes.join(', ')}${where}`;
+    text = `ON CONFLICT (${key.join(', ')}) DO ${action}`;
+    conflictTexts.set(asked, text);
+  }
+  return text;
 }
 
 function isKnown(columns: PulledColumns, table: string, column: string): boolean {
@@ -84,11 +96,12 @@ export const UNSENT_INSTALMENT = `EXISTS (SELECT 1 FROM receivable_payments AS c
     AND NOT ${isGivenUp('receivable_payments', 'cicilan')})`;
 export const UNSENT_PARTIAL_REFUND = `EXISTS (SELECT 1 FROM refunds AS retur
   WHERE retur.order_id = receivables.order_id AND retur.jenis = 'sebagian' AND retur.is_dirty = 1
-    AND NOT ${isGivenUp('refunds', 'retur')})`;
+    AND NOT ${isGivenUp('refunds', 'retur')} AND NOT ${isOfGivenUpOrder('retur')})`;
 export const UNSENT_VISIT = `(EXISTS (SELECT 1 FROM orders WHERE loyalty_member_id = loyalty_members.id
     AND is_dirty = 1 AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK})
   OR EXISTS (SELECT 1 FROM loyalty_point_logs AS catatan WHERE member_id = loyalty_members.id
-    AND is_dirty = 1 AND NOT ${isGivenUp('loyalty_point_logs', 'catatan')}))`;
+    AND is_dirty = 1 AND NOT ${isGivenUp('loyalty_point_logs', 'catatan')}
+    AND NOT ${isOfGivenUpOrder('catatan')}))`;
 
 /** A place that the server has switched off stays open here until its guests have paid. */
 const IN_USE: Readonly<Record<string, string>> = {
@@ -97,8 +110,7 @@ const IN_USE: Readonly<Record<string, string>> = {
     WHERE orders.${UNPAID_STATUS_SQL} AND meja.room_id = dining_rooms.id)`,
 };
 /** The table's bill isn't known to the server as it stands here. */
-const UNSENT_BILL = `(dining_tables.current_order_id IS NOT NULL AND NOT EXISTS (
-    SELECT 1 FROM orders WHERE id = dining_tables.current_order_id AND COALESCE(is_dirty, 0) = 0))
+const UNSENT_BILL = `EXISTS (SELECT 1 FROM orders WHERE id = dining_tables.current_order_id AND is_dirty = 1)
   OR (excluded.current_order_id IS NOT dining_tables.current_order_id AND EXISTS (
     SELECT 1 FROM orders WHERE id = excluded.current_order_id AND is_dirty = 1))`;
 

@@ -1,6 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { SqlValue } from '@/db/database';
-import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
+import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import type { TableName } from '@/db/written-tables';
 import {
   bersihkanKotorAkunLokal,
@@ -60,6 +60,7 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const ofOutlet = [outletId];
   const isOpen = `NOT EXISTS (
     SELECT 1 FROM tolakan_baris WHERE baris_id = baris.id AND gagal >= ${BATAS_TOLAK})`;
+  const hasSentOrder = `NOT ${isOfGivenUpOrder('baris')}`;
 
   const reservations = await own('dining_reservations', 'baris.outlet_id = ?', ofOutlet);
   const preordered = await own(
@@ -117,13 +118,13 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
     ...recordsOf('stock_transfer_items', await belongingTo('stock_transfer_items', 'transfer_id', transfers)),
     ...recordsOf('loyalty_members', await own('loyalty_members', 'baris.outlet_id = ?', ofOutlet)),
     ...recordsOf('customers', await own('customers', 'baris.outlet_id = ?', ofOutlet)),
-    ...recordsOf('loyalty_point_logs', await own('loyalty_point_logs')),
-    ...recordsOf('loyalty_birthday_claims', await own('loyalty_birthday_claims')),
+    ...recordsOf('loyalty_point_logs', await own('loyalty_point_logs', hasSentOrder)),
+    ...recordsOf('loyalty_birthday_claims', await own('loyalty_birthday_claims', hasSentOrder)),
     ...recordsOf(
       'purchase_order_items',
       await belongingTo('purchase_order_items', 'purchase_order_id', purchases),
     ),
-    ...recordsOf('voucher_usages', await own('voucher_usages')),
+    ...recordsOf('voucher_usages', await own('voucher_usages', hasSentOrder)),
     ...recordsOf(
       'expenses',
       (await own('expenses', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet)).map(
@@ -135,14 +136,20 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
     ...recordsOf('stock_transfers', transfers),
     ...recordsOf(
       'refunds',
-      await withRefundItems(await own('refunds', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet)),
+      await withRefundItems(
+        await own('refunds', `baris.outlet_id = ? AND ${isOpen} AND ${hasSentOrder}`, ofOutlet),
+      ),
     ),
-    ...recordsOf('receivables', await own('receivables', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet)),
+    ...recordsOf(
+      'receivables',
+      await own('receivables', `baris.outlet_id = ? AND ${isOpen} AND ${hasSentOrder}`, ofOutlet),
+    ),
     ...recordsOf(
       'receivable_payments',
       await own(
         'receivable_payments',
-        `baris.receivable_id IN (SELECT id FROM receivables WHERE outlet_id = ?) AND ${isOpen}`,
+        `baris.receivable_id IN (SELECT id FROM receivables
+           WHERE outlet_id = ? AND NOT ${isOfGivenUpOrder('receivables')}) AND ${isOpen}`,
         ofOutlet,
       ),
     ),

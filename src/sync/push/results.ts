@@ -7,6 +7,7 @@ import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';
 import { loadPulledColumns, type PulledColumns } from '@/sync/pulled-columns';
 import { textOf } from '@/lib/parse-object';
 import { isProposalTable, keyColumnOf } from '@/sync/synced-tables';
+import { hasUnsentMembers, isUnitTable } from '@/sync/whole-units';
 import { applyPushConflict } from './conflict';
 import {
   orderRejectionStatement,
@@ -37,13 +38,6 @@ interface Context {
   columns: PulledColumns;
 }
 
-/** Rows that are only whole together: their head, and the rows directly below it. */
-const HEADS: Readonly<Record<string, { table: string; column: string }>> = {
-  orders: { table: 'order_items', column: 'order_id' },
-  purchase_orders: { table: 'purchase_order_items', column: 'purchase_order_id' },
-  productions: { table: 'production_items', column: 'production_id' },
-  stock_transfers: { table: 'stock_transfer_items', column: 'transfer_id' },
-};
 const NUMBER_TAKEN = /nomor order sudah dipakai/i;
 
 interface Answered {
@@ -61,7 +55,7 @@ export async function applyPushResults(
   const context = { replayed: answer.replayed, columns: await loadPulledColumns() };
   for (const { records } of unitsOf(batch)) {
     const answered = records.map((record) => ({ record, result: results.get(record) }));
-    const head = answered.find(({ record }) => record.table in HEADS);
+    const head = answered.find(({ record }) => isUnitTable(record.table));
     const effects = head
       ? unitEffects(head, answered, context)
       : answered.flatMap((one) => rowEffects(one, context));
@@ -153,7 +147,7 @@ function acceptedOrderStatement(id: string, version: number, serverNumber: unkno
   return {
     statement: `UPDATE orders SET push_gagal = 0, push_alasan = NULL, synced_at = ?,
         server_order_number = COALESCE(?, server_order_number),
-        is_dirty = CASE WHEN COALESCE(versi_lokal, 0) = ? AND NOT (${hasDirtyRows('orders')}) THEN 0 ELSE is_dirty END
+        is_dirty = CASE WHEN COALESCE(versi_lokal, 0) = ? AND NOT ${hasUnsentMembers('orders')} THEN 0 ELSE is_dirty END
       WHERE id = ?`,
     values: [nowIso(), typeof serverNumber === 'string' ? serverNumber : null, version, id],
   };
@@ -167,16 +161,11 @@ function cleanStatement(table: string, data: PushRecord['data']): BatchStatement
     conditions.push("COALESCE(updated_at, '') = ?");
     values.push(textOf(data.updated_at));
   }
-  if (table in HEADS) conditions.push(`NOT (${hasDirtyRows(table)})`);
+  if (isUnitTable(table)) conditions.push(`NOT ${hasUnsentMembers(table)}`);
   return {
     statement: `UPDATE ${table} SET is_dirty = 0, synced_at = ? WHERE ${conditions.join(' AND ')}`,
     values,
   };
-}
-
-function hasDirtyRows(head: string): string {
-  const { table, column } = HEADS[head]!;
-  return `EXISTS (SELECT 1 FROM ${table} WHERE ${column} = ${head}.id AND is_dirty = 1)`;
 }
 
 function serverCopyAppliedStatement(table: string, id: string): BatchStatement {

@@ -1,4 +1,5 @@
 import { textOf } from '@/lib/parse-object';
+import { unitHeadOf, unitKey } from '@/sync/whole-units';
 
 export interface PushRecord {
   table: string;
@@ -39,30 +40,20 @@ export function batchPushRecords(records: readonly PushRecord[], size = PUSH_BAT
 }
 
 function unitKeyOf({ table, data }: PushRecord, orderOfLine: ReadonlyMap<unknown, unknown>): string {
-  const [kind, head] = HEADS[table]?.(data, orderOfLine) ?? [];
-  return kind && head ? `${kind}:${textOf(head)}` : `r:${table}:${String(data.id)}`;
+  const head = unitHeadOf(table, data, orderOfLine);
+  if (head) return unitKey(head);
+  const [kind, id] = TRAVELS_WITH[table]?.(data) ?? [];
+  return id ? `${kind}:${textOf(id)}` : `${table}:${String(data.id)}`;
 }
 
-const HEADS: Readonly<
-  Record<string, (data: PushRecord['data'], orderOfLine: ReadonlyMap<unknown, unknown>) => [string, unknown]>
-> = {
-  orders: ({ id }) => ['o', id],
-  order_items: ({ order_id }) => ['o', order_id],
-  order_discounts: ({ order_id }) => ['o', order_id],
-  order_item_modifiers: ({ order_item_id }, orderOfLine) => ['o', orderOfLine.get(order_item_id)],
-  order_item_components: ({ order_item_id }, orderOfLine) => ['o', orderOfLine.get(order_item_id)],
-  productions: ({ id }) => ['p', id],
-  production_items: ({ production_id }) => ['p', production_id],
+/** What the server can take only beside something else, though each row is whole by itself. */
+const TRAVELS_WITH: Readonly<Record<string, (data: PushRecord['data']) => [kind: string, id: unknown]>> = {
   stock_mutations: ({ reference_type, reference_id }) => [
-    'p',
+    'produksi',
     reference_type === 'production' ? reference_id : null,
   ],
-  purchase_orders: ({ id }) => ['b', id],
-  purchase_order_items: ({ purchase_order_id }) => ['b', purchase_order_id],
-  stock_transfers: ({ id }) => ['t', id],
-  stock_transfer_items: ({ transfer_id }) => ['t', transfer_id],
-  dining_reservations: ({ id }) => ['v', id],
-  reservasi_barang: ({ reservation_id }) => ['v', reservation_id],
-  shifts: ({ id }) => ['s', id],
-  cash_mutations: ({ shift_id }) => ['s', shift_id],
+  dining_reservations: ({ id }) => ['reservasi', id],
+  reservasi_barang: ({ reservation_id }) => ['reservasi', reservation_id],
+  shifts: ({ id }) => ['laci', id],
+  cash_mutations: ({ shift_id }) => ['laci', shift_id],
 };

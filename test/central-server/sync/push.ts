@@ -120,14 +120,19 @@ function judgeRow({ table, data }: PushRecord, business: Business, sender: Sende
     if (!isOwn && textOf(stored.data.updated_at) > textOf(data.updated_at)) {
       return { status: 'conflict', server_data: stored.data };
     }
-  } else if (table === 'refunds' && data.jenis !== 'sebagian' && isRefunded(data.order_id, business)) {
-    return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah diretur seluruhnya.' };
+  } else if (table === 'refunds' && isRefundedTwice(data, business)) {
+    return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah diretur.' };
   }
   records.store(table, data, sender);
   if (table === 'receivable_payments') records.change('receivables', data.receivable_id, {});
   return { status: 'ok' };
 }
 
-function isRefunded(orderId: unknown, { sync }: Business): boolean {
-  return sync.records.under('refunds', orderId).some(({ data }) => data.jenis !== 'sebagian');
+/** Once all of it is back, nothing is left to give; and never more comes back than was paid. */
+function isRefundedTwice({ order_id, jenis, amount }: Row, { sync }: Business): boolean {
+  const { total, tip_amount } = sync.records.find('orders', order_id)!.data;
+  const earlier = sync.records.under('refunds', order_id).map(({ data }) => data);
+  const isWhole = [...earlier, { jenis }].some((refund) => refund.jenis !== 'sebagian');
+  const back = earlier.reduce((sum, refund) => sum + Number(refund.amount), Number(amount));
+  return earlier.length > 0 && (isWhole || back > Number(total) + Number(tip_amount ?? 0));
 }

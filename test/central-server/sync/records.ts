@@ -36,6 +36,8 @@ export class Records {
   readonly #touched = new Map<string, string>();
   readonly #clock: () => number;
   #last = 0;
+  /** How many there were, of any row. */
+  changes = 0;
 
   constructor(
     clock = Date.now,
@@ -77,6 +79,7 @@ export class Records {
     const arrivedAt = this.find(table, key)?.arrivedAt;
     this.remove(table, key);
     const changedAt = this.now();
+    this.changes += 1;
     this.#touched.set(table, changedAt);
     const stored = { data: bare(row), changedAt, arrivedAt: arrivedAt ?? changedAt, sender };
     entry(this.#tables, table).set(key, stored);
@@ -92,6 +95,7 @@ export class Records {
   remove(table: string, id: unknown): void {
     const stored = this.find(table, id);
     if (!stored) return;
+    this.changes += 1;
     this.#touched.set(table, this.now());
     entry(this.#tables, table).delete(String(id));
     const column = FOUND_BY[table];

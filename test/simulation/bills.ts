@@ -1,0 +1,151 @@
+import type { Cashier } from './cashier';
+import { paymentOf } from './sales';
+
+const UNPAID = "status IN ('open', 'ready')";
+const CHANGED = { alasan: 'Tamu berubah pikiran' };
+
+export async function keepBill(cashier: Cashier): Promise<string> {
+  const { app } = cashier.tablet;
+  const tableId = cashier.world.random(2) ? await anyTable(cashier) : null;
+  const { payment: _, ...bill } = app.cashSale(cashier.counter, await cashier.cart(), {
+    tableId,
+    orderType: tableId ? 'dine_in' : 'takeaway',
+  });
+  return `kept ${(await app.saveOrderOpen({ ...bill, deliveryPartnerId: null })).orderId}`;
+}
+
+export async function changeBill(cashier: Cashier): Promise<string> {
+  const bill = await changedBill(cashier);
+  if (!bill) return 'no bill to change';
+  const { orderId, items, totals, orderDiscount, ...changes } = bill;
+  await cashier.tablet.app.updateOpenOrder(orderId, items, totals, orderDiscount, changes);
+  return `changed ${orderId}`;
+}
+
+export async function payBill(cashier: Cashier): Promise<string> {
+  const bill = await changedBill(cashier);
+  return bill ? pay(cashier, bill) : 'no bill to pay';
+}
+
+/** Takes one dish off the bill and lets only that be paid. */
+export async function payPart(cashier: Cashier): Promise<string> {
+  const { app } = cashier.tablet;
+  const orderId = await anyBill(cashier);
+  const choices = orderId ? await someOf(cashier, orderId) : [];
+  if (choices.length === 0) return 'no bill to pay in parts';
+  const { bayarId } = await app.bayarSebagian(orderId!, choices, cashier.counter.owner);
+  return pay(cashier, await asItIs(cashier, bayarId));
+}
+
+export async function divideBill(cashier: Cashier): Promise<string> {
+  const orderId = await anyBill(cashier);
+  const choices = orderId ? await someOf(cashier, orderId) : [];
+  if (choices.length === 0) return 'nothing to divide';
+  const { baruId } = await cashier.tablet.app.pisahNotaTerbuka(orderId!, choices, cashier.counter.owner);
+  return `divided ${baruId} from ${orderId}`;
+}
+
+export async function mergeBills(cashier: Cashier): Promise<string> {
+  const [target, source] = [await anyBill(cashier), await anyBill(cashier)];
+  if (!target || !source || target === source) return 'no bills to merge';
+  await cashier.tablet.app.gabungBillSemua(target, [source], cashier.counter.owner);
+  return `merged ${source} into ${target}`;
+}
+
+export async function moveBill(cashier: Cashier): Promise<string> {
+  const [orderId, tableId] = [await anyBill(cashier), await anyTable(cashier)];
+  if (!orderId || !tableId) return 'no bill to move';
+  await cashier.tablet.app.moveOpenOrder(orderId, tableId, cashier.counter.owner);
+  return `moved ${orderId} to ${tableId}`;
+}
+
+export async function callOff(cashier: Cashier): Promise<string> {
+  const orderId = await anyBill(cashier);
+  if (!orderId) return 'nothing to call off';
+  await cashier.tablet.app.cancelOrder(cashier.undoing(orderId));
+  return `cancelled ${orderId}`;
+}
+
+/** The kitchen works on dishes of every tablet, whoever holds their bill. */
+export async function cook(cashier: Cashier): Promise<string> {
+  const { app } = cashier.tablet;
+  const line = cashier.one(await orderedDishes(cashier));
+  if (!line) return 'nothing to cook';
+  const isServed = cashier.world.random(2) === 0;
+  await app.markItemsMade(line.id, 1, isServed);
+  return `${isServed ? 'served' : 'cooked'} one of ${line.id} for ${line.order_id}`;
+}
+
+export async function rejectDish(cashier: Cashier): Promise<string> {
+  const { app } = cashier.tablet;
+  const line = cashier.one(await orderedDishes(cashier));
+  if (!line) return 'nothing to reject';
+  await app.holdOrder(line.order_id);
+  const { userId, approvedBy } = cashier.undoing(line.order_id);
+  await app.tolakBarang(line.id, 'Menu habis', { userId, approvedBy });
+  return `rejected ${line.id} of ${line.order_id}`;
+}
+
+function orderedDishes({ tablet }: Cashier): Promise<{ id: string; order_id: string }[]> {
+  return tablet.app.query(
+    `SELECT id, order_id FROM order_items WHERE status = 'pending' AND cancelled = 0
+       AND order_id IN (SELECT id FROM orders WHERE ${UNPAID}) ORDER BY id`,
+  );
+}
+
+type ChangedBill = NonNullable<Awaited<ReturnType<typeof changedBill>>>;
+
+/** Some dishes go, others come. */
+async function changedBill(cashier: Cashier) {
+  const orderId = await anyBill(cashier);
+  if (!orderId) return null;
+  const bill = await asItIs(cashier, orderId);
+  const { random } = cashier.world;
+  const kept = bill.items.filter(() => random(6) > 0);
+  const items = random(2) && kept.length > 0 ? kept : [...kept, ...(await cashier.cart())];
+  return { ...bill, items, totals: bill.totalsOf(items) };
+}
+
+async function asItIs({ tablet, counter }: Cashier, orderId: string) {
+  const { app } = tablet;
+  const bill = await app.resumeOrderToCart(orderId);
+  const { items, orderDiscount, potonganDimuat, tarifTersimpan } = bill;
+  const totalsOf = (changed: typeof items) =>
+    app.calculateOrderTotals(changed, tarifTersimpan ?? counter.outlet, orderDiscount ? [orderDiscount] : []);
+  const changes = { userId: counter.owner, pembatalan: CHANGED, potonganDimuat };
+  return { orderId, items, orderDiscount, ...changes, totalsOf, totals: totalsOf(items) };
+}
+
+async function pay(cashier: Cashier, bill: ChangedBill): Promise<string> {
+  const { total } = bill.totals;
+  const { shiftId } = cashier.counter;
+  const payment = paymentOf(cashier, total);
+  await cashier.tablet.app.promoteOpenOrderToPaid({ ...bill, shiftId, payment });
+  cashier.tookMoney(bill.orderId, total);
+  return `paid ${bill.orderId}`;
+}
+
+/** One that this tablet may change; another tablet's is taken over for that. */
+async function anyBill(cashier: Cashier): Promise<string | undefined> {
+  const { app } = cashier.tablet;
+  const bills = await app.query<{ id: string }>(`SELECT id FROM orders WHERE ${UNPAID} ORDER BY id`);
+  const bill = cashier.one(bills);
+  if (bill) await app.holdOrder(bill.id);
+  return bill?.id;
+}
+
+async function someOf(cashier: Cashier, orderId: string): Promise<{ id: string; jumlah: number }[]> {
+  const lines = await cashier.tablet.app.query<{ id: string }>(
+    'SELECT id FROM order_items WHERE order_id = ? AND cancelled = 0 ORDER BY id',
+    [orderId],
+  );
+  const line = cashier.one(lines);
+  return line ? [{ id: line.id, jumlah: 1 }] : [];
+}
+
+async function anyTable(cashier: Cashier): Promise<string | null> {
+  const tables = await cashier.tablet.app.query<{ id: string }>(
+    'SELECT id FROM dining_tables WHERE is_active = 1 ORDER BY id LIMIT 5',
+  );
+  return cashier.one(tables)?.id ?? null;
+}

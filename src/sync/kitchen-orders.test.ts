@@ -1,20 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readOutlet } from '@/db/current-outlet';
-import { runBatch } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { query, runBatch } from '@/db/database';
+import { readSetting } from '@/db/settings';
+import { updateRow } from '@/db/statements';
 import { savePrinterConfig } from '@/printing/printer-configs';
-import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
+import { markItemsMade } from '@/services/kitchen/kitchen-marks';
 import {
   KOT_SWITCH_PUSAT_KEY,
   PESAN_PENCETAK_DAPUR_DIGANTI,
   setOutsideOrderSwitch,
 } from '@/services/kitchen/printer-role';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
-import { connectTablet, OUTLET_ID } from '#test/accounts';
-import { reachCentralServer } from '#test/central-server/reach';
+import { OUTLET_ID } from '#test/accounts';
+import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
-import { openTestDatabase } from '#test/database';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { textsOf } from '#test/printer/paper';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
@@ -24,15 +23,7 @@ let server: CentralServer;
 let dapur: FakePrinter;
 
 beforeEach(async () => {
-  await openTestDatabase({ sample: true });
-  await linkDeviceToServerOutlet({
-    serverUrl: ALAMAT_SERVER_BAWAAN,
-    outletServerId: OUTLET_ID,
-    namaOutlet: 'Pusat',
-  });
-  await connectTablet(ALAMAT_SERVER_BAWAAN);
-  await runBatch([settingStatement('device_id', 'perangkat-1')]);
-  server = await reachCentralServer();
+  server = await openConnectedTablet();
   dapur = new FakePrinter();
   plugInPrinters({ dapur });
   await savePrinterConfig({ type: 'dapur', device_id: 'dapur', chunk_send: 0 });
@@ -57,6 +48,38 @@ test('a guest orders from a phone: the named tablet prints it, and each later ch
   await vi.waitUntil(() => ticketLines().length === 4);
   await syncNow(true);
   expect(ticketLines()).toEqual(['2x NASI GORENG', '1x ES TEH', 'BATAL 2x NASI GORENG', 'BATAL 1x ES TEH']);
+});
+
+test.each([
+  {
+    made: 'here',
+    happen: async () => {
+      await markItemsMade('nasi', 1, true);
+      server.business.sync.records.change('orders', ORDER.id, { notes: 'Tanpa cabai', updated_at: soon() });
+    },
+  },
+  {
+    made: 'elsewhere',
+    happen: async () => {
+      const { records } = server.business.sync;
+      await runBatch([updateRow('orders', ORDER.id, { notes: 'Tanpa cabai', updated_at: soon() })]);
+      records.change('order_items', 'nasi', { jumlah_dibuat: 1, jumlah_diantar: 1 });
+      records.change('orders', ORDER.id, {});
+    },
+  },
+])('a dish that is made $made stays made while another tablet changes its bill', async ({ happen }) => {
+  guestOrders();
+  addLine('nasi', 'Nasi Goreng', 2);
+  await syncNow(true);
+  await happen();
+  for (let run = 0; run < 3; run += 1) await syncNow(true);
+  const made = { jumlah_dibuat: 1, jumlah_diantar: 1 };
+  const { records } = server.business.sync;
+  expect(records.find('orders', ORDER.id)?.data.notes).toBe('Tanpa cabai');
+  expect(records.find('order_items', 'nasi')?.data).toMatchObject(made);
+  expect(await query('SELECT jumlah_dibuat, jumlah_diantar, is_dirty FROM order_items')).toEqual([
+    { ...made, is_dirty: 0 },
+  ]);
 });
 
 test('another tablet is named: this one stops and says so', async () => {
@@ -96,6 +119,8 @@ function addLine(id: string, name: string, quantity: number): void {
   records.store('order_items', { ...line, discount_amount: 0, cancelled: 0, status: 'pending', created_at });
   records.change('orders', ORDER.id, { updated_at: created_at });
 }
+
+const soon = () => new Date(Date.now() + 2000).toISOString();
 
 function ticketLines(): string[] {
   return textsOf(dapur.paper).flatMap((text) => text.match(/^.*\dx .+$/gm) ?? []);

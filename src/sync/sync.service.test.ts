@@ -1,15 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { connectTablet, OUTLET_ID } from '#test/accounts';
-import { reachCentralServer } from '#test/central-server/reach';
+import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
-import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf } from '#test/sale';
 import { getFirst, query, runBatch } from '@/db/database';
 import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { onSyncFinished } from '@/lib/sync-request';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
-import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
 import { runImport } from '@/services/import/import.service';
 import { saveBundleComponents } from '@/services/menu/bundles';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
@@ -29,15 +25,7 @@ const PUSH = '/api/v1/mobile/sync/push';
 let server: CentralServer;
 
 beforeEach(async () => {
-  await openTestDatabase({ sample: true });
-  await linkDeviceToServerOutlet({
-    serverUrl: ALAMAT_SERVER_BAWAAN,
-    outletServerId: OUTLET_ID,
-    namaOutlet: 'Pusat',
-  });
-  await connectTablet(ALAMAT_SERVER_BAWAAN);
-  await runBatch([settingStatement('device_id', 'perangkat-1')]);
-  server = await reachCentralServer();
+  server = await openConnectedTablet();
 });
 afterEach(async () => {
   await server.close();

@@ -123,6 +123,8 @@ const LEDGERS = {
   voucher_usages: ['order_id'],
 } as const;
 
+const BELONGS_TO = ['id', 'order_id', 'purchase_order_id', 'receivable_id'];
+
 function differingRows({ sync }: Business, { tablet }: Counters): string[] {
   const { database } = tablet;
   const disputed = disputedIds(database);
@@ -130,9 +132,7 @@ function differingRows({ sync }: Business, { tablet }: Counters): string[] {
     const textsOf = (rows: readonly Row[]) =>
       new Map(
         rows
-          .filter(
-            (row) => !['id', 'order_id', 'purchase_order_id'].some((column) => disputed.has(row[column])),
-          )
+          .filter((row) => !BELONGS_TO.some((column) => disputed.has(row[column])))
           .map((row) => [row.id, columns.map((column) => textOf(row[column])).join(' ')]),
       );
     const here = textsOf(database.selectObjects(`SELECT * FROM ${table}`));
@@ -160,7 +160,11 @@ function disputedIds(database: Database): ReadonlySet<unknown> {
     const row = database.selectObject(`SELECT * FROM ${textOf(tabel)} WHERE id = ?`, [textOf(baris_id)]);
     return [baris_id, row?.order_id, row?.receivable_id, row?.member_id, row?.material_id];
   });
-  const disputed = new Set<unknown>([...database.selectValues(LISTED_ORDERS), ...owners]);
+  const disputed = new Set<unknown>([
+    ...database.selectValues(LISTED_ORDERS),
+    ...database.selectValues(ofListedOrders('receivables')),
+    ...owners,
+  ]);
   disputed.delete(null);
   disputed.delete(undefined);
   return disputed;
@@ -235,6 +239,7 @@ function wrongTables({ tablet }: Counters): string[] {
   const wrong = tablet.database.selectObjects(
     `SELECT table_number, status, current_order_id FROM dining_tables WHERE (status = 'occupied') <> EXISTS (
        SELECT 1 FROM orders WHERE table_id = dining_tables.id AND orders.status IN ('open', 'ready'))
+     AND COALESCE(current_order_id, '') NOT IN (${LISTED_ORDERS})
      AND id NOT IN (SELECT table_id FROM orders WHERE table_id <> '' AND id IN (${LISTED_ORDERS}))`,
   );
   return wrong.map((table) => `table ${textOf(table.table_number)} is ${textOf(table.status)}`);

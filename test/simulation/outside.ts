@@ -113,6 +113,8 @@ function addLine(business: Business, orderId: unknown, dish: Row, quantity: numb
     subtotal: unit_price * quantity,
     discount_amount: 0,
     status: 'pending',
+    jumlah_dibuat: 0,
+    jumlah_diantar: 0,
     cancelled: 0,
     is_taxable: dish.is_taxable,
     is_service_charged: dish.is_service_charged,

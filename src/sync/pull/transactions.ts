@@ -3,6 +3,7 @@ import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { hasUnsentMembers, isUnitTable, unitHeadOf, unitKey } from '@/sync/whole-units';
+import { progressStatements, resendProgressStatements } from './kitchen-progress';
 import { reconcilePulledOrderChildren } from './order-children';
 import {
   buildPulledOrderChildUpsert,
@@ -80,6 +81,8 @@ export async function transactionStatements(
       ...shifts,
       // An order with all that belongs to it is one unit, written in one go.
       ...[...groupBy([...removed, ...others], ({ unit }) => unit)].flatMap(([, unit]) => unit),
+      ...progressStatements(answer.order_items, skipped.all),
+      ...resendProgressStatements(checked.diterima.get('orders')),
       ...calledOffDebtsStatements(checked.diterima.get('orders'), checked.diterima.get('receivables')),
     ],
     checked,

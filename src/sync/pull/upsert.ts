@@ -5,6 +5,7 @@ import type { PulledColumns } from '@/sync/pulled-columns';
 import { sqlValueOf } from '@/sync/server-values';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
+import { KITCHEN_RULES } from './kitchen-progress';
 import { conflictKeyOf, type PulledRow } from './statement';
 
 export interface UpsertOptions {
@@ -147,6 +148,7 @@ const RULES: readonly (readonly [table: string, condition: string, columns: read
     'COALESCE(customers.is_dirty, 0) = 1',
     ['name', 'phone', 'address', 'notes', 'member_id', 'is_active', 'updated_at', 'is_dirty', 'synced_at'],
   ],
+  ...KITCHEN_RULES,
   ['dining_tables', UNSENT_BILL, ['status', 'current_order_id']],
   ['receivables', UNSENT_INSTALMENT, ['paid_amount']],
   ['receivables', UNSENT_PARTIAL_REFUND, ['amount']],

@@ -73,17 +73,21 @@ function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[
     version: Number(row.versi_lokal ?? 0),
   });
   const verdicts = new Map<PushRecord, Verdict>();
+  const refused = new Set<unknown>();
   for (const head of records.filter(({ table }) => table === 'orders')) {
     const order = wholeOrder(head, records);
     const verdict =
       business.sync.overrule?.('orders', head.data) ??
       judgeOrder(order, business, device, senderOf(head.data));
     for (const record of [head, ...order.children]) verdicts.set(record, verdict);
+    if (verdict.status === 'rejected') refused.add(head.data.id);
   }
   return records.map((record) => {
     const verdict =
       verdicts.get(record) ??
       business.sync.overrule?.(record.table, record.data) ??
+      // It is about the order as it was sent, not as it stands here.
+      (refused.has(record.data.order_id) ? { status: 'rejected', error: 'Notanya ditolak.' } : undefined) ??
       judgeRow(record, business, senderOf(record.data));
     return { id: keyOf(record.table, record.data), table: record.table, ...verdict };
   });

@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { execute, query } from '@/db/database';
+import { modifierLinkStatements } from '@/services/menu/modifiers';
+import { createMenuItem } from '@/services/menu/menu.service';
+import { refundOrder } from '@/services/order/refund-order';
+import { saveOrder } from '@/services/order/save-paid';
+import { createPurchaseOrder } from '@/services/stock/purchases';
+import { todayWib } from '@/lib/time';
+import { approvalBy } from '#test/accounts';
+import { openConnectedTablet } from '#test/central-server/connected';
+import type { CentralServer } from '#test/central-server/server';
+import { decide } from '#test/central-server/sync/proposals';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { requeueFailedRows } from './push/refusals';
+import { sinkronSedangBerjalan, syncNow } from './sync.service';
+
+/** What the simulated tablets have found out, each told as shortly as it can be. */
+
+let server: CentralServer;
+let counter: Counter;
+
+beforeEach(async () => {
+  server = await openConnectedTablet();
+  counter = await openCounter();
+  await execute(`UPDATE outlets SET payment_credit = 1;
+    INSERT INTO suppliers (id, name) VALUES ('pemasok', 'Toko Kopi');
+    INSERT INTO inventory_materials (id, name, unit, dikenal_pusat) VALUES ('kopi', 'Kopi', 'gram', 1);`);
+});
+afterEach(async () => {
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+});
+
+test('a debt that was called off here does not come back from the server', async () => {
+  const orderId = await sellOnCredit();
+  await sync();
+  await refundOrder(undoing(orderId));
+  const { records } = server.business.sync;
+  records.change('orders', orderId, {});
+  records.change('receivables', records.rows('receivables')[0]!.id, {});
+  void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
+  await syncNow(true);
+  expect(await query('SELECT * FROM receivables')).toEqual([]);
+});
+
+test('the refund of a payment that the server refuses waits with its order', async () => {
+  const { sync: state } = server.business;
+  state.overrule = (table) =>
+    table === 'orders' ? { status: 'rejected', kode: 'uang_ganda', error: 'Sudah dibayar.' } : undefined;
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await sync();
+  // Another tablet's payment of the same bill.
+  state.records.store('orders', { id: orderId, status: 'paid', total: 1_000_000 });
+  await refundOrder(undoing(orderId));
+  await sync(4);
+  expect(state.records.rows('refunds')).toEqual([]);
+  delete state.overrule;
+});
+
+test('a purchase of which the server refuses a part stays whole here, and goes again as a whole', async () => {
+  const { sync: state } = server.business;
+  state.overrule = (table) =>
+    table === 'purchase_order_items' ? { status: 'rejected', error: 'Tidak bisa disimpan.' } : undefined;
+  await createPurchaseOrder({
+    supplierId: 'pemasok',
+    purchaseDate: todayWib(),
+    items: [{ materialId: 'kopi', quantity: 500, unitCost: 200 }],
+    createdBy: counter.owner,
+  });
+  await sync(5);
+  const unsent = 'SELECT is_dirty FROM purchase_orders UNION ALL SELECT is_dirty FROM purchase_order_items';
+  expect(await query(unsent)).toEqual([{ is_dirty: 1 }, { is_dirty: 1 }]);
+  delete state.overrule;
+  await requeueFailedRows();
+  await sync();
+  expect(await query(unsent)).toEqual([{ is_dirty: 0 }, { is_dirty: 0 }]);
+  expect(state.records.rows('purchase_order_items')).toHaveLength(1);
+});
+
+test('a new dish that the owner refuses leaves the menu with its options', async () => {
+  const { sync: state } = server.business;
+  const groups = await query<{ id: string }>('SELECT id FROM modifiers LIMIT 2');
+  const belongings = modifierLinkStatements(
+    'baru',
+    groups.map(({ id }) => id),
+  );
+  const dish = { name: 'Es Teler', category_id: null, base_price: 15_000 };
+  await createMenuItem(dish, counter.owner, { id: 'baru', belongings });
+  await sync();
+  decide(server.business, 'menu_items:baru', false, 'Terlalu manis');
+  expect(state.decisions).toHaveLength(1);
+  await sync();
+  expect(await query("SELECT 1 FROM item_modifiers WHERE item_id = 'baru'")).toEqual([]);
+  expect(await query("SELECT 1 FROM menu_items WHERE id = 'baru'")).toEqual([]);
+});
+
+async function sync(times = 1): Promise<void> {
+  for (let run = 0; run < times; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
+}
+
+async function sellOnCredit(): Promise<string> {
+  const payment = { method: 'credit', cashTendered: null, changeAmount: null, proofImage: null } as const;
+  const receivable = {
+    customerId: null,
+    customerName: 'Bu Sri',
+    customerPhone: '',
+    dueDate: null,
+    notes: '',
+  };
+  return (await saveOrder(cashSale(counter, await cartOf(2), { payment, receivable }))).orderId;
+}
+
+function undoing(orderId: string) {
+  const { owner, shiftId: activeShiftId } = counter;
+  return { orderId, userId: owner, approvedBy: approvalBy(owner), reason: 'Salah pesan', activeShiftId };
+}

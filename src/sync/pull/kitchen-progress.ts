@@ -1,0 +1,63 @@
+import type { BatchStatement } from '@/db/database';
+import { textOf } from '@/lib/parse-object';
+import type { PulledRow } from './statement';
+
+/**
+ * The kitchen marks dishes on any tablet, while the counter changes their bill on another. Whichever copy of the
+ * bill wins, a dish that is made stays made: as long as its quantity is the same, its progress only goes forward.
+ */
+
+const STEPS = ['jumlah_dibuat', 'jumlah_diantar'] as const;
+
+const reached = (row: string) => `CASE ${row}.status WHEN 'served' THEN 2 WHEN 'ready' THEN 1 ELSE 0 END`;
+const isFurther = (one: string, other: string, column: string) =>
+  column === 'status'
+    ? `${reached(one)} > ${reached(other)}`
+    : `COALESCE(${one}.${column}, 0) > COALESCE(${other}.${column}, 0)`;
+
+const UNSENT = 'order_items.is_dirty = 1 AND order_items.quantity = excluded.quantity';
+const isUnsentProgress = (...columns: string[]) =>
+  `${UNSENT} AND (${columns.map((column) => isFurther('order_items', 'excluded', column)).join(' OR ')})`;
+
+/** Where a pulled line leaves the local one as it is. */
+export const KITCHEN_RULES = [
+  ...STEPS.map((column) => ['order_items', isUnsentProgress(column), [column]] as const),
+  ['order_items', isUnsentProgress('status'), ['status', 'ready_at']],
+  ['order_items', isUnsentProgress(...STEPS, 'status'), ['is_dirty']],
+] as const;
+
+/** What was kept of these orders' lines is still to be sent. */
+export function resendProgressStatements(orders: readonly PulledRow[] = []): BatchStatement[] {
+  if (orders.length === 0) return [];
+  return [
+    {
+      statement: `UPDATE orders SET is_dirty = 1 WHERE id IN (SELECT value FROM json_each(?)) AND is_dirty = 0
+        AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND is_dirty = 1)`,
+      values: [JSON.stringify(orders.map(({ id }) => id))],
+    },
+  ];
+}
+
+/** Orders that are changed here don't come in, but for what has been made of them elsewhere. */
+export function progressStatements(
+  lines: readonly PulledRow[] = [],
+  skippedOrders: ReadonlySet<string>,
+): BatchStatement[] {
+  const passedOver = lines.filter(({ order_id }) => skippedOrders.has(textOf(order_id)));
+  if (passedOver.length === 0) return [];
+  const columns = ['id', 'quantity', 'status', 'ready_at', ...STEPS];
+  const rows = passedOver.map((line) => columns.map((column) => line[column] ?? null));
+  const further = (column: string) => isFurther('pusat', 'order_items', column);
+  const taken = (column: string, by = column) =>
+    `${column} = CASE WHEN ${further(by)} THEN pusat.${column} ELSE order_items.${column} END`;
+  return [
+    {
+      statement: `UPDATE order_items SET ${[...STEPS.map((column) => taken(column)), taken('status'), taken('ready_at', 'status')].join(', ')}
+        FROM (SELECT ${columns.map((column, at) => `json_extract(value, '$[${at}]') AS ${column}`).join(', ')}
+          FROM json_each(?)) AS pusat
+        WHERE order_items.id = pusat.id AND order_items.quantity = pusat.quantity
+          AND (${[...STEPS, 'status'].map(further).join(' OR ')})`,
+      values: [JSON.stringify(rows)],
+    },
+  ];
+}

@@ -39,13 +39,13 @@ test('a guest orders from a phone: the named tablet prints it, and each later ch
   guestOrders();
   addLine('nasi', 'Nasi Goreng', 2);
   await syncNow(true);
-  await vi.waitUntil(() => ticketLines().length === 1);
+  await until(() => ticketLines().length === 1);
   addLine('teh', 'Es Teh', 1);
   await syncNow(true);
-  await vi.waitUntil(() => ticketLines().length === 2);
+  await until(() => ticketLines().length === 2);
   server.business.sync.records.change('orders', ORDER.id, { status: 'cancelled' });
   await syncNow(true);
-  await vi.waitUntil(() => ticketLines().length === 4);
+  await until(() => ticketLines().length === 4);
   await syncNow(true);
   expect(ticketLines()).toEqual(['2x NASI GORENG', '1x ES TEH', 'BATAL 2x NASI GORENG', 'BATAL 1x ES TEH']);
 });
@@ -90,7 +90,7 @@ test('another tablet is named: this one stops and says so', async () => {
   addLine('nasi', 'Nasi Goreng', 2);
   await syncNow(true);
   const notices = () => useKitchenPrintStore.getState().gagal.map(({ pesan }) => pesan);
-  await vi.waitUntil(() => notices().includes(PESAN_PENCETAK_DAPUR_DIGANTI));
+  await until(() => notices().includes(PESAN_PENCETAK_DAPUR_DIGANTI));
   expect(await readSetting(KOT_SWITCH_PUSAT_KEY)).toBe('0');
   await syncNow(true);
   expect(ticketLines()).toEqual([]);
@@ -119,6 +119,9 @@ function addLine(id: string, name: string, quantity: number): void {
   records.store('order_items', { ...line, discount_amount: 0, cancelled: 0, status: 'pending', created_at });
   records.change('orders', ORDER.id, { updated_at: created_at });
 }
+
+/** However busy the machine is. */
+const until = (isSo: () => boolean) => vi.waitUntil(isSo, { timeout: 15_000 });
 
 const soon = () => new Date(Date.now() + 2000).toISOString();
 

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { QrCode, Trash2 } from 'lucide-react';
+import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -150,12 +150,7 @@ function GuestPhoneButton({ orderId }: { orderId: string }) {
   if (!code) return null;
   return (
     <>
-      <Button
-        size="sedang"
-        className="mb-2 w-full"
-        icon={<QrCode className="size-5 shrink-0" />}
-        onClick={() => setOpen(true)}
-      >
+      <Button size="sedang" className="mb-2 w-full px-2!" onClick={() => setOpen(true)}>
         Open Bill {code} · Hubungkan HP pembeli
       </Button>
       {isOpen && <GuestBillQrPanel orderId={orderId} onClose={() => setOpen(false)} />}

@@ -69,7 +69,8 @@ export function GuestBillQrPanel({
         )
       }
     >
-      <div className="flex flex-col items-center gap-4 text-center text-balance">
+      {/* In low windows the code stands beside what is said of it. */}
+      <div className="flex flex-col items-center gap-3 text-center text-balance tegak:pendek:grid tegak:pendek:grid-cols-[auto_minmax(0,1fr)] tegak:pendek:gap-x-6 tegak:pendek:gap-y-2 tegak:pendek:text-left tegak:pendek:*:col-start-2">
         {kept && <p className="font-tebal">Bill tersimpan. Bayar nanti di kasir.</p>}
         {kept?.buyer && (
           <p className="w-full rounded-kartu bg-pilih-muda px-4 py-2 text-label">
@@ -104,7 +105,7 @@ export function GuestBillQrPanel({
             <img
               src={data.picture}
               alt={`QR tagihan ${data.kode}`}
-              className="size-64 rounded-kartu bg-white p-3"
+              className="size-64 rounded-kartu bg-white p-3 tegak:pendek:col-start-1! tegak:pendek:row-span-4 tegak:pendek:row-start-1 tegak:pendek:size-48 tegak:pendek:self-start tegak:pendek:p-1"
             />
           </>
         )}

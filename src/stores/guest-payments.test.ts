@@ -14,6 +14,7 @@ import { onIncomingChange } from '@/lib/incoming-change';
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { resumeOrderToCart } from '@/services/order/open-orders';
+import { noteAcceptance } from '@/services/payment/guest-payment-decisions';
 import { useActiveShiftStore } from './active-shift.store';
 import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
@@ -279,6 +280,17 @@ describe('the server', () => {
     expect(shown()).toEqual([]);
     await look();
     expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId });
+    expect(await readSetting('bayar_tamu_tertunda')).toBe('{}');
+  });
+
+  test('hears nothing of a payment that the app has not lived to store', async () => {
+    const { orderId, total } = await bill();
+    const payment = pay({ nota: [orderId], nominal: total });
+    await noteAcceptance(payment.id, orderId);
+    await run("UPDATE orders SET status = 'paid', payment_method = 'cash'");
+    await look();
+    expect(payment.hasil).toBeNull();
+    expect(stateOf(payment)).toMatchObject({ selesai: { lunasQris: null } });
     expect(await readSetting('bayar_tamu_tertunda')).toBe('{}');
   });
 

@@ -21,7 +21,7 @@ let isPolling = false;
 let lastPollAt = 0;
 /** Known since the app started. Until the first list has come, nothing is news. */
 let seen: Set<string> | null = null;
-/** Decided here, also while a list was on its way that still names them. */
+/** Decided here since the server was last asked for its list, which may still name them. */
 const decided = new Set<string>();
 const lastAttempts = new Map<string, number>();
 
@@ -109,6 +109,7 @@ async function poll(): Promise<void> {
   const { listGuestPayments, resendPendingGuestReports } = await loadDecisions();
   const userId = signedInId();
   const unheard = userId ? await resendPendingGuestReports(userId).catch(() => []) : [];
+  decided.clear();
   const list = (await listGuestPayments()).filter(({ id }) => !decided.has(id) && !unheard.includes(id));
   useBayarTamuStore.getState().setDaftar(list);
   const known = seen;
@@ -133,15 +134,18 @@ async function judge(payment: PembayaranTamu): Promise<void> {
   }
   // Somebody has to see first why the guest has paid another sum.
   if (tagihan !== undefined) return;
-  ubah(id, { alasan: undefined, selesai: undefined });
-  if (jenis !== 'otomatis' || isWithin(RETRY_GAP_MS, lastAttempts.get(id) ?? 0)) return;
+  if (jenis === 'statis') return ubah(id, { alasan: undefined, selesai: undefined });
+  // Until then, what has failed stays on the screen.
+  if (isWithin(RETRY_GAP_MS, lastAttempts.get(id) ?? 0)) return;
   const { currentUser, permissions } = useAuthStore.getState();
   if (!holdsPermission(currentUser, permissions, 'can_settle_payment')) {
     return ubah(id, {
       alasan: 'Menunggu kasir yang berhak menerima pembayaran masuk di tablet ini.',
+      selesai: undefined,
     });
   }
   lastAttempts.set(id, Date.now());
+  ubah(id, { selesai: undefined });
   await terimaBayarTamu(payment, true);
 }
 

@@ -4,7 +4,7 @@ import { guestPaymentsOf, type PembayaranTamu } from '@/lib/order/guest-payment'
 import { parseObject, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { requireGuestPaymentRight } from '@/services/accounts/rights/payment';
-import { belumLunas } from '@/services/order/money-rules';
+import type { OrderRow } from '@/services/order/money-rules';
 import { askServer, GalatBelumTersambung, type ServerQuestion } from '@/services/central/ask-server';
 
 /** The central server keeps each guest's payment until a tablet has said what became of it. */
@@ -59,9 +59,13 @@ export async function reportGuestPaymentAccepted(id: string, orderId: string, us
 export async function resendPendingGuestReports(userId: string): Promise<string[]> {
   const unheard: string[] = [];
   for (const [id, orderId] of Object.entries(await pendingAcceptances())) {
-    const order = await getFirst<{ status: string }>('SELECT status FROM orders WHERE id = ?', [orderId]);
-    // The app may have ended before the payment was stored.
-    const failure = order && belumLunas(order.status) ? null : await failureOfReport(id, orderId, userId);
+    const order = await getFirst<Pick<OrderRow, 'payment_method'>>(
+      'SELECT payment_method FROM orders WHERE id = ?',
+      [orderId],
+    );
+    // The app may have ended before the payment was stored, and the bill may have been paid in cash since.
+    const isUnused = order !== null && order.payment_method !== 'qris';
+    const failure = isUnused ? null : await failureOfReport(id, orderId, userId);
     if (failure === null || IS_OVER.includes(failure)) await forgetAcceptance(id);
     else if (failure === 0 || failure >= 500) unheard.push(id);
   }

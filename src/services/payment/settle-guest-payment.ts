@@ -41,7 +41,8 @@ export async function settleBillFromGuestPayment(
   if (judged.jenis !== 'siap') return refused(judged.alasan);
   if (!shiftId) await assertMayDoWithoutShift();
   let [orderId = ''] = judged.orderIds;
-  if (judged.orderIds.length > 1) {
+  const isDivided = judged.orderIds.length > 1;
+  if (isDivided) {
     // What is one order now can't be taken apart again for another tablet.
     await claimGuestPayment(payment.id, userId);
     orderId = await satukanTagihan(orderId, userId);
@@ -78,7 +79,7 @@ export async function settleBillFromGuestPayment(
   } as const;
   const decision = await preparePayment(sale);
   if (decision.keputusan === 'tolak') return refused(decision.pesan, tagihan);
-  await claimGuestPayment(payment.id, userId);
+  if (!isDivided) await claimGuestPayment(payment.id, userId);
   // Whoever has opened it is about to take its money.
   if (orderInCart() === orderId) return refused(PESAN_BILL_DI_KASIR);
   // Beforehand: an app that ends right after the payment must still know whose it was.

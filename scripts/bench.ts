@@ -1,8 +1,8 @@
-import { benchApp } from './bench/app';
 import { benchSale } from './bench/sale';
+import { benchTablet } from './bench/tablet';
 
 /** Prints what people wait for, beside what it is measured against in the same run. */
 export default async function bench(): Promise<void> {
   await benchSale();
-  await benchApp();
+  await benchTablet();
 }

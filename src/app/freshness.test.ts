@@ -158,7 +158,7 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     expensesQuery(outlet.id, today, today),
     expensesByCategoryQuery(outlet.id, today, today),
     drawerPurchaseLimitQuery,
-    receivablesQuery(outlet.id),
+    receivablesQuery(outlet.id, 'open'),
     receivableSummaryQuery(outlet.id, today),
     receivablePaymentsQuery('bon'),
     payablesQuery,

@@ -146,6 +146,11 @@ export const {
   bacaSerentak,
 } = databaseIn('counter');
 
+/** Resolves as soon as nobody at the counter needs the database, not even for the next step of a tap. */
+export function counterAtRest(): Promise<void> {
+  return inTurn('background', () => Promise.resolve());
+}
+
 /** Moves everything into the database file itself, so that a copy of that file is complete. */
 export async function tuntaskanWal(through: Query = query): Promise<void> {
   await through('PRAGMA wal_checkpoint(TRUNCATE)').catch(() => undefined);

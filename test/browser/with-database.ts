@@ -1,5 +1,6 @@
 import '@/app/main';
 import { screenRoutes } from '@/app/routes';
+import * as background from '@/db/background';
 import * as database from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { approveWithPin } from '@/services/accounts/rights/approval';
@@ -7,10 +8,12 @@ import { approveWithPin } from '@/services/accounts/rights/approval';
 /** Beside the app as it is shipped: its database, which a test may reach past the screens. */
 const reach = {
   ...database,
+  background,
   insertRow,
   approveWithPin,
   paths: screenRoutes.map(({ path }) => path),
   dataSafety: () => import('./data-safety'),
+  savedBills: () => import('./saved-bills'),
 };
 
 declare global {

@@ -19,12 +19,15 @@ export interface ReceivableSummary {
   total_outstanding: number;
   count_open: number;
   count_overdue: number;
+  count_settled: number;
 }
 
-export const receivablesQuery = (outletId: string) =>
+type ReceivableStatus = 'open' | 'settled';
+
+export const receivablesQuery = (outletId: string, status: ReceivableStatus) =>
   queryOptions({
-    queryKey: ['receivables', outletId],
-    queryFn: () => listReceivables(outletId),
+    queryKey: ['receivables', outletId, status],
+    queryFn: () => listReceivables(outletId, status),
     meta: { reads: ['receivables', 'customers', 'orders'] },
   });
 
@@ -45,13 +48,13 @@ export const receivablePaymentsQuery = (receivableId: string) =>
 /** What is still owed comes first, then the newest. */
 export function listReceivables(
   outletId: string,
-  status: 'all' | 'open' | 'settled' = 'all',
+  status: 'all' | ReceivableStatus = 'all',
 ): Promise<ListedReceivable[]> {
   return query(
     `SELECT r.*, ${customerNameSql('r')} AS customer_name, orders.local_order_number AS order_number
      FROM receivables AS r LEFT JOIN orders ON orders.id = r.order_id
-     WHERE r.outlet_id = ? AND (? = 'all' OR r.status = ?) ORDER BY r.status, r.created_at DESC`,
-    [outletId, status, status],
+     WHERE r.outlet_id = ? ${status === 'all' ? '' : 'AND r.status = ?'} ORDER BY r.status, r.created_at DESC`,
+    status === 'all' ? [outletId] : [outletId, status],
   );
 }
 
@@ -65,11 +68,12 @@ export function listReceivablePayments(receivableId: string): Promise<Receivable
 export async function summarizeReceivables(outletId: string, today = todayWib()): Promise<ReceivableSummary> {
   const row = await getFirst<ReceivableSummary>(
     `SELECT COALESCE(SUM(amount - COALESCE(paid_amount, 0)), 0) AS total_outstanding, COUNT(*) AS count_open,
-       COALESCE(SUM(due_date < ?), 0) AS count_overdue
-     FROM receivables WHERE outlet_id = ? AND status = 'open'`,
+       COALESCE(SUM(due_date < ?1), 0) AS count_overdue,
+       (SELECT COUNT(*) FROM receivables WHERE outlet_id = ?2 AND status = 'settled') AS count_settled
+     FROM receivables WHERE outlet_id = ?2 AND status = 'open'`,
     [today, outletId],
   );
-  return row ?? { total_outstanding: 0, count_open: 0, count_overdue: 0 };
+  return row!;
 }
 
 /** Takes an instalment on what a customer owes. */

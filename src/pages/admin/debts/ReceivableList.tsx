@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Figures } from '@/components/ui/Figures';
 import { Button } from '@/components/ui/Button';
@@ -23,29 +23,29 @@ import {
 import { useAppStore } from '@/stores/app.store';
 import type { PaymentTarget } from './ReceivablesPayablesPage';
 
+const NONE: ListedReceivable[] = [];
+
 export function ReceivableList({ onPay }: { onPay: (target: PaymentTarget) => void }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const today = useBusinessDate();
-  const { data: receivables } = useQuery(receivablesQuery(outletId));
+  const { data: open } = useQuery(receivablesQuery(outletId, 'open'));
   const { data: summary } = useQuery(receivableSummaryQuery(outletId, today));
   const [openedId, setOpened] = useState<string | null>(null);
   const [showsSettled, setShowsSettled] = useState(false);
-  const open = useMemo(() => receivables?.filter(({ status }) => status === 'open') ?? [], [receivables]);
-  const { visible, hasMore, endRef } = useGrowingList(open);
-  if (!receivables) return <LoadingRows rows={4} />;
-  const settled = receivables.filter(({ status }) => status === 'settled');
+  const { visible, hasMore, endRef } = useGrowingList(open ?? NONE);
+  if (!open || !summary) return <LoadingRows rows={4} />;
   return (
     <>
       <Figures
         figures={[
           {
             label: 'Total belum tertagih',
-            value: <Amount value={summary?.total_outstanding ?? 0} size="judul" />,
+            value: <Amount value={summary.total_outstanding} size="judul" />,
           },
           {
             label: 'Jatuh tempo lewat',
-            value: summary?.count_overdue ?? 0,
-            tone: summary?.count_overdue ? 'bahaya' : undefined,
+            value: summary.count_overdue,
+            tone: summary.count_overdue ? 'bahaya' : undefined,
           },
         ]}
       />
@@ -68,7 +68,7 @@ export function ReceivableList({ onPay }: { onPay: (target: PaymentTarget) => vo
         ))}
       </div>
       {hasMore && <div ref={endRef} aria-hidden className="pointer-events-none -mt-200 h-200 w-px" />}
-      {settled.length > 0 && (
+      {summary.count_settled > 0 && (
         <Panel flush>
           <button
             type="button"
@@ -76,21 +76,28 @@ export function ReceivableList({ onPay }: { onPay: (target: PaymentTarget) => vo
             onClick={() => setShowsSettled(!showsSettled)}
             className="flex min-h-14 w-full items-center px-4 text-left font-tegas"
           >
-            Riwayat lunas ({settled.length})
+            Riwayat lunas ({summary.count_settled})
           </button>
-          {showsSettled && (
-            <LongList
-              label="Riwayat lunas"
-              rows={settled}
-              rowKey={({ id }) => id}
-              row={({ customer_name: name, amount }) => (
-                <ListRow title={name} amount={`${formatRupiah(amount)} lunas`} />
-              )}
-            />
-          )}
+          {showsSettled && <SettledReceivables outletId={outletId} />}
         </Panel>
       )}
     </>
+  );
+}
+
+/** Years of them, which nobody waits for who came for the open ones. */
+function SettledReceivables({ outletId }: { outletId: string }) {
+  const { data: settled } = useQuery(receivablesQuery(outletId, 'settled'));
+  if (!settled) return <LoadingRows rows={4} />;
+  return (
+    <LongList
+      label="Riwayat lunas"
+      rows={settled}
+      rowKey={({ id }) => id}
+      row={({ customer_name: name, amount }) => (
+        <ListRow title={name} amount={`${formatRupiah(amount)} lunas`} />
+      )}
+    />
   );
 }
 

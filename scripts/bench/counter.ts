@@ -1,0 +1,93 @@
+import type { CDPSession, Page } from 'playwright-core';
+import { tellAnswers } from './tell';
+
+const TAPS = 100;
+const FINGER_DOWN_MS = 70;
+/** How many times slower than this machine the cashier's tablet is taken to be. */
+export const SLOWDOWN = 4;
+
+export async function benchCounter(page: Page): Promise<void> {
+  await page.evaluate(() => (location.hash = '/pos'));
+  await page.getByText('Produk 0001').waitFor();
+  const slowed = await page.context().newCDPSession(page);
+  await slowed.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+
+  tellAnswers('tap until the line is drawn', await timeTaps(page, slowed), 50);
+
+  await page.evaluate(watchAnswers, { event: 'keydown', answer: '[data-gulir]' });
+  const search = page.getByLabel('Cari menu');
+  for (const word of ['produk 07', 'kopi', '99']) {
+    for (const key of word) {
+      await search.press(key);
+      await page.waitForTimeout(150);
+    }
+    await search.fill('');
+    await page.waitForTimeout(300);
+  }
+  tellAnswers('key until the menu is drawn', await page.evaluate(() => answers), 100);
+
+  const frames = page.evaluate(timeFrames, 3000);
+  await page.locator('[data-menu]').first().hover();
+  for (let turn = 0; turn < 100; turn += 1) {
+    await page.mouse.wheel(0, 150);
+    await page.waitForTimeout(20);
+  }
+  tellAnswers('frame while scrolling', await frames, 34);
+
+  for (let turn = 0; turn < 60; turn += 1) {
+    await page.mouse.wheel(0, 800);
+    await page.waitForTimeout(30);
+  }
+  tellAnswers('tap far down the menu', await timeTaps(page, slowed), 50);
+}
+
+/** From the moment the finger leaves the product. */
+async function timeTaps(page: Page, session: CDPSession): Promise<number[]> {
+  const { height } = page.viewportSize()!;
+  await page.waitForTimeout(500);
+  const boxes = await page
+    .locator('[data-menu]')
+    .evaluateAll((cards) => cards.map((card) => card.getBoundingClientRect().toJSON() as DOMRect));
+  const places = boxes.filter(({ y }) => y > 180 && y + 80 < height - 120);
+  await session.send('Emulation.setTouchEmulationEnabled', { enabled: true });
+  await page.evaluate(watchAnswers, { event: 'pointerup', answer: '[aria-label="Keranjang"]' });
+  for (let tap = 0; tap < TAPS; tap += 1) {
+    const { x, y } = places[tap % places.length]!;
+    const touchPoints = [{ x: x + 40, y: y + 40 }];
+    await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+    await page.waitForTimeout(FINGER_DOWN_MS);
+    await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await page.waitForTimeout(200);
+  }
+  await session.send('Emulation.setTouchEmulationEnabled', { enabled: false });
+  return page.evaluate(() => answers);
+}
+
+declare global {
+  /** From touch or key to the drawn answer, in the order in which they came. */
+  var answers: number[];
+}
+
+/** Runs in the browser: times from each event to the frame that draws a change of the given part. */
+function watchAnswers({ event, answer }: { event: string; answer: string }): void {
+  const taken: number[] = (globalThis.answers = []);
+  let begun: number | null = null;
+  document.addEventListener(event, ({ timeStamp }) => (begun = timeStamp), { capture: true });
+  new MutationObserver(() => {
+    const start = begun;
+    if (start === null) return;
+    begun = null;
+    // Before anything that the app does next.
+    const drawn = () =>
+      scheduler.postTask(() => taken.push(performance.now() - start), { priority: 'user-blocking' });
+    requestAnimationFrame(() => void drawn());
+  }).observe(document.querySelector(answer)!, { subtree: true, childList: true, characterData: true });
+}
+
+/** Runs in the browser. */
+async function timeFrames(duration: number): Promise<number[]> {
+  const times: number[] = [];
+  const end = performance.now() + duration;
+  while (performance.now() < end) times.push(await new Promise(requestAnimationFrame));
+  return times.slice(1).map((time, place) => time - times[place]!);
+}

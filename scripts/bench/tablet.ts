@@ -1,0 +1,66 @@
+import type { Page } from 'playwright-core';
+import { openApp, WITH_DATABASE } from '#test/browser/app';
+import { openShift, OWNER_PIN, startBusiness } from '#test/browser/business';
+import { serveApp } from '#test/browser/serve';
+import { benchCounter, SLOWDOWN } from './counter';
+import { fillHistory, fillMenu, HISTORY } from './long-history';
+import { benchPayment } from './payment';
+import { measureStarts } from './start';
+import { tellAnswers, tellRatio } from './tell';
+
+const SUPERIORS = 10;
+
+/** The built app in a browser, as on a tablet that has been in use for years. */
+export async function benchTablet(): Promise<void> {
+  const server = await serveApp('.cache/bench');
+  const app = await openApp(server.url + WITH_DATABASE);
+  try {
+    await startBusiness(app.page);
+    await openShift(app.page, '100000');
+    const empty = await measureStarts(app);
+    await app.page.evaluate(fillHistory, HISTORY);
+    await app.page.evaluate(fillMenu, HISTORY);
+    const long = await measureStarts(app);
+    console.info(`\nafter ${HISTORY.orders} orders, beside a tablet without any`);
+    tellRatio('opening the database', [long.database], [empty.database], 1.5);
+    tellRatio('page until the first screen', [long.screen], [empty.screen], 1.5);
+    for (const [what, ms] of long.slowest) console.info(`  ${ms.toFixed(1).padStart(6)} ms  ${what}`);
+
+    tellAnswers(`wrong PIN, ${SUPERIORS} superiors`, await app.page.evaluate(tryWrongPins, SUPERIORS), 300);
+    await unlock(app.page);
+    await benchPayment(app.page);
+
+    console.info(`\ncashier's screen, ${HISTORY.products} products, processor ${SLOWDOWN} times slower`);
+    await benchCounter(app.page);
+  } finally {
+    await app.close();
+    await server.close();
+  }
+}
+
+/** Without a mouse, like a tablet: the browser would look after every change what lies under it. */
+async function unlock(page: Page): Promise<void> {
+  for (const key of OWNER_PIN) {
+    await page.getByRole('button', { name: key, exact: true }).last().dispatchEvent('click');
+  }
+  await page.getByText('Masukkan PIN').waitFor({ state: 'detached' });
+}
+
+/** Runs in the browser: how long each refusal takes. */
+async function tryWrongPins(superiors: number): Promise<number[]> {
+  const { approveWithPin, run } = appDatabase;
+  await run(
+    `WITH RECURSIVE urutan (n) AS (SELECT 2 UNION ALL SELECT n + 1 FROM urutan WHERE n < ?)
+     INSERT INTO users (id, name, role, pin_hash, is_active)
+       SELECT 'atasan-' || n, 'Atasan ' || n, 'manager', (SELECT pin_hash FROM users WHERE role = 'owner'), 1 FROM urutan`,
+    [superiors],
+  );
+  const taken: number[] = [];
+  for (let turn = 0; turn < 20; turn += 1) {
+    const start = performance.now();
+    await approveWithPin('111222');
+    taken.push(performance.now() - start);
+    await run(`DELETE FROM app_settings WHERE key LIKE 'rem_percobaan:%'`);
+  }
+  return taken;
+}

@@ -1,18 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getFirst, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
-import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { checkBillWithServer } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
-import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
 import { resumeOrderToCart } from '@/services/order/open-orders';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
-import { connectTablet, OUTLET_ID } from '#test/accounts';
 import { keepCart, startSale } from '#test/cashier';
-import { reachCentralServer } from '#test/central-server/reach';
+import { connectToServer } from '#test/central-server/connected';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { cartOf } from '#test/sale';
 import { sinkronSedangBerjalan, startSyncEngine, syncNow } from './sync.service';
@@ -23,15 +20,8 @@ let orderId: string;
 /** A bill that the central server knows lies open in the cart. */
 beforeEach(async () => {
   await startSale([2], { customerName: 'Ratna' });
-  await linkDeviceToServerOutlet({
-    serverUrl: ALAMAT_SERVER_BAWAAN,
-    outletServerId: OUTLET_ID,
-    namaOutlet: 'Pusat',
-  });
-  await connectTablet(ALAMAT_SERVER_BAWAAN);
-  await runBatch([settingStatement('device_id', 'perangkat-1')]);
+  server = await connectToServer();
   await useAppStore.getState().hydrateFromDb();
-  server = await reachCentralServer();
   startSyncEngine();
   orderId = (await keepCart()).orderId;
   expect(await check()).toEqual({ jenis: 'lewati', sebab: 'tidak_berlaku' });

@@ -10,6 +10,11 @@ import type { CentralServer } from './server';
 /** A tablet with the sample business, which its owner has connected to the server. */
 export async function openConnectedTablet(): Promise<CentralServer> {
   await openTestDatabase({ sample: true });
+  return connectToServer();
+}
+
+/** The same for a business that has begun to sell. */
+export async function connectToServer(): Promise<CentralServer> {
   await linkDeviceToServerOutlet({
     serverUrl: ALAMAT_SERVER_BAWAAN,
     outletServerId: OUTLET_ID,

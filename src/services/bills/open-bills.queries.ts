@@ -1,7 +1,8 @@
 import { queryOptions } from '@tanstack/react-query';
 import { tampilDiOpenBill } from '@/lib/order/open-bill';
 
-const READS = [
+/** What a bill's total hangs on. */
+export const BILL_READS = [
   'orders',
   'order_items',
   'order_item_modifiers',
@@ -21,7 +22,7 @@ export const openBillsQuery = (outletId: string, options: { semuaNota?: boolean 
       return daftarOpenBill(outletId, options);
     },
     enabled: outletId !== '',
-    meta: { reads: READS },
+    meta: { reads: BILL_READS },
   });
 
 /** What is on a bill. */
@@ -32,7 +33,7 @@ export const billContentsQuery = (orderIds: readonly string[], madeOnly: boolean
       const { billItemRows } = await import('@/services/order/made-portions');
       return billItemRows(orderIds, madeOnly);
     },
-    meta: { reads: READS },
+    meta: { reads: BILL_READS },
   });
 
 /** What the buyer of an order, paid or not, still owes besides it. */
@@ -43,5 +44,5 @@ export const otherBillsQuery = (orderId: string) =>
       const { billLainPembeli } = await import('./other-bills');
       return (await billLainPembeli(orderId)).filter(tampilDiOpenBill);
     },
-    meta: { reads: READS },
+    meta: { reads: BILL_READS },
   });

@@ -34,6 +34,7 @@ export function useCentralCheck(isReady: boolean): {
   const savedBill = useCartStore((cart) => cart.savedBill);
   const isOpen = useIsOpen();
   const latest = useRef<{ bill: object; at: number; answer: Promise<BillCheckResult> } | null>(null);
+  /** By their signatures; what has none needs no answer. */
   const answered = useRef(new Set<string | null>([null]));
   const [isAsking, setAsking] = useState(false);
   const [isAskingAside, setAskingAside] = useState(false);

@@ -5,16 +5,11 @@ import { BottomSheet } from '@/components/ui/BottomSheet';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
-import { SearchField } from '@/components/ui/TextField';
-import {
-  BILL_SEARCH_PLACEHOLDER,
-  billDisplayName,
-  matchesBillSearch,
-  normalizeBillSearch,
-} from '@/lib/order/bill-search';
+import { billDisplayName, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
+import { BillSearchField } from './BillSearchField';
 import type { KindChoice } from './use-target-kind';
 
 const FEW = 5;
@@ -58,12 +53,7 @@ export function BillPicker({
     <BottomSheet title={title} subtitle={subtitle} closeLabel="Batal" onClose={onClose}>
       {offered && offered.length > FEW && (
         <div className="pb-3">
-          <SearchField
-            placeholder={BILL_SEARCH_PLACEHOLDER}
-            aria-label="Cari kode, nama, nomor atau meja"
-            value={search}
-            onChange={setSearch}
-          />
+          <BillSearchField value={search} onChange={setSearch} />
         </div>
       )}
       {kinds && kinds.options.length > 1 && !key && (

@@ -11,7 +11,6 @@ import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { EmptyState } from '@/components/ui/StateMessage';
-import { SearchField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
 import { useKitchenName } from '@/components/use-kitchen';
 import { useNowTicker } from '@/components/use-now-ticker';
@@ -19,7 +18,7 @@ import { useOrdersFromServer } from '@/components/use-orders-from-server';
 import { useViewport } from '@/components/use-viewport';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
-import { BILL_SEARCH_PLACEHOLDER, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
+import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
@@ -31,6 +30,7 @@ import { useCartStore } from '@/stores/cart.store';
 import { useHasCancelRight } from '@/stores/hak-akses';
 import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 import { BillCard, type BillAction } from './BillCard';
+import { BillSearchField } from './BillSearchField';
 import { GuestBillQrPanel } from './GuestBillQrPanel';
 import { MergeBillDialog } from './MergeBillDialog';
 import { MoveBillTableDialog } from './MoveBillTableDialog';
@@ -101,12 +101,7 @@ export function OpenBillPage() {
     >
       <div className="sticky top-0 z-10 -mb-3 flex flex-col gap-3 bg-meja pb-3 tegak:flex-row tegak:items-center">
         <div className="min-w-0 flex-1">
-          <SearchField
-            placeholder={BILL_SEARCH_PLACEHOLDER}
-            aria-label="Cari kode, nama, nomor atau meja"
-            value={search}
-            onChange={setSearch}
-          />
+          <BillSearchField value={search} onChange={setSearch} />
         </div>
         {hasArena && !key && (
           <SegmentedChoice

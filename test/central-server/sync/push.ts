@@ -136,7 +136,7 @@ function judgeRow({ table, data }: PushRecord, business: Business, sender: Sende
 function isRefundedTwice({ order_id, jenis, amount }: Row, { sync }: Business): boolean {
   const { total, tip_amount } = sync.records.find('orders', order_id)!.data;
   const earlier = sync.records.under('refunds', order_id).map(({ data }) => data);
-  const isWhole = [...earlier, { jenis }].some((refund) => refund.jenis !== 'sebagian');
+  const isWhole = earlier.length > 0 && [...earlier, { jenis }].some((refund) => refund.jenis !== 'sebagian');
   const back = earlier.reduce((sum, refund) => sum + Number(refund.amount), Number(amount));
-  return earlier.length > 0 && (isWhole || back > Number(total) + Number(tip_amount ?? 0));
+  return isWhole || back > Number(total) + Number(tip_amount ?? 0);
 }

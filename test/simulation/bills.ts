@@ -11,7 +11,9 @@ export async function keepBill(cashier: Cashier): Promise<string> {
     tableId,
     orderType: tableId ? 'dine_in' : 'takeaway',
   });
-  return `kept ${(await app.saveOrderOpen({ ...bill, deliveryPartnerId: null })).orderId}`;
+  const { orderId } = await app.saveOrderOpen({ ...bill, deliveryPartnerId: null });
+  cashier.lastBill = orderId;
+  return `kept ${orderId}`;
 }
 
 export async function changeBill(cashier: Cashier): Promise<string> {
@@ -34,7 +36,7 @@ export async function payPart(cashier: Cashier): Promise<string> {
   const choices = orderId ? await someOf(cashier, orderId) : [];
   if (choices.length === 0) return 'no bill to pay in parts';
   const { bayarId } = await app.bayarSebagian(orderId!, choices, cashier.counter.owner);
-  return pay(cashier, await asItIs(cashier, bayarId));
+  return `${await pay(cashier, await asItIs(cashier, bayarId))} of ${orderId}`;
 }
 
 export async function divideBill(cashier: Cashier): Promise<string> {
@@ -125,12 +127,14 @@ async function pay(cashier: Cashier, bill: ChangedBill): Promise<string> {
   return `paid ${bill.orderId}`;
 }
 
-/** One that this tablet may change; another tablet's is taken over for that. */
+/** Often the one just touched. Another tablet's is taken over for that. */
 async function anyBill(cashier: Cashier): Promise<string | undefined> {
   const { app } = cashier.tablet;
   const bills = await app.query<{ id: string }>(`SELECT id FROM orders WHERE ${UNPAID} ORDER BY id`);
-  const bill = cashier.one(bills);
+  const last = cashier.world.random(2) ? bills.find(({ id }) => id === cashier.lastBill) : undefined;
+  const bill = last ?? cashier.one(bills);
   if (bill) await app.holdOrder(bill.id);
+  cashier.lastBill = bill?.id;
   return bill?.id;
 }
 

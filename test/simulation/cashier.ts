@@ -2,6 +2,7 @@ import type { CartLine } from '@/lib/order/cart-line';
 import { textOf } from '@/lib/parse-object';
 import type { Counter } from '#test/sale';
 import { workInBackRoom } from './back-room';
+import { localBill } from './bill-text';
 import {
   callOff,
   changeBill,
@@ -52,7 +53,10 @@ const HAPPENINGS: readonly (readonly [Happening, number])[] = [
 /** Somebody at one tablet, who does what comes up. */
 export class Cashier {
   readonly payments: Payment[] = [];
+  /** The bills that were worked on here, as they were when that was done. */
+  readonly left = new Map<string, string[]>();
   counter!: Counter;
+  lastBill: string | undefined;
 
   constructor(
     readonly tablet: Tablet,
@@ -75,6 +79,14 @@ export class Cashier {
       at -= share;
     }
     throw new Error('The shares make less than a hundred.');
+  }
+
+  leave(bills: Iterable<string>): void {
+    const { database } = this.tablet;
+    for (const id of bills) {
+      const isBill = database.selectValue('SELECT 1 FROM orders WHERE id = ?', [id]) === 1;
+      if (isBill) this.left.set(id, localBill(database, id));
+    }
   }
 
   one<Item>(items: readonly Item[]): Item | undefined {

@@ -1,14 +1,17 @@
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
-import { childrenOf, isSettled } from '#test/central-server/sync/orders';
+import { isSettled } from '#test/central-server/sync/orders';
 import type { Records, Row } from '#test/central-server/sync/records';
 import { derived } from '#test/central-server/sync/sums';
-import type { Counters } from './simulation';
+import { billTexts, PAYMENT_PARTS, storedBill, valuesOf } from './bill-text';
+import type { Counters, Day } from './simulation';
+import type { Touched } from './touched';
 
 /** Everything that must be true once all have been in touch again. */
-export function findFaults(business: Business, counters: readonly Counters[]): string[] {
+export function findFaults({ business, counters, touched }: Day): string[] {
   return [
+    ...undoneWork(business, counters, touched),
     ...counters.flatMap((counter) =>
       [
         ...missingPayments(business, counter),
@@ -41,25 +44,23 @@ function missingPayments({ sync }: Business, { cashier, tablet }: Counters): str
     .map(({ orderId, total }) => `payment ${orderId} of ${total} is lost`);
 }
 
+/** A bill that one tablet alone has worked on ends as it was left there. */
+function undoneWork({ sync }: Business, counters: readonly Counters[], touched: Touched): string[] {
+  if (counters.some(({ tablet }) => tablet.timesEmptied() > 0)) return [];
+  return counters.flatMap(({ cashier, tablet }) =>
+    [...cashier.left].flatMap(([id, left]) => {
+      if (touched.isShared(id) || isListed(tablet.database, id)) return [];
+      const there = storedBill(sync.records, id);
+      return there.join() === left.join()
+        ? []
+        : [`work on ${id} was undone\n    left  ${left.join(' ')}\n    there ${there.join(' ')}`];
+    }),
+  );
+}
+
 function isListed(database: Database, orderId: string): boolean {
   return database.selectValue(`SELECT 1 FROM (${LISTED_ORDERS}) WHERE id = ?`, [orderId]) === 1;
 }
-
-/** What of a bill must be the same on all sides. */
-const BILL = [
-  'status',
-  'total',
-  'subtotal',
-  'discount_amount',
-  'tax_amount',
-  'payment_method',
-  'cash_tendered',
-  'struk_kode',
-  'table_id',
-  'customer_name',
-  'loyalty_member_id',
-] as const;
-const LINE = ['quantity', 'unit_price', 'subtotal', 'discount_amount', 'status', 'jumlah_dibuat'] as const;
 
 function differingBills({ sync }: Business, { tablet }: Counters): string[] {
   const { database } = tablet;
@@ -72,10 +73,8 @@ function differingBills({ sync }: Business, { tablet }: Counters): string[] {
   const partsOf = groupBy(database.selectObjects(PAYMENT_PARTS), ({ order_id }) => order_id);
   return [...ids].flatMap((id) => {
     if (listed.has(id)) return [];
-    const known = childrenOf(sync.records, 'order_items', id).map(({ data }) => data);
-    const stored = sync.records.find('orders', id)?.data;
     const here = billTexts(local.get(id), linesOf.get(id), partsOf.get(id));
-    const there = billTexts(stored, known, stored?.pembayaran as Row[] | undefined);
+    const there = storedBill(sync.records, id);
     const differences = [...new Set([...here, ...there])].filter(
       (text) => !(here.includes(text) && there.includes(text)),
     );
@@ -86,25 +85,6 @@ function differingBills({ sync }: Business, { tablet }: Counters): string[] {
             `\n    there ${there.filter((text) => differences.includes(text)).join(' ')}`,
         ];
   });
-}
-
-const PAYMENT_PARTS = `SELECT * FROM order_payments
-  WHERE order_id IN (SELECT id FROM orders WHERE payment_method = 'split')`;
-
-function billTexts(order: Row | undefined, lines: readonly Row[] = [], parts: readonly Row[] = []): string[] {
-  if (!order) return ['missing'];
-  const live = lines.filter(({ cancelled }) => !cancelled);
-  return [
-    ...valuesOf(order, BILL),
-    ...(order.refunded_at ? ['refunded'] : []),
-    ...live.map((line) => `${textOf(line.id).slice(0, 8)}:${valuesOf(line, LINE).join()}`),
-    ...parts.map(({ metode, jumlah }) => `${textOf(metode)}:${textOf(jumlah)}`),
-  ];
-}
-
-/** Nothing and zero are the same: the server leaves out what it doesn't know. */
-function valuesOf(row: Row, columns: readonly string[]): string[] {
-  return columns.map((column) => `${column}=${row[column] === 0 ? '' : textOf(row[column])}`);
 }
 
 /** Money and goods that belong to no bill, and what of them must be the same on all sides. */

@@ -10,6 +10,7 @@ import { Network } from './network';
 import { actOutside } from './outside';
 import { compileApp, type Program } from './program';
 import { Tablet, type World } from './tablet';
+import { Touched } from './touched';
 import { VirtualTime } from './virtual-time';
 
 const MINUTE_MS = 60_000;
@@ -58,12 +59,13 @@ export async function simulate(
   }
 }
 
-class Day {
+export class Day {
   readonly time = new VirtualTime(MORNING);
   readonly random: (below: number) => number;
   readonly business: Business;
   readonly counters: Counters[];
   readonly story: string[] = [];
+  readonly touched = new Touched();
   readonly #actions: number;
 
   constructor({ program, start, schema }: Stage, seed: number) {
@@ -122,12 +124,13 @@ class Day {
   }
 
   faults(): string[] {
-    return findFaults(this.business, this.counters);
+    return findFaults(this);
   }
 
   async #work({ cashier, tablet, network }: Counters): Promise<void> {
     for (let done = 0; done < this.#actions; done += 1) {
-      await this.time.wait(this.random(MINUTE_MS));
+      // Often before the server has heard of the last one.
+      await this.time.wait(this.random(this.random(2) ? MINUTE_MS : 2000));
       if (this.random(100) === 0) await this.#rest(tablet, network);
       if (this.random(8) === 0) {
         network.isDown = !network.isDown;
@@ -139,9 +142,13 @@ class Day {
         this.#tell(cashier.device.code, 'restarted');
       }
       // A restart elsewhere in its own action would never let it end.
-      this.#tell(
-        cashier.device.code,
-        await cashier.act().catch((error: unknown) => `refused: ${String(error)}`),
+      await cashier.act().then(
+        (what) => cashier.leave(this.#tell(cashier.device.code, what)),
+        (error: unknown) => {
+          this.#tell(cashier.device.code, `refused: ${String(error)}`);
+          // Some of it may have been done.
+          cashier.leave(cashier.left.keys());
+        },
       );
     }
     tablet.app.stopAutoSync();
@@ -187,7 +194,9 @@ class Day {
     app.onCommitted(() => app.picuSinkronSegera());
   }
 
-  #tell(who: string, what: string): void {
+  /** Returns what it names. */
+  #tell(who: string, what: string): string[] {
     this.story.push(`${new Date(this.time.now).toISOString().slice(11, 19)} ${who} ${what}`);
+    return this.touched.note(who, what);
   }
 }

@@ -5,6 +5,7 @@ import { asTablet } from '#test/central-server/tablets';
 import { judgeOrder, isOrderChild, type SentOrder } from './orders';
 import { keepProposal, PROPOSED_TABLES } from './proposals';
 import { notePendingMoney } from './settings';
+import { derived } from './sums';
 import { isSameRow, keyOf, type Row, type Sender } from './records';
 
 export interface PushRecord {
@@ -122,13 +123,17 @@ function judgeRow({ table, data }: PushRecord, business: Business, sender: Sende
     // A late request overtaken by a newer one.
     if (isOwn && last.version > sender.version) return { status: 'ok', kode: 'digantikan' };
     if (!isOwn && textOf(stored.data.updated_at) > textOf(data.updated_at)) {
-      return { status: 'conflict', server_data: stored.data };
+      return { status: 'conflict', server_data: derived(records, table, stored.data) };
     }
   } else if (table === 'refunds' && isRefundedTwice(data, business)) {
     return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah diretur.' };
   }
   records.store(table, data, sender);
   if (table === 'receivable_payments') records.change('receivables', data.receivable_id, {});
+  if (table === 'refunds') {
+    const debt = records.rows('receivables').find(({ order_id }) => order_id === data.order_id);
+    records.change('receivables', debt?.id, {});
+  }
   return { status: 'ok' };
 }
 

@@ -35,7 +35,8 @@ const SUMS: Readonly<Record<string, (records: Records, row: Row) => Row>> = {
       ),
   }),
 
-  receivables: (records, { id }) => ({
+  receivables: (records, { id, order_id, amount }) => ({
+    amount: owedFor(records, order_id) ?? amount,
     paid_amount: sum(records, 'receivable_payments', 'amount', ({ receivable_id }) => receivable_id === id),
   }),
 
@@ -45,6 +46,15 @@ const SUMS: Readonly<Record<string, (records: Records, row: Row) => Row>> = {
     return first ? { status: 'occupied', current_order_id: first.id } : { status, current_order_id: null };
   },
 };
+
+/** For the dishes that the guest has kept. */
+function owedFor(records: Records, orderId: unknown): number | undefined {
+  const order = records.find('orders', orderId)?.data;
+  if (!order) return undefined;
+  const returned = records.under('refunds', orderId).filter(({ data }) => data.jenis === 'sebagian');
+  const back = returned.reduce((total, { data }) => total + Number(data.amount), 0);
+  return Math.max(0, Number(order.total) - Number(order.deposit_amount ?? 0) - back);
+}
 
 const isUnpaid = ({ status }: Row) => status === 'open' || status === 'ready';
 

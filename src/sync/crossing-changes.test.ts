@@ -94,6 +94,18 @@ test('a new dish that the owner refuses leaves the menu with its options', async
   expect(await query("SELECT 1 FROM menu_items WHERE id = 'baru'")).toEqual([]);
 });
 
+test('what a new size of a dish takes comes with the size', async () => {
+  const { records } = server.business.sync;
+  const [dish] = await query<{ id: string }>('SELECT * FROM menu_items WHERE is_bundle = 0 LIMIT 1');
+  const recipe = { id: 'resep', variant_id: 'besar', item_id: dish!.id, material_id: 'kopi', quantity: 30 };
+  records.store('menu_items', dish!);
+  records.store('inventory_materials', { id: 'kopi', name: 'Kopi', unit: 'gram' });
+  records.store('item_variants', { id: 'besar', item_id: dish!.id, name: 'Besar', price: 20_000 });
+  records.store('resep_varian', { ...recipe, unit: 'gram' });
+  await sync();
+  expect(await query('SELECT quantity FROM resep_varian')).toEqual([{ quantity: 30 }]);
+});
+
 async function sync(times = 1): Promise<void> {
   for (let run = 0; run < times; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
 }

@@ -145,7 +145,7 @@ export class Day {
       await cashier.act().then(
         (what) => cashier.leave(this.#tell(cashier.device.code, what)),
         (error: unknown) => {
-          this.#tell(cashier.device.code, `refused: ${String(error)}`);
+          this.#tell(cashier.device.code, `refused for ${cashier.lastBill}: ${String(error)}`);
           // Some of it may have been done.
           cashier.leave(cashier.left.keys());
         },

@@ -141,7 +141,7 @@ export async function masterStatements(
     length > 0 && onProgress?.(step, label, length);
   const ofMaterials: PullStatement[] = [];
   for (const [table, label] of MATERIAL_CHILDREN) {
-    const rows = await materialChildStatements(columns, table, answer[table] ?? [], materials);
+    const rows = await materialChildStatements(columns, table, answer[table] ?? [], idsOf);
     tellIfAny(table, label, rows);
     ofMaterials.push(...rows);
   }

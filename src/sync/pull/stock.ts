@@ -74,23 +74,26 @@ const CHILD_TABLES = {
   resep_varian: { variant_id: 'item_variants' },
 } as const;
 
-/** Units and recipes that hang on materials, options and variants. What has no parent yet comes next time. */
+/** Units and recipes that hang on materials, options and variants, which may come in the same answer. */
 export async function materialChildStatements(
   columns: PulledColumns,
   table: keyof typeof CHILD_TABLES,
   rows: readonly PulledRow[],
-  pulledMaterials: ReadonlySet<string>,
+  pulledIds: (table: string) => ReadonlySet<string>,
 ): Promise<PullStatement[]> {
   if (rows.length === 0) return [];
   const idsOf = (column: string) => rows.map((row) => textOf(row[column]));
   const materials = await findExistingIds('inventory_materials', idsOf('material_id'));
   const [parent] = Object.entries(CHILD_TABLES[table]);
   const parents = parent && (await findExistingIds(parent[1], idsOf(parent[0])));
+  const pulledMaterials = pulledIds('inventory_materials');
+  const pulledParents = parent && pulledIds(parent[1]);
   return rows
     .filter((row) => {
       const material = textOf(row.material_id);
       if (!materials.has(material) && !pulledMaterials.has(material)) return false;
-      return !parent || parents!.has(textOf(row[parent[0]]));
+      const id = parent && textOf(row[parent[0]]);
+      return id === undefined || parents!.has(id) || pulledParents!.has(id);
     })
     .map((row) => tagPullStatement(buildUpsert(columns, table, row), table, row));
 }

@@ -44,15 +44,10 @@ export async function prepareStage(): Promise<Stage> {
 }
 
 /** A day of three tablets, and what is wrong after it has become quiet. The same number gives the same day. */
-export async function simulate(
-  stage: Stage,
-  seed: number,
-  look: (day: Day) => void = () => {},
-): Promise<Report> {
+export async function simulate(stage: Stage, seed: number): Promise<Report> {
   const day = new Day(stage, seed);
   try {
     await day.time.play(day.play());
-    look(day);
     return { seed, faults: day.faults(), story: day.story };
   } finally {
     for (const { tablet } of day.counters) tablet.close();

@@ -31,5 +31,17 @@ export async function hasKeptSums(tables: PulledTables): Promise<boolean> {
     );
     if (kept.length > 0) return true;
   }
-  return false;
+  return hasTableOfUnsentBill(tables);
+}
+
+/** Guests who were moved here may still sit at their old table in the server's eyes, or the other way round. */
+async function hasTableOfUnsentBill({ dining_tables: rows = [] }: PulledTables): Promise<boolean> {
+  const bills = rows.flatMap(({ current_order_id: bill }) => bill ?? []);
+  if (bills.length === 0) return false;
+  const unsent = await query(
+    `SELECT 1 FROM orders WHERE id IN (SELECT value FROM json_each(?)) AND is_dirty = 1
+       AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK} LIMIT 1`,
+    [JSON.stringify(bills)],
+  );
+  return unsent.length > 0;
 }

@@ -5,7 +5,7 @@ import schema from '@/db/schema.sql?raw';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import { setSqliteHost, type SqliteConnection } from '@/platform/sqlite';
 
-const sqlite3 = await sqlite3InitModule();
+export const sqlite3 = await sqlite3InitModule();
 // Tests provoke refusals, and the error that follows says enough.
 sqlite3.config.warn = () => {};
 
@@ -111,7 +111,7 @@ async function image(fill: () => Promise<void>): Promise<Uint8Array> {
 function restore(bytes?: Uint8Array): void {
   current = databaseFrom(bytes);
   engine?.close();
-  engine = new SqliteEngine(current, databaseImage);
+  engine = new SqliteEngine(sqlite3, current, databaseImage);
 }
 
 /** The same connection for the whole test file; the engine behind it is exchanged. */

@@ -1,4 +1,10 @@
-import type { Database, PreparedStatement, SqlValue as WasmValue } from '@sqlite.org/sqlite-wasm';
+import type {
+  Database,
+  PreparedStatement,
+  Sqlite3Static,
+  SqlValue as WasmValue,
+} from '@sqlite.org/sqlite-wasm';
+import { rowReader } from './row-reader';
 import type { Row, SqlStatement, SqlValue } from './sqlite';
 
 const KEPT_STATEMENTS = 500;
@@ -6,13 +12,15 @@ const KEPT_STATEMENTS = 500;
 /** The synchronous heart of a connection, the same in the browser's worker and in Node. */
 export class SqliteEngine {
   readonly #db: Database;
+  readonly #readRow: ReturnType<typeof rowReader>;
   readonly #readFile: () => Uint8Array<ArrayBuffer>;
   /** Prepared statements by text, least recently used first. Preparing costs more than most runs. */
   readonly #prepared = new Map<string, PreparedStatement>();
   readonly #columns = new WeakMap<PreparedStatement, readonly string[]>();
 
-  constructor(db: Database, readFile: () => Uint8Array<ArrayBuffer>) {
+  constructor(sqlite3: Pick<Sqlite3Static, 'wasm'>, db: Database, readFile: () => Uint8Array<ArrayBuffer>) {
     this.#db = db;
+    this.#readRow = rowReader(sqlite3);
     this.#readFile = readFile;
   }
 
@@ -45,14 +53,7 @@ export class SqliteEngine {
     try {
       if (values.length > 0) prepared.bind(values as WasmValue[]);
       const rows: Row[] = [];
-      let names: readonly string[] | undefined;
-      while (prepared.step()) {
-        names ??= this.#columnsOf(prepared);
-        const values = prepared.get([]) as SqlValue[];
-        const row: Row = {};
-        for (let column = 0; column < values.length; column++) row[names[column]!] = values[column]!;
-        rows.push(row);
-      }
+      while (prepared.step()) rows.push(this.#readRow(prepared, this.#columnsOf(prepared)));
       return rows;
     } finally {
       release(prepared);

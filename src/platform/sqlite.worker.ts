@@ -69,7 +69,7 @@ async function openEngine(name: string): Promise<SqliteEngine> {
   db.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;');
   // What a failed start has found stays as it is, log and all, for whoever has to save it.
   sqlite3.capi.sqlite3_db_config(db.pointer!, sqlite3.capi.SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1);
-  return new SqliteEngine(db, () => pool.exportFile(`/${name}.db`) as Uint8Array<ArrayBuffer>);
+  return new SqliteEngine(sqlite3, db, () => pool.exportFile(`/${name}.db`) as Uint8Array<ArrayBuffer>);
 }
 
 /** Holds the database's name for this worker's whole life. */

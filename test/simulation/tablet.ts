@@ -1,4 +1,4 @@
-import { databaseFrom, databaseImage } from '#test/database';
+import { databaseFrom, databaseImage, sqlite3 } from '#test/database';
 import type { Row, SqliteConnection, SqlValue } from '@/platform/sqlite';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import type { Database } from '@sqlite.org/sqlite-wasm';
@@ -38,7 +38,7 @@ export class Tablet {
     this.#world = world;
     this.#fetch = fetch;
     this.database = databaseFrom(image);
-    this.#engine = new SqliteEngine(this.database, () => databaseImage(this.database));
+    this.#engine = new SqliteEngine(sqlite3, this.database, () => databaseImage(this.database));
   }
 
   async start(): Promise<App> {

@@ -88,16 +88,18 @@ async function readFacts(read: Query, { poId, userId }: PurchaseCancelRequest, o
        WHERE baris.purchase_order_id = ? GROUP BY baris.material_id`,
       [outletId, poId],
     ),
-    read<{ material_id: string; unit_cost: number; outlet_id: string | null }>(
+    read<{ material_id: string; unit_cost: number; is_here: number }>(
       // One that was entered here names no outlet; its goods do.
-      `SELECT baris.material_id, baris.unit_cost, COALESCE(po.outlet_id, (
-         SELECT outlet_id FROM stock_mutations WHERE purchase_order_id = po.id LIMIT 1)) AS outlet_id
+      `SELECT baris.material_id, baris.unit_cost, CASE WHEN po.outlet_id IS NULL
+         THEN po.id NOT IN (SELECT purchase_order_id FROM stock_mutations
+           WHERE purchase_order_id IS NOT NULL AND outlet_id <> ?)
+         ELSE po.outlet_id = ? END AS is_here
        FROM purchase_order_items AS baris
        JOIN purchase_orders AS po ON po.id = baris.purchase_order_id
        WHERE po.id <> ? AND po.dibatalkan_pada IS NULL AND baris.unit_cost > 0
          AND baris.material_id IN (SELECT material_id FROM purchase_order_items WHERE purchase_order_id = ?)
        ORDER BY po.purchase_date DESC, julianday(po.created_at) DESC, baris.id DESC`,
-      [poId, poId],
+      [outletId, outletId, poId, poId],
     ),
   ]);
   const isSent = Boolean(purchase?.synced_at) || movements.some(({ synced_at: sent }) => sent);
@@ -172,7 +174,7 @@ function earlierPrices(
   const [latest] = earlier;
   const statements: BatchStatement[] = [];
   if (isFromHere(outletCost)) {
-    const before = earlier.find((line) => !line.outlet_id || line.outlet_id === outletId);
+    const before = earlier.find((line) => line.is_here);
     statements.push({
       statement: 'UPDATE outlet_stocks SET cost = ?, is_dirty = 1 WHERE outlet_id = ? AND material_id = ?',
       values: [before?.unit_cost ?? null, outletId, id],

@@ -64,15 +64,18 @@ export async function listStockMutations({
 
 /** What all outlets together took and got of each active material, from one business day to another. */
 export function materialUsageReport(from: string, to: string): Promise<MaterialUsage[]> {
+  // Summed first: looking up each material's movements for itself takes minutes once there are many.
   return query(
-    `SELECT m.id AS material_id, m.name AS material_name, m.unit,
-       COALESCE(-SUM(MIN(gerak.quantity, 0)), 0) AS total_out,
-       COALESCE(SUM(MAX(gerak.quantity, 0)), 0) AS total_in,
-       COALESCE(SUM(gerak.quantity), 0) AS net_change
-     FROM inventory_materials AS m
-     LEFT JOIN stock_mutations AS gerak ON gerak.material_id = m.id
-       AND julianday(gerak.created_at) >= julianday(?) AND julianday(gerak.created_at) < julianday(?)
-     WHERE m.is_active = 1 GROUP BY m.id ORDER BY total_out DESC, m.name`,
+    `SELECT m.id AS material_id, m.name AS material_name, m.unit, COALESCE(gerak.total_out, 0) AS total_out,
+       COALESCE(gerak.total_in, 0) AS total_in, COALESCE(gerak.net_change, 0) AS net_change
+     FROM inventory_materials AS m LEFT JOIN (
+       SELECT material_id, -SUM(MIN(quantity, 0)) AS total_out, SUM(MAX(quantity, 0)) AS total_in,
+         SUM(quantity) AS net_change
+       FROM stock_mutations
+       WHERE julianday(created_at) >= julianday(?) AND julianday(created_at) < julianday(?)
+       GROUP BY material_id
+     ) AS gerak ON gerak.material_id = m.id
+     WHERE m.is_active = 1 ORDER BY total_out DESC, m.name`,
     wibDayBounds(from, to),
   );
 }

@@ -1,3 +1,4 @@
+import { benchLists } from './bench/lists';
 import { benchSale } from './bench/sale';
 import { benchTablet } from './bench/tablet';
 
@@ -5,4 +6,5 @@ import { benchTablet } from './bench/tablet';
 export default async function bench(): Promise<void> {
   await benchSale();
   await benchTablet();
+  await benchLists();
 }

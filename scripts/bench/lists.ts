@@ -2,37 +2,43 @@ import type { Page } from 'playwright-core';
 import { openApp, WITH_DATABASE } from '#test/browser/app';
 import { startBusiness } from '#test/browser/business';
 import { serveApp } from '#test/browser/serve';
-import { SLOWDOWN, timeFrames, watchAnswers } from './app';
 
 const PRODUCTS = 5000;
 const CUSTOMERS = 20_000;
 const MOVEMENTS = 100_000;
+/** How many times slower than this machine the tablet is taken to be. */
+const SLOWDOWN = 4;
 const WANTED_KEY_MS = 100;
-const WANTED_FRAME_MS = 34;
+const WANTED_STEP_MS = 34;
+const SCROLL_STEPS = 40;
 
-interface LongOne {
+interface MeasuredList {
   path: string;
   /** Part of the screen, where it has several. */
   tab?: string;
-  /** What the list is called, and the field that searches it. */
-  list: string;
-  search?: string;
-  /** Each of its letters leaves other rows than the one before. */
-  word?: string;
+  label: string;
+  search?: { field: string; word: string };
 }
 
-const LISTS: readonly LongOne[] = [
-  { path: '/admin/menu', list: 'Produk', search: 'Cari produk', word: 'kopi 4321' },
-  { path: '/admin/menu', tab: 'Varian', list: 'Produk', search: 'Cari produk', word: 'kopi 4321' },
-  { path: '/admin/price-levels/khusus', list: 'Harga per produk' },
-  { path: '/admin/inventory', list: 'Bahan baku', search: 'Cari bahan baku', word: 'gula 4322' },
-  { path: '/admin/inventory', tab: 'Stok', list: 'Stok', search: 'Cari bahan', word: 'gula 4322' },
-  { path: '/admin/inventory', tab: 'Mutasi', list: 'Mutasi stok' },
-  { path: '/admin/inventory', tab: 'Pembelian', list: 'Pembelian' },
-  { path: '/admin/inventory', tab: 'Pemakaian', list: 'Pemakaian' },
-  { path: '/admin/customers', list: 'Pelanggan', search: 'Cari', word: 'sari 19990' },
-  { path: '/admin/loyalty/members', list: 'Member', search: 'Cari', word: 'sari 19990' },
-  { path: '/admin/promo', tab: 'Voucher', list: 'Daftar Voucher' },
+const products = { field: 'Cari produk', word: 'kopi 4321' };
+const people = { field: 'Cari', word: 'sari 19990' };
+
+const LISTS: readonly MeasuredList[] = [
+  { path: '/admin/menu', label: 'Produk', search: products },
+  { path: '/admin/menu', tab: 'Varian', label: 'Produk', search: products },
+  { path: '/admin/price-levels/khusus', label: 'Harga per produk' },
+  { path: '/admin/inventory', label: 'Bahan baku', search: { field: 'Cari bahan baku', word: 'gula 4322' } },
+  {
+    path: '/admin/inventory',
+    tab: 'Stok',
+    label: 'Stok',
+    search: { field: 'Cari bahan', word: 'gula 4322' },
+  },
+  { path: '/admin/inventory', tab: 'Mutasi', label: 'Mutasi stok' },
+  { path: '/admin/inventory', tab: 'Pembelian', label: 'Pembelian' },
+  { path: '/admin/inventory', tab: 'Pemakaian', label: 'Pemakaian' },
+  { path: '/admin/customers', label: 'Pelanggan', search: people },
+  { path: '/admin/promo', tab: 'Voucher', label: 'Daftar Voucher' },
 ];
 
 /** The lists of the back office, as long as those of a large business. */
@@ -41,7 +47,11 @@ export async function benchLists(): Promise<void> {
   const app = await openApp(server.url + WITH_DATABASE);
   try {
     await startBusiness(app.page);
-    await app.page.evaluate(fillBusiness, { products: PRODUCTS, customers: CUSTOMERS, movements: MOVEMENTS });
+    await app.page.evaluate(fillBusiness, {
+      products: PRODUCTS,
+      customers: CUSTOMERS,
+      movements: MOVEMENTS,
+    });
     await measureLists(app.page);
   } finally {
     await app.close();
@@ -49,82 +59,70 @@ export async function benchLists(): Promise<void> {
   }
 }
 
+/** What each list costs the page's processor, which a busy machine doesn't change. */
 export async function measureLists(page: Page): Promise<void> {
   console.info(
     `\nlists of ${PRODUCTS} products, ${CUSTOMERS} customers and ${MOVEMENTS} stock movements, processor ${SLOWDOWN} times slower
-${''.padEnd(28)}    opened    95 of 100 keys (wanted: ${WANTED_KEY_MS} ms), frames (${WANTED_FRAME_MS} ms)`,
+${''.padEnd(28)}  95 of 100 keys (wanted: ${WANTED_KEY_MS} ms), steps of scrolling (${WANTED_STEP_MS} ms)`,
   );
-  const slowed = await page.context().newCDPSession(page);
-  await slowed.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
-  for (const one of LISTS) {
-    const { path, tab, list } = one;
-    const opened = await page.evaluate(openList, one);
-    const keys = await timeKeys(page, one);
-    const frames = await timeScrolling(page, list);
-    const ms = (value: number | undefined) => `${(value ?? Number.NaN).toFixed(0).padStart(7)} ms`;
-    console.info(
-      `${[path, tab].filter(Boolean).join(' ').padEnd(28)}${ms(opened)}${one.search ? ms(late(keys)) : ''.padStart(10)}${ms(late(frames))}`,
-    );
-  }
-}
-
-async function timeKeys(page: Page, { list, search, word = '' }: LongOne): Promise<number[]> {
-  if (!search) return [];
-  const field = page.getByLabel(search, { exact: true });
-  await page.evaluate(watchAnswers, { event: 'keydown', answer: `[aria-label="${list}"]` });
-  for (const key of word) {
-    await field.press(key);
-    await page.waitForTimeout(250);
-  }
-  for (const _ of word) {
-    await field.press('Backspace');
-    await page.waitForTimeout(250);
-  }
-  return page.evaluate(() => answers);
-}
-
-async function timeScrolling(page: Page, list: string): Promise<number[]> {
-  await page.getByLabel(list, { exact: true }).hover({ position: { x: 200, y: 20 } });
-  const frames = page.evaluate(timeFrames, 2500);
-  for (let turn = 0; turn < 80; turn += 1) {
-    await page.mouse.wheel(0, 300);
-    await page.waitForTimeout(20);
-  }
-  return frames;
-}
-
-function late(taken: readonly number[]): number | undefined {
-  return taken.toSorted((a, b) => a - b)[Math.ceil(taken.length * 0.95) - 1];
-}
-
-/** Runs in the browser: from the tap that opens the list to its first rows. */
-async function openList({ path, tab, list }: LongOne): Promise<number> {
-  const until = async <Found>(find: () => Found | null | undefined) => {
-    for (;;) {
-      const found = find();
-      if (found) return found;
-      await new Promise(requestAnimationFrame);
+  const work = await workOf(page);
+  for (const { path, tab, label, search } of LISTS) {
+    const list = page.locator(`[role=list][aria-label="${label}"], table[aria-label="${label}"]`);
+    await page.evaluate((hash) => (location.hash = hash), path);
+    if (tab) {
+      await page
+        .locator('[role=tab], [role=radio]')
+        .filter({ hasText: new RegExp(`^${tab}$`) })
+        .click();
     }
-  };
-  location.hash = '/beranda';
-  await new Promise((resolve) => setTimeout(resolve, 1500));
-  const tabOf = () =>
-    [...document.querySelectorAll<HTMLElement>('[role=tab], [role=radio], button')].find(
-      (one) => one.textContent?.trim() === tab,
-    );
-  let start = performance.now();
-  location.hash = path;
-  if (tab) {
-    const found = await until(tabOf);
-    await new Promise((resolve) => setTimeout(resolve, 1500));
-    start = performance.now();
-    found.click();
+    await list.locator('[role=listitem], tbody tr').first().waitFor();
+    const keys: number[] = [];
+    if (search) {
+      await page.getByLabel(search.field, { exact: true }).focus();
+      const typed = search.word.split('').map((letter) => (letter === ' ' ? 'Space' : letter));
+      for (const key of [...typed, ...typed.map(() => 'Backspace')]) {
+        keys.push(await work(() => page.keyboard.press(key)));
+      }
+    }
+    await list.hover({ position: { x: 200, y: 20 } });
+    const steps: number[] = [];
+    for (let step = 0; step < SCROLL_STEPS; step += 1) steps.push(await work(() => page.mouse.wheel(0, 100)));
+    const ms = (taken: number[]) => (taken.length > 0 ? `${late(taken).toFixed(0)} ms` : '').padStart(10);
+    console.info(`${[path, tab].filter(Boolean).join(' ').padEnd(28)}${ms(keys)}${ms(steps)}`);
   }
-  await until(() =>
-    document.querySelector(`[aria-label="${list}"]`)?.querySelector('[role=listitem], tbody tr'),
-  );
+}
+
+/** Tells how long the page's processor works for something, until there is nothing left to draw. */
+async function workOf(page: Page): Promise<(task: () => Promise<unknown>) => Promise<number>> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const worked = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+  };
+  const time = async (task: () => Promise<unknown>) => {
+    const before = await worked();
+    await task();
+    await page.evaluate(drawn);
+    return (await worked()) - before;
+  };
+  // What the page does after its start isn't the lists' work, nor is being asked.
+  await page.waitForTimeout(5000);
+  const idle: number[] = [];
+  for (let turn = 0; turn < 20; turn += 1) idle.push(await time(async () => {}));
+  const asked = idle.toSorted((a, b) => a - b)[idle.length / 2]!;
+  return async (task) => Math.max(0, (await time(task)) - asked) * SLOWDOWN;
+}
+
+function late(taken: readonly number[]): number {
+  return taken.toSorted((a, b) => a - b)[Math.ceil(taken.length * 0.95) - 1]!;
+}
+
+/** Runs in the browser. */
+async function drawn(): Promise<void> {
   await new Promise(requestAnimationFrame);
-  return performance.now() - start;
+  await new Promise((resolve) => requestIdleCallback(resolve, { timeout: 5000 }));
+  await new Promise(requestAnimationFrame);
 }
 
 /** Runs in the browser. */

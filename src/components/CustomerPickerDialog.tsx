@@ -15,6 +15,7 @@ import { Notice } from './ui/Notice';
 import { EmptyState } from './ui/StateMessage';
 import { SearchField, TextField } from './ui/TextField';
 import { useSave } from './use-save';
+import { useSearch } from './use-search';
 
 interface CustomerPickerProps {
   outletId: string;
@@ -44,7 +45,7 @@ function CustomerSearch({
   onClose,
 }: CustomerPickerProps & { search: string; onSearch: (text: string) => void; onAdd: () => void }) {
   const { data: customers, error } = useQuery(customersQuery(outletId));
-  const found = customers?.filter((customer) => customerMatchesSearch(customer, search)) ?? [];
+  const found = useSearch(customers, search, customerMatchesSearch) ?? [];
   return (
     <BottomSheet
       title="Pilih pelanggan"

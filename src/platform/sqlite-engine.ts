@@ -53,7 +53,11 @@ export class SqliteEngine {
     try {
       if (values.length > 0) prepared.bind(values as WasmValue[]);
       const rows: Row[] = [];
-      while (prepared.step()) rows.push(this.#readRow(prepared, this.#columnsOf(prepared)));
+      let names: readonly string[] | undefined;
+      while (prepared.step()) {
+        names ??= this.#columnsOf(prepared);
+        rows.push(this.#readRow(prepared, names));
+      }
       return rows;
     } finally {
       release(prepared);

@@ -1,7 +1,10 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 
-/** Rows that are drawn anew together: scrolling by less costs nothing. */
-const STEP = 10;
+/** Rows that are drawn together: few, so that no frame of scrolling has to wait for many. */
+const STEP = 4;
+/** Drawn beyond what is seen: little at rest, so that a search answers at once, and more on the move. */
+const AT_REST = 1;
+const MOVING = 3;
 
 /**
  * Any number of rows of one height: only those near what can be seen are drawn. The list scrolls with what it
@@ -21,25 +24,26 @@ export function LongList<Row>({
   rowHeight?: number;
 }) {
   const list = useRef<HTMLDivElement>(null);
-  const [seen, setSeen] = useState({ first: 0, end: 2 * STEP });
+  const [seen, setSeen] = useState({ first: 0, end: 3 * STEP });
 
   useEffect(() => {
     const element = list.current!;
     const scroller = scrollerOf(element);
-    const look = () => {
+    const look = (beyond: number) => {
       const above = scroller.getBoundingClientRect().top - element.getBoundingClientRect().top;
-      const first = Math.max(0, Math.floor(above / rowHeight / STEP) - 1) * STEP;
-      const end = (Math.ceil((above + scroller.clientHeight) / rowHeight / STEP) + 1) * STEP;
+      const first = Math.max(0, Math.floor(above / rowHeight / STEP) - beyond) * STEP;
+      const end = (Math.ceil((above + scroller.clientHeight) / rowHeight / STEP) + beyond) * STEP;
       setSeen((before) => (before.first === first && before.end === end ? before : { first, end }));
     };
-    const sizes = new ResizeObserver(look);
+    const onScroll = () => look(MOVING);
+    const sizes = new ResizeObserver(() => look(AT_REST));
     sizes.observe(scroller);
     // Fewer rows, or less above them, move what can be seen without any scrolling.
     sizes.observe(element);
-    scroller.addEventListener('scroll', look, { passive: true });
+    scroller.addEventListener('scroll', onScroll, { passive: true });
     return () => {
       sizes.disconnect();
-      scroller.removeEventListener('scroll', look);
+      scroller.removeEventListener('scroll', onScroll);
     };
   }, [rowHeight]);
 

@@ -1,29 +1,29 @@
 import { ChevronDown } from 'lucide-react';
 import { FIELD_CONTROL, FieldFrame, type FieldProps } from './Field';
+import { SearchedSelect } from './SearchedSelect';
+
+/** The longest list that people still look through with the thumb. */
+const MOST_TO_LOOK_THROUGH = 60;
 
 export interface SelectOption<Value extends string> {
   value: Value;
   label: string;
 }
 
-/** The device's own list: familiar to the thumb, and quick with any number of options. */
-export function SelectField<Value extends string>({
-  value,
-  onChange,
-  options,
-  disabled,
-  ...field
-}: FieldProps & {
+export interface SelectFieldProps<Value extends string> {
   value: Value;
   onChange: (value: Value) => void;
   options: readonly SelectOption<Value>[];
   disabled?: boolean;
-}) {
+}
+
+/** The device's own list, familiar to the thumb; a longer one is searched. */
+export function SelectField<Value extends string>(props: FieldProps & SelectFieldProps<Value>) {
+  const arrow = <ChevronDown className="pointer-events-none -ml-7 size-5 shrink-0" aria-hidden />;
+  if (props.options.length > MOST_TO_LOOK_THROUGH) return <SearchedSelect {...props} after={arrow} />;
+  const { value, onChange, options, disabled, ...field } = props;
   return (
-    <FieldFrame
-      {...field}
-      after={<ChevronDown className="pointer-events-none -ml-7 size-5 shrink-0" aria-hidden />}
-    >
+    <FieldFrame {...field} after={arrow}>
       {(control) => (
         <select
           {...control}

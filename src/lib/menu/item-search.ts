@@ -9,7 +9,8 @@ export interface SearchableItem {
 
 export function matchesMenuSearch(item: SearchableItem, typed: string): boolean {
   const text = typed.trim().toLowerCase();
-  return [item.name, item.sku?.trim(), item.merek].some((part) => part?.toLowerCase().includes(text));
+  const isIn = (part: string | null | undefined) => part?.toLowerCase().includes(text) ?? false;
+  return isIn(item.name) || isIn(item.sku?.trim()) || isIn(item.merek);
 }
 
 /** Brand and shelf, for shops that sell goods. */

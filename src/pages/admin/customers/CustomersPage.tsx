@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
@@ -12,6 +12,7 @@ import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
+import { useSearch } from '@/components/use-search';
 import { customerMatchesSearch } from '@/lib/people/customer-rules';
 import { customersQuery } from '@/services/customers/customer.queries';
 import type { CustomerListRow } from '@/services/customers/customer.service';
@@ -25,10 +26,7 @@ export function CustomersPage() {
   const [withInactive, setWithInactive] = useState(false);
   const [edited, setEdited] = useState<CustomerListRow | 'new' | null>(null);
   const { data: customers } = useQuery(customersQuery(outletId, withInactive));
-  const found = useMemo(
-    () => customers?.filter((customer) => customerMatchesSearch(customer, search)) ?? [],
-    [customers, search],
-  );
+  const found = useSearch(customers, search, customerMatchesSearch) ?? [];
   return (
     <Screen
       title="Pelanggan"

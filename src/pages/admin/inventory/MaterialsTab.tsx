@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
-import { useDeferredValue, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { LoadingRows } from '@/components/ui/LoadingShape';
@@ -10,6 +10,7 @@ import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
+import { useSearch } from '@/components/use-search';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
 import { isSuperior } from '@/lib/people/hak-akses';
 import { ImportDialog } from '@/pages/admin/import/ImportDialog';
@@ -31,12 +32,11 @@ export function MaterialsTab({ head }: { head: TabHead }) {
   const mayEdit = useAuthStore((state) => isSuperior(state.currentUser, state.permissions));
   const mayImport = useCanInputStock();
   const [typed, setTyped] = useState('');
-  const searched = useDeferredValue(typed);
   const [isImporting, setImporting] = useState(false);
   const [edited, setEdited] = useState<Material | 'new' | null>(null);
   const [doomed, setDoomed] = useState<Material | null>(null);
   const { act } = useAct();
-  const shown = materials?.filter((material) => matchesMenuSearch(material, searched)) ?? [];
+  const shown = useSearch(materials, typed, matchesMenuSearch) ?? [];
   return (
     <TabScreen
       head={head}

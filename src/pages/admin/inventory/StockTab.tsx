@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useDeferredValue, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
@@ -9,6 +9,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
+import { useSearch } from '@/components/use-search';
 import { useLowStockCount } from '@/components/use-low-stock-count';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
 import { mayPostOpname } from '@/lib/people/hak-akses';
@@ -27,7 +28,6 @@ export function StockTab({ head, onPurchases }: { head: TabHead; onPurchases: ()
   const badge = useLowStockCount();
   const [filter, setFilter] = useState<'semua' | 'kritis'>('semua');
   const [typed, setTyped] = useState('');
-  const searched = useDeferredValue(typed);
   const [movedId, setMovedId] = useState<string | null>(null);
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const mayCount = useAuthStore((state) => mayPostOpname(state.currentUser, state.permissions));
@@ -38,10 +38,8 @@ export function StockTab({ head, onPurchases }: { head: TabHead; onPurchases: ()
     setPosted('');
     setCounted(await readStockToCount(userId, outletId));
   };
-  const low = stocks?.filter(isLow) ?? [];
-  const shown = (filter === 'kritis' ? low : (stocks ?? [])).filter((stock) =>
-    matchesMenuSearch(stock, searched),
-  );
+  const low = useMemo(() => stocks?.filter(isLow) ?? [], [stocks]);
+  const shown = useSearch(filter === 'kritis' ? low : stocks, typed, matchesMenuSearch) ?? [];
   const moved = stocks?.find(({ id }) => id === movedId);
   return (
     <TabScreen

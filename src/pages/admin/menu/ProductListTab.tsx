@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
-import { useCallback, useDeferredValue, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { LoadingRows } from '@/components/ui/LoadingShape';
@@ -10,6 +10,7 @@ import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
+import { useSearch } from '@/components/use-search';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
 import { menuItemsQuery } from '@/services/menu/menu.queries';
 import { deleteMenuItem, setMenuItemAvailable, type MenuItemRow } from '@/services/menu/menu.service';
@@ -33,7 +34,6 @@ export function ProductListTab({
   const products = useQuery(menuItemsQuery);
   const [typed, setTyped] = useState('');
   const [categoryId, setCategoryId] = useState('');
-  const searched = useDeferredValue(typed);
   const mayImport = useCanEditMenu();
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const [isImporting, setImporting] = useState(false);
@@ -61,9 +61,11 @@ export function ProductListTab({
       showToast(`${name} masih dijual di dalam paket ${paketTerdampak.join(', ')}.`);
     }
   };
-  const shown = products.data?.filter(
-    (item) => (!categoryId || item.category_id === categoryId) && matchesMenuSearch(item, searched),
+  const inCategory = useMemo(
+    () => (categoryId ? products.data?.filter((item) => item.category_id === categoryId) : products.data),
+    [products.data, categoryId],
   );
+  const shown = useSearch(inCategory, typed, matchesMenuSearch);
   return (
     <TabScreen
       head={head}

@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
-import { useDeferredValue, useState } from 'react';
+import { useState } from 'react';
 import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
+import { useSearch } from '@/components/use-search';
 import { matchesMenuSearch } from '@/lib/menu/item-search';
 import { menuItemsQuery } from '@/services/menu/menu.queries';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
@@ -18,10 +19,9 @@ const ROW_HEIGHT = 72;
 export function VariantsTab({ head }: { head: TabHead }) {
   const { data: items } = useQuery(menuItemsQuery);
   const [typed, setTyped] = useState('');
-  const searched = useDeferredValue(typed);
   const [openedId, setOpenedId] = useState<string | null>(null);
   const opened = items?.find(({ id }) => id === openedId);
-  const shown = items?.filter((item) => matchesMenuSearch(item, searched));
+  const shown = useSearch(items, typed, matchesMenuSearch);
   return (
     <TabScreen
       head={head}

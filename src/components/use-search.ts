@@ -1,0 +1,14 @@
+import { useDeferredValue, useMemo } from 'react';
+
+/**
+ * What of a long list fits the search. Whoever types never waits for it: the field shows each letter at once, and
+ * the list follows. `matches` stays the same from one drawing to the next.
+ */
+export function useSearch<Row>(
+  rows: readonly Row[] | undefined,
+  typed: string,
+  matches: (row: Row, sought: string) => boolean,
+): readonly Row[] | undefined {
+  const sought = useDeferredValue(typed);
+  return useMemo(() => rows?.filter((row) => matches(row, sought)), [rows, sought, matches]);
+}

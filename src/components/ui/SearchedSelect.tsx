@@ -1,14 +1,13 @@
+import { Check } from 'lucide-react';
 import { useState, type ReactNode } from 'react';
 import { useSearch } from '@/components/use-search';
 import { BottomSheet } from './BottomSheet';
-import { ChoiceRow } from './ChoiceRow';
 import { FIELD_CONTROL, FieldFrame, type FieldProps } from './Field';
+import { ListRow } from './ListRow';
 import { LongList } from './LongList';
 import type { SelectFieldProps, SelectOption } from './SelectField';
 import { EmptyState } from './StateMessage';
 import { SearchField } from './TextField';
-
-const ROW_HEIGHT = 56;
 
 /** A choice among so many that people look for it by name. */
 export function SearchedSelect<Value extends string>({
@@ -76,17 +75,21 @@ function Search<Value extends string>({
           <SearchField autoFocus placeholder="Cari" value={typed} onChange={setTyped} />
         </div>
         {found.length === 0 && <EmptyState message="Tidak ada yang cocok." />}
-        <LongList
-          label={title}
-          rows={found}
-          rowKey={(option) => option.value}
-          rowHeight={ROW_HEIGHT}
-          row={(option) => (
-            <ChoiceRow kind="radio" checked={option.value === value} onSelect={() => onChoose(option.value)}>
-              <span className="line-clamp-1">{option.label}</span>
-            </ChoiceRow>
-          )}
-        />
+        <div className="-mx-4 tegak:-mx-6">
+          <LongList
+            label={title}
+            rows={found}
+            rowKey={(option) => option.value}
+            row={(option) => (
+              <ListRow
+                title={option.label}
+                selected={option.value === value}
+                amount={option.value === value && <Check className="size-5.5 shrink-0" aria-hidden />}
+                onClick={() => onChoose(option.value)}
+              />
+            )}
+          />
+        </div>
       </div>
     </BottomSheet>
   );

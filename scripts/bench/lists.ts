@@ -2,14 +2,12 @@ import type { Page } from 'playwright-core';
 import { openApp, WITH_DATABASE } from '#test/browser/app';
 import { startBusiness } from '#test/browser/business';
 import { serveApp } from '#test/browser/serve';
+import { SLOWDOWN } from './counter';
+import { at } from './tell';
 
 const PRODUCTS = 5000;
 const CUSTOMERS = 20_000;
 const MOVEMENTS = 100_000;
-/** How many times slower than this machine the tablet is taken to be. */
-const SLOWDOWN = 4;
-const WANTED_KEY_MS = 100;
-const WANTED_STEP_MS = 34;
 const SCROLL_STEPS = 40;
 
 interface MeasuredList {
@@ -59,11 +57,11 @@ export async function benchLists(): Promise<void> {
   }
 }
 
-/** What each list costs the page's processor, which a busy machine doesn't change. */
+/** What each list costs the page's processor, which a busy machine changes less than the time on the clock. */
 export async function measureLists(page: Page): Promise<void> {
   console.info(
-    `\nlists of ${PRODUCTS} products, ${CUSTOMERS} customers and ${MOVEMENTS} stock movements, processor ${SLOWDOWN} times slower
-${''.padEnd(28)}  95 of 100 keys (wanted: ${WANTED_KEY_MS} ms), steps of scrolling (${WANTED_STEP_MS} ms)`,
+    `\nlists of ${PRODUCTS} products, ${CUSTOMERS} customers and ${MOVEMENTS} movements, processor ${SLOWDOWN} times slower
+${''.padEnd(32)} letters (goal 100 ms)  steps of scrolling (goal 34 ms), half and 95 of 100 within`,
   );
   const work = await workOf(page);
   for (const { path, tab, label, search } of LISTS) {
@@ -80,16 +78,23 @@ ${''.padEnd(28)}  95 of 100 keys (wanted: ${WANTED_KEY_MS} ms), steps of scrolli
     if (search) {
       await page.getByLabel(search.field, { exact: true }).focus();
       const typed = search.word.split('').map((letter) => (letter === ' ' ? 'Space' : letter));
-      for (const key of [...typed, ...typed.map(() => 'Backspace')]) {
+      const erased = typed.map(() => 'Backspace');
+      for (const key of [...typed, ...erased, ...typed, ...erased]) {
         keys.push(await work(() => page.keyboard.press(key)));
       }
     }
     await list.hover({ position: { x: 200, y: 20 } });
     const steps: number[] = [];
     for (let step = 0; step < SCROLL_STEPS; step += 1) steps.push(await work(() => page.mouse.wheel(0, 100)));
-    const ms = (taken: number[]) => (taken.length > 0 ? `${late(taken).toFixed(0)} ms` : '').padStart(10);
-    console.info(`${[path, tab].filter(Boolean).join(' ').padEnd(28)}${ms(keys)}${ms(steps)}`);
+    const name = [path, tab].filter(Boolean).join(' ');
+    console.info(`${name.padEnd(32)} ${within(keys)} ${within(steps)}`);
   }
+}
+
+function within(taken: readonly number[]): string {
+  const text =
+    taken.length > 0 ? [0.5, 0.95].map((share) => `${at(taken, share).toFixed(0)} ms`).join(' ') : '';
+  return text.padStart(21);
 }
 
 /** Tells how long the page's processor works for something, until there is nothing left to draw. */
@@ -112,10 +117,6 @@ async function workOf(page: Page): Promise<(task: () => Promise<unknown>) => Pro
   for (let turn = 0; turn < 20; turn += 1) idle.push(await time(async () => {}));
   const asked = idle.toSorted((a, b) => a - b)[idle.length / 2]!;
   return async (task) => Math.max(0, (await time(task)) - asked) * SLOWDOWN;
-}
-
-function late(taken: readonly number[]): number {
-  return taken.toSorted((a, b) => a - b)[Math.ceil(taken.length * 0.95) - 1]!;
 }
 
 /** Runs in the browser. */

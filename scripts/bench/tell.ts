@@ -17,7 +17,7 @@ export function tellRatio(
   );
 }
 
-function at(taken: readonly number[], share: number): number {
+export function at(taken: readonly number[], share: number): number {
   return taken.toSorted((a, b) => a - b)[Math.ceil(taken.length * share) - 1]!;
 }
 

@@ -1,10 +1,10 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { memo, useEffect, useRef, useState, type ReactNode } from 'react';
 
 /** Rows that are drawn together: few, so that no frame of scrolling has to wait for many. */
-const STEP = 4;
+const STEP = 2;
 /** Drawn beyond what is seen: little at rest, so that a search answers at once, and more on the move. */
-const AT_REST = 1;
-const MOVING = 3;
+const AT_REST = 2;
+const MOVING = 5;
 
 /**
  * Any number of rows of one height: only those near what can be seen are drawn. The list scrolls with what it
@@ -24,7 +24,7 @@ export function LongList<Row>({
   rowHeight?: number;
 }) {
   const list = useRef<HTMLDivElement>(null);
-  const [seen, setSeen] = useState({ first: 0, end: 3 * STEP });
+  const [seen, setSeen] = useState({ first: 0, end: 6 * STEP });
 
   useEffect(() => {
     const element = list.current!;
@@ -51,18 +51,45 @@ export function LongList<Row>({
     <div ref={list} role="list" aria-label={label} style={{ height: rows.length * rowHeight }}>
       <div style={{ transform: `translateY(${seen.first * rowHeight}px)` }}>
         {rows.slice(seen.first, seen.end).map((item, place) => (
-          <div
+          <DrawnRow
             key={rowKey(item)}
-            role="listitem"
-            aria-setsize={rows.length}
-            aria-posinset={seen.first + place + 1}
-            style={{ height: rowHeight }}
-            className="flex flex-col justify-center not-first:border-t not-first:border-garis"
-          >
-            {row(item)}
-          </div>
+            item={item}
+            row={row}
+            height={rowHeight}
+            place={seen.first + place + 1}
+            of={rows.length}
+          />
         ))}
       </div>
+    </div>
+  );
+}
+
+/** Scrolling draws only what comes into sight: a row that stays needs nothing. */
+const DrawnRow = memo(PlacedRow) as typeof PlacedRow;
+
+function PlacedRow<Row>({
+  item,
+  row,
+  height,
+  place,
+  of,
+}: {
+  item: Row;
+  row: (row: Row) => ReactNode;
+  height: number;
+  place: number;
+  of: number;
+}) {
+  return (
+    <div
+      role="listitem"
+      aria-setsize={of}
+      aria-posinset={place}
+      style={{ height }}
+      className="flex flex-col justify-center not-first:border-t not-first:border-garis"
+    >
+      {row(item)}
     </div>
   );
 }

@@ -77,7 +77,7 @@ function refund({ sync: { records } }: Business, { id, outlet_id, total }: Row):
   records.change('orders', id, { refunded_at: now, updated_at: now });
 }
 
-function openBill({ sync }: Business, random: (below: number) => number): Row {
+export function openBill({ sync }: Business, random: (below: number) => number): Row {
   const { records } = sync;
   const [outlet] = records.rows('outlets');
   const now = records.now();
@@ -100,7 +100,7 @@ function openBill({ sync }: Business, random: (below: number) => number): Row {
   return order;
 }
 
-function addLine(business: Business, orderId: unknown, dish: Row, quantity: number): void {
+export function addLine(business: Business, orderId: unknown, dish: Row, quantity: number): void {
   const { records } = business.sync;
   const unit_price = Number(dish.base_price);
   records.store('order_items', {

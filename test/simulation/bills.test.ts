@@ -1,0 +1,34 @@
+import { beforeAll, expect, test } from 'vitest';
+import { chargeLate, killDuringPayment } from './interrupted-payment';
+import { shareBills } from './shared-bills';
+import { prepareStage, type Stage } from './simulation';
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await prepareStage();
+});
+
+test.each([2, 3, 5, 6])(
+  'evening %d: a bill costs the same wherever it is seen, and together they hold what was ordered',
+  async (seed) => {
+    const { faults, story } = await shareBills(stage, seed);
+    expect(faults, story.join('\n')).toEqual([]);
+  },
+);
+
+test('a member pays a bill once or not at all, whenever the tablet goes dark', async () => {
+  const outcomes = [];
+  for (let afterMs = 0; afterMs < 2400; afterMs += 150) {
+    const outcome = await killDuringPayment(stage, afterMs);
+    expect(outcome.charged, `dark after ${afterMs} ms`).toBe(outcome.paid);
+    outcomes.push(outcome);
+  }
+  // Some of the moments were before the charge, some after the payment, and some between them.
+  expect(outcomes.some(({ hasCharged }) => !hasCharged)).toBe(true);
+  expect(outcomes.some(({ paid }) => paid > 0)).toBe(true);
+  expect(outcomes.some(({ hasCharged, paid }) => hasCharged && paid === 0)).toBe(true);
+});
+
+test('a charge that arrives when nobody waits for it any more is given back', async () => {
+  expect(await chargeLate(stage, 90_000)).toEqual({ charged: 0, paid: 0, hasCharged: true });
+});

@@ -35,7 +35,6 @@ test.each(['tablet', 'phone'] as const)(
     await page.getByLabel('Nama grup').fill('Gula');
     await page.getByText('Wajib dipilih').click();
     await page.getByRole('button', { name: 'Simpan' }).click();
-    await page.getByRole('button', { name: /^Gula/ }).click();
     await addPriced(page, 'Nama opsi', 'Aren', '3000');
     await closePanel();
 
@@ -52,6 +51,15 @@ test.each(['tablet', 'phone'] as const)(
     await page.getByAltText('Foto 1').waitFor();
     await page.getByRole('checkbox', { name: /Gula/ }).click();
     await page.getByRole('button', { name: 'Simpan Produk' }).click();
+    await page.getByText('Kopi Senja tersimpan.').waitFor();
+    // Menus are typed in by category.
+    await page.getByRole('button', { name: '+ Tambah Produk' }).click();
+    await page.getByLabel('Nama Produk *').fill('Kopi Pagi');
+    await page.getByLabel('Harga Jual *').fill('15000');
+    await page.getByRole('button', { name: 'Simpan Produk' }).click();
+    await page.getByText('Kopi Pagi tersimpan.').waitFor();
+    await page.getByLabel('Cari produk').fill('kopi pagi');
+    await page.getByText('Kopi Kami · Rp').waitFor();
 
     await page.getByLabel('Cari produk').fill('senja');
     await page.getByRole('button', { name: 'Edit Kopi Senja' }).click();

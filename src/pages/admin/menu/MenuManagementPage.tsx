@@ -19,6 +19,8 @@ const PATH = '/admin/menu';
 /** Everything that is sold, for all outlets. A product opens over its list, which waits as it was left. */
 export function MenuManagementPage() {
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('produk');
+  /** Menus are typed in by category: the next product likely belongs to that of the last. */
+  const [lastCategoryId, setLastCategoryId] = useState('');
   const [opened] = useSearchParams();
   const location = useLocation();
   const navigate = useNavigate();
@@ -44,7 +46,8 @@ export function MenuManagementPage() {
         <ProductEditor
           key={openedId}
           productId={openedId === 'baru' ? null : openedId}
-          categoryId={opened.get('kategori') ?? ''}
+          categoryId={opened.get('kategori') ?? lastCategoryId}
+          onAdded={setLastCategoryId}
           // A step back, so that the device's back button doesn't lead into the editor again.
           onClose={() => void (location.state === PATH ? navigate(-1) : navigate(PATH, { replace: true }))}
         />

@@ -27,7 +27,7 @@ export function ModifierGroupForm({
   groupId?: string;
   start: GroupForm;
   onClose: () => void;
-  onSaved: (form: GroupForm) => void;
+  onSaved: (form: GroupForm, id: string) => void;
 }) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const [form, setForm] = useState(start);
@@ -41,10 +41,11 @@ export function ModifierGroupForm({
         min_select: Number(form.min),
         max_select: Number(form.max),
       };
-      if (groupId) await updateModifierGroup(groupId, group, userId);
-      else await createModifierGroup(group, userId);
+      if (!groupId) return createModifierGroup(group, userId);
+      await updateModifierGroup(groupId, group, userId);
+      return groupId;
     },
-    { onDone: () => onSaved(form) },
+    { onDone: (id) => onSaved(form, id) },
   );
   const change = (changes: Partial<GroupForm>) => setForm((before) => ({ ...before, ...changes }));
   return (

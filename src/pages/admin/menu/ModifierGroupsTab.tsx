@@ -55,9 +55,11 @@ export function ModifierGroupsTab({ head }: { head: TabHead }) {
         <ModifierGroupForm
           start={rules}
           onClose={() => setAdding(false)}
-          onSaved={(saved) => {
+          onSaved={(saved, id) => {
             setRules({ ...saved, name: '' });
             setAdding(false);
+            // Without options it is of no use yet.
+            setOpenedId(id);
           }}
         />
       )}

@@ -18,14 +18,16 @@ export function PricePanel({ editor }: { editor: ProductEditor }) {
   const { form, edit } = editor;
   return (
     <Panel title="Harga & Margin" className="flex flex-col gap-3">
-      <CostField editor={editor} />
-      <NumberField
-        label="Margin %"
-        placeholder="0"
-        unit="%"
-        value={form.profitPercent}
-        onChange={(profitPercent) => edit({ profitPercent })}
-      />
+      <div className="grid grid-cols-2 gap-3">
+        <CostField editor={editor} />
+        <NumberField
+          label="Margin %"
+          placeholder="0"
+          unit="%"
+          value={form.profitPercent}
+          onChange={(profitPercent) => edit({ profitPercent })}
+        />
+      </div>
       <div>
         <p className="mb-1 text-label text-tinta-2">Untung dihitung dari</p>
         <SegmentedChoice
@@ -65,6 +67,7 @@ function CostField({ editor: { item, form, edit } }: { editor: ProductEditor }) 
   return (
     <RupiahInput
       label={`${name}${origin}`}
+      className={lockedBy && 'col-span-full'}
       lockedBy={lockedBy}
       value={form.hpp}
       onChange={(hpp) => edit({ hpp })}

@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react';
-import { useState, type ReactNode } from 'react';
+import { useRef, useState, type ReactNode } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
@@ -47,16 +47,19 @@ export function NewPricedName({
   placeholder: string;
   onAdd: (name: string, price: number) => Promise<unknown>;
 }) {
+  const form = useRef<HTMLFormElement>(null);
   const [name, setName] = useState('');
   const [price, setPrice] = useState('');
   const { save, busy, error } = useSave(() => onAdd(name.trim(), Number(price)), {
     onDone: () => {
       setName('');
       setPrice('');
+      form.current?.querySelector('input')?.focus();
     },
   });
   return (
     <form
+      ref={form}
       noValidate
       className="grid grid-cols-[minmax(0,1fr)_144px_auto] items-end gap-2"
       onSubmit={(event) => {

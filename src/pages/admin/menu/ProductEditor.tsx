@@ -6,6 +6,7 @@ import { Notice } from '@/components/ui/Notice';
 import { SaveBar } from '@/components/ui/SaveBar';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
 import { deleteMenuItem } from '@/services/menu/menu.service';
 import { useFeatureFlags } from '@/stores/feature-flags';
@@ -23,15 +24,21 @@ import { useProductEditor, type ProductEditor as Editor } from './use-product-ed
 export function ProductEditor({
   productId,
   categoryId,
+  onAdded,
   onClose,
 }: {
   productId: string | null;
   /** Where a new one belongs, as long as nobody says otherwise. */
   categoryId: string;
+  onAdded: (categoryId: string) => void;
   onClose: () => void;
 }) {
   const title = productId ? 'Edit Produk' : 'Tambah Produk Baru';
-  const { editor, failed, isGone } = useProductEditor(productId, categoryId, onClose);
+  const { editor, failed, isGone } = useProductEditor(productId, categoryId, (saved) => {
+    if (!productId) onAdded(saved.categoryId);
+    showToast(`${saved.name.trim()} tersimpan.`);
+    onClose();
+  });
   if (editor) return <OpenEditor title={title} editor={editor} onClose={onClose} />;
   return (
     <Screen title={title} back={onClose}>

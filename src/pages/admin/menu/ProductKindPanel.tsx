@@ -1,4 +1,6 @@
 import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { Notice } from '@/components/ui/Notice';
 import { NumberField } from '@/components/ui/NumberField';
@@ -11,6 +13,8 @@ import { itemKindOptions, type ItemKind } from '@/lib/menu/item-kind';
 import { formatQtyUnit } from '@/lib/money/quantity';
 import { clearBundle, markAsBundle } from '@/services/menu/bundles';
 import { MAX_GOODS_UNIT, PESAN_RESEP_BANYAK_BAHAN } from '@/services/stock/barang.service';
+import { useAuthStore } from '@/stores/auth.store';
+import { useFeatureFlags } from '@/stores/feature-flags';
 import { goodsUnitOf, storedForm } from './product-form';
 import type { ProductEditor } from './use-product-editor';
 
@@ -53,6 +57,7 @@ export function ProductKindPanel({ editor }: { editor: ProductEditor }) {
       <p className="text-label text-tinta-2">
         {options.find(({ nilai }) => nilai === form.kind)?.keterangan}
       </p>
+      {(form.kind === 'racikan' || form.kind === 'jasa') && <RecipeHint isNew={!item} />}
       <ResultLine error={switching.error} />
       {form.kind === 'barang' && <GoodsStock editor={editor} />}
       <EndOfTracking editor={editor} />
@@ -69,6 +74,29 @@ export function ProductKindPanel({ editor }: { editor: ProductEditor }) {
         />
       )}
     </Panel>
+  );
+}
+
+/** Says where the recipe is, when it isn't at the end of this form. */
+function RecipeHint({ isNew }: { isNew: boolean }) {
+  const navigate = useNavigate();
+  const { recipe } = useFeatureFlags();
+  const isOwner = useAuthStore((state) => state.currentUser?.role === 'owner');
+  if (recipe) {
+    return isNew && <p className="text-label text-tinta-2">Resepnya diisi sesudah produk ini disimpan.</p>;
+  }
+  if (!isOwner) return null;
+  return (
+    <div className="flex items-center justify-between gap-3 text-label text-tinta-2">
+      Resep belum dinyalakan di Jenis Usaha &amp; Fitur.
+      <Button
+        size="sedang"
+        className="shrink-0 text-tinta"
+        onClick={() => void navigate('/admin/business-features')}
+      >
+        Nyalakan
+      </Button>
+    </div>
   );
 }
 

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { useNavigate } from 'react-router';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { NumberField } from '@/components/ui/NumberField';
@@ -42,7 +43,8 @@ export function RecipeEditor({ itemId, outletId }: { itemId: string; outletId: s
 }
 
 function NewLine({ itemId, outletId }: { itemId: string; outletId: string }) {
-  const { data: materials = [] } = useQuery(allMaterialsQuery);
+  const navigate = useNavigate();
+  const { data: materials } = useQuery(allMaterialsQuery);
   const [materialId, setMaterialId] = useState('');
   const [amount, setAmount] = useState('');
   const [unit, setUnit] = useState('');
@@ -59,6 +61,16 @@ function NewLine({ itemId, outletId }: { itemId: string; outletId: string }) {
       },
     },
   );
+  if (materials?.length === 0) {
+    return (
+      <div className="mt-4 flex items-center justify-between gap-3">
+        Bahan bakunya dicatat dulu di Inventori.
+        <Button size="sedang" className="shrink-0" onClick={() => void navigate('/admin/inventory')}>
+          Buka Inventori
+        </Button>
+      </div>
+    );
+  }
   return (
     <form
       noValidate
@@ -77,12 +89,12 @@ function NewLine({ itemId, outletId }: { itemId: string; outletId: string }) {
           label="Bahan baku"
           options={[
             { value: '', label: '— Pilih Bahan Baku —' },
-            ...materials.map((one) => ({ value: one.id, label: `${one.name} (${one.unit})` })),
+            ...(materials ?? []).map((one) => ({ value: one.id, label: `${one.name} (${one.unit})` })),
           ]}
           value={materialId}
           onChange={(id) => {
             setMaterialId(id);
-            setUnit(materials.find((one) => one.id === id)?.unit ?? '');
+            setUnit(materials?.find((one) => one.id === id)?.unit ?? '');
           }}
         />
         <NumberField label="Jumlah" placeholder="0" value={amount} onChange={setAmount} />

@@ -17,12 +17,17 @@ import {
   storedForm,
   withEdit,
   type ProductEdits,
+  type ProductForm,
 } from './product-form';
 
 export type ProductEditor = NonNullable<ReturnType<typeof useProductEditor>['editor']>;
 
 /** One product in the editor: as it is stored, what was changed since, and the one save for both. */
-export function useProductEditor(productId: string | null, categoryId: string, onSaved: () => void) {
+export function useProductEditor(
+  productId: string | null,
+  categoryId: string,
+  onSaved: (form: ProductForm) => void,
+) {
   const id = productId ?? '';
   const outlet = useAppStore((state) => state.outlet);
   const user = useAuthStore((state) => state.currentUser);
@@ -72,7 +77,7 @@ export function useProductEditor(productId: string | null, categoryId: string, o
     {
       onDone: () => {
         setDraft(() => undefined);
-        onSaved();
+        onSaved(form);
       },
     },
   );

@@ -31,7 +31,8 @@ export async function sealBackup(payload: Bytes, { dek, bungkus, sidik }: Backup
   const data = new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, payload));
   const pieces: BlobPart[] = [headOf({ kunci: sidik, bungkus, iv: base64Text(iv) })];
   for (let from = 0; from < data.length; from += PIECE_BYTES) {
-    pieces.push(toBase64(data.subarray(from, from + PIECE_BYTES)));
+    // As a blob it needn't stay in memory until the file is whole.
+    pieces.push(new Blob([toBase64(data.subarray(from, from + PIECE_BYTES))]));
   }
   return new Blob([...pieces, TAIL]);
 }

@@ -17,10 +17,11 @@ const PIECE = 1024 * 1024;
 
 export async function writePayload(
   head: PayloadHead,
-  tables: Iterable<[name: string, rows: Iterable<PayloadRow>]>,
+  /** Each row as JSON. */
+  tables: Iterable<[name: string, rows: Iterable<string>]>,
 ): Promise<Bytes> {
-  const encoder = new TextEncoder();
-  const pieces: Bytes[] = [];
+  // As blobs: the browser may keep those on the disk until they are joined.
+  const pieces: Blob[] = [];
   let text = `${JSON.stringify(head).slice(0, -1)},"tables":{`;
   let betweenTables = '';
   for (const [name, rows] of tables) {
@@ -28,17 +29,15 @@ export async function writePayload(
     betweenTables = ',';
     let betweenRows = '';
     for (const row of rows) {
-      text += betweenRows + JSON.stringify(row);
+      text += betweenRows + row;
       betweenRows = ',';
       if (text.length < PIECE) continue;
-      pieces.push(encoder.encode(text));
+      pieces.push(new Blob([text]));
       text = '';
     }
     text += ']';
   }
-  pieces.push(encoder.encode(`${text}}}`));
-  // The browser may keep the pieces on the disk until they are joined.
-  return new Uint8Array(await new Blob(pieces.splice(0)).arrayBuffer());
+  return new Uint8Array(await new Blob([...pieces, `${text}}}`]).arrayBuffer());
 }
 
 /** Where one value of the text begins and ends. */

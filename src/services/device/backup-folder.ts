@@ -26,7 +26,7 @@ export const BACKUP_EXTENSION = '.svbackup';
 export const BACKUP_DIRECTORIES = ['documents', 'app'] as const satisfies readonly FilePlace[];
 const COPY_ENDING = `-baru${BACKUP_EXTENSION}`;
 const FOLDER = 'Sorvena';
-const PIECE_BYTES = 4 * 1024 * 1024;
+const PIECE_BYTES = 1024 * 1024;
 
 /** "backup_20261223_094100.svbackup": the time is that on the tablet's clock. */
 export function timedFileName(prefix: string, extension: string, time = new Date()): string {
@@ -124,7 +124,8 @@ async function isSame(one: Blob, other: Blob): Promise<boolean> {
         async (blob) => new Uint8Array(await blob.slice(from, from + PIECE_BYTES).arrayBuffer()),
       ),
     );
-    if (ours!.some((byte, at) => byte !== theirs![at])) return false;
+    // A plain loop, as the counter's thread runs it: a function for each byte would hold up taps.
+    for (let at = 0; at < ours!.length; at += 1) if (ours![at] !== theirs![at]) return false;
   }
   return true;
 }

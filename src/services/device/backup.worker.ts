@@ -3,14 +3,7 @@ import type { Database } from '@sqlite.org/sqlite-wasm';
 import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
 import { decryptLegacyBackup, openBackup, sealBackup, type BackupEnvelope } from '@/lib/backup/backup-format';
 import type { BackupKeyRecord } from '@/lib/backup/backup-key';
-import {
-  readPayload,
-  readRows,
-  writePayload,
-  type Payload,
-  type PayloadHead,
-  type PayloadRow,
-} from '@/lib/backup/payload';
+import { readPayload, readRows, writePayload, type Payload, type PayloadHead } from '@/lib/backup/payload';
 import { exportSqliteImage, openSqliteImage } from '@/platform/sqlite-module';
 import type { WorkerAnswer, WorkerCall } from '@/platform/worker-calls';
 import { AUDIT_ROWS, BACKUP_TABLES } from './backup-tables';
@@ -74,31 +67,48 @@ scope.onmessage = async ({ data: { id, operation, args } }: MessageEvent<WorkerC
   }
 };
 
-function* tablesOf(db: Database): Generator<[string, Iterable<PayloadRow>]> {
+function* tablesOf(db: Database): Generator<[string, Iterable<string>]> {
+  // The copy is the worker's own: what belongs to the device alone needn't be passed over, it can go.
+  const local = (db.selectValues('SELECT key FROM app_settings') as string[]).filter(isDeviceLocalSetting);
+  db.exec({
+    sql: 'DELETE FROM app_settings WHERE key IN (SELECT value FROM json_each(?))',
+    bind: [JSON.stringify(local)],
+  });
   const sources = [
-    ...BACKUP_TABLES.map((table) => [table, `FROM "${table}"`] as const),
-    ['audit_log', `FROM audit_log ORDER BY created_at DESC LIMIT ${AUDIT_ROWS}`] as const,
+    ...BACKUP_TABLES.map((table) => [table, `"${table}"`] as const),
+    ['audit_log', `(SELECT * FROM audit_log ORDER BY created_at DESC LIMIT ${AUDIT_ROWS})`] as const,
   ];
-  const counts = sources.map(([, from]) => Number(db.selectValue(`SELECT COUNT(*) FROM (SELECT 1 ${from})`)));
+  const counts = sources.map(([, from]) => Number(db.selectValue(`SELECT COUNT(*) FROM ${from}`)));
   const progress = { done: 0, total: counts.reduce((sum, count) => sum + count, 0) };
   for (const [table, from] of sources) yield [table, rowsOf(db, table, from, progress)];
 }
 
+/** The rows as JSON. SQLite writes it ten times faster than it hands out the values. */
 function* rowsOf(
   db: Database,
   table: string,
   from: string,
   progress: { done: number; total: number },
-): Generator<PayloadRow> {
-  const selected = db.prepare(`SELECT * ${from}`);
-  try {
-    while (selected.step()) {
-      const row = selected.get({}) as PayloadRow;
-      progress.done += 1;
-      if (progress.done % 5000 === 0) tell(progress.done / progress.total);
-      if (table !== 'app_settings' || !isDeviceLocalSetting(String(row.key))) yield row;
+): Generator<string> {
+  const columns = db.selectValues('SELECT name FROM pragma_table_info(?)', [table]) as string[];
+  const whole = columns.map((name) => `'${name}', "${name}"`).join(', ');
+  const filled = columns.map(
+    (name) => `CASE WHEN "${name}" IS NULL THEN '' ELSE ',"${name}":' || json_quote("${name}") END`,
+  );
+  // The first row names every column. In the others, what is empty would be half of the file.
+  for (const select of [
+    `SELECT json_object(${whole}) FROM ${from} LIMIT 1`,
+    `SELECT '{' || SUBSTR(${filled.join(' || ')}, 2) || '}' FROM ${from} LIMIT -1 OFFSET 1`,
+  ]) {
+    const selected = db.prepare(select);
+    try {
+      while (selected.step()) {
+        progress.done += 1;
+        if (progress.done % 5000 === 0) tell(progress.done / progress.total);
+        yield selected.getString(0)!;
+      }
+    } finally {
+      selected.finalize();
     }
-  } finally {
-    selected.finalize();
   }
 }

@@ -1,4 +1,4 @@
-import { dalamTransaksiTanpaKunciAsing, type BatchStatement, type Query, type SqlValue } from '@/db/database';
+import { dalamTransaksiTanpaKunciAsing, type BatchStatement, type Query } from '@/db/database';
 import { rotateDataEpochStatements } from '@/db/data-epoch';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
@@ -126,10 +126,18 @@ async function fillTable({ query, runBatch }: Tools, source: BackupRows, table: 
     // Columns that the table has no more go, and those it has got since take their defaults.
     columns ??= Object.keys(rows[0]!).filter((name) => known.has(name));
     if (columns.length === 0) return;
-    const names = columns.map((name) => `"${name}"`).join(', ');
-    const statement = `INSERT OR IGNORE INTO "${table}" (${names}) VALUES (${columns.map(() => '?').join(', ')})`;
-    await runBatch(
-      rows.map((row) => ({ statement, values: columns!.map((name) => (row[name] ?? null) as SqlValue) })),
+    const filled = new Set(
+      rows.flatMap((row) => Object.keys(row).filter((name) => (row[name] ?? null) !== null)),
     );
+    const values = columns.map((name) => (filled.has(name) ? `json_extract(value, '$."${name}"')` : 'NULL'));
+    await runBatch([
+      {
+        // The rows as one text: binding them value by value takes twice as long. The limit keeps SQLite from
+        // reading a row's text anew for each of its columns.
+        statement: `INSERT OR IGNORE INTO "${table}" (${columns.map((name) => `"${name}"`).join(', ')})
+          SELECT ${values.join(', ')} FROM (SELECT value FROM json_each(?) LIMIT -1)`,
+        values: [JSON.stringify(rows)],
+      },
+    ]);
   }
 }

@@ -19,6 +19,7 @@ import { createItemVariant } from '@/services/menu/variants';
 import { saveOrderOpen } from '@/services/order/keep-bill';
 import { saveOrder } from '@/services/order/save-paid';
 import { updateOutletSettings } from '@/services/settings/outlet-settings.service';
+import { listFailedPushRows, requeueFailedRows } from './push/refusals';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
 
 const SARI = { name: 'Sari', email: 'sari@warung.id', password: 'rahasia123', pin: '518274' };
@@ -66,6 +67,22 @@ test('all that a café has made before it is connected reaches the server, and s
   expect(proposals.size).toBe(0);
   expect(await query('SELECT * FROM tolakan_baris')).toEqual([]);
   expect(await signInByPin(sari, SARI.pin)).toMatchObject({ ok: true });
+});
+
+test('a table that the server refuses is listed, and goes again when somebody asks for it', async () => {
+  await setUpBusiness();
+  await connectWithPairingCode('K7Q2M9', 'Kasir', () => undefined);
+  await runBatch([settingStatement('mode', 'online')]);
+  const { records } = server.business.sync;
+  records.change('outlets', OUTLET_ID, { tax_rate: 10 });
+  records.store('dining_tables', { id: 'pusat', room_id: 'teras', table_number: 'A1' });
+  await syncNow(true);
+  expect(await listFailedPushRows()).toMatchObject([{ baris_id: 'a1', alasan: 'Meja A1 sudah ada.' }]);
+  records.remove('dining_tables', 'pusat');
+  expect(await requeueFailedRows()).toBe(1);
+  await syncNow(true);
+  expect(records.find('dining_tables', 'a1')).toBeDefined();
+  expect(await listFailedPushRows()).toEqual([]);
 });
 
 /** A floor, a menu, prices, people, rules and bills of its own, beside what every tablet begins with. */

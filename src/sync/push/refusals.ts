@@ -115,7 +115,9 @@ export async function requeueFailedRows(): Promise<number> {
       ...(columns.get(tabel)?.has('versi_lokal')
         ? [
             {
-              statement: `UPDATE ${tabel} SET is_dirty = 1 WHERE ${keyColumnOf(tabel)} = ? AND is_dirty = 1`,
+              // A refused room or table is marked by -1, and without it a new one again.
+              statement: `UPDATE ${tabel} SET is_dirty = MAX(is_dirty, 0)
+                WHERE ${keyColumnOf(tabel)} = ? AND is_dirty IN (1, -1)`,
               values: [baris_id],
             },
           ]

@@ -20,7 +20,7 @@ interface KdsOrderCardProps {
   isOldest: boolean;
   /** It holds one dish of its order, whose own button is enough. */
   isSingle: boolean;
-  /** Only where the screen stands at the counter, in reach of a hand: elsewhere it is read from afar. */
+  /** Only where the screen stands at the counter. */
   canReject: boolean;
   onMarkItem: (item: BoardItem) => void;
   onMarkCard: (card: BoardCard) => void;
@@ -36,7 +36,7 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
   return (
     <article
       aria-label={`${placeOf(card)}, #${card.local_order_number}`}
-      className={`overflow-hidden rounded-kartu bg-kertas [contain-intrinsic-size:auto_320px] [content-visibility:auto] ${isOldest ? 'outline-4 outline-tinta' : ''} ${isDone ? 'opacity-50' : ''}`}
+      className={`overflow-hidden rounded-kartu bg-kertas [contain-intrinsic-size:auto_320px] [content-visibility:auto] ${isOldest ? 'outline-8 outline-tinta' : ''} ${isDone ? 'opacity-50' : ''}`}
     >
       <CardHead {...props} />
       <ul>
@@ -75,7 +75,7 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
                   </>
                 )}
               </span>
-              <KdsItemText item={item} isFar={!canReject} />
+              <KdsItemText item={item} />
             </div>
           </li>
         ))}
@@ -126,7 +126,8 @@ function CardHead({ card, minutes, isOldest }: KdsOrderCardProps) {
           {card.order_status === 'paid' && <StateTag state="baik">Lunas</StateTag>}
         </p>
         <p className="ml-auto">
-          {isOldest && <b className="font-tebal">Paling lama · </b>}
+          {/* It takes no height: the card keeps its size when it becomes the oldest. */}
+          {isOldest && <b className="-my-1 mr-2 inline-block text-judul/none font-tebal">Paling lama</b>}
           {formatClock(parseStoredTime(card.created_at))}
         </p>
       </div>
@@ -134,19 +135,11 @@ function CardHead({ card, minutes, isOldest }: KdsOrderCardProps) {
   );
 }
 
-function KdsItemText({
-  item: { name, komponen, modifiers, notes },
-  isFar,
-}: {
-  item: BoardItem;
-  isFar: boolean;
-}) {
-  const detail = isFar ? 'text-judul tegak:text-layar' : 'text-judul';
+function KdsItemText({ item: { name, komponen, modifiers, notes } }: { item: BoardItem }) {
+  const detail = 'text-judul tegak:text-layar';
   return (
     <>
-      <p className={`font-tebal wrap-break-word ${isFar ? 'text-layar tegak:text-uang' : 'pt-1 text-layar'}`}>
-        {name}
-      </p>
+      <p className="text-layar font-tebal wrap-break-word tegak:text-uang">{name}</p>
       {komponen?.split('\n').map((dish) => (
         <p key={dish} className={`pl-6 -indent-6 font-tegas ${detail}`}>
           ↳ {dish}

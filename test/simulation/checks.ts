@@ -49,7 +49,9 @@ function undoneWork({ sync }: Business, counters: readonly Counters[], touched: 
   if (counters.some(({ tablet }) => tablet.timesEmptied() > 0)) return [];
   return counters.flatMap(({ cashier, tablet }) =>
     [...cashier.left].flatMap(([id, left]) => {
-      if (touched.isShared(id) || isListed(tablet.database, id)) return [];
+      // The server moves dishes that come after the payment to a bill of their own.
+      const lines = sync.records.under('order_items', id).map(({ data }) => textOf(data.id));
+      if (touched.isShared([id, ...lines]) || isListed(tablet.database, id)) return [];
       const there = storedBill(sync.records, id);
       return there.join() === left.join()
         ? []

@@ -12,7 +12,8 @@ export class Touched {
     return ids;
   }
 
-  isShared(id: string): boolean {
-    return (this.#by.get(id)?.size ?? 0) > 1;
+  /** Whether all that belongs together was touched by more than one. */
+  isShared(ids: readonly string[]): boolean {
+    return new Set(ids.flatMap((id) => [...(this.#by.get(id) ?? [])])).size > 1;
   }
 }

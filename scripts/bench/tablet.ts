@@ -1,10 +1,12 @@
 import type { Page } from 'playwright-core';
 import { openApp, WITH_DATABASE } from '#test/browser/app';
 import { openShift, OWNER_PIN, startBusiness } from '#test/browser/business';
+import { startCentralServer } from '#test/central-server/server';
 import { serveApp } from '#test/browser/serve';
 import { benchCounter, SLOWDOWN } from './counter';
 import { fillHistory, fillMenu, HISTORY } from './long-history';
 import { benchPayment } from './payment';
+import { benchSync } from './sync';
 import { measureStarts } from './start';
 import { tellAnswers, tellRatio } from './tell';
 
@@ -12,6 +14,9 @@ const SUPERIORS = 10;
 
 /** The built app in a browser, as on a tablet that has been in use for years. */
 export async function benchTablet(): Promise<void> {
+  const central = await startCentralServer();
+  // The built page may reach no other.
+  process.env.VITE_SERVER_ORIGIN = central.url;
   const server = await serveApp('.cache/bench');
   const app = await openApp(server.url + WITH_DATABASE);
   try {
@@ -32,9 +37,15 @@ export async function benchTablet(): Promise<void> {
 
     console.info(`\ncashier's screen, ${HISTORY.products} products, processor ${SLOWDOWN} times slower`);
     await benchCounter(app.page);
+
+    console.info('\nwith 100,000 orders and 5,000 products at the central server');
+    // A browser that starts anew has its whole speed again.
+    await unlock(await app.restart());
+    await benchSync(app.page, central);
   } finally {
     await app.close();
     await server.close();
+    await central.close();
   }
 }
 

@@ -31,7 +31,7 @@ export function resendProgressStatements(orders: readonly PulledRow[] = []): Bat
   if (orders.length === 0) return [];
   return [
     {
-      statement: `UPDATE orders SET is_dirty = 1 WHERE id IN (SELECT value FROM json_each(?)) AND is_dirty = 0
+      statement: `UPDATE orders SET is_dirty = 1 WHERE id IN (SELECT value FROM json_each(?)) AND +is_dirty = 0
         AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND is_dirty = 1)`,
       values: [JSON.stringify(orders.map(({ id }) => id))],
     },

@@ -57,7 +57,7 @@ async function findRenamed(table: LoyaltyTable, rows: readonly PulledRow[]): Pro
   const key = conflictKeyOf(table);
   const found = await query<{ lama: string; baru: string }>(
     `SELECT sini.id AS lama, json_extract(tarikan.value, '$[0]') AS baru FROM json_each(?) AS tarikan
-     JOIN ${table} AS sini ON ${key.map((column, at) => `sini.${column} = json_extract(tarikan.value, '$[${at + 1}]')`).join(' AND ')}
+     CROSS JOIN ${table} AS sini ON ${key.map((column, at) => `sini.${column} = json_extract(tarikan.value, '$[${at + 1}]')`).join(' AND ')}
      WHERE sini.id <> baru ${table === 'loyalty_tiers' ? 'AND COALESCE(sini.is_dirty, 0) = 0' : ''}`,
     [JSON.stringify(rows.map((row) => [row.id, ...key.map((column) => row[column] ?? null)]))],
   );
@@ -68,7 +68,7 @@ async function findRenamed(table: LoyaltyTable, rows: readonly PulledRow[]): Pro
 async function findMovedMembers(rows: readonly PulledRow[]): Promise<Set<string>> {
   const found = await query<{ id: string }>(
     `SELECT sini.id FROM json_each(?) AS tarikan
-     JOIN loyalty_members AS sini ON sini.id = json_extract(tarikan.value, '$[0]')
+     CROSS JOIN loyalty_members AS sini ON sini.id = json_extract(tarikan.value, '$[0]')
      WHERE sini.outlet_id IS NOT json_extract(tarikan.value, '$[1]')
        OR sini.phone IS NOT json_extract(tarikan.value, '$[2]')`,
     [JSON.stringify(rows.map(({ id, outlet_id, phone }) => [id, outlet_id ?? null, phone ?? null]))],

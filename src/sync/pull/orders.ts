@@ -43,7 +43,7 @@ export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Prom
   if (orders.length === 0) return { all: new Set(), parked: [], disputed: [] };
   const stored = await query<{ id: string; is_dirty: number; push_gagal: number }>(
     `SELECT o.id, COALESCE(o.is_dirty, 0) AS is_dirty, COALESCE(o.push_gagal, 0) AS push_gagal
-     FROM json_each(?) AS tarikan JOIN orders AS o ON o.id = json_extract(tarikan.value, '$[0]')
+     FROM json_each(?) AS tarikan CROSS JOIN orders AS o ON o.id = json_extract(tarikan.value, '$[0]')
      WHERE o.is_dirty = 1 OR ${isDisputed('o', {
        status: "json_extract(tarikan.value, '$[1]')",
        receipt: "json_extract(tarikan.value, '$[2]')",

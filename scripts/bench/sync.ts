@@ -1,0 +1,110 @@
+import { execFileSync } from 'node:child_process';
+import type { Page } from 'playwright-core';
+import { linkTablet } from '#test/browser/linked-tablet';
+import type { CentralServer } from '#test/central-server/server';
+import { MASTER_TABLES } from '#test/central-server/sync/pull';
+import type { Row } from '#test/central-server/sync/records';
+import { tellRatio } from './tell';
+
+const ORDERS = 100_000;
+const PRODUCTS = 5000;
+const PAYMENTS = 30;
+const WATCHED_MS = 5000;
+
+/** A tablet that connects to a business with a long history, while its cashier goes on selling. */
+export async function benchSync(page: Page, server: CentralServer): Promise<void> {
+  await shareMasters(page, server);
+  fillServer(server);
+  const pay = () =>
+    page.evaluate(async (times) => (await appDatabase.savedBills()).paySavedBills(times), PAYMENTS);
+  const quiet = await pay();
+  const idle = await memoryOf(page);
+  const pulls = () => server.calls.filter(({ path }) => path.endsWith('/sync/pull')).length;
+  await linkTablet(page, {
+    server_url: server.url,
+    sync_server_ready: '1',
+    mode: 'online',
+    device_id: 'perangkat-1',
+    device_code: 'K1',
+  });
+  // The first answer brings the products, those after it the orders.
+  while (pulls() < 2) await page.waitForTimeout(50);
+  const start = performance.now();
+  const before = pulls();
+  const busy = await pay();
+  const more = (await memoryOf(page)) - idle;
+  await page.waitForTimeout(WATCHED_MS);
+  const orders = (pulls() - before) * server.business.sync.pageSize;
+  const seconds = (performance.now() - start) / 1000;
+  tellRatio('payment during the first pull', busy, quiet, 2);
+  console.info(
+    `memory during the first pull             ${more.toFixed(0).padStart(5)} MB more   (goal 300 MB)`,
+  );
+  console.info(`orders pulled in a second                ${(orders / seconds).toFixed(0).padStart(5)}`);
+}
+
+/** The server knows what the tablet sells with, as if it had been connected long ago. */
+async function shareMasters(page: Page, { business }: CentralServer): Promise<void> {
+  for (const table of ['outlets', ...MASTER_TABLES]) {
+    const rows = await page.evaluate((name) => appDatabase.query<Row>(`SELECT * FROM ${name}`), table);
+    for (const row of rows) business.sync.records.store(table, row);
+  }
+}
+
+function fillServer({ business }: CentralServer): void {
+  const { records } = business.sync;
+  const outlet_id = records.rows('outlets').at(-1)!.id;
+  const category_id = records.rows('menu_categories')[0]!.id;
+  for (let n = 1; n <= PRODUCTS; n += 1) {
+    records.store('menu_items', {
+      id: `barang-${n}`,
+      category_id,
+      name: `Barang ${n}`,
+      base_price: 10_000,
+      is_active: 1,
+      is_available: 1,
+      sort_order: n,
+    });
+  }
+  for (let n = 1; n <= ORDERS; n += 1) {
+    const created_at = new Date(Date.now() - n * 300_000).toISOString();
+    const id = `pusat-${n}`;
+    records.store('orders', {
+      id,
+      local_order_number: `K2-${n}`,
+      outlet_id,
+      order_type: 'takeaway',
+      subtotal: 10_000,
+      total: 10_000,
+      payment_method: 'cash',
+      status: 'paid',
+      created_at,
+      updated_at: created_at,
+    });
+    records.store('order_items', {
+      id,
+      order_id: id,
+      menu_item_id: `barang-${(n % PRODUCTS) + 1}`,
+      name: 'Barang',
+      unit_price: 10_000,
+      quantity: 1,
+      subtotal: 10_000,
+      status: 'served',
+      created_at,
+    });
+  }
+}
+
+/** Of the page's own process with its workers, in MB. */
+async function memoryOf(page: Page): Promise<number> {
+  const browser = await page.context().browser()!.newBrowserCDPSession();
+  const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
+  const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => String(id));
+  const sizes = execFileSync('ps', ['-o', 'rss=', '-p', pages.join(',')], { encoding: 'utf8' });
+  return (
+    sizes
+      .trim()
+      .split(/\s+/)
+      .reduce((sum, size) => sum + Number(size), 0) / 1024
+  );
+}

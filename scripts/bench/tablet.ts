@@ -4,9 +4,10 @@ import { openShift, OWNER_PIN, startBusiness } from '#test/browser/business';
 import { startCentralServer } from '#test/central-server/server';
 import { serveApp } from '#test/browser/serve';
 import { benchCounter, SLOWDOWN } from './counter';
-import { fillHistory, fillMenu, HISTORY } from './long-history';
+import { fillHistory, fillMenu, fillOpenBills, HISTORY } from './long-history';
 import { benchPayment } from './payment';
 import { benchSync } from './sync';
+import { benchScreens } from './screens';
 import { measureStarts } from './start';
 import { tellAnswers, tellRatio } from './tell';
 
@@ -34,6 +35,10 @@ export async function benchTablet(): Promise<void> {
     tellAnswers(`wrong PIN, ${SUPERIORS} superiors`, await app.page.evaluate(tryWrongPins, SUPERIORS), 300);
     await unlock(app.page);
     await benchPayment(app.page);
+
+    await app.page.evaluate(fillOpenBills, HISTORY);
+    console.info(`\nopening a screen, with ${HISTORY.orders} orders and ${HISTORY.debts} debts`);
+    await benchScreens(app.page);
 
     console.info(`\ncashier's screen, ${HISTORY.products} products, processor ${SLOWDOWN} times slower`);
     await benchCounter(app.page);

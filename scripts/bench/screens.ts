@@ -1,0 +1,45 @@
+import type { Page } from 'playwright-core';
+import { tellAnswers } from './tell';
+
+const OPENINGS = 5;
+
+/** Each with what stands on it as soon as it can be read. */
+const SCREENS: readonly (readonly [what: string, path: string, text: string, goal: number])[] = [
+  ['past orders', '/kasir/history', 'T1-2025', 300],
+  ['debts of guests', '/admin/receivables', 'Terima Pembayaran', 300],
+  ['summary of the open shift', '/shift/summary/:shift', 'Seharusnya di laci', 300],
+  ['closing the shift', '/shift/close', 'Pesanan belum dibayar', 300],
+  ['200 open bills', '/kasir/open-bill', 'Ibu 1', 300],
+  ['100 orders in the kitchen', '/kasir/kds', 'T1-2026', 500],
+];
+
+/** From the tap until the list can be read. */
+export async function benchScreens(page: Page): Promise<void> {
+  const [shift] = await page.evaluate(() =>
+    appDatabase.query<{ id: string }>("SELECT id FROM shifts WHERE status = 'open'"),
+  );
+  for (const [what, path, text, goal] of SCREENS) {
+    const taken: number[] = [];
+    for (let turn = 0; turn < OPENINGS; turn += 1) {
+      taken.push(await page.evaluate(openScreen, { path: path.replace(':shift', shift!.id), text }));
+    }
+    tellAnswers(what, taken, goal);
+  }
+}
+
+/** Runs in the browser. */
+async function openScreen({ path, text }: { path: string; text: string }): Promise<number> {
+  const isShown = () => document.querySelector('main')!.textContent.includes(text);
+  location.hash = '/semua-menu';
+  while (isShown()) await new Promise(requestAnimationFrame);
+  // As after a sale: nothing that was read before is still good.
+  await appDatabase.run("UPDATE orders SET notes = notes WHERE id = 'lama-1'");
+  await appDatabase.run("UPDATE receivables SET notes = notes WHERE id = 'lama-1'");
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  const start = performance.now();
+  location.hash = path;
+  while (!isShown()) await new Promise(requestAnimationFrame);
+  // The frame that shows it has been drawn by then.
+  await new Promise((resolve) => setTimeout(resolve));
+  return performance.now() - start;
+}

@@ -38,7 +38,10 @@ async function openScreen({ path, text }: { path: string; text: string }): Promi
   await new Promise((resolve) => setTimeout(resolve, 300));
   const start = performance.now();
   location.hash = path;
-  while (!isShown()) await new Promise(requestAnimationFrame);
+  while (!isShown()) {
+    if (performance.now() - start > 20_000) throw new Error(`${path} never shows "${text}".`);
+    await new Promise(requestAnimationFrame);
+  }
   // The frame that shows it has been drawn by then.
   await new Promise((resolve) => setTimeout(resolve));
   return performance.now() - start;

@@ -34,11 +34,10 @@ export async function benchTablet(): Promise<void> {
 
     tellAnswers(`wrong PIN, ${SUPERIORS} superiors`, await app.page.evaluate(tryWrongPins, SUPERIORS), 300);
     await unlock(app.page);
-    await benchPayment(app.page);
-
     await app.page.evaluate(fillOpenBills, HISTORY);
     console.info(`\nopening a screen, with ${HISTORY.orders} orders and ${HISTORY.debts} debts`);
     await benchScreens(app.page);
+    await benchPayment(app.page);
 
     console.info(`\ncashier's screen, ${HISTORY.products} products, processor ${SLOWDOWN} times slower`);
     await benchCounter(app.page);

@@ -1,0 +1,79 @@
+import { beforeEach, expect, test } from 'vitest';
+import { query, run, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
+import { todayWib } from '@/lib/time';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { listAvailableTables, listRoomsWithTables } from './rooms';
+
+let counter: Counter;
+let tables: string[];
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+  const rows = await query<{ id: string }>('SELECT id FROM dining_tables ORDER BY table_number');
+  tables = rows.map(({ id }) => id);
+});
+
+test('the floor knows of every table who sits there, what they owe, and who comes next', async () => {
+  const [first, last] = [await seat(tables[0]!), await seat(tables[0]!)];
+  await reserve('lama', '2020-01-01', '10:00', 'confirmed');
+  await reserve('duduk', todayWib(), '11:00', 'seated');
+  await reserve('nanti', todayWib(), '19:00', 'confirmed');
+  await reserve('batal', todayWib(), '09:00', 'cancelled');
+
+  // The outlet charges only what the kitchen has made.
+  expect((await tableOf(tables[0]!)).total_bill).toBe(0);
+  await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
+  const totals = await query<{ total: number }>('SELECT total FROM orders');
+  expect(await tableOf(tables[0]!)).toMatchObject({
+    status: 'occupied',
+    open_order: { id: last },
+    jumlah_bill: 2,
+    total_bill: totals.reduce((sum, { total }) => sum + total, 0),
+    upcoming_reservation: null,
+  });
+  expect(await tableOf(tables[1]!)).toMatchObject({
+    status: 'reserved',
+    open_order: null,
+    jumlah_bill: 0,
+    upcoming_reservation: { id: 'duduk' },
+    reservasi_berikut: { id: 'nanti' },
+  });
+
+  // Orders that share a guest's bill are paid in one go.
+  await run("UPDATE orders SET tagihan_tamu_id = 'tamu' WHERE id IN (?, ?)", [first, last]);
+  expect((await tableOf(tables[0]!)).jumlah_bill).toBe(1);
+});
+
+test('tables in use or out of use are not offered', async () => {
+  await seat(tables[0]!);
+  await run('UPDATE dining_tables SET is_active = 0 WHERE id = ?', [tables[1]!]);
+  const free = (await listAvailableTables(counter.outlet.id)).map(({ id }) => id);
+  expect(free.toSorted()).toEqual(tables.slice(2).toSorted());
+});
+
+async function tableOf(id: string) {
+  const rooms = await listRoomsWithTables(counter.outlet.id);
+  return rooms.flatMap(({ meja }) => meja).find((table) => table.id === id)!;
+}
+
+async function seat(tableId: string): Promise<string> {
+  const { payment: _, ...sale } = cashSale(counter, await cartOf(1), { orderType: 'dine_in', tableId });
+  return (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
+}
+
+function reserve(id: string, date: string, time: string, status: string): Promise<void> {
+  return runBatch([
+    insertRow('dining_reservations', {
+      id,
+      outlet_id: counter.outlet.id,
+      table_id: tables[1]!,
+      customer_name: 'Dewi',
+      reservation_date: date,
+      arrival_time: time,
+      status: status as 'confirmed',
+    }),
+  ]);
+}

@@ -20,13 +20,7 @@ export async function benchSync(page: Page, server: CentralServer): Promise<void
   const quiet = await pay();
   const idle = await memoryOf(page);
   const pulls = () => server.calls.filter(({ path }) => path.endsWith('/sync/pull')).length;
-  await linkTablet(page, {
-    server_url: server.url,
-    sync_server_ready: '1',
-    mode: 'online',
-    device_id: 'perangkat-1',
-    device_code: 'K1',
-  });
+  await linkTo(server, page);
   // The first answer brings the products, those after it the orders.
   while (pulls() < 2) await page.waitForTimeout(50);
   const start = performance.now();
@@ -43,8 +37,19 @@ export async function benchSync(page: Page, server: CentralServer): Promise<void
   console.info(`orders pulled in a second                ${(orders / seconds).toFixed(0).padStart(5)}`);
 }
 
+/** From here on the tablet syncs by itself. */
+export async function linkTo(server: CentralServer, page: Page): Promise<void> {
+  await linkTablet(page, {
+    server_url: server.url,
+    sync_server_ready: '1',
+    mode: 'online',
+    device_id: 'perangkat-1',
+    device_code: 'K1',
+  });
+}
+
 /** The server knows what the tablet sells with, as if it had been connected long ago. */
-async function shareMasters(page: Page, { business }: CentralServer): Promise<void> {
+export async function shareMasters(page: Page, { business }: CentralServer): Promise<void> {
   for (const table of ['outlets', ...MASTER_TABLES]) {
     const rows = await page.evaluate((name) => appDatabase.query<Row>(`SELECT * FROM ${name}`), table);
     for (const row of rows) business.sync.records.store(table, row);

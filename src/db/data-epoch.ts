@@ -1,20 +1,20 @@
 import { newId } from '@/lib/uuid';
-import { run, type BatchStatement } from './database';
+import { query, run, type BatchStatement, type Query } from './database';
 import { readSetting, settingStatement } from './settings';
 
 const CURRENT = 'epoch_versi';
 const PREVIOUS = 'epoch_versi_sebelum';
 
 /** Names this generation of the tablet's data, so that the server can tell it from data replaced since. */
-export async function readDataEpoch(): Promise<string> {
-  const stored = await readSetting(CURRENT);
+export async function readDataEpoch(read: Query = query): Promise<string> {
+  const stored = await readSetting(CURRENT, read);
   if (stored !== null) return stored;
   await run('INSERT OR IGNORE INTO app_settings (key, value) VALUES (?, ?)', [CURRENT, newId()]);
-  return (await readSetting(CURRENT)) ?? '';
+  return (await readSetting(CURRENT, read)) ?? '';
 }
 
-export async function readPreviousDataEpoch(): Promise<string> {
-  return (await readSetting(PREVIOUS)) ?? '';
+export async function readPreviousDataEpoch(read: Query = query): Promise<string> {
+  return (await readSetting(PREVIOUS, read)) ?? '';
 }
 
 /**

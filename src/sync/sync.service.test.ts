@@ -13,6 +13,8 @@ import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { saveOrder } from '@/services/order/save-paid';
 import { createStockTransfer } from '@/services/stock/transfer.service';
 import { wantWholeMastersStatement } from './pull/whole-masters';
+import { SENDING_STEP } from './push/push.service';
+import type { PushRecord } from './push/units';
 import {
   PESAN_MODE_OFFLINE,
   picuSinkronSegera,
@@ -170,6 +172,47 @@ test('who waits is answered by a run that began after the question', async () =>
   expect(paths()).toEqual([PULL, PULL]);
   void server.disturb(PULL, 'silent');
   expect(await sinkronSegeraDanTunggu(30)).toBe(false);
+});
+
+test('a run with nothing to send or fetch costs one request', async () => {
+  await sell();
+  // What was sent comes back once, and with it the cursor.
+  for (let run = 0; run < 2; run += 1) await syncNow(true);
+  server.calls.length = 0;
+  await syncNow(true);
+  // A till also looks for payments from guests' phones, which no run waits for.
+  const asked = server.calls.map(({ path }) => path).filter((path) => !path.endsWith('/pembayaran-tamu'));
+  expect(asked).toEqual([PULL]);
+});
+
+test('a long sending that breaks off goes on where it was, and tells how far it is', async () => {
+  const counter = await openCounter();
+  for (let sale = 0; sale < 40; sale += 1) await saveOrder(cashSale(counter, await cartOf(1, 1)));
+  const sentOrders = () =>
+    server.calls.flatMap(({ path, body }) =>
+      path === PUSH
+        ? (body.records as PushRecord[]).filter(({ table }) => table === 'orders').map(({ data }) => data.id)
+        : [],
+    );
+  const told: string[] = [];
+  const outcome = await syncNow(true, (step, label) => {
+    if (step !== SENDING_STEP) return;
+    told.push(label);
+    void server.disturb(PUSH, 'answer lost');
+  });
+  expect(outcome).toMatchObject({ success: false });
+  expect(told).toEqual(['Mengirim nota: 16 dari 40']);
+  const done = sentOrders().slice(0, 16);
+  expect(await query('SELECT id FROM orders WHERE is_dirty = 0 ORDER BY rowid')).toEqual(
+    done.map((id) => ({ id })),
+  );
+
+  server.calls.length = 0;
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(sentOrders()).toHaveLength(24);
+  expect(sentOrders()).not.toContain(done[0]);
+  expect(server.business.sync.records.rows('orders')).toHaveLength(40);
+  expect(server.business.sync.orderCount).toBe(40);
 });
 
 describe('when the pull fails', () => {

@@ -66,6 +66,7 @@ let rerunRequested = false;
 let autoSync: ReturnType<typeof setInterval> | undefined;
 let syncWaiters: Waiter[] = [];
 let stageToNote: ReturnType<typeof setTimeout> | undefined;
+let stage = '';
 
 /** What one run has come to, for those who wait for its end. */
 interface Run {
@@ -226,6 +227,7 @@ function failureOf(pull: PullOutcome, push: PushOutcome): string | undefined {
 
 function endRun({ number, hasStarted, hasSucceeded }: Run): void {
   clearTimeout(stageToNote);
+  stageToNote = undefined;
   if (hasStarted) note({ sync_selesai_pada: nowIso() });
   syncRunning = false;
   const waiting = syncWaiters;
@@ -239,12 +241,11 @@ function endRun({ number, hasStarted, hasSucceeded }: Run): void {
 
 /** For the connection screen: where a run stood that never ended. What passes in a moment isn't worth a write. */
 function noteStage(step: string, label: string): void {
-  const at = nowIso();
-  clearTimeout(stageToNote);
-  stageToNote = setTimeout(
-    () => note({ sync_tahap_terakhir: `${step}|${label}|${at}` }),
-    STAGE_WORTH_NOTING_MS,
-  );
+  stage = `${step}|${label}|${nowIso()}`;
+  stageToNote ??= setTimeout(() => {
+    stageToNote = undefined;
+    note({ sync_tahap_terakhir: stage });
+  }, STAGE_WORTH_NOTING_MS);
 }
 
 function note(settings: Record<string, string>): void {

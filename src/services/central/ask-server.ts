@@ -1,3 +1,4 @@
+import type { Query } from '@/db/database';
 import { readSettings } from '@/db/settings';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { ALAMAT_SERVER_BAWAAN, alamatServerDiizinkan } from '@/lib/web/alamat-server';
@@ -33,6 +34,11 @@ export interface ServerQuestion {
   lane?: string;
   /** What a message about a late body calls it: "tarikan". */
   label?: string;
+  /**
+   * How to read who asks and where: the sync's way is the background's, else each of its requests would pass for
+   * somebody at the counter and hold up its own work.
+   */
+  read?: Query;
   /** The answer has begun; its body follows. */
   onBegun?: () => void;
   signal?: AbortSignal;
@@ -101,9 +107,9 @@ export function serverRefusalText({ status, reply, text }: Refused): string {
 
 async function ask(question: ServerQuestion): Promise<ServerAnswer<Uint8Array<ArrayBuffer>>> {
   const { path, method = 'GET', limitMs, lane, label = `${method} ${path.split('?')[0]}`, signal } = question;
-  const { base, headers } = await senderOf(question.as ?? 'connected');
+  const { base, headers } = await senderOf(question.as ?? 'connected', question.read);
   if (!alamatServerDiizinkan(base)) return { kind: 'unreachable', error: new GalatBelumTersambung() };
-  const emptied = question.withEmptiedCount ? await headerKosongKe() : {};
+  const emptied = question.withEmptiedCount ? await headerKosongKe(question.read) : {};
 
   let status: number | undefined;
   try {
@@ -136,11 +142,12 @@ function inPlainWords(error: unknown): Error {
 
 async function senderOf(
   asker: Asker,
+  read?: Query,
 ): Promise<{ base: string | undefined; headers: Record<string, string> }> {
   if (typeof asker === 'object') {
     return { base: asker.base, headers: asker.token ? { Authorization: `Bearer ${asker.token}` } : {} };
   }
-  const stored = await readSettings(['server_url', 'device_token', 'sync_server_ready', 'mode']);
+  const stored = await readSettings(['server_url', 'device_token', 'sync_server_ready', 'mode'], read);
   const linked = stored.sync_server_ready === '1';
   const may = { connected: linked && stored.mode !== 'offline', linked, registered: true }[asker];
   return {

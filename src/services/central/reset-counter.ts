@@ -1,10 +1,10 @@
-import { runBatch, type BatchStatement } from '@/db/database';
+import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
 import { nowIso } from '@/lib/time';
 
 /** How often the outlet's data has been emptied here; null when this tablet doesn't know. */
-export async function readOutletResetCounter(outletId: string): Promise<number | null> {
-  const stored = await readSetting(keyOf(outletId));
+export async function readOutletResetCounter(outletId: string, read: Query = query): Promise<number | null> {
+  const stored = await readSetting(keyOf(outletId), read);
   return stored !== null && /^\d+$/.test(stored) ? Number(stored) : null;
 }
 

@@ -1,6 +1,7 @@
 import { alamatServerSah } from './server-address';
 import { outletOfDeviceToken } from './device-business';
 import { readOutletResetCounter } from './reset-counter';
+import { query, type Query } from '@/db/database';
 import { readSetting, readSettings } from '@/db/settings';
 
 export interface ServerConnection {
@@ -22,8 +23,8 @@ export async function readServerConnection(): Promise<ServerConnection> {
 }
 
 /** Empty on a tablet that isn't registered. */
-export async function getTokenPerangkat(): Promise<string> {
-  return (await readSetting('device_token')) ?? '';
+export async function getTokenPerangkat(read: Query = query): Promise<string> {
+  return (await readSetting('device_token', read)) ?? '';
 }
 
 /** Registered, and not switched to offline by its people. */
@@ -43,8 +44,9 @@ export async function sambunganPusat(
 }
 
 /** How often the outlet's data was emptied, as this tablet knows it: the server refuses older news. */
-export async function headerKosongKe(): Promise<Record<string, string>> {
-  const outletId = outletOfDeviceToken(await getTokenPerangkat()) ?? (await readSetting('outlet_id'));
-  const count = outletId ? await readOutletResetCounter(outletId) : null;
+export async function headerKosongKe(read: Query = query): Promise<Record<string, string>> {
+  const outletId =
+    outletOfDeviceToken(await getTokenPerangkat(read)) ?? (await readSetting('outlet_id', read));
+  const count = outletId ? await readOutletResetCounter(outletId, read) : null;
   return count === null ? {} : { 'X-Kosong-Ke': String(count) };
 }

@@ -1,3 +1,4 @@
+import { query } from '@/db/background';
 import { messageOf } from '@/lib/message-of';
 import { recordOf } from '@/lib/parse-object';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
@@ -35,7 +36,7 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
     console.info('[sync] sync_server_ready=0 — skipping pull');
     return { success: true, recordsPulled: 0 };
   }
-  if (!(await getTokenPerangkat())) throw new Error(PESAN_BELUM_TERDAFTAR);
+  if (!(await getTokenPerangkat(query))) throw new Error(PESAN_BELUM_TERDAFTAR);
   const sum: AppliedPull = { recordsPulled: 0, disapu: 0, ditahan: 0, dilepas: 0 };
   let tahap: PullStage = 'jaringan';
   let dikosongkan: OutletClearResult | null = null;
@@ -49,6 +50,7 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       const answer = await askServer({
         path: `/api/v1/mobile/sync/pull?outlet_id=${encodeURIComponent(outletId)}${since}${whole}`,
         headers: await pendingMoneyHeaders(outletId),
+        read: query,
         limitMs: 30_000,
         bodyMs: BODY_MS,
         label: 'tarikan',

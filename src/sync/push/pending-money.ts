@@ -1,5 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
-import { getFirst } from '@/db/background';
+import { getFirst, query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { SETTLED_STATUS_SQL } from '@/db/order-status';
 import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
@@ -135,7 +135,7 @@ export function storePendingDevicesStatements(list: unknown): BatchStatement[] {
 
 export async function readPendingDevices(): Promise<PendingDevice[]> {
   try {
-    const stored: unknown = JSON.parse((await readSetting(DEVICES_KEY)) ?? '[]');
+    const stored: unknown = JSON.parse((await readSetting(DEVICES_KEY, query)) ?? '[]');
     return Array.isArray(stored) ? (stored as PendingDevice[]) : [];
   } catch {
     return [];

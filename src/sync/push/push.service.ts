@@ -1,4 +1,6 @@
+import { getFirst, query, tellTogether } from '@/db/background';
 import { readDataEpoch, readPreviousDataEpoch } from '@/db/data-epoch';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 import { messageOf } from '@/lib/message-of';
 import { recordOf } from '@/lib/parse-object';
 import { masihDiJalan } from '@/lib/web/ambil-berbatas';
@@ -19,6 +21,8 @@ const PESAN_MASIH_DI_JALAN =
 const PESAN_DATA_BERUBAH =
   'Data perangkat berubah selama kiriman, misalnya cadangan dipulihkan. Sinkron diulang.';
 export const PUSH_LANE = 'push';
+/** Told after every batch, in words that say how far it is. */
+export const SENDING_STEP = 'sending';
 
 export type SyncProgress = (step: string, label: string, count: number) => void;
 
@@ -36,8 +40,8 @@ export async function pushChanges(outletId: string, onProgress?: SyncProgress): 
     console.info('[sync] sync_server_ready=0 — skipping push');
     return outcome;
   }
-  if (!(await getTokenPerangkat())) throw new Error(PESAN_BELUM_TERDAFTAR);
-  const epoch = await readDataEpoch();
+  if (!(await getTokenPerangkat(query))) throw new Error(PESAN_BELUM_TERDAFTAR);
+  const epoch = await readDataEpoch(query);
   const place = new PushPlace();
   let records = await collectPushRecords(outletId, place);
   onProgress?.('collect', 'Data lokal siap dikirim', records.length);
@@ -46,14 +50,23 @@ export async function pushChanges(outletId: string, onProgress?: SyncProgress): 
     return outcome;
   }
   if (masihDiJalan(PUSH_LANE)) return { ...outcome, success: false, error: PESAN_MASIH_DI_JALAN };
+  const unsent = await countUnsentOrders(outletId);
+  let sent = 0;
+  const sendPortion = async (portion: readonly PushRecord[]) => {
+    for (const batch of batchPushRecords(portion)) {
+      const answer = await send(outletId, batch, epoch);
+      const { accepted, refused } = await applyPushResults(batch, answer);
+      outcome.recordsPushed += accepted;
+      outcome.conflictCount += refused;
+      sent += batch.filter(({ table }) => table === 'orders').length;
+      if (unsent > 0) onProgress?.(SENDING_STEP, progressText(sent, unsent), sent);
+    }
+  };
   try {
     for (;;) {
-      for (const batch of batchPushRecords(records)) {
-        const answer = await send(outletId, batch, epoch);
-        const { accepted, refused } = await applyPushResults(batch, answer);
-        outcome.recordsPushed += accepted;
-        outcome.conflictCount += refused;
-      }
+      const portion = records;
+      // After every batch, the screens would read more than the sending itself.
+      await tellTogether(() => sendPortion(portion));
       if (place.isAtEnd) break;
       records = await collectPushRecords(outletId, place);
     }
@@ -67,6 +80,21 @@ export async function pushChanges(outletId: string, onProgress?: SyncProgress): 
   return outcome;
 }
 
+async function countUnsentOrders(outletId: string): Promise<number> {
+  const found = await getFirst<{ jumlah: number }>(
+    `SELECT COUNT(*) AS jumlah FROM orders
+     WHERE is_dirty = 1 AND outlet_id = ? AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK}`,
+    [outletId],
+  );
+  return found?.jumlah ?? 0;
+}
+
+/** Cashiers go on selling meanwhile: there may be more in the end than at the start. */
+function progressText(sent: number, unsent: number): string {
+  const [done, all] = [sent, Math.max(sent, unsent)].map((orders) => orders.toLocaleString('id-ID'));
+  return `Mengirim nota: ${done} dari ${all}`;
+}
+
 async function send(outletId: string, records: readonly PushRecord[], epoch: string): Promise<PushAnswer> {
   const key = await pushIdempotencyKey(outletId, records);
   await assertSameData(epoch);
@@ -75,12 +103,13 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
     path: '/api/v1/mobile/sync/push',
     headers: { 'Idempotency-Key': key, ...(await pendingMoneyHeaders(outletId)) },
     withEmptiedCount: true,
+    read: query,
     body: {
       outlet_id: outletId,
       idempotency_key: key,
       batch_id: key,
       epoch_versi: epoch,
-      epoch_sebelum: await readPreviousDataEpoch(),
+      epoch_sebelum: await readPreviousDataEpoch(query),
       records,
     },
     limitMs: 60_000,
@@ -95,7 +124,7 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
 
 /** What was sent, or what the answer is about, may belong to data that has been replaced since. */
 async function assertSameData(epoch: string): Promise<void> {
-  if ((await readDataEpoch()) !== epoch) throw new Error(PESAN_DATA_BERUBAH);
+  if ((await readDataEpoch(query)) !== epoch) throw new Error(PESAN_DATA_BERUBAH);
 }
 
 function readAnswer(reply: unknown): PushAnswer {

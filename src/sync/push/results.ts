@@ -1,4 +1,4 @@
-import { runBatch } from '@/db/background';
+import { runBatchBertahan } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import { nowIso } from '@/lib/time';
 import { nomorUlangNota } from '@/services/order/order-number';
@@ -45,7 +45,10 @@ interface Answered {
   result: PushResultItem | undefined;
 }
 
-/** Notes here what the server said to a batch. Whatever follows from one unit's answers is stored together. */
+/**
+ * Notes here what the server said to a batch, in one change: thousands of them follow each other after a day offline.
+ * What this database refuses holds back its own unit and nothing else.
+ */
 export async function applyPushResults(
   batch: readonly PushRecord[],
   answer: PushAnswer,
@@ -53,18 +56,23 @@ export async function applyPushResults(
   const results = matchResults(batch, answer.results);
   const all = [...results.values()];
   const context = { replayed: answer.replayed, columns: await loadPulledColumns() };
-  for (const { records } of unitsOf(batch)) {
+  const effects: BatchStatement[] = [];
+  const renumbered: string[] = [];
+  for (const { key: unit, records } of unitsOf(batch)) {
     const answered = records.map((record) => ({ record, result: results.get(record) }));
     const head = answered.find(({ record }) => isUnitTable(record.table));
-    const effects = head
+    const own = head
       ? unitEffects(head, answered, context)
       : answered.flatMap((one) => rowEffects(one, context));
-    await runBatch(effects);
+    effects.push(...own.map((statement) => ({ ...statement, unit })));
     const { record, result } = head ?? {};
     if (record?.table === 'orders' && result?.kode !== 'basi' && NUMBER_TAKEN.test(result?.error ?? '')) {
-      await nomorUlangNota(String(record.data.id));
+      renumbered.push(String(record.data.id));
     }
   }
+  const [failed] = await runBatchBertahan(effects);
+  for (const id of renumbered) await nomorUlangNota(id);
+  if (failed) throw new Error(failed.pesan);
   return {
     accepted: all.filter(({ status }) => status === 'ok').length,
     refused: all.filter(({ status }) => status === 'rejected' || status === 'conflict').length,

@@ -46,7 +46,7 @@ export function SyncProgressDialog({ run }: { run: SyncRun }) {
               className={`flex items-center gap-2 ${count === undefined && !isCurrent ? 'text-tinta-2' : ''}`}
             >
               <StepMark isDone={count !== undefined} isCurrent={isCurrent} />
-              <span className="flex-1">{label}</span>
+              <span className="flex-1">{isCurrent ? current.label : label}</span>
               {count !== undefined && count > 0 && <span className="text-tinta-2">{count} item</span>}
             </li>
           );

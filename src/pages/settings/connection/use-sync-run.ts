@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { messageOf } from '@/lib/message-of';
 import { describeRun, type RunOutcome } from '@/sync/run-outcome';
+import { SENDING_STEP } from '@/sync/push/push.service';
 import { syncNow } from '@/sync/sync.service';
 import { summarizeSteps, type ReportedStep } from './sync-steps';
 
@@ -12,6 +13,8 @@ interface Run {
   startedAt: number;
   lastStepAt: number;
   steps: ReportedStep[];
+  /** How far the sending is, in the run's own words. */
+  sending?: string;
   /** null while it goes. */
   outcome: RunOutcome | null;
 }
@@ -32,6 +35,7 @@ export function useSyncRun() {
     const note = (key: string, label: string, count: number) =>
       setRun((held) => {
         if (!held) return held;
+        if (key === SENDING_STEP) return { ...held, sending: label, lastStepAt: Date.now() };
         const isKnown = held.steps.some((step) => step.key === key);
         const steps = isKnown ? held.steps : [...held.steps, { key, label, count }];
         return { ...held, steps, lastStepAt: Date.now() };
@@ -44,6 +48,7 @@ export function useSyncRun() {
     if (result.success) void cache.invalidateQueries();
   };
 
+  const { current, ...summary } = summarizeSteps(run?.steps ?? []);
   return {
     start,
     isRunning,
@@ -51,7 +56,8 @@ export function useSyncRun() {
     leave: () => setWatched(false),
     outcome: run?.outcome ?? null,
     steps: run?.steps ?? [],
-    ...summarizeSteps(run?.steps ?? []),
+    ...summary,
+    current: current?.key === 'push' && run?.sending ? { ...current, label: run.sending } : current,
     seconds: run ? Math.max(0, Math.floor((now - run.startedAt) / SECOND_MS)) : 0,
     isSlow: isRunning && now - run.lastStepAt > LONG_MS,
   };

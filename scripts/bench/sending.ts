@@ -1,0 +1,51 @@
+import { openApp, WITH_DATABASE } from '#test/browser/app';
+import { openShift, startBusiness } from '#test/browser/business';
+import { serveApp } from '#test/browser/serve';
+import { startCentralServer } from '#test/central-server/server';
+import { fillHistory, HISTORY } from './long-history';
+import { linkTo, shareMasters } from './sync';
+import { tellRatio } from './tell';
+
+const ORDERS = 10_000;
+const PAYMENTS = 30;
+const WATCHED_MS = 5000;
+
+/** A tablet that was offline for weeks sends what it has sold, while its cashier goes on selling. */
+export async function benchSending(): Promise<void> {
+  const central = await startCentralServer();
+  // The built page may reach no other.
+  process.env.VITE_SERVER_ORIGIN = central.url;
+  const server = await serveApp('.cache/bench-sending');
+  const { page, close } = await openApp(server.url + WITH_DATABASE);
+  try {
+    await startBusiness(page);
+    await openShift(page, '100000');
+    await page.evaluate(fillHistory, { ...HISTORY, orders: ORDERS, debts: 1 });
+    await page.evaluate(markUnsent);
+    const pay = () =>
+      page.evaluate(async (times) => (await appDatabase.savedBills()).paySavedBills(times), PAYMENTS);
+    const quiet = await pay();
+    await shareMasters(page, central);
+    await linkTo(central, page);
+    const sent = () => central.business.sync.records.table('orders').size;
+    while (sent() === 0) await page.waitForTimeout(20);
+    const busy = await pay();
+    const [before, start] = [sent(), performance.now()];
+    await page.waitForTimeout(WATCHED_MS);
+    const aSecond = (sent() - before) / ((performance.now() - start) / 1000);
+    console.info(`\nwith ${ORDERS} orders that the central server doesn't have`);
+    tellRatio('payment while they are sent', busy, quiet, 2);
+    console.info(`orders sent in a second                  ${aSecond.toFixed(0).padStart(5)}`);
+  } finally {
+    await close();
+    await server.close();
+    await central.close();
+  }
+}
+
+/** Runs in the browser. */
+async function markUnsent(): Promise<void> {
+  for (const table of ['orders', 'order_items', 'audit_log']) {
+    await appDatabase.run(`UPDATE ${table} SET is_dirty = 1`);
+  }
+}

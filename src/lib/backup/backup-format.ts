@@ -47,8 +47,14 @@ export async function parseBackupEnvelope(file: Blob): Promise<BackupEnvelope | 
   return isOurs && bungkus ? { kunci, iv, bungkus: bungkus as BackupKeyWrap, start: end } : null;
 }
 
-export async function openBackup(file: Blob, { iv, start }: BackupEnvelope, dek: Bytes): Promise<Bytes> {
-  return decrypt(() => fromBase64(iv), await readBase64(file.slice(start, -TAIL.length)), await dataKey(dek));
+export async function openBackup(
+  file: Blob,
+  { iv, start }: BackupEnvelope,
+  dek: Bytes,
+  onProgress?: (share: number) => void,
+): Promise<Bytes> {
+  const data = await readBase64(file.slice(start, -TAIL.length), onProgress);
+  return decrypt(() => fromBase64(iv), data, await dataKey(dek));
 }
 
 /** The same data under the same key, which another password locks now. */
@@ -62,8 +68,12 @@ export function legacyBackupKey(deviceName: string, outletId: string): Promise<C
   return passwordKey(`${deviceName}:${outletId}`, salt, LEGACY_ITERATIONS);
 }
 
-export async function decryptLegacyBackup(file: Blob, key: CryptoKey): Promise<Bytes> {
-  const all = await readBase64(file);
+export async function decryptLegacyBackup(
+  file: Blob,
+  key: CryptoKey,
+  onProgress?: (share: number) => void,
+): Promise<Bytes> {
+  const all = await readBase64(file, onProgress);
   return decrypt(() => all.slice(0, LEGACY_NONCE_BYTES), all.subarray(LEGACY_NONCE_BYTES), key);
 }
 
@@ -84,7 +94,7 @@ async function decrypt(iv: () => Bytes, data: Bytes, key: CryptoKey): Promise<By
   }
 }
 
-async function readBase64(text: Blob): Promise<Bytes> {
+async function readBase64(text: Blob, onProgress?: (share: number) => void): Promise<Bytes> {
   const bytes = new Uint8Array(Math.floor(text.size / 4) * 3);
   let end = 0;
   try {
@@ -92,6 +102,7 @@ async function readBase64(text: Blob): Promise<Bytes> {
       const piece = fromBase64(await text.slice(from, from + PIECE_BYTES).text());
       bytes.set(piece, end);
       end += piece.length;
+      onProgress?.(Math.min((from + PIECE_BYTES) / text.size, 1));
     }
   } catch {
     throw new Error(PESAN_CADANGAN_TAK_TERBUKA);

@@ -5,6 +5,7 @@ const KEYS = new Set([
   'mode',
   'auth_token',
   'calon_pemilik_pusat',
+  'cadangan_otomatis',
   'pin_migration_v6',
 ]);
 const PREFIXES = ['device_', 'rem_percobaan:', 'cadangan_lama_'];

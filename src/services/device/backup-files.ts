@@ -2,6 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting, readSettings, settingStatement } from '@/db/settings';
+import { parseBackupEnvelope } from '@/lib/backup/backup-format';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { files, type FilePlace } from '@/platform/files';
 import { pickFile } from '@/platform/pick';
@@ -35,6 +36,9 @@ export interface AutoBackupSchedule {
 const OWNER_ONLY = 'Hanya owner yang bisa menghapus cadangan atau mengubah cadangan otomatis.';
 const DEFAULT_TIME = '02:00';
 const DEFAULT_HOUR = 2;
+/** The files that the app has made by itself, oldest first, as JSON. */
+const NIGHTLY_KEY = 'cadangan_otomatis';
+const NIGHTLY_KEPT = 7;
 const OLD_EXPORT = /^sorvena_\d{8}_\d{6}\.db$/;
 
 /** Once a day, at the first occasion after the hour that the owner has chosen. Never fails. */
@@ -51,9 +55,35 @@ export async function runAutoBackupIfDue(outletId: string, userId: string): Prom
     const [hour = DEFAULT_HOUR, minute = 0] = time.split(':').map(Number);
     const now = new Date();
     if (now.getHours() * 60 + now.getMinutes() < hour * 60 + minute) return;
-    await createBackup(outletId, userId);
+    await removeOldNightly(await createBackup(outletId, userId));
   } catch (error) {
     console.warn('[backup] Auto backup gagal — diabaikan:', error);
+  }
+}
+
+/**
+ * A backup every day would fill the tablet. What people have asked for stays, and so do the safety copies made
+ * before data was replaced or deleted: of those nobody knows when they are needed.
+ */
+async function removeOldNightly(made: SavedFile): Promise<void> {
+  const known = JSON.parse((await readSetting(NIGHTLY_KEY)) ?? '[]') as string[];
+  const present = await listBackupFolderFiles();
+  const earlier = known.filter(
+    (name) => name !== made.namaBerkas && present.some((file) => file.name === name),
+  );
+  const nightly = [...earlier, made.namaBerkas];
+  await runBatch([settingStatement(NIGHTLY_KEY, JSON.stringify(nightly))]);
+  let whole = 0;
+  for (const fileName of nightly.toReversed()) {
+    const { path: filePath, directory: direktori } = present.find(({ name }) => name === fileName)!;
+    if (whole === NIGHTLY_KEPT) {
+      // Whoever has just signed in has nothing to do with it.
+      await removeFile({ fileName, filePath, direktori }, null);
+      continue;
+    }
+    // A damaged one doesn't count: it may not push out a good one.
+    const file = await files.read(direktori, filePath);
+    if (file && (await parseBackupEnvelope(file))) whole += 1;
   }
 }
 
@@ -121,11 +151,15 @@ export async function pickBackupFile(): Promise<string | null> {
   return name;
 }
 
-export async function deleteBackupFile(
-  { fileName, filePath, direktori }: BackupFileEntry,
-  userId: string,
-): Promise<void> {
+export async function deleteBackupFile(file: BackupFileEntry, userId: string): Promise<void> {
   await requireRight(userId, isActiveOwner, OWNER_ONLY);
+  await removeFile(file, userId);
+}
+
+async function removeFile(
+  { fileName, filePath, direktori }: Pick<BackupFileEntry, 'fileName' | 'filePath' | 'direktori'>,
+  userId: string | null,
+): Promise<void> {
   await files.remove(direktori as FilePlace, filePath).catch(() => undefined);
   await runBatch([
     { statement: "UPDATE backup_log SET status = 'deleted' WHERE file_name = ?", values: [fileName] },

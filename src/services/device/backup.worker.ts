@@ -42,7 +42,9 @@ const operations = {
   /** What the file says of itself; its rows are fetched piece by piece. */
   async open(file: Blob, key: { envelope: BackupEnvelope; dek: Uint8Array<ArrayBuffer> } | CryptoKey) {
     const bytes =
-      'dek' in key ? await openBackup(file, key.envelope, key.dek) : await decryptLegacyBackup(file, key);
+      'dek' in key
+        ? await openBackup(file, key.envelope, key.dek, tell)
+        : await decryptLegacyBackup(file, key, tell);
     const payload = readPayload(bytes);
     opened = { bytes, payload };
     return { ...payload, size: bytes.length };
@@ -93,12 +95,12 @@ function* rowsOf(
   const columns = db.selectValues('SELECT name FROM pragma_table_info(?)', [table]) as string[];
   const whole = columns.map((name) => `'${name}', "${name}"`).join(', ');
   const filled = columns.map(
-    (name) => `CASE WHEN "${name}" IS NULL THEN '' ELSE ',"${name}":' || json_quote("${name}") END`,
+    (name) => `CASE WHEN "${name}" IS NOT NULL THEN ',"${name}":' || json_quote("${name}") END`,
   );
   // The first row names every column. In the others, what is empty would be half of the file.
   for (const select of [
     `SELECT json_object(${whole}) FROM ${from} LIMIT 1`,
-    `SELECT '{' || SUBSTR(${filled.join(' || ')}, 2) || '}' FROM ${from} LIMIT -1 OFFSET 1`,
+    `SELECT '{' || SUBSTR(CONCAT(${filled.join(', ')}), 2) || '}' FROM ${from} LIMIT -1 OFFSET 1`,
   ]) {
     const selected = db.prepare(select);
     try {

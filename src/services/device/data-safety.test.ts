@@ -201,6 +201,28 @@ describe('the daily backup', () => {
     expect(await at('10:00')).toBe(2);
   });
 
+  test('keeps the last seven whole ones, and everything that people have asked for', async () => {
+    await storeBackupKeyWithPassword('rahasia123');
+    const made = async (day: number, make: () => Promise<unknown>) => {
+      vi.useFakeTimers({ now: new Date(2026, 10, day, 9), toFake: ['Date'] });
+      await make().finally(() => vi.useRealTimers());
+    };
+    const days = () => [...device.kept.keys()].map((path) => Number(/_202611(\d\d)_/.exec(path)![1]));
+    const nightly = () => runAutoBackupIfDue(ids.outletId, ids.userId);
+    await made(1, () => createBackup(ids.outletId, ids.userId));
+    for (let day = 2; day <= 8; day += 1) await made(day, nightly);
+    expect(days()).toEqual([1, 2, 3, 4, 5, 6, 7, 8]);
+    const [path, file] = [...device.kept].at(-1)!;
+    device.kept.set(path, (file as Blob).slice(0, 2000));
+    await made(9, nightly);
+    expect(days()).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9]);
+    await made(10, nightly);
+    expect(days()).toEqual([1, 3, 4, 5, 6, 7, 8, 9, 10]);
+    // A clock that was set back makes the newest look like the oldest.
+    await made(2, nightly);
+    expect(days()).toEqual([1, 4, 5, 6, 7, 8, 9, 10, 2]);
+  });
+
   test('removes readable copies of earlier versions', async () => {
     await files.write('documents', 'Sorvena/sorvena_20260101_020000.db', 'x');
     await files.write('documents', 'Sorvena/sorvena_catatan.db', 'x');

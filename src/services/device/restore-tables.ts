@@ -115,29 +115,41 @@ async function fillTable({ query, runBatch }: Tools, source: BackupRows, table: 
     (await query<{ name: string }>('SELECT name FROM pragma_table_info(?)', [table])).map(({ name }) => name),
   );
   let columns: string[] | undefined;
-  for (let from: number | null = null, first = true; first || from !== null; first = false) {
-    const piece = await source.read(table, from);
-    from = piece.next;
+  for await (const stored of piecesOf(source, table)) {
     const rows =
-      table === 'app_settings'
-        ? piece.rows.filter(({ key }) => !isDeviceLocalSetting(String(key)))
-        : piece.rows;
+      table === 'app_settings' ? stored.filter(({ key }) => !isDeviceLocalSetting(String(key))) : stored;
     if (rows.length === 0) continue;
     // Columns that the table has no more go, and those it has got since take their defaults.
     columns ??= Object.keys(rows[0]!).filter((name) => known.has(name));
     if (columns.length === 0) return;
-    const filled = new Set(
-      rows.flatMap((row) => Object.keys(row).filter((name) => (row[name] ?? null) !== null)),
-    );
-    const values = columns.map((name) => (filled.has(name) ? `json_extract(value, '$."${name}"')` : 'NULL'));
+    const filled = columns.filter((name) => rows.some((row) => (row[name] ?? null) !== null));
+    const values = columns.map((name) => {
+      const place = filled.indexOf(name);
+      return place < 0 ? 'NULL' : `json_extract(value, '$[${place}]')`;
+    });
     await runBatch([
       {
-        // The rows as one text: binding them value by value takes twice as long. The limit keeps SQLite from
-        // reading a row's text anew for each of its columns.
+        // The rows as one text: binding them value by value takes twice as long, and so does finding each value by
+        // its name. The limit keeps SQLite from reading a row's text anew for each of its columns.
         statement: `INSERT OR IGNORE INTO "${table}" (${columns.map((name) => `"${name}"`).join(', ')})
           SELECT ${values.join(', ')} FROM (SELECT value FROM json_each(?) LIMIT -1)`,
-        values: [JSON.stringify(rows)],
+        values: [JSON.stringify(rows.map((row) => filled.map((name) => row[name] ?? null)))],
       },
     ]);
+  }
+}
+
+/** Each piece is read while the one before it is being written. */
+async function* piecesOf(source: BackupRows, table: string): AsyncGenerator<PayloadRow[]> {
+  let piece = source.read(table, null);
+  for (;;) {
+    const { rows, next } = await piece;
+    if (next !== null) {
+      piece = source.read(table, next);
+      // Should the writing fail, nobody waits for this one any more.
+      piece.catch(() => undefined);
+    }
+    yield rows;
+    if (next === null) return;
   }
 }

@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { getFirst, query, reopenDatabase } from '@/db/database';
+import { getFirst, query, reopenDatabase, tuntaskanWal } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { parseBackupEnvelope, type BackupEnvelope } from '@/lib/backup/backup-format';
@@ -73,20 +73,31 @@ export async function restoreBackup(
   await verifyOwnerPinForRestore(pinPemilik);
   const data = await files.read(file.direktori as FilePlace, file.filePath);
   if (!data) throw new Error('Berkas cadangan tidak ditemukan. Muat ulang daftarnya lalu coba lagi.');
+  let done = 0;
+  const stage = (until: number) => {
+    const from = done;
+    return (share: number) => {
+      done = from + (until - from) * share;
+      onProgress?.(done);
+    };
+  };
   await withBackupWorker(async (worker) => {
-    const { payload, key } = await openPayload(worker, data, outletId, sandi);
+    const { payload, key } = await openPayload(worker, data, outletId, sandi, stage(0.2));
     const business = typeof payload.usaha === 'string' ? payload.usaha : '';
     await checkPayload(payload, business);
-    await protectUnsent(outletId, userId, cadangkanDulu);
+    await protectUnsent(outletId, userId, cadangkanDulu, stage(0.5));
 
     const { tables, size } = payload;
+    const tellRows = stage(0.95);
     await replaceTablesFromBackup({
       tables: new Set(tables!.keys()),
       async read(table, from) {
-        onProgress?.((from ?? tables!.get(table)!.from) / size);
+        tellRows((from ?? tables!.get(table)!.from) / size);
         return worker.call('rows', table, from, ROWS_AT_ONCE);
       },
     });
+    // Otherwise the log of all this would be read through at the next start, and keep its room.
+    await tuntaskanWal();
     // An older file lacks changes that every start makes up for: they must come before the next sale.
     await reopenDatabase();
     if (business && !(await readDeviceBusiness())) await recordDeviceBusiness(business, '');
@@ -129,22 +140,20 @@ interface OpenedPayload {
 }
 
 async function openPayload(
-  { call }: BackupWorker,
+  { callWith }: BackupWorker,
   file: Blob,
   outletId: string,
   password: string | undefined,
+  onProgress: (share: number) => void,
 ): Promise<OpenedPayload> {
   const envelope = await parseBackupEnvelope(file);
   if (!envelope) {
-    const payload = await call<OpenedPayload['payload']>(
-      'open',
-      file,
-      await legacyBackupKeyForOutlet(outletId),
-    );
+    const key = await legacyBackupKeyForOutlet(outletId);
+    const payload = await callWith<OpenedPayload['payload']>({ onProgress }, 'open', file, key);
     return { payload, key: null };
   }
   const { dek, isForeign } = await keyOf(envelope, password);
-  const payload = await call<OpenedPayload['payload']>('open', file, { envelope, dek });
+  const payload = await callWith<OpenedPayload['payload']>({ onProgress }, 'open', file, { envelope, dek });
   return { payload, key: isForeign ? { dek, bungkus: envelope.bungkus } : null };
 }
 
@@ -166,11 +175,16 @@ async function checkPayload({ version, tables, outletId }: Payload, business: st
   if (registeredFor && outletId !== registeredFor) throw new Error(OTHER_OUTLET);
 }
 
-async function protectUnsent(outletId: string, userId: string, backUpFirst: boolean): Promise<void> {
+async function protectUnsent(
+  outletId: string,
+  userId: string,
+  backUpFirst: boolean,
+  onProgress: (share: number) => void,
+): Promise<void> {
   if (sinkronSedangBerjalan()) throw new Error(SYNC_RUNS);
   const unsent = await hitungBelumTerkirim();
   if (unsent.total === 0) return;
   if (!backUpFirst) throw new GalatBelumTerkirimPulih(unsent);
-  await createBackup(outletId, userId);
+  await createBackup(outletId, userId, onProgress);
   if (sinkronSedangBerjalan()) throw new Error(SYNC_RUNS);
 }

@@ -42,6 +42,10 @@ export function AutoBackupPanel({ userId }: { userId: string }) {
             onChange={(next) => setChanges({ ...changes, time: next })}
           />
         )}
+        <p className="text-label text-tinta-2">
+          Tujuh cadangan otomatis terakhir disimpan, yang lebih lama dihapus. Backup manual tidak ikut
+          dihapus.
+        </p>
         <Button className="self-start" onClick={() => void save()}>
           {isSaid ? 'Tersimpan ✓' : 'Simpan Pengaturan'}
         </Button>

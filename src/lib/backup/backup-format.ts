@@ -25,7 +25,11 @@ const PIECE_BYTES = 3 * 1024 * 1024;
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-export async function sealBackup(payload: Bytes, { dek, bungkus, sidik }: BackupKeyRecord): Promise<Blob> {
+export async function sealBackup(
+  payload: Bytes,
+  { dek, bungkus, sidik }: BackupKeyRecord,
+  onProgress?: (share: number) => void,
+): Promise<Blob> {
   const iv = randomBytes(12);
   const key = await dataKey(dek);
   const data = new Uint8Array(await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, key, payload));
@@ -33,6 +37,7 @@ export async function sealBackup(payload: Bytes, { dek, bungkus, sidik }: Backup
   for (let from = 0; from < data.length; from += PIECE_BYTES) {
     // As a blob it needn't stay in memory until the file is whole.
     pieces.push(new Blob([toBase64(data.subarray(from, from + PIECE_BYTES))]));
+    onProgress?.(from / data.length);
   }
   return new Blob([...pieces, TAIL]);
 }

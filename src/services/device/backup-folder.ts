@@ -26,7 +26,7 @@ export const BACKUP_EXTENSION = '.svbackup';
 export const BACKUP_DIRECTORIES = ['documents', 'app'] as const satisfies readonly FilePlace[];
 const COPY_ENDING = `-baru${BACKUP_EXTENSION}`;
 const FOLDER = 'Sorvena';
-const PIECE_BYTES = 1024 * 1024;
+const PIECE_BYTES = 4 * 1024 * 1024;
 
 /** "backup_20261223_094100.svbackup": the time is that on the tablet's clock. */
 export function timedFileName(prefix: string, extension: string, time = new Date()): string {
@@ -38,13 +38,17 @@ export function timedFileName(prefix: string, extension: string, time = new Date
 }
 
 /** Counts as saved only once it was read back the same. */
-export async function saveToBackupFolder(name: string, data: Blob): Promise<SavedFile> {
+export async function saveToBackupFolder(
+  name: string,
+  data: Blob,
+  onProgress?: (share: number) => void,
+): Promise<SavedFile> {
   const path = `${FOLDER}/${name}`;
   const failures: string[] = [];
   for (const directory of BACKUP_DIRECTORIES) {
     try {
       await files.write(directory, path, data);
-      await verifyFile(directory, path, data);
+      await verifyFile(directory, path, data, onProgress);
       const uri = await files.address(directory, path);
       const lokasi = uri
         ? readableLocation(uri)
@@ -110,15 +114,21 @@ export async function settleCopies(isWhole: (file: Blob) => Promise<boolean>): P
   }
 }
 
-async function verifyFile(directory: FilePlace, path: string, expected: Blob): Promise<void> {
+async function verifyFile(
+  directory: FilePlace,
+  path: string,
+  expected: Blob,
+  onProgress?: (share: number) => void,
+): Promise<void> {
   const written = await files.read(directory, path);
   if (!written?.size) throw new Error('berkas tersimpan kosong');
-  if (!(await isSame(written, expected))) throw new Error('berkas tidak tersimpan utuh');
+  if (!(await isSame(written, expected, onProgress))) throw new Error('berkas tidak tersimpan utuh');
 }
 
-async function isSame(one: Blob, other: Blob): Promise<boolean> {
+async function isSame(one: Blob, other: Blob, onProgress?: (share: number) => void): Promise<boolean> {
   if (one.size !== other.size) return false;
   for (let from = 0; from < one.size; from += PIECE_BYTES) {
+    onProgress?.(from / one.size);
     const [ours, theirs] = await Promise.all(
       [one, other].map(
         async (blob) => new Uint8Array(await blob.slice(from, from + PIECE_BYTES).arrayBuffer()),

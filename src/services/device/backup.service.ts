@@ -4,6 +4,7 @@ import { runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import type { PayloadHead } from '@/lib/backup/payload';
+import { stagesOf } from '@/lib/stages';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { readDeviceBusiness } from '@/services/central/device-business';
@@ -31,10 +32,11 @@ export async function createBackup(
     outletId,
     usaha: business?.tenantId ?? null,
   };
+  const stage = stagesOf(onProgress);
   const sealed = await withBackupWorker(({ callWith }) =>
-    callWith<Blob>({ transfer: [image.buffer], onProgress }, 'seal', image, head, key),
+    callWith<Blob>({ transfer: [image.buffer], onProgress: stage(0.7) }, 'seal', image, head, key),
   );
-  const file = await saveToBackupFolder(timedFileName('backup', BACKUP_EXTENSION), sealed);
+  const file = await saveToBackupFolder(timedFileName('backup', BACKUP_EXTENSION), sealed, stage(1));
   await runBatch([
     insertRow('backup_log', {
       id: newId(),

@@ -4,6 +4,7 @@ import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
 import { decryptLegacyBackup, openBackup, sealBackup, type BackupEnvelope } from '@/lib/backup/backup-format';
 import type { BackupKeyRecord } from '@/lib/backup/backup-key';
 import { readPayload, readRows, writePayload, type Payload, type PayloadHead } from '@/lib/backup/payload';
+import { stagesOf } from '@/lib/stages';
 import { exportSqliteImage, openSqliteImage } from '@/platform/sqlite-module';
 import type { WorkerAnswer, WorkerCall } from '@/platform/worker-calls';
 import { AUDIT_ROWS, BACKUP_TABLES } from './backup-tables';
@@ -19,8 +20,9 @@ const operations = {
   async seal(image: Uint8Array, head: PayloadHead, key: BackupKeyRecord): Promise<Blob> {
     const db = await openSqliteImage(image);
     try {
-      const payload = await writePayload(head, tablesOf(db));
-      return await sealBackup(payload, key);
+      const stage = stagesOf(tell);
+      const payload = await writePayload(head, tablesOf(db, stage(0.7)));
+      return await sealBackup(payload, key, stage(1));
     } finally {
       db.close();
     }
@@ -69,7 +71,7 @@ scope.onmessage = async ({ data: { id, operation, args } }: MessageEvent<WorkerC
   }
 };
 
-function* tablesOf(db: Database): Generator<[string, Iterable<string>]> {
+function* tablesOf(db: Database, onProgress: (share: number) => void): Generator<[string, Iterable<string>]> {
   // The copy is the worker's own: what belongs to the device alone needn't be passed over, it can go.
   const local = (db.selectValues('SELECT key FROM app_settings') as string[]).filter(isDeviceLocalSetting);
   db.exec({
@@ -81,17 +83,17 @@ function* tablesOf(db: Database): Generator<[string, Iterable<string>]> {
     ['audit_log', `(SELECT * FROM audit_log ORDER BY created_at DESC LIMIT ${AUDIT_ROWS})`] as const,
   ];
   const counts = sources.map(([, from]) => Number(db.selectValue(`SELECT COUNT(*) FROM ${from}`)));
-  const progress = { done: 0, total: counts.reduce((sum, count) => sum + count, 0) };
-  for (const [table, from] of sources) yield [table, rowsOf(db, table, from, progress)];
+  const total = counts.reduce((sum, count) => sum + count, 0);
+  let done = 0;
+  const countRow = () => {
+    done += 1;
+    if (done % 5000 === 0) onProgress(done / total);
+  };
+  for (const [table, from] of sources) yield [table, rowsOf(db, table, from, countRow)];
 }
 
 /** The rows as JSON. SQLite writes it ten times faster than it hands out the values. */
-function* rowsOf(
-  db: Database,
-  table: string,
-  from: string,
-  progress: { done: number; total: number },
-): Generator<string> {
+function* rowsOf(db: Database, table: string, from: string, countRow: () => void): Generator<string> {
   const columns = db.selectValues('SELECT name FROM pragma_table_info(?)', [table]) as string[];
   const whole = columns.map((name) => `'${name}', "${name}"`).join(', ');
   const filled = columns.map(
@@ -105,8 +107,7 @@ function* rowsOf(
     const selected = db.prepare(select);
     try {
       while (selected.step()) {
-        progress.done += 1;
-        if (progress.done % 5000 === 0) tell(progress.done / progress.total);
+        countRow();
         yield selected.getString(0)!;
       }
     } finally {

@@ -6,6 +6,7 @@ import { parseBackupEnvelope, type BackupEnvelope } from '@/lib/backup/backup-fo
 import { unwrapBackupKey, type BackupKeyWrap } from '@/lib/backup/backup-key';
 import type { Payload } from '@/lib/backup/payload';
 import { verifySecret } from '@/lib/people/secret';
+import { stagesOf } from '@/lib/stages';
 import { sinkronSedangBerjalan } from '@/lib/sync-request';
 import { files, type FilePlace } from '@/platform/files';
 import { usesBuiltInPin } from '@/services/accounts/akun-bawaan';
@@ -73,14 +74,7 @@ export async function restoreBackup(
   await verifyOwnerPinForRestore(pinPemilik);
   const data = await files.read(file.direktori as FilePlace, file.filePath);
   if (!data) throw new Error('Berkas cadangan tidak ditemukan. Muat ulang daftarnya lalu coba lagi.');
-  let done = 0;
-  const stage = (until: number) => {
-    const from = done;
-    return (share: number) => {
-      done = from + (until - from) * share;
-      onProgress?.(done);
-    };
-  };
+  const stage = stagesOf(onProgress);
   await withBackupWorker(async (worker) => {
     const { payload, key } = await openPayload(worker, data, outletId, sandi, stage(0.2));
     const business = typeof payload.usaha === 'string' ? payload.usaha : '';

@@ -9,8 +9,7 @@ export const SLOWDOWN = 4;
 export async function benchCounter(page: Page): Promise<void> {
   await page.evaluate(() => (location.hash = '/pos'));
   await page.getByText('Produk 0001').waitFor();
-  const slowed = await page.context().newCDPSession(page);
-  await slowed.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+  const slowed = await slowDown(page);
 
   tellAnswers('tap until the line is drawn', await timeTaps(page, slowed), 50);
 
@@ -41,8 +40,14 @@ export async function benchCounter(page: Page): Promise<void> {
   tellAnswers('tap far down the menu', await timeTaps(page, slowed), 50);
 }
 
+export async function slowDown(page: Page): Promise<CDPSession> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWDOWN });
+  return session;
+}
+
 /** From the moment the finger leaves the product. */
-async function timeTaps(page: Page, session: CDPSession): Promise<number[]> {
+export async function timeTaps(page: Page, session: CDPSession): Promise<number[]> {
   const { height } = page.viewportSize()!;
   await page.waitForTimeout(500);
   const boxes = await page

@@ -4,7 +4,8 @@ import { linkTablet } from '#test/browser/linked-tablet';
 import type { CentralServer } from '#test/central-server/server';
 import { MASTER_TABLES } from '#test/central-server/sync/pull';
 import type { Row } from '#test/central-server/sync/records';
-import { tellRatio } from './tell';
+import { slowDown, timeTaps } from './counter';
+import { tellAnswers, tellRatio } from './tell';
 
 const ORDERS = 100_000;
 const PRODUCTS = 5000;
@@ -35,6 +36,9 @@ export async function benchSync(page: Page, server: CentralServer): Promise<void
     `memory during the first pull             ${more.toFixed(0).padStart(5)} MB more   (goal 300 MB)`,
   );
   console.info(`orders pulled in a second                ${(orders / seconds).toFixed(0).padStart(5)}`);
+  await page.evaluate(() => (location.hash = '/pos'));
+  await page.locator('[data-menu]').first().waitFor();
+  tellAnswers('tap during the first pull, 4 × slower', await timeTaps(page, await slowDown(page)), 50);
 }
 
 /** From here on the tablet syncs by itself. */

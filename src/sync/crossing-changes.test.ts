@@ -106,6 +106,21 @@ test('what a new size of a dish takes comes with the size', async () => {
   expect(await query('SELECT quantity FROM resep_varian')).toEqual([{ quantity: 30 }]);
 });
 
+test('a debt that comes before its order belongs to it once the order is here', async () => {
+  const { records } = server.business.sync;
+  await saveOrder(cashSale(counter, await cartOf(1)));
+  const [sold] = await query('SELECT * FROM orders');
+  const debt = { id: 'bon', outlet_id: counter.outlet.id, customer_name: 'Bu Sri', amount: 40_000 };
+  records.store('receivables', { ...debt, order_id: 'nota', paid_amount: 0, status: 'open' });
+  await sync(2);
+  const debts = 'SELECT order_id, amount FROM receivables';
+  expect(await query(debts)).toEqual([{ order_id: null, amount: 40_000 }]);
+  records.store('orders', { ...sold, id: 'nota', local_order_number: 'B-1', struk_kode: 'lain' });
+  await sync();
+  expect(await query(debts)).toEqual([{ order_id: 'nota', amount: 40_000 }]);
+  expect(await query('SELECT * FROM tarikan_tertunda')).toEqual([]);
+});
+
 async function sync(times = 1): Promise<void> {
   for (let run = 0; run < times; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
 }

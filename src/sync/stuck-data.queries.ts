@@ -3,6 +3,7 @@ import { listQuarantineGroups } from '@/services/device/quarantine-decisions';
 import { listRejectedProposals } from './pull/decisions';
 import { readPullHoldStatus } from './pull/held-rows';
 import { listPendingPulls } from './pull/pending';
+import { REFERENCE_MISSING_TEXT } from './pull/pending-texts';
 import { listFailedPushOrders, listFailedPushRows } from './push/refusals';
 import { nameRows } from './row-names';
 
@@ -33,6 +34,6 @@ async function readStuckData(outletId: string) {
     proposals: await nameRows(proposals.map((one) => ({ ...one, baris_id: one.barisId }))),
     held: await readPullHoldStatus(),
     quarantine: await listQuarantineGroups(),
-    pendingPulls: await listPendingPulls(),
+    pendingPulls: (await listPendingPulls()).filter(({ pesan }) => pesan !== REFERENCE_MISSING_TEXT),
   };
 }

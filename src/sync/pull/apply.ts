@@ -154,6 +154,7 @@ export async function applyPullAnswer(
       entries: transactions.entries,
       withoutParent,
       accepted,
+      withoutReference: checked.menyusul,
       unsentHere: await rowsDirtyLocally(accepted, PLAIN_GUARD_TABLES),
     }),
   );

@@ -1,6 +1,8 @@
 /** Why a row from the server waits here; the push writes the last one over the second. */
 export const PARENT_MISSING_TEXT = 'induknya belum ada di perangkat ini';
 export const WAITING_FOR_PUSH_TEXT = 'menunggu kiriman perangkat ini';
+/** It is here already, only without what it belongs to. */
+export const REFERENCE_MISSING_TEXT = 'menunggu data yang disebutnya';
 export const SERVER_COPY_APPLIED_TEXT = 'salinan pusat diterapkan';
 
 export const pendingRowUnit = (table: string, rowId: string) => `baris:${table}:${rowId}`;

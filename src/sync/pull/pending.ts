@@ -7,7 +7,12 @@ import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import type { RefusedUnit } from './held-rows';
-import { PARENT_MISSING_TEXT, pendingRowUnit, WAITING_FOR_PUSH_TEXT } from './pending-texts';
+import {
+  PARENT_MISSING_TEXT,
+  pendingRowUnit,
+  REFERENCE_MISSING_TEXT,
+  WAITING_FOR_PUSH_TEXT,
+} from './pending-texts';
 import { type PulledRow, type PulledTables, type PullStatement } from './statement';
 import { TRANSACTION_TABLE_SET, type TransactionTable } from './transaction-tables';
 
@@ -26,6 +31,8 @@ const RETRIED_AT_ONCE = 20;
 const MERGED_AT_ONCE = 300;
 const LONGEST_MESSAGE = 240;
 const LONGEST_PAUSE_MS = 6 * 60 * 60_000;
+/** An order that hasn't come by then is gone, and what belonged to it stands alone. */
+const LONGEST_WAIT_FOR_REFERENCE_MS = 30 * 24 * 60 * 60_000;
 
 export const pendingPullBackoffMs = (failures: number) => Math.min(2 ** failures * 60_000, LONGEST_PAUSE_MS);
 
@@ -121,6 +128,7 @@ export interface PendingInput {
   withoutParent: ReadonlyMap<TransactionTable, readonly PulledRow[]>;
   accepted: ReadonlyMap<TransactionTable, readonly PulledRow[]>;
   unsentHere: ReadonlyMap<TransactionTable, readonly PulledRow[]>;
+  withoutReference: ReadonlyMap<TransactionTable, readonly PulledRow[]>;
 }
 
 /** Keeps what couldn't come in and drops what has. It runs before the cursor moves on. */
@@ -155,17 +163,21 @@ export function pendingPullStatements(input: PendingInput): BatchStatement[] {
       pesan: failures.get(unit) ?? before?.pesan ?? '',
     });
   }
+  const longAgo = Date.now() - LONGEST_WAIT_FOR_REFERENCE_MS;
   const keepRows = (rows: PendingInput['accepted'], pesan: string, failed: number) => {
     for (const [table, group] of rows) {
       for (const row of group) {
         const id = textOf(row.id);
         if (!id) continue;
         const unit = pendingRowUnit(table, id);
-        const gagal = (old.get(unit)?.gagal ?? 0) + failed;
+        const before = old.get(unit);
+        if (pesan === REFERENCE_MISSING_TEXT && before && Date.parse(before.pertama) < longAgo) continue;
+        const gagal = (before?.gagal ?? 0) + failed;
         keep(unit, { tabel: table, baris: id, content: { jenis: 'baris', isi: row }, gagal, pesan });
       }
     }
   };
+  keepRows(input.withoutReference, REFERENCE_MISSING_TEXT, 0);
   keepRows(input.withoutParent, PARENT_MISSING_TEXT, 1);
   keepRows(input.unsentHere, WAITING_FOR_PUSH_TEXT, 0);
 

@@ -6,7 +6,12 @@ import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { PARENT_REFERENCES, type ParentReference } from './parent-references';
 import { type PulledRow, type PulledTables } from './statement';
-import { ORDER_CHILD_TABLES, TRANSACTION_TABLES, type TransactionTable } from './transaction-tables';
+import {
+  ORDER_CHILD_TABLES,
+  TRANSACTION_TABLE_SET,
+  TRANSACTION_TABLES,
+  type TransactionTable,
+} from './transaction-tables';
 import type { UpsertOptions } from './upsert';
 
 /** A parent that may or may not stand here by the time its child is written. */
@@ -19,6 +24,8 @@ export interface CheckedTransactions {
   syaratInduk: Map<PulledRow, ParentCondition[]>;
   /** Rows that wait for their parents, as they came. */
   dilewatiBaris: Map<TransactionTable, PulledRow[]>;
+  /** Rows that come in without a parent that may still arrive, as they came. */
+  menyusul: Map<TransactionTable, PulledRow[]>;
   dilewati: Record<string, number>;
 }
 
@@ -55,6 +62,7 @@ class ParentCheck implements CheckedTransactions {
   readonly diterima = new Map<TransactionTable, PulledRow[]>();
   readonly syaratInduk = new Map<PulledRow, ParentCondition[]>();
   readonly dilewatiBaris = new Map<TransactionTable, PulledRow[]>();
+  readonly menyusul = new Map<TransactionTable, PulledRow[]>();
   readonly dilewati: Record<string, number> = {};
   readonly #accepted = new Map<string, Set<string>>();
   readonly #skipped = new Map<string, Set<string>>();
@@ -77,6 +85,9 @@ class ParentCheck implements CheckedTransactions {
       if (verdict === 'accepted') {
         accepted.push(copy);
         add(this.#accepted, table, id);
+        if (this.#lacksLateParent(table, row, copy)) {
+          this.menyusul.set(table, [...(this.menyusul.get(table) ?? []), row]);
+        }
         continue;
       }
       add(this.#skipped, table, id);
@@ -107,6 +118,18 @@ class ParentCheck implements CheckedTransactions {
     }
     if (conditions.length > 0) this.syaratInduk.set(row, conditions);
     return 'accepted';
+  }
+
+  /** A debt may reach the server before its order, and is sent to the other tablets only once. */
+  #lacksLateParent(table: TransactionTable, received: PulledRow, written: PulledRow): boolean {
+    return PARENT_REFERENCES[table].some(
+      ({ kolom, induk, keras, cadangan }) =>
+        !keras &&
+        !cadangan &&
+        TRANSACTION_TABLE_SET.has(induk) &&
+        Boolean(received[kolom]) &&
+        (written[kolom] === null || this.syaratInduk.get(written)?.some((one) => one.kolom === kolom)),
+    );
   }
 
   #isPresent(table: string, id: string, stored: ReadonlyMap<string, ReadonlySet<string>>): boolean {

@@ -203,16 +203,17 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   if (push.success) await ignoringFailure(reportPendingPayments(outletId));
   // Nobody who waits for this run waits for it: a payment from the balance may be under way.
   if (pull.success && push.success) void ignoringFailure(settleOpenCharges());
-  const gambarBaru = await downloadServerImages(() => rerunRequested).catch(() => 0);
+  const isUrgent = () => rerunRequested;
+  const gambarBaru = await downloadServerImages(isUrgent).catch(() => 0);
   await ignoringFailure(reportPullRejections());
   const failure = failureOf(pull, push);
   if (failure) return { success: false, error: failure };
 
   await ignoringFailure(pushOutletSettings(outletId));
-  await ignoringFailure(uploadMenuImages());
+  await ignoringFailure(uploadMenuImages(isUrgent));
   // Some photos are known to the server only now.
   await ignoringFailure(flushImageActionQueue());
-  await ignoringFailure(uploadExpensePhotos(outletId));
+  await ignoringFailure(uploadExpensePhotos(outletId, isUrgent));
   // TODO(arena): exchange the arena's coupons
   await runBatch([settingStatement('last_sync_at', nowIso())]);
   run.hasSucceeded = true;

@@ -190,6 +190,8 @@ export async function setMenuImagePrimary(photo: PhotoKey): Promise<void> {
         WHERE item_id = ? AND EXISTS (SELECT 1 FROM menu_images WHERE ${which})`,
       values: [...values, photo.item_id, ...values],
     },
+    // An earlier choice that the server hasn't heard yet would come after this one.
+    { statement: "DELETE FROM gambar_antrian WHERE aksi = 'utama' AND item_id = ?", values: [photo.item_id] },
     antrikanNiatGambar('utama', photo),
   ]);
 }
@@ -211,14 +213,15 @@ export async function deleteMenuImage(photo: PhotoKey): Promise<void> {
 }
 
 /**
- * Notes for the central server that a photo was chosen or removed, which the photo's own row can't tell. The
- * server doesn't know a photo that wasn't uploaded yet: nothing is noted for it.
+ * Notes for the central server that a photo stands for its item, or is removed, which the photo's own row can't
+ * tell. The server doesn't know a photo that wasn't uploaded yet: nothing is noted for it.
  */
 export function antrikanNiatGambar(aksi: 'utama' | 'hapus', photo: PhotoKey): BatchStatement {
   const [which, values] = thisPhoto(photo);
   return {
     statement: `INSERT INTO gambar_antrian (id, aksi, item_id, gambar_id, dibuat_pada, percobaan)
-      SELECT ?, ?, item_id, id, ?, 0 FROM menu_images WHERE ${which} AND jalur_server IS NOT NULL
+      SELECT ?, ?, item_id, id, ?, 0 FROM menu_images
+      WHERE ${which} AND jalur_server IS NOT NULL ${aksi === 'utama' ? 'AND is_primary = 1' : ''}
       ON CONFLICT (aksi, gambar_id) DO UPDATE SET dibuat_pada = excluded.dibuat_pada, percobaan = 0`,
     values: [newId(), aksi, nowIso(), ...values],
   };

@@ -1,4 +1,5 @@
 import { query, runBatch } from '@/db/background';
+import { nowIso } from '@/lib/time';
 import { files } from '@/platform/files';
 import { photoFilesOf, PHOTO_FOLDERS } from '@/services/menu/menu-photos';
 import { SERVER_PICTURES_FOLDER } from '@/services/settings/server-pictures';
@@ -8,6 +9,7 @@ const SAVING_MS = 24 * 60 * 60_000;
 
 /** Deletes pictures that nothing shows any more. Copies whose file has vanished are forgotten, and fetched again. */
 export async function removeOrphanImageFiles(): Promise<void> {
+  const start = nowIso();
   // The files first: what is saved from now on isn't among them.
   const found = await listPictures();
   const rows = await query<{ path: string }>(
@@ -21,8 +23,9 @@ export async function removeOrphanImageFiles(): Promise<void> {
   if (orphans.length > 0) console.info(`[sync] ${orphans.length} berkas gambar yatim dibuang`);
   await runBatch([
     {
-      statement: 'DELETE FROM gambar_server WHERE jalur_lokal NOT IN (SELECT value FROM json_each(?))',
-      values: [JSON.stringify(found.map(({ path }) => path))],
+      statement: `DELETE FROM gambar_server
+        WHERE diunduh_pada < ? AND jalur_lokal NOT IN (SELECT value FROM json_each(?))`,
+      values: [start, JSON.stringify(found.map(({ path }) => path))],
     },
   ]);
 }

@@ -2,6 +2,7 @@ import { query, runBatch } from '@/db/background';
 import type { Tables } from '@/db/rows';
 import { askServer } from '@/services/central/ask-server';
 import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';
+import { judgement } from './transfers';
 
 export const MAX_IMAGE_ACTION_ATTEMPTS = 3;
 const ACTION_MS = 20_000;
@@ -14,11 +15,14 @@ export async function flushImageActionQueue(): Promise<void> {
   );
   for (const { id, aksi, item_id, gambar_id, dibuat_pada } of actions) {
     const photo = `/api/v1/mobile/sync/menu/items/${encodeURIComponent(item_id)}/images/${encodeURIComponent(gambar_id)}`;
-    const answer = await askServer({
-      ...(aksi === 'utama' ? { method: 'PATCH', path: `${photo}/utama` } : { method: 'DELETE', path: photo }),
+    const question = {
+      ...(aksi === 'utama'
+        ? ({ method: 'PATCH', path: `${photo}/utama` } as const)
+        : ({ method: 'DELETE', path: photo } as const)),
+      read: query,
       limitMs: ACTION_MS,
-    });
-    if (answer.kind === 'unreachable') return;
+    };
+    const answer = judgement(await askServer(question));
     const isDone = answer.kind === 'done' || answer.status === GONE;
     // Said anew meanwhile, it goes once more.
     const [which, values] = ['WHERE id = ? AND dibuat_pada = ?', [id, dibuat_pada]];

@@ -1,12 +1,13 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { connectTablet, OUTLET_ID } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import { keepFilesInMemory } from '#test/files';
-import { getFirst, query, runBatch } from '@/db/database';
+import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { files } from '@/platform/files';
 import { saveExpensePhoto } from '@/services/cash/expense-photo';
 import {
   deleteMenuImage,
@@ -15,6 +16,7 @@ import {
   setMenuImagePrimary,
 } from '@/services/menu/menu-photos';
 import { syncNow } from '@/sync/sync.service';
+import { uploadMenuImages } from './uploads';
 
 let server: CentralServer;
 let device: ReturnType<typeof keepFilesInMemory>;
@@ -63,7 +65,8 @@ test('what was chosen and removed without a network stays so, however often the 
   await setMenuImagePrimary(third!);
   const image = (id: string) => `/api/v1/mobile/sync/menu/items/kopi/images/${id}`;
   for (let attempt = 0; attempt < 4; attempt += 1) {
-    void server.disturb(image(first!.id), 'cut off');
+    // While the server is being restarted, its gateway answers.
+    void server.disturb(image(first!.id), attempt < 3 ? { status: 503 } : 'cut off');
     await syncNow(true);
     expect((await listMenuImages('kopi')).map(({ id }) => id)).toEqual([second!.id, third!.id]);
   }
@@ -72,6 +75,42 @@ test('what was chosen and removed without a network stays so, however often the 
   expect(await listMenuImages('kopi')).toMatchObject(photos);
   expect(atServer().toSorted((one) => (one.id === second!.id ? -1 : 1))).toMatchObject(photos);
   expect(await query('SELECT * FROM gambar_antrian')).toEqual([]);
+});
+
+test('the photo that was chosen last stands for its item, also when it was chosen while photos were being sent', async () => {
+  for (const text of ['satu', 'dua']) await saveMenuImage('kopi', picture(text), text === 'satu');
+  const chosen = async () => (await listMenuImages('kopi')).filter((photo) => photo.is_primary === 1);
+  const [, second] = await listMenuImages('kopi');
+  vi.spyOn(files, 'read').mockImplementationOnce(async () => {
+    await setMenuImagePrimary(second!);
+    return new Blob(['x']);
+  });
+  await syncNow(true);
+  await syncNow(true);
+  expect(await chosen()).toMatchObject([{ sort_order: 1 }]);
+
+  const [one, other] = await listMenuImages('kopi');
+  for (const photo of [other, one, other]) await setMenuImagePrimary(photo!);
+  void server.disturb(`/api/v1/mobile/sync/menu/items/kopi/images/${one!.id}/utama`, { status: 500 });
+  for (let run = 0; run < 3; run += 1) await syncNow(true);
+  expect(await chosen()).toMatchObject([{ id: other!.id }]);
+  expect(atServer().filter(({ is_primary }) => is_primary)).toMatchObject([{ id: other!.id }]);
+});
+
+test('a photo that never gets through holds up no other, and one of an unknown product waits for it', async () => {
+  const teh = { id: 'teh', name: 'Teh', base_price: 1 };
+  server.business.sync.records.store('menu_items', { ...teh, is_active: 1 });
+  await syncNow(true);
+  await runBatch([insertRow('menu_items', { id: 'baru', name: 'Baru', base_price: 1 })]);
+  for (const item of ['kopi', 'teh', 'baru']) await saveMenuImage(item, picture(item), true);
+  await run("UPDATE menu_images SET id = '0' WHERE item_id = 'kopi'");
+  for (let attempt = 0; attempt < 3; attempt += 1) {
+    void server.disturb(UPLOAD, 'cut off');
+    await uploadMenuImages(() => false);
+  }
+  expect(atServer()).toMatchObject([{ item_id: 'teh' }]);
+  expect(await listMenuImages('baru')).toMatchObject([{ is_dirty: 1, percobaan_kirim: 0 }]);
+  expect(server.calls.filter(({ path }) => path.includes('/baru/images'))).toEqual([]);
 });
 
 test('pictures of the server come into the device; what nothing shows any more goes, but for one that is just being saved', async () => {
@@ -97,23 +136,33 @@ test('pictures of the server come into the device; what nothing shows any more g
   ]);
 });
 
-test('a receipt goes after its purchase, and leaves the device when the server has it', async () => {
-  const path = await saveExpensePhoto(new Blob(['nota']));
-  await runBatch([
-    insertRow('expenses', {
-      id: 'es-batu',
-      outlet_id: OUTLET_ID,
-      description: 'Es batu',
-      payment_source: 'cash',
-      amount: 5000,
-      expense_date: '2026-05-01',
-      foto_lokal: path,
-    }),
-  ]);
-  await syncNow(true);
-  expect(await getFirst('SELECT foto_lokal, foto_url FROM expenses')).toEqual({
-    foto_lokal: null,
-    foto_url: 'uploads/belanja/es-batu.jpg',
-  });
-  expect(device.kept.has(path)).toBe(false);
-});
+test.each([
+  ['', undefined],
+  [', also when its answer was lost', 'answer lost'],
+] as const)(
+  'a receipt goes after its purchase, and leaves the device when the server has it%s',
+  async (_, trouble) => {
+    const path = await saveExpensePhoto(new Blob(['nota']));
+    await runBatch([
+      insertRow('expenses', {
+        id: 'es-batu',
+        outlet_id: OUTLET_ID,
+        description: 'Es batu',
+        payment_source: 'cash',
+        amount: 5000,
+        expense_date: '2026-05-01',
+        foto_lokal: path,
+      }),
+    ]);
+    if (trouble) {
+      void server.disturb('/api/v1/mobile/sync/expenses/es-batu/images/upload', trouble);
+      await syncNow(true);
+    }
+    await syncNow(true);
+    expect(await getFirst('SELECT foto_lokal, foto_url FROM expenses')).toEqual({
+      foto_lokal: null,
+      foto_url: 'uploads/belanja/es-batu.jpg',
+    });
+    expect(device.kept.has(path)).toBe(false);
+  },
+);

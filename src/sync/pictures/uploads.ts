@@ -2,13 +2,14 @@ import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { updateQuietly } from '@/db/statements';
-import { recordOf } from '@/lib/parse-object';
+import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { files } from '@/platform/files';
 import { askServer, type ServerAnswer } from '@/services/central/ask-server';
 import { deleteExpensePhotoFile } from '@/services/cash/expense-photo';
 import { antrikanNiatGambar } from '@/services/menu/menu-photos';
+import { isResting, judgement, transferPictures } from './transfers';
 
 const MAX_MENU_IMAGE_ATTEMPTS = 3;
 const EXPENSE_PHOTO_BATCH = 5;
@@ -17,46 +18,52 @@ const UPLOAD_MS = 120_000;
 const FINAL_REFUSALS = [400, 409];
 
 type MenuPhoto = Tables['menu_images'];
+interface Receipt {
+  id: string;
+  foto_lokal: string;
+  foto_url: string | null;
+}
 
-/** Sends the photos of the menu that were taken here. An item that its owner hasn't approved has none yet. */
-export async function uploadMenuImages(): Promise<void> {
+/** Sends the photos of the menu that were taken here. An item that the server doesn't know yet has none there. */
+export async function uploadMenuImages(isUrgent: () => boolean): Promise<void> {
   const photos = await query<MenuPhoto>(
     `SELECT * FROM menu_images WHERE is_dirty = 1 AND local_path <> '' AND percobaan_kirim < ${MAX_MENU_IMAGE_ATTEMPTS}
        AND item_id NOT IN (SELECT baris_id FROM usulan_tertunda
          WHERE tabel = 'menu_items' AND COALESCE(status, 'menunggu') = 'menunggu')
+       AND item_id NOT IN (SELECT id FROM menu_items WHERE is_dirty = 1 AND synced_at IS NULL)
      ORDER BY id`,
   );
-  for (const photo of photos) {
-    const picture = await files.read('app', photo.local_path!);
-    if (!picture?.size) {
-      await runBatch([updateQuietly('menu_images', photo.id, { percobaan_kirim: MAX_MENU_IMAGE_ATTEMPTS })]);
-      continue;
-    }
-    const form = new FormData();
-    form.set('images', picture, photo.local_path!.split('/').at(-1));
-    // The same picture sent again, because an answer was lost, is known by it.
-    form.set('kunci_unggah', photo.id);
-    const path = `/api/v1/mobile/sync/menu/items/${encodeURIComponent(photo.item_id!)}/images/upload`;
-    const answer = await askServer({ method: 'POST', path, body: form, limitMs: UPLOAD_MS });
-    if (answer.kind === 'unreachable') return;
-    await runBatch(uploadedStatements(photo, answer));
-  }
+  await transferPictures(photos, ({ id }) => id, isUrgent, uploadMenuPhoto);
 }
 
-function uploadedStatements(photo: MenuPhoto, answer: ServerAnswer): BatchStatement[] {
-  const stored = answer.kind === 'done' && Array.isArray(answer.data) ? recordOf(answer.data[0]) : {};
-  const { id, image_url, thumb_url } = stored as { id?: string; image_url?: string; thumb_url?: string };
-  if (!id || !image_url) {
-    return [updateQuietly('menu_images', photo.id, { percobaan_kirim: photo.percobaan_kirim + 1 })];
+async function uploadMenuPhoto(photo: MenuPhoto): Promise<boolean> {
+  const picture = await files.read('app', photo.local_path!);
+  if (!picture?.size) {
+    await runBatch([updateQuietly('menu_images', photo.id, { percobaan_kirim: MAX_MENU_IMAGE_ATTEMPTS })]);
+    return true;
   }
-  const known = {
-    id,
-    jalur_server: image_url,
-    jalur_thumb: thumb_url || null,
-    is_dirty: 0,
-    percobaan_kirim: 0,
-    synced_at: nowIso(),
-  };
+  const form = new FormData();
+  form.set('images', picture, photo.local_path!.split('/').at(-1));
+  // The same picture sent again, because an answer was lost, is known by it.
+  form.set('kunci_unggah', photo.id);
+  const path = `/api/v1/mobile/sync/menu/items/${encodeURIComponent(photo.item_id!)}/images/upload`;
+  const answer = judgement(await upload(path, form));
+  const stored = answer.kind === 'done' && Array.isArray(answer.data) ? recordOf(answer.data[0]) : {};
+  const [id, url] = [textOf(stored.id), textOf(stored.image_url)];
+  const isStored = id !== '' && url !== '';
+  await runBatch(
+    isStored
+      ? uploadedStatements(photo, { id, jalur_server: url, jalur_thumb: textOf(stored.thumb_url) || null })
+      : [updateQuietly('menu_images', photo.id, { percobaan_kirim: photo.percobaan_kirim + 1 })],
+  );
+  return isStored;
+}
+
+function uploadedStatements(
+  photo: MenuPhoto,
+  stored: Pick<MenuPhoto, 'id' | 'jalur_server' | 'jalur_thumb'>,
+): BatchStatement[] {
+  const { id } = stored;
   return [
     // Somebody may have removed it while it was on its way.
     {
@@ -67,33 +74,45 @@ function uploadedStatements(photo: MenuPhoto, answer: ServerAnswer): BatchStatem
     },
     // An earlier answer was lost, and a pull has brought the photo as the server's.
     { statement: 'DELETE FROM menu_images WHERE id = ? AND is_dirty = 0', values: [id] },
-    updateQuietly('menu_images', photo.id, known),
-    ...(photo.is_primary === 1 ? [antrikanNiatGambar('utama', { ...photo, id })] : []),
+    updateQuietly('menu_images', photo.id, {
+      ...stored,
+      is_dirty: 0,
+      percobaan_kirim: 0,
+      synced_at: nowIso(),
+    }),
+    // Chosen or not as it stands now: somebody may have changed their mind meanwhile.
+    antrikanNiatGambar('utama', { ...photo, id }),
   ];
 }
 
 /** Sends the receipts of purchases that the server already has. */
-export async function uploadExpensePhotos(outletId: string): Promise<void> {
-  const expenses = await query<{ id: string; foto_lokal: string }>(
-    `SELECT id, foto_lokal FROM expenses WHERE outlet_id = ? AND foto_lokal <> '' AND COALESCE(foto_url, '') = ''
-       AND COALESCE(is_dirty, 0) = 0 AND synced_at IS NOT NULL ORDER BY created_at LIMIT ${EXPENSE_PHOTO_BATCH}`,
+export async function uploadExpensePhotos(outletId: string, isUrgent: () => boolean): Promise<void> {
+  const expenses = await query<Receipt>(
+    `SELECT id, foto_lokal, foto_url FROM expenses WHERE outlet_id = ? AND foto_lokal <> ''
+       AND COALESCE(is_dirty, 0) = 0 AND synced_at IS NOT NULL ORDER BY created_at`,
     [outletId],
   );
-  for (const { id, foto_lokal: file } of expenses) {
-    const picture = await files.read('app', file);
-    let url: string | undefined;
-    if (picture?.size) {
-      const form = new FormData();
-      form.set('image', picture, 'nota.jpg');
-      const path = `/api/v1/mobile/sync/expenses/${encodeURIComponent(id)}/images/upload`;
-      const answer = await askServer({ method: 'POST', path, body: form, limitMs: UPLOAD_MS });
-      if (answer.kind === 'unreachable') return;
-      if (answer.kind === 'done') {
-        url = recordOf(answer.data).foto_url as string | undefined;
-        if (!url) continue;
-      } else if (!FINAL_REFUSALS.includes(answer.status)) continue;
-    }
-    await runBatch([updateQuietly('expenses', id, { foto_lokal: null, foto_url: url })]);
-    await deleteExpensePhotoFile(file);
+  const due = expenses.filter(({ id }) => !isResting(id)).slice(0, EXPENSE_PHOTO_BATCH);
+  await transferPictures(due, ({ id }) => id, isUrgent, uploadReceipt);
+}
+
+async function uploadReceipt({ id, foto_lokal: file, foto_url }: Receipt): Promise<boolean> {
+  // Where an answer was lost, the pull has told that the server has it.
+  let url = foto_url;
+  const picture = url ? null : await files.read('app', file);
+  if (picture?.size) {
+    const form = new FormData();
+    form.set('image', picture, 'nota.jpg');
+    const path = `/api/v1/mobile/sync/expenses/${encodeURIComponent(id)}/images/upload`;
+    const answer = judgement(await upload(path, form));
+    if (answer.kind === 'done') url = textOf(recordOf(answer.data).foto_url);
+    if (answer.kind === 'done' ? !url : !FINAL_REFUSALS.includes(answer.status)) return false;
   }
+  await runBatch([updateQuietly('expenses', id, { foto_lokal: null, foto_url: url || null })]);
+  await deleteExpensePhotoFile(file);
+  return true;
+}
+
+function upload(path: string, body: FormData): Promise<ServerAnswer> {
+  return askServer({ method: 'POST', path, body, read: query, limitMs: UPLOAD_MS });
 }

@@ -33,6 +33,7 @@ import {
 import { openDrawerStatements } from './floor';
 import {
   HELD_ROWS_KEY,
+  heldRowIdsByTable,
   HOLD_SUMMARY_KEY,
   mergePullRejections,
   readPullRejections,
@@ -105,7 +106,7 @@ export async function applyPullAnswer(
       ]),
     ),
     toBeDeleted: sweep.toBeDeleted,
-    held: heldRowsByTable(held),
+    held: heldRowIdsByTable(masters.statements, held),
   });
   onProgress?.('orders', 'Nota & transaksi', transactions.statements.length);
   onProgress?.('sapu', 'Data lama yang sudah dihapus pusat', sweep.total);
@@ -253,17 +254,6 @@ function keepHeldRows(sweep: Sweep, leftOut: ReadonlySet<string>): void {
     const [, table, id] = /^sapu:([^:]+):(.+)$/.exec(unit) ?? [];
     if (table && id) sweep.toBeDeleted.get(table)?.delete(id);
   }
-}
-
-function heldRowsByTable(held: readonly HeldPullRow[]): Map<string, Set<string>> {
-  const ids = new Map<string, Set<string>>();
-  const add = (table: string, id: string) => ids.set(table, (ids.get(table) ?? new Set()).add(id));
-  for (const { unit, tabel, baris } of held) {
-    if (unit.startsWith('sapu')) continue;
-    if (baris) add(tabel, baris);
-    if (unit.startsWith('nota:')) add('orders', unit.slice('nota:'.length));
-  }
-  return ids;
 }
 
 async function readSchema(): Promise<{ foreignKeys: ForeignKey[]; references: ChildReferenceMap }> {

@@ -4,7 +4,7 @@ import { parseObject } from '@/lib/parse-object';
 import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { askServer } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
-import { contentFingerprint, readPullHoldStatus, type PullHoldStatus } from './held-rows';
+import { contentFingerprint, isWithin, readPullHoldStatus, type PullHoldStatus } from './held-rows';
 
 type ReportOutcome = 'ditunda' | 'sama' | 'terkirim' | 'gagal';
 
@@ -29,14 +29,13 @@ export async function reportPullRejections(now = Date.now()): Promise<ReportOutc
     state = await readPullReportState();
     const body = pullRejectionReportBody(await readPullHoldStatus());
     const sidik = fingerprintOf(body);
-    const isWithin = (time: number, span: number) => now >= time && now - time < span;
-    if (isWithin(state.gagalPada, AFTER_FAILURE_MS)) return 'ditunda';
-    if (sidik === state.sidik && isWithin(state.pada, UNCHANGED_MS)) return 'sama';
-    if (isWithin(state.pada, BETWEEN_MS)) return 'ditunda';
-    if (!(await getTokenPerangkat())) return 'gagal';
+    if (isWithin(now, state.gagalPada, AFTER_FAILURE_MS)) return 'ditunda';
+    if (sidik === state.sidik && isWithin(now, state.pada, UNCHANGED_MS)) return 'sama';
+    if (isWithin(now, state.pada, BETWEEN_MS)) return 'ditunda';
+    if (!(await getTokenPerangkat(query))) return 'gagal';
     if (masihDiJalan(LANE)) return 'ditunda';
     const path = '/api/v1/mobile/sync/tarikan-ditolak';
-    const answer = await askServer({ method: 'PUT', path, body, limitMs: 15_000, lane: LANE });
+    const answer = await askServer({ method: 'PUT', path, body, read: query, limitMs: 15_000, lane: LANE });
     const isTaken = answer.kind === 'done';
     await storeState(isTaken ? { sidik, pada: now, gagalPada: 0 } : { ...state, gagalPada: now });
     return isTaken ? 'terkirim' : 'gagal';

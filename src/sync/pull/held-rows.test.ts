@@ -1,9 +1,14 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { OUTLET_ID } from '#test/accounts';
+import { connectTablet, OUTLET_ID } from '#test/accounts';
+import { reachCentralServer } from '#test/central-server/reach';
 import { openTestDatabase } from '#test/database';
-import { query } from '@/db/database';
+import { query, runBatch } from '@/db/database';
+import { settingStatement } from '@/db/settings';
+import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { applyPullAnswer } from './apply';
 import { PullCursor } from './cursor';
+import { contentFingerprint, HELD_ROWS_KEY, selectStillRejectedUnits } from './held-rows';
+import { reportPullRejections } from './held-rows-report';
 import type { PulledRow } from './statement';
 
 afterEach(() => vi.useRealTimers());
@@ -35,6 +40,51 @@ test('what came while its order could not be stored comes in once the order has'
   await pull({ orders: [order] });
   expect(await stored()).toEqual([{ id: 'nota' }, { id: 'a' }, { id: 'b' }]);
   expect(await query('SELECT unit FROM tarikan_tertunda')).toEqual([]);
+});
+
+const MINUTE_MS = 60_000;
+
+test('a refused row is tried again when it has changed, or after a pause that no clock can stretch', () => {
+  const now = Date.parse('2026-12-23T03:00:00Z');
+  const isLeftOut = (tabel: string, minutesAgo: number, hasChanged: boolean) => {
+    const unit = `${tabel}:x`;
+    const terakhir = new Date(now - minutesAgo * MINUTE_MS).toISOString();
+    const sidik = contentFingerprint(JSON.stringify({ id: 'x' }));
+    const row = { unit, tabel, baris: 'x', sidik, pesan: '', pertama: terakhir, terakhir };
+    const isi = { id: 'x', ...(hasChanged && { total: 1 }) };
+    const sent = [{ statement: '', unit, tabel, baris: 'x', isi }];
+    return selectStillRejectedUnits(sent, [row], now, false, new Set(['orders'])).has(unit);
+  };
+  const cases: [string, minutesAgo: number, hasChanged: boolean, leftOut: boolean][] = [
+    ['orders', 10, false, true],
+    ['orders', 10, true, false],
+    ['orders', 30, false, false],
+    ['menu_items', 3, true, true],
+    ['menu_items', 6, true, false],
+    ['menu_items', -600, false, false],
+  ];
+  expect(cases.map(([table, minutes, changed]) => isLeftOut(table, minutes, changed))).toEqual(
+    cases.map(([, , , leftOut]) => leftOut),
+  );
+});
+
+test('the server hears of refused rows once, of changes after five minutes, and after a failure later', async () => {
+  await openTestDatabase();
+  await connectTablet(ALAMAT_SERVER_BAWAAN);
+  const server = await reachCentralServer();
+  const hold = (pesan: string) =>
+    runBatch([settingStatement(HELD_ROWS_KEY, JSON.stringify([{ unit: 'users:x', tabel: 'users', pesan }]))]);
+  const start = Date.now();
+  const report = (minutes: number) => reportPullRejections(start + minutes * MINUTE_MS);
+  await hold('UNIQUE');
+  expect([await report(0), await report(6)]).toEqual(['terkirim', 'sama']);
+  await hold('CHECK');
+  expect([await report(4), await report(6)]).toEqual(['ditunda', 'terkirim']);
+  await hold('');
+  void server.disturb('/api/v1/mobile/sync/tarikan-ditolak', { status: 500 });
+  const later = [await report(12), await report(26), await report(28), await report(28 + 6 * 60)];
+  expect(later).toEqual(['gagal', 'ditunda', 'terkirim', 'terkirim']);
+  await server.close();
 });
 
 async function pull(tables: Record<string, PulledRow[]>): Promise<void> {

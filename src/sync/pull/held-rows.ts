@@ -39,6 +39,11 @@ const KEPT_MS = 14 * 24 * 60 * MINUTE_MS;
 const MOST_ROWS = 100;
 const LONGEST_MESSAGE = 240;
 
+/** A time that is still to come, since the clock was set back, holds nothing up. */
+export function isWithin(now: number, time: number, span: number): boolean {
+  return now >= time && now - time < span;
+}
+
 /** FNV-1a over the text's code units. */
 export function contentFingerprint(text: string): string {
   let hash = 2_166_136_261;
@@ -73,16 +78,37 @@ export function selectStillRejectedUnits(
 ): Set<string> {
   if (retryAll) return new Set();
   const recent = held.filter(
-    ({ sidik, terakhir }) => sidik && now - Date.parse(terakhir) < UNCHANGED_PAUSE_MS,
+    ({ sidik, terakhir }) => sidik && isWithin(now, Date.parse(terakhir), UNCHANGED_PAUSE_MS),
   );
   if (recent.length === 0) return new Set();
   const prints = unitFingerprints(statements, new Set(recent.map(({ unit }) => unit)));
   const isLeftOut = ({ unit, sidik, tabel, terakhir }: HeldPullRow) => {
     const print = prints.get(unit);
-    if (print === undefined) return false;
-    return print === sidik || (!transactionTables.has(tabel) && now - Date.parse(terakhir) < MASTER_PAUSE_MS);
+    if (!print) return false;
+    const isMaster = !transactionTables.has(tabel);
+    return print === sidik || (isMaster && isWithin(now, Date.parse(terakhir), MASTER_PAUSE_MS));
   };
   return new Set(recent.filter(isLeftOut).map(({ unit }) => unit));
+}
+
+/**
+ * The rows that were refused before, by table, with those of this pull that stand in the same units: they come in
+ * together or not at all.
+ */
+export function heldRowIdsByTable(
+  statements: readonly PullStatement[],
+  held: readonly HeldPullRow[],
+): Map<string, Set<string>> {
+  const waiting = held.filter(({ unit }) => !unit.startsWith('sapu'));
+  const units = new Set(waiting.map(({ unit }) => unit));
+  const ids = new Map<string, Set<string>>();
+  const add = (table = '', id = '') => id && ids.set(table, (ids.get(table) ?? new Set()).add(id));
+  for (const { tabel, baris, unit } of waiting) {
+    add(tabel, baris);
+    if (unit.startsWith('nota:')) add('orders', unit.slice('nota:'.length));
+  }
+  for (const { tabel, baris, unit = '' } of statements) if (units.has(unit)) add(tabel, baris);
+  return ids;
 }
 
 export interface PullOutcomeOfUnits {

@@ -108,14 +108,17 @@ export async function menuPhotoStatements(
     rows.map(({ item_id }) => textOf(item_id)),
   );
   // Until the server has heard what was chosen or removed here, it would only undo that.
-  const untold = await query<{ item_id: string }>(
-    `SELECT item_id FROM gambar_antrian WHERE percobaan < ${MAX_IMAGE_ACTION_ATTEMPTS}`,
-  );
-  const busy = new Set(untold.map(({ item_id }) => item_id));
+  const isTold = (item: string) => ({
+    syarat: `NOT EXISTS (SELECT 1 FROM gambar_antrian
+      WHERE item_id = ? AND percobaan < ${MAX_IMAGE_ACTION_ATTEMPTS})`,
+    nilai: [item],
+  });
   return rows
     .filter(({ item_id }) => items.has(textOf(item_id)) || pulledItems.has(textOf(item_id)))
-    .filter(({ item_id }) => !busy.has(textOf(item_id)))
-    .map((row) => tagPullStatement(buildUpsert(columns, 'menu_images', row), 'menu_images', row));
+    .map((row) => {
+      const options = { insertCondition: isTold(textOf(row.item_id)) };
+      return tagPullStatement(buildUpsert(columns, 'menu_images', row, options), 'menu_images', row);
+    });
 }
 
 /** A recipe that somebody is changing here stays, and a bundle has none of its own. */

@@ -115,6 +115,10 @@ const UNSENT_BILL = `EXISTS (SELECT 1 FROM orders WHERE id = dining_tables.curre
   OR (excluded.current_order_id IS NOT dining_tables.current_order_id AND EXISTS (
     SELECT 1 FROM orders WHERE id = excluded.current_order_id AND is_dirty = 1))`;
 
+/** The server hears of the choice only once it has the photo. */
+const NEW_CHOSEN_PHOTO = `EXISTS (SELECT 1 FROM menu_images AS baru
+  WHERE baru.item_id = menu_images.item_id AND baru.is_dirty = 1 AND baru.is_primary = 1)`;
+
 /** Columns that keep their local value as long as the condition holds. */
 const RULES: readonly (readonly [table: string, condition: string, columns: readonly string[]])[] = [
   [
@@ -153,6 +157,7 @@ const RULES: readonly (readonly [table: string, condition: string, columns: read
   ['receivables', UNSENT_INSTALMENT, ['paid_amount']],
   ['receivables', UNSENT_PARTIAL_REFUND, ['amount']],
   ['receivables', `(${UNSENT_INSTALMENT} OR ${UNSENT_PARTIAL_REFUND})`, ['status']],
+  ['menu_images', NEW_CHOSEN_PHOTO, ['is_primary']],
   [
     'users',
     `(excluded.role = 'owner' AND COALESCE(excluded.pin_hash, '') = '')

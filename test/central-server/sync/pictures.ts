@@ -37,9 +37,13 @@ export const pictureRoutes: Routes = {
     return { body: { data: null } };
   }),
 
-  [`DELETE ${MENU}/:picture`]: asTablet(({ params }, { sync }) => {
-    if (!sync.records.find('menu_images', params.picture)) return { status: 404 };
-    sync.records.remove('menu_images', params.picture);
+  /** Where the photo stood for its item, the next one does. */
+  [`DELETE ${MENU}/:picture`]: asTablet(({ params }, { sync: { records } }) => {
+    const removed = records.find('menu_images', params.picture)?.data;
+    if (!removed) return { status: 404 };
+    records.remove('menu_images', params.picture);
+    const next = records.rows('menu_images').find(({ item_id }) => item_id === params.item);
+    if (removed.is_primary && next) records.change('menu_images', next.id, { is_primary: 1 });
     return { body: { data: null } };
   }),
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { execute, query } from '@/db/database';
+import { execute, query, run } from '@/db/database';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { createMenuItem } from '@/services/menu/menu.service';
 import { refundOrder } from '@/services/order/refund-order';
@@ -11,7 +11,7 @@ import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { requeueFailedRows } from './push/refusals';
+import { requeueFailedOrders, requeueFailedRows } from './push/refusals';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
 
 /** What the simulated tablets have found out, each told as shortly as it can be. */
@@ -75,6 +75,21 @@ test('a purchase of which the server refuses a part stays whole here, and goes a
   await sync();
   expect(await query(unsent)).toEqual([{ is_dirty: 0 }, { is_dirty: 0 }]);
   expect(state.records.rows('purchase_order_items')).toHaveLength(1);
+});
+
+test('once the server takes an order that it had refused, the debt for it comes along', async () => {
+  const { sync: state } = server.business;
+  state.overrule = (table) =>
+    table === 'orders' ? { status: 'rejected', error: 'Kasir tidak dikenal.' } : undefined;
+  await sellOnCredit();
+  await run(`INSERT INTO receivable_payments (id, receivable_id, amount, paid_at)
+    SELECT 'cicilan', id, 1000, created_at FROM receivables`);
+  await sync(4);
+  delete state.overrule;
+  await requeueFailedOrders(counter.outlet.id);
+  await sync();
+  expect(state.records.rows('receivables')).toHaveLength(1);
+  expect(state.records.rows('receivable_payments')).toHaveLength(1);
 });
 
 test('a new dish that the owner refuses leaves the menu with its options', async () => {

@@ -145,6 +145,9 @@ function disputedIds(database: Database): ReadonlySet<unknown> {
   const disputed = new Set<unknown>([
     ...database.selectValues(LISTED_ORDERS),
     ...database.selectValues(ofListedOrders('receivables')),
+    // Their sums lack at the server what waits with its order.
+    ...database.selectValues(ofListedOrders('loyalty_point_logs', 'member_id')),
+    ...database.selectValues(ofListedOrders('voucher_usages', 'voucher_id')),
     ...owners,
   ]);
   disputed.delete(null);
@@ -287,7 +290,8 @@ const KEYS: Readonly<Record<string, string>> = {
   menu_item_components: 'parent_item_id',
   purchase_order_items: 'purchase_order_id',
 };
-const ofListedOrders = (table: string) => `SELECT id FROM ${table} WHERE order_id IN (${LISTED_ORDERS})`;
+const ofListedOrders = (table: string, column = 'id') =>
+  `SELECT ${column} FROM ${table} WHERE order_id IN (${LISTED_ORDERS})`;
 const ofListedLines = (table: string) => `SELECT id FROM ${table} WHERE order_item_id IN (${LISTED_LINES})`;
 /** What stands on a list does so with everything that belongs to it. */
 const LISTED_WITH: Readonly<Record<string, string>> = {

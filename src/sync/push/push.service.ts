@@ -2,7 +2,7 @@ import { getFirst, query, tellTogether } from '@/db/background';
 import { readDataEpoch, readPreviousDataEpoch } from '@/db/data-epoch';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { messageOf } from '@/lib/message-of';
-import { recordOf } from '@/lib/parse-object';
+import { recordOf, textOf } from '@/lib/parse-object';
 import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
@@ -20,6 +20,8 @@ const PESAN_MASIH_DI_JALAN =
   'Kiriman transaksi sebelumnya masih berjalan di jaringan. Transaksi tetap aman di perangkat ini dan dikirim lagi sesudah kiriman itu selesai, paling lama 5 menit.';
 const PESAN_DATA_BERUBAH =
   'Data perangkat berubah selama kiriman, misalnya cadangan dipulihkan. Sinkron diulang.';
+const PESAN_JAWABAN_ANEH =
+  'Jawaban server atas kiriman tidak bisa dibaca. Transaksi tetap aman di perangkat ini dan dikirim lagi.';
 export const PUSH_LANE = 'push';
 /** Told after every batch, in words that say how far it is. */
 export const SENDING_STEP = 'sending';
@@ -128,8 +130,22 @@ async function assertSameData(epoch: string): Promise<void> {
 }
 
 function readAnswer(reply: unknown): PushAnswer {
+  // A page for people, for instance: nobody knows whether anything was stored.
+  if (reply === undefined) throw new Error(PESAN_JAWABAN_ANEH);
   const { results, data, replayed } = recordOf(reply);
   const inner = recordOf(data);
-  const list = [reply, results, data, inner.results].find(Array.isArray) ?? [];
-  return { results: list as PushResultItem[], replayed: replayed === true || inner.replayed === true };
+  const list: unknown[] = [reply, results, data, inner.results].find(Array.isArray) ?? [];
+  return { results: list.map(readResult), replayed: replayed === true || inner.replayed === true };
+}
+
+function readResult(result: unknown): PushResultItem {
+  const { id, table, status, kode, error, server_data: copy } = recordOf(result);
+  return {
+    id: textOf(id),
+    table: textOf(table),
+    status: textOf(status),
+    kode: textOf(kode),
+    error: textOf(error),
+    server_data: copy ? recordOf(copy) : undefined,
+  };
 }

@@ -33,7 +33,9 @@ export class PushPlace {
     this.#mayHoldMore = false;
   }
 
+  /** Nothing of a table before those ahead of it have gone: the server refuses what hangs on something unknown. */
   async next(table: TableName, condition: string, values: SqlValue[], limit = ROWS_AT_ONCE): Promise<Rows> {
+    if (this.#mayHoldMore) return [];
     const rows = await query(
       `SELECT baris.rowid AS tempat, baris.* FROM ${table} AS baris
        WHERE baris.is_dirty = 1 AND ${condition} AND baris.rowid > ? ORDER BY baris.rowid LIMIT ?`,

@@ -1,6 +1,7 @@
 import { query, runBatch, type BatchStatement } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { insertQuietly } from '@/db/statements';
+import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { loadPulledColumns } from '@/sync/pulled-columns';
@@ -25,19 +26,33 @@ export interface FailedRow {
   terakhir: string;
 }
 
-/** Counts one refusal of a row; `atOnce` gives it up without further tries. */
+/**
+ * Counts one refusal of a row; `atOnce` gives it up without further tries. It isn't the row's own fault while the
+ * order that it hangs on, a debt or its instalment for instance, hasn't been taken: both go again together.
+ */
 export function recordRowRejection(
   table: string,
   rowId: string,
   reason: string,
   atOnce = false,
+  { order_id, receivable_id }: Record<string, unknown> = {},
 ): BatchStatement {
   const first = atOnce ? BATAS_TOLAK : 1;
   return {
-    statement: `INSERT INTO tolakan_baris (tabel, baris_id, gagal, alasan, terakhir) VALUES (?, ?, ?, ?, ?)
+    statement: `INSERT INTO tolakan_baris (tabel, baris_id, gagal, alasan, terakhir)
+      SELECT ?, ?, ?, ?, ? WHERE ${atOnce} OR NOT EXISTS (SELECT 1 FROM orders
+        WHERE is_dirty = 1 AND id IN (?, (SELECT order_id FROM receivables WHERE id = ?)))
       ON CONFLICT (tabel, baris_id) DO UPDATE SET gagal = MAX(gagal + 1, excluded.gagal),
         alasan = excluded.alasan, terakhir = excluded.terakhir`,
-    values: [table, rowId, first, reason.slice(0, LONGEST_REASON), nowIso()],
+    values: [
+      table,
+      rowId,
+      first,
+      reason.slice(0, LONGEST_REASON),
+      nowIso(),
+      textOf(order_id),
+      textOf(receivable_id),
+    ],
   };
 }
 

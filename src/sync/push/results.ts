@@ -1,7 +1,8 @@
-import { runBatchBertahan } from '@/db/background';
+import { runBatch, runBatchBertahan } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import { nowIso } from '@/lib/time';
 import { nomorUlangNota } from '@/services/order/order-number';
+import { explainLocalRejection } from '@/sync/pull/held-rows-texts';
 import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/pull/pending-texts';
 import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';
 import { loadPulledColumns, type PulledColumns } from '@/sync/pulled-columns';
@@ -18,12 +19,13 @@ import {
 } from './refusals';
 import { unitsOf, type PushRecord } from './units';
 
+/** Texts that the server doesn't give are empty. */
 export interface PushResultItem {
   id: string;
-  table?: string;
+  table: string;
   status: string;
-  kode?: string;
-  error?: string;
+  kode: string;
+  error: string;
   server_data?: Record<string, unknown>;
 }
 
@@ -39,6 +41,7 @@ interface Context {
 }
 
 const NUMBER_TAKEN = /nomor order sudah dipakai/i;
+const CANT_STORE = 'Salinan dari pusat tidak bisa disimpan di perangkat ini';
 
 interface Answered {
   record: PushRecord;
@@ -47,7 +50,7 @@ interface Answered {
 
 /**
  * Notes here what the server said to a batch, in one change: thousands of them follow each other after a day offline.
- * What this database refuses holds back its own unit and nothing else.
+ * A copy from the server that this database refuses counts against its own row: it would come again each time.
  */
 export async function applyPushResults(
   batch: readonly PushRecord[],
@@ -56,23 +59,30 @@ export async function applyPushResults(
   const results = matchResults(batch, answer.results);
   const all = [...results.values()];
   const context = { replayed: answer.replayed, columns: await loadPulledColumns() };
-  const effects: BatchStatement[] = [];
+  const effects: (BatchStatement & { of: PushRecord })[] = [];
   const renumbered: string[] = [];
   for (const { key: unit, records } of unitsOf(batch)) {
     const answered = records.map((record) => ({ record, result: results.get(record) }));
     const head = answered.find(({ record }) => isUnitTable(record.table));
-    const own = head
-      ? unitEffects(head, answered, context)
-      : answered.flatMap((one) => rowEffects(one, context));
-    effects.push(...own.map((statement) => ({ ...statement, unit })));
+    const note = (of: PushRecord, statements: readonly BatchStatement[]) =>
+      effects.push(...statements.map((statement) => ({ ...statement, unit, of })));
+    if (head) note(head.record, unitEffects(head, answered, context));
+    else for (const one of answered) note(one.record, rowEffects(one, context));
     const { record, result } = head ?? {};
     if (record?.table === 'orders' && result?.kode !== 'basi' && NUMBER_TAKEN.test(result?.error ?? '')) {
       renumbered.push(String(record.data.id));
     }
   }
-  const [failed] = await runBatchBertahan(effects);
+  const unstorable = await runBatchBertahan(effects);
+  await runBatch(
+    unstorable.flatMap(({ indeks, pesan }) =>
+      rejectionEffects(effects[indeks]!.of, {
+        kode: '',
+        error: `${CANT_STORE}: ${explainLocalRejection(pesan)}`,
+      }),
+    ),
+  );
   for (const id of renumbered) await nomorUlangNota(id);
-  if (failed) throw new Error(failed.pesan);
   return {
     accepted: all.filter(({ status }) => status === 'ok').length,
     refused: all.filter(({ status }) => status === 'rejected' || status === 'conflict').length,
@@ -86,7 +96,7 @@ function matchResults(
   const matched = new Map<PushRecord, PushResultItem>();
   for (const result of results) {
     const record = batch.find(
-      ({ table, data }) => String(data.id) === String(result.id) && (!result.table || result.table === table),
+      ({ table, data }) => String(data.id) === result.id && (!result.table || result.table === table),
     );
     if (record) matched.set(record, result);
   }
@@ -118,7 +128,7 @@ function rowEffects({ record, result }: Answered, { replayed, columns }: Context
 
 function rejectionEffects(
   { table, data }: PushRecord,
-  { kode, error = '' }: PushResultItem,
+  { kode, error }: Pick<PushResultItem, 'kode' | 'error'>,
 ): BatchStatement[] {
   const id = String(data.id);
   console.warn(`[sync] ${table}/${id} ditolak server: ${error || '-'}`);
@@ -126,7 +136,7 @@ function rejectionEffects(
   const log = rejectionLogStatement(table, id, error);
   if (table !== 'orders') {
     // A sum that the server sends may lack this row from now on.
-    return [log, recordRowRejection(table, id, error, atOnce), wantWholeMastersStatement()];
+    return [log, recordRowRejection(table, id, error, atOnce, data), wantWholeMastersStatement()];
   }
   if (kode !== 'basi') return [log, orderRejectionStatement(id, error, atOnce)];
   return [log, staleOrderStatement(id, versionOf(data), error), ...forgetReleased(data)];

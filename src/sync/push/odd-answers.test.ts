@@ -1,0 +1,67 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { execute, query } from '@/db/database';
+import { saveOrder } from '@/services/order/save-paid';
+import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
+import { openConnectedTablet } from '#test/central-server/connected';
+import type { CentralServer, Reply } from '#test/central-server/server';
+import type { Verdict } from '#test/central-server/sync/push';
+import { cartOf, cashSale, openCounter } from '#test/sale';
+
+let server: CentralServer;
+
+beforeEach(async () => {
+  server = await openConnectedTablet();
+  await saveOrder(cashSale(await openCounter(), await cartOf(1)));
+});
+afterEach(async () => {
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+});
+
+const unsent = () => query('SELECT id FROM orders WHERE is_dirty = 1');
+
+test.each<[string, Reply, boolean]>([
+  ['a page for people', { body: '<html>Sedang pemeliharaan</html>' }, false],
+  ['that it is too much', { status: 413, body: '<html>Request Entity Too Large</html>' }, false],
+  ['nothing about the records', { body: {} }, true],
+  ['something that is no result', { body: { results: [null, 'ok', { id: 'lain', status: 'ok' }] } }, true],
+])('a server that answers %s gets the sale once more', async (_, answer, success) => {
+  void server.disturb('/api/v1/mobile/sync/push', answer);
+  expect(await syncNow(true)).toMatchObject({ success });
+  expect(await unsent()).toHaveLength(1);
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await unsent()).toEqual([]);
+  expect(server.business.sync.records.rows('orders')).toHaveLength(1);
+});
+
+test('a refusal without a reason counts like any other, and holds up nothing else', async () => {
+  const silent = { status: 'rejected', error: null } as unknown as Verdict;
+  server.business.sync.overrule = (table) => (table === 'orders' ? silent : undefined);
+  for (let run = 0; run < 3; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await query('SELECT push_gagal, push_alasan FROM orders')).toEqual([
+    { push_gagal: 3, push_alasan: '' },
+  ]);
+  expect(await query('SELECT id FROM shifts WHERE is_dirty = 1')).toEqual([]);
+});
+
+test("a server's copy that can't be stored here is listed, and holds up nothing else", async () => {
+  await execute(`INSERT INTO customers (id, outlet_id, name, is_dirty)
+    SELECT 'sri', id, 'Bu Sri', 1 FROM outlets LIMIT 1`);
+  const copy = { status: 'conflict', server_data: { name: null } } as const;
+  server.business.sync.overrule = (table) => (table === 'customers' ? copy : undefined);
+  for (let run = 0; run < 3; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await query('SELECT tabel, baris_id, gagal FROM tolakan_baris')).toEqual([
+    { tabel: 'customers', baris_id: 'sri', gagal: 3 },
+  ]);
+});
+
+test('what hangs on an order waits until the order has gone', async () => {
+  await execute(`WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 120)
+    INSERT INTO orders (id, local_order_number, outlet_id, order_type, status, is_dirty)
+    SELECT 'nota-' || i, 'X1-20260101-' || i, (SELECT outlet_id FROM orders LIMIT 1), 'takeaway', 'open', 1 FROM n;
+    INSERT INTO receivables (id, outlet_id, order_id, customer_name, amount, is_dirty)
+    SELECT 'bon', outlet_id, id, 'Bu Sri', 5000, 1 FROM orders WHERE id = 'nota-120'`);
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(server.business.sync.records.rows('receivables')).toHaveLength(1);
+  expect(await query('SELECT * FROM tolakan_baris')).toEqual([]);
+});

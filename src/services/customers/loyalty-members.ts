@@ -61,6 +61,13 @@ export function getMemberById(id: string): Promise<LoyaltyMemberRow | null> {
   return getFirst(`${MEMBER} WHERE m.id = ?`, [id]);
 }
 
+/** Of a member whom the counter has found before. Meanwhile the server may have known them under another id. */
+export async function currentMemberId(found: LoyaltyMemberRow): Promise<string> {
+  const member = (await getMemberById(found.id)) ?? (await findMemberByPhone(found.outlet_id, found.phone));
+  if (member) return member.id;
+  throw new Error(`Member ${found.name} sudah tidak terdaftar. Lepas member itu, lalu bayar lagi.`);
+}
+
 /** Most points first. */
 export function searchLoyaltyMembers(
   outletId: string,

@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import type * as Turns from '@/db/turns';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
+import { createLoyaltyMember } from '@/services/customers/loyalty-members';
+import { lookupMemberBenefits } from '@/services/customers/member-benefits';
 import { resumeOrderToCart } from '@/services/order/open-orders';
 import { PerluPembatalanBarang } from '@/services/order/refusals';
 import { useCartStore } from '@/stores/cart.store';
@@ -56,6 +58,18 @@ test('a bill moves to the table of its cart in the very change that pays it, and
   await pay(counter);
   expect(await place()).toEqual({ table_id: to, status: 'paid' });
   expect(await query("SELECT id FROM dining_tables WHERE status = 'occupied'")).toEqual([]);
+});
+
+test('a member whom the server knows under another id is credited all the same, and one who is gone is told', async () => {
+  const counter = await startSale([1], {});
+  const { id: outlet } = counter.outlet;
+  await createLoyaltyMember(outlet, { name: 'Ani', phone: '0811111111' }, counter.owner);
+  cart().setLoyaltyInfo((await lookupMemberBenefits(outlet, '0811111111', 0))!);
+  await run("UPDATE loyalty_members SET id = 'pusat', phone = '0822222222'");
+  await expect(pay(counter)).rejects.toThrow('Member Ani sudah tidak terdaftar');
+  await run("UPDATE loyalty_members SET phone = '0811111111'");
+  await pay(counter);
+  expect(await getFirst('SELECT loyalty_member_id FROM orders')).toEqual({ loyalty_member_id: 'pusat' });
 });
 
 test('what was taken off a saved bill needs its reason before any photo is kept', async () => {

@@ -4,6 +4,7 @@ import { SPLIT_METHOD, type PaymentMethod } from '@/lib/money/payment-methods';
 import { equalSplitNote, splitCashTotals, type PaymentPart } from '@/lib/money/split-payment';
 import type { Approval } from '@/lib/people/approval';
 import { newId } from '@/lib/uuid';
+import { currentMemberId } from '@/services/customers/loyalty-members';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import { newOrderOf, type CartContent } from '@/services/order/cart-content';
 import type { CheckoutPayment } from '@/services/order/checkout-checks';
@@ -109,7 +110,7 @@ async function paymentTerms(bill: ShownBill, input: PaymentInput) {
     payment: await withStoredProofs(input, bill),
     dpLayar: bill.deposit,
     loyaltyDiscountAmount: memberDiscount || null,
-    loyaltyMemberId: member?.member.id ?? null,
+    loyaltyMemberId: member && (await currentMemberId(member.member)),
     loyalty: member && {
       pointsBase: Math.max(0, totals.subtotal - totals.discountAmount - memberDiscount),
       isBirthdayClaim: member.isBirthday,

@@ -64,7 +64,7 @@ export async function accountStatements(
 /** The password was changed on the dashboard: the one that the tablet keeps no longer opens anything. */
 function forgetOldPassword({ id, sidik_sandi }: PulledRow): BatchStatement {
   return {
-    statement: 'UPDATE users SET password_hash = NULL WHERE id = ? AND sidik_sandi <> ?',
+    statement: `UPDATE users SET password_hash = NULL WHERE id = ? AND sidik_sandi <> ? AND ${ifClean('users')}`,
     values: [textOf(id), textOf(sidik_sandi)],
   };
 }

@@ -24,13 +24,8 @@ import { storePendingDevicesStatements } from '@/sync/push/pending-money';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { runInBoundedBatches } from './bounded-batches';
 import type { PullCursor } from './cursor';
-import {
-  clearCashMutationRejections,
-  proposalDecisionStatements,
-  reconciliationDecisionStatements,
-  retryRequestStatements,
-} from './decisions';
-import { openDrawerStatements } from './floor';
+import { clearCashMutationRejections, reconciliationDecisionStatements } from './decisions';
+import { keepsClosedPlaces, openDrawerStatements } from './floor';
 import {
   HELD_ROWS_KEY,
   heldRowIdsByTable,
@@ -43,6 +38,7 @@ import {
 } from './held-rows';
 import { hasKeptSums } from './kept-sums';
 import { masterStatements } from './masters';
+import { noticeStatements } from './notices';
 import { applyPendingPulls, coverageOf, pendingPullStatements, rowsDirtyLocally } from './pending';
 import { unitAt, type PulledRow, type PulledTables, type PullStatement } from './statement';
 import { sweepRowsGoneAtServer, type Sweep } from './sweep';
@@ -84,7 +80,7 @@ export async function applyPullAnswer(
     selectStillRejectedUnits(statements, held, Date.now(), retryAll, TRANSACTION_TABLE_SET);
 
   // First: what the owner has refused no longer protects a row, nor what belongs to it.
-  await runBatch(proposalDecisionStatements(answer.usulan_keputusan));
+  await runBatch(await noticeStatements(cursor.place, answer));
   const sweep = await sweepRowsGoneAtServer(tables, {
     columns,
     references,
@@ -124,7 +120,6 @@ export async function applyPullAnswer(
     ...transactions.statements,
     settingStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
     ...openDrawerStatements(outletId, answer.laci_terbuka),
-    ...retryRequestStatements(answer.kirim_ulang),
     ...reconciliationDecisionStatements(answer.keputusan_tertahan),
     ...storePendingDevicesStatements(answer.perangkat_tertunda),
     ...clearCashMutationRejections(tables.users ?? [], tables.shifts ?? []),
@@ -161,7 +156,8 @@ export async function applyPullAnswer(
   );
   const nowHeld = mergePullRejections({ ...books, refused }, held, TRANSACTION_TABLE_SET, nowIso());
   const isMaster = ({ tabel }: HeldPullRow) => !TRANSACTION_TABLE_SET.has(tabel);
-  const isWhole = totalOf(masters.checked.ditahan) === 0 && !nowHeld.some(isMaster);
+  const isWhole =
+    totalOf(masters.checked.ditahan) === 0 && !nowHeld.some(isMaster) && !(await keepsClosedPlaces(tables));
   await runBatch([
     ...(nowHeld.length + held.length > 0 ? [settingStatement(HELD_ROWS_KEY, JSON.stringify(nowHeld))] : []),
     ...(tables.users ? [await heldEmailsStatement(masters.dilepas)] : []),

@@ -52,9 +52,11 @@ export function proposalDecisionStatements(decisions: unknown): BatchStatement[]
   return namedRows(decisions).map(({ tabel, baris_id, status, catatan }) =>
     status === 'ditolak'
       ? {
-          statement: `UPDATE usulan_tertunda SET status = 'ditolak', catatan = ?, diputus_pada = ?
-            WHERE tabel = ? AND baris_id = ?`,
-          values: [textOf(catatan), nowIso(), tabel, baris_id],
+          // The refused change of an old dish waits no longer: a pull has put the server's values back.
+          statement: `INSERT INTO usulan_tertunda (tabel, baris_id, status, catatan, diputus_pada)
+            VALUES (?, ?, 'ditolak', ?, ?) ON CONFLICT (tabel, baris_id) DO UPDATE
+            SET status = excluded.status, catatan = excluded.catatan, diputus_pada = excluded.diputus_pada`,
+          values: [tabel, baris_id, textOf(catatan), nowIso()],
         }
       : {
           statement: 'DELETE FROM usulan_tertunda WHERE tabel = ? AND baris_id = ?',

@@ -1,7 +1,8 @@
+import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { marks, upsertQuietly } from '@/db/statements';
 import { recordOf, textOf } from '@/lib/parse-object';
-import { type PulledRow } from './statement';
+import { type PulledRow, type PulledTables } from './statement';
 
 /** The drawing's ornaments, replaced as a whole. Without a list, they stay. */
 export function buildFloorOrnamentReplace(
@@ -34,6 +35,20 @@ export function buildFloorOrnamentReplace(
         }),
       ),
   ];
+}
+
+/** Whether guests still sit at a place that the server has closed: it can only follow them. */
+export async function keepsClosedPlaces(tables: PulledTables): Promise<boolean> {
+  for (const table of ['dining_rooms', 'dining_tables'] as const) {
+    const closed = (tables[table] ?? []).filter((place) => !(place.is_active ?? 1)).map(({ id }) => id);
+    if (closed.length === 0) continue;
+    const open = await query(
+      `SELECT 1 FROM ${table} WHERE is_active = 1 AND id IN (SELECT value FROM json_each(?)) LIMIT 1`,
+      [JSON.stringify(closed)],
+    );
+    if (open.length > 0) return true;
+  }
+  return false;
 }
 
 /** The drawers that are open on the outlet's devices, replaced as a whole. Without a list, they stay. */

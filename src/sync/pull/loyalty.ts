@@ -1,18 +1,20 @@
 import { query } from '@/db/background';
-import type { BatchStatement } from '@/db/database';
+import type { BatchStatement, SqlValue } from '@/db/database';
 import { repointReferences, type ChildReferenceMap } from '@/db/foreign-keys';
 import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
-import {
-  conflictKeyOf,
-  pulledRowUnitKey,
-  tagPullStatement,
-  type PulledRow,
-  type PullStatement,
-} from './statement';
+import { sqlValueOf } from '@/sync/server-values';
+import { pulledRowUnitKey, tagPullStatement, type PulledRow, type PullStatement } from './statement';
 import { buildUpsert, ifClean } from './upsert';
 
 type LoyaltyTable = 'loyalty_tiers' | 'loyalty_members';
+
+/** What such a row is known by within its outlet, and what it is called while somebody else takes its place. */
+const PLACES = {
+  loyalty_tiers: { column: 'tier_order', meanwhile: '-rowid' },
+  loyalty_members: { column: 'phone', meanwhile: 'id' },
+} as const;
+const isAt = (table: LoyaltyTable) => `outlet_id IS ? AND ${PLACES[table].column} IS ?`;
 
 /**
  * Tiers and members are known by what they are, not by their id: one that was made here takes the server's id,
@@ -25,81 +27,106 @@ export async function loyaltyStatements(
   references: ChildReferenceMap,
 ): Promise<PullStatement[]> {
   if (rows.length === 0) return [];
-  const renamed = await findRenamed(table, rows);
-  const moved = table === 'loyalty_members' ? await findMovedMembers(rows) : new Set<string>();
+  const holders = await findHolders(table, rows);
+  const moved = await findMoved(table, rows);
+  const unitById = new Map(rows.map((row) => [textOf(row.id), pulledRowUnitKey(table, row)]));
   const statements: PullStatement[] = [];
   for (const row of rows) {
-    const oldId = renamed.get(textOf(row.id));
-    const [first, second] = oldId
-      ? await repointReferences(table, oldId, textOf(row.id), references)
-      : [[], []];
+    const id = textOf(row.id);
     const unit = pulledRowUnitKey(table, row);
+    const holder = holders.get(id);
+    // The server knows the holder too, at another place: they are two, and each keeps what is its own.
+    const isOther = holder !== undefined && (unitById.get(holder) ?? unit) !== unit;
+    const [first, second] =
+      holder && !isOther ? await repointReferences(table, holder, id, references) : [[], []];
     statements.push(
       ...first.map((statement) => ({ ...statement, unit })),
-      ...(moved.has(textOf(row.id)) ? moveMember(row) : []).map((built) =>
-        tagPullStatement(built, table, row),
+      ...[...(isOther ? [stepAside(table, row)] : []), ...(moved.has(id) ? move(table, row) : [])].map(
+        (built) => tagPullStatement(built, table, row),
       ),
-      tagPullStatement(
-        table === 'loyalty_members'
-          ? memberUpsert(columns, row)
-          : buildUpsert(columns, table, row, { updateCondition: ifClean(table) }),
-        table,
-        row,
-      ),
+      tagPullStatement(upsert(columns, table, row, isOther), table, row),
       ...second.map((statement) => ({ ...statement, unit })),
     );
   }
   return statements;
 }
 
-/** The id that the row has here, by the one that the server gives it. */
-async function findRenamed(table: LoyaltyTable, rows: readonly PulledRow[]): Promise<Map<string, string>> {
-  const key = conflictKeyOf(table);
-  const found = await query<{ lama: string; baru: string }>(
-    `SELECT sini.id AS lama, json_extract(tarikan.value, '$[0]') AS baru FROM json_each(?) AS tarikan
-     CROSS JOIN ${table} AS sini ON ${key.map((column, at) => `sini.${column} = json_extract(tarikan.value, '$[${at + 1}]')`).join(' AND ')}
-     WHERE sini.id <> baru ${table === 'loyalty_tiers' ? 'AND COALESCE(sini.is_dirty, 0) = 0' : ''}`,
-    [JSON.stringify(rows.map((row) => [row.id, ...key.map((column) => row[column] ?? null)]))],
+/** By the server's id, which row holds its place here under another one. */
+async function findHolders(table: LoyaltyTable, rows: readonly PulledRow[]): Promise<Map<string, string>> {
+  const { column } = PLACES[table];
+  const found = await query<{ sini: string; baru: string }>(
+    `SELECT sini.id AS sini, json_extract(tarikan.value, '$[0]') AS baru FROM json_each(?) AS tarikan
+     CROSS JOIN ${table} AS sini ON sini.outlet_id = json_extract(tarikan.value, '$[1]')
+       AND sini.${column} = json_extract(tarikan.value, '$[2]')
+     WHERE sini.id <> baru ${table === 'loyalty_tiers' ? `AND ${ifClean('sini')}` : ''}`,
+    [placesOf(table, rows)],
   );
-  return new Map(found.map(({ lama, baru }) => [baru, lama]));
+  return new Map(found.map(({ sini, baru }) => [baru, sini]));
 }
 
-/** Members whose phone number is another one here. */
-async function findMovedMembers(rows: readonly PulledRow[]): Promise<Set<string>> {
+/** Those that stand here at another place. */
+async function findMoved(table: LoyaltyTable, rows: readonly PulledRow[]): Promise<Set<string>> {
   const found = await query<{ id: string }>(
     `SELECT sini.id FROM json_each(?) AS tarikan
-     CROSS JOIN loyalty_members AS sini ON sini.id = json_extract(tarikan.value, '$[0]')
+     CROSS JOIN ${table} AS sini ON sini.id = json_extract(tarikan.value, '$[0]')
      WHERE sini.outlet_id IS NOT json_extract(tarikan.value, '$[1]')
-       OR sini.phone IS NOT json_extract(tarikan.value, '$[2]')`,
-    [JSON.stringify(rows.map(({ id, outlet_id, phone }) => [id, outlet_id ?? null, phone ?? null]))],
+       OR sini.${PLACES[table].column} IS NOT json_extract(tarikan.value, '$[2]')`,
+    [placesOf(table, rows)],
   );
   return new Set(found.map(({ id }) => id));
 }
 
-/** The number may still belong to another clean member here, who has left it at the server. */
-function moveMember({ id, outlet_id, phone }: PulledRow): BatchStatement[] {
-  const [member, outlet, number] = [textOf(id), textOf(outlet_id), textOf(phone)];
-  const elsewhere = `(outlet_id IS NOT ? OR phone IS NOT ?)`;
+function stepAside(table: LoyaltyTable, row: PulledRow): BatchStatement {
+  const { column, meanwhile } = PLACES[table];
+  const [id, ...place] = placeOf(table, row);
+  return {
+    statement: `UPDATE ${table} SET ${column} = ${meanwhile}
+      WHERE ${isAt(table)} AND id <> ? AND ${ifClean(table)}`,
+    values: [...place, id],
+  };
+}
+
+/** Its new place may still belong to a clean row here that the server knows no longer. */
+function move(table: LoyaltyTable, row: PulledRow): BatchStatement[] {
+  const { column } = PLACES[table];
+  const [id, ...place] = placeOf(table, row);
+  const canMove = `id = ? AND ${ifClean(table)} AND NOT (${isAt(table)})`;
   return [
     {
-      statement: `DELETE FROM loyalty_members WHERE outlet_id IS ? AND phone IS ? AND id <> ? AND COALESCE(is_dirty, 0) = 0
-        AND EXISTS (SELECT 1 FROM loyalty_members WHERE id = ? AND COALESCE(is_dirty, 0) = 0 AND ${elsewhere})`,
-      values: [outlet, number, member, member, outlet, number],
+      statement: `DELETE FROM ${table} WHERE ${isAt(table)} AND id <> ? AND ${ifClean(table)}
+        AND EXISTS (SELECT 1 FROM ${table} WHERE ${canMove})`,
+      values: [...place, id, id, ...place],
     },
     {
-      statement: `UPDATE loyalty_members SET outlet_id = ?, phone = ? WHERE id = ? AND COALESCE(is_dirty, 0) = 0
-        AND ${elsewhere} AND NOT EXISTS (SELECT 1 FROM loyalty_members WHERE outlet_id IS ? AND phone IS ?)`,
-      values: [outlet, number, member, outlet, number, outlet, number],
+      statement: `UPDATE ${table} SET outlet_id = ?, ${column} = ?
+        WHERE ${canMove} AND NOT EXISTS (SELECT 1 FROM ${table} WHERE ${isAt(table)})`,
+      values: [...place, id, ...place, ...place],
     },
   ];
 }
 
-function memberUpsert(columns: PulledColumns, row: PulledRow): BatchStatement {
-  return buildUpsert(columns, 'loyalty_members', row, {
-    insertCondition: {
-      syarat: `NOT EXISTS (SELECT 1 FROM loyalty_members
-        WHERE id = ? AND (outlet_id IS NOT ? OR phone IS NOT ?))`,
-      nilai: [textOf(row.id), textOf(row.outlet_id), textOf(row.phone)],
-    },
+/** It waits as long as it can't take its place, because something is still to be sent from here. */
+function upsert(
+  columns: PulledColumns,
+  table: LoyaltyTable,
+  row: PulledRow,
+  isPlaceOfOther: boolean,
+): BatchStatement {
+  const [id, ...place] = placeOf(table, row);
+  const isBlocked = `SELECT 1 FROM ${table} WHERE id = ? AND NOT (${isAt(table)})`;
+  const isTaken = `SELECT 1 FROM ${table} WHERE id <> ? AND ${isAt(table)}`;
+  return buildUpsert(columns, table, row, {
+    insertCondition: isPlaceOfOther
+      ? { syarat: `NOT EXISTS (${isBlocked} UNION ALL ${isTaken})`, nilai: [id, ...place, id, ...place] }
+      : { syarat: `NOT EXISTS (${isBlocked})`, nilai: [id, ...place] },
+    updateCondition: table === 'loyalty_tiers' ? ifClean(table) : undefined,
   });
+}
+
+function placeOf(table: LoyaltyTable, row: PulledRow): [id: SqlValue, outlet: SqlValue, place: SqlValue] {
+  return [sqlValueOf(row.id), sqlValueOf(row.outlet_id), sqlValueOf(row[PLACES[table].column])];
+}
+
+function placesOf(table: LoyaltyTable, rows: readonly PulledRow[]): string {
+  return JSON.stringify(rows.map((row) => placeOf(table, row)));
 }

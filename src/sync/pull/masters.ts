@@ -21,6 +21,7 @@ import {
   recipeStatements,
 } from './stock';
 import { buildUpsert, ifClean, type UpsertOptions } from './upsert';
+import { releasedCodesStatements } from './voucher-codes';
 
 /** Parents first. */
 const CHECKED_TABLES = [
@@ -158,6 +159,7 @@ export async function masterStatements(
       ...(await outletStatements(columns, outlet)),
       ...menu,
       ...loyalty,
+      ...(await releasedCodesStatements(rowsOf('vouchers'))),
       ...upserts('promotions', 'vouchers', 'dining_rooms', 'dining_tables'),
       ...buildFloorOrnamentReplace(outletIds, answer.denah_ornamen),
       ...upserts(

@@ -29,7 +29,7 @@ const isDisputed = (
   order: string,
   copy: { status: string; receipt: string },
 ) => `(${order}.${SETTLED_STATUS_SQL}
-  AND (${copy.status} IN ${UNPAID} OR ${copy.receipt} <> ${order}.struk_kode)
+  AND (${copy.status} IN ${UNPAID} OR IFNULL(${copy.receipt} <> ${order}.struk_kode, FALSE))
   AND COALESCE(${order}.push_alasan, '') NOT LIKE '${DECIDED_BY_OWNER}%')`;
 
 /** Receipts and lists need a number. */

@@ -45,6 +45,9 @@ const ITEM_LINKS: Readonly<Record<string, string>> = {
   menu_item_components: 'parent_item_id',
 };
 
+/** These can get another place, and are gone only when their id is gone too. */
+const MOVABLE: ReadonlySet<string> = new Set(['loyalty_members', 'loyalty_tiers']);
+
 export interface Sweep {
   statements: PullStatement[];
   dihapus: Record<string, number>;
@@ -108,8 +111,9 @@ async function sweepTable(
   }
   const gone = await query<{ kunci: string }>(
     `SELECT ${rowKey} AS kunci FROM ${table} WHERE synced_at IS NOT NULL AND ${notDirty(facts.columns, table)}
-       AND ${identity} NOT IN (SELECT value FROM json_each(?))`,
-    [sent],
+       AND ${identity} NOT IN (SELECT value FROM json_each(?))
+       AND ${rowKey} NOT IN (SELECT value FROM json_each(?))`,
+    [sent, JSON.stringify(MOVABLE.has(table) ? rows.map(({ id }) => id) : [])],
   );
   const candidates = gone.map(({ kunci }) => kunci).filter((id) => !waiting.has(String(id)));
   if (candidates.length === 0) return;

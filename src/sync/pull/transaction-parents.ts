@@ -46,6 +46,7 @@ const NATURAL_KEYS: Partial<Record<TransactionTable, { columns: string[]; among:
   refunds: { columns: ['order_id'], among: "jenis = 'penuh'" },
   refund_items: { columns: ['refund_id', 'order_item_id'], among: 'TRUE' },
   voucher_usages: { columns: ['voucher_id', 'order_id'], among: 'TRUE' },
+  loyalty_birthday_claims: { columns: ['member_id', 'claim_year'], among: 'TRUE' },
 };
 
 /** Sorts out which changed rows can be written, now that their parents are known. */

@@ -1,0 +1,216 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { query, run, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
+import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
+import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrder } from '@/services/order/save-paid';
+import { OUTLET_ID } from '#test/accounts';
+import { openConnectedTablet } from '#test/central-server/connected';
+import type { CentralServer } from '#test/central-server/server';
+import { decide } from '#test/central-server/sync/proposals';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { listRejectedProposals } from './pull/decisions';
+import { sinkronSedangBerjalan, syncNow } from './sync.service';
+
+/** What the owner changes on the dashboard while people sell here. */
+
+let server: CentralServer;
+let counter: Counter;
+
+beforeEach(async () => {
+  server = await openConnectedTablet();
+  counter = await openCounter();
+});
+afterEach(async () => {
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+  vi.useRealTimers();
+});
+
+test('an order of before there were receipt codes is called off here too', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await run('UPDATE orders SET struk_kode = NULL');
+  await sync();
+  server.business.sync.records.change('orders', orderId, { status: 'void', void_reason: 'Salah' });
+  await sync();
+  expect(await query('SELECT status, is_dirty FROM orders')).toEqual([{ status: 'void', is_dirty: 0 }]);
+});
+
+test('tiers that change places keep their members', async () => {
+  const { records } = server.business.sync;
+  const tier = (id: string, tier_order: number) => {
+    const times = { created_at: '', updated_at: '' };
+    records.store('loyalty_tiers', { id, outlet_id: OUTLET_ID, name: id, tier_order, ...times });
+  };
+  tier('perak', 1);
+  tier('emas', 2);
+  member('ani', '0811111111', 'perak');
+  member('budi', '0822222222', 'emas');
+  await sync();
+  await run(`INSERT INTO loyalty_point_logs (id, member_id, points_delta, reason, created_at) VALUES
+    ('a', 'ani', 1, 'purchase', ''), ('b', 'budi', 2, 'purchase', '')`);
+  // As long as a visit is still to be sent, the member's tier stays as it is here.
+  server.business.sync.overrule = () => ({ status: 'rejected' });
+  await saveOrder(cashSale(counter, await cartOf(1), { loyaltyMemberId: 'ani' }));
+  tier('perak', 2);
+  tier('emas', 3);
+  member('ani', '0822222222', 'perak');
+  member('budi', '0811111111', 'emas');
+  await sync();
+  await sync();
+  expect(
+    await query(`SELECT t.id || t.tier_order AS tier, m.id, m.phone, l.id AS log FROM loyalty_members AS m
+      JOIN loyalty_tiers AS t ON t.id = m.tier_id JOIN loyalty_point_logs AS l ON l.member_id = m.id ORDER BY m.id`),
+  ).toEqual([
+    { tier: 'perak2', id: 'ani', phone: '0822222222', log: 'a' },
+    { tier: 'emas3', id: 'budi', phone: '0811111111', log: 'b' },
+  ]);
+});
+
+test('a table that is taken off the plan while guests sit there goes once they have paid', async () => {
+  const { records } = server.business.sync;
+  records.store('dining_rooms', { id: 'teras', outlet_id: OUTLET_ID, name: 'Teras', is_active: 1 });
+  records.store('dining_tables', { id: 'a1', room_id: 'teras', table_number: 'A1', is_active: 1 });
+  await sync();
+  const { payment: _, ...bill } = cashSale(counter, await cartOf(1), { orderType: 'dine_in', tableId: 'a1' });
+  await saveOrderOpen({ ...bill, deliveryPartnerId: null });
+  await sync();
+  records.change('dining_rooms', 'teras', { is_active: 0 });
+  records.change('dining_tables', 'a1', { is_active: 0 });
+  await sync();
+  const places = `SELECT is_active FROM dining_rooms WHERE id = 'teras'
+    UNION ALL SELECT is_active FROM dining_tables WHERE id = 'a1'`;
+  expect(await query(places)).toEqual([{ is_active: 1 }, { is_active: 1 }]);
+  await run("UPDATE orders SET status = 'paid', is_dirty = 1");
+  await sync();
+  vi.setSystemTime(Date.now() + 6 * 60_000);
+  await sync();
+  expect(await query(places)).toEqual([{ is_active: 0 }, { is_active: 0 }]);
+});
+
+test('an order that the server asks for, only to refuse it again, is listed again', async () => {
+  const { sync: state } = server.business;
+  state.overrule = (table) => (table === 'orders' ? { status: 'rejected', error: 'Tidak bisa.' } : undefined);
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await sync(3);
+  state.records.store('orders', { id: orderId, status: 'paid', total: 1 });
+  await sync(2);
+  const device = [...state.seen.keys()][0]!;
+  state.wantedAgain.push({ tabel: 'orders', baris_id: orderId, device, at: state.records.now() });
+  await sync(6);
+  expect(await query('SELECT push_gagal FROM orders')).toEqual([{ push_gagal: 3 }]);
+});
+
+test('a new voucher takes over the code of one that is gone', async () => {
+  const { records } = server.business.sync;
+  const voucher = (id: string) => records.store('vouchers', { id, code: 'HEMAT', is_active: 1 });
+  voucher('lama');
+  await sync();
+  await run("INSERT INTO voucher_usages (id, voucher_id, order_id) VALUES ('x', 'lama', 'y')");
+  records.remove('vouchers', 'lama');
+  voucher('baru');
+  await sync();
+  expect(await query("SELECT id FROM vouchers WHERE code = 'HEMAT' AND is_active = 1")).toEqual([
+    { id: 'baru' },
+  ]);
+});
+
+test('a birthday that was claimed on two tablets counts once', async () => {
+  const { records } = server.business.sync;
+  member('ani', '0811111111');
+  await sync();
+  await run(`INSERT INTO loyalty_birthday_claims (id, member_id, claim_year, claimed_at)
+    VALUES ('sini', 'ani', 2026, '')`);
+  const claim = { id: 'sana', member_id: 'ani', claim_year: 2026, claimed_at: '' };
+  records.store('loyalty_birthday_claims', claim);
+  await sync();
+  expect(await query('SELECT * FROM tarikan_tertunda')).toEqual([]);
+  expect(await query("SELECT value FROM app_settings WHERE key = 'tarikan_ditolak'")).toEqual([]);
+});
+
+test('a dish that was corrected after the refusal waits for a new decision', async () => {
+  const { sync: state } = server.business;
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  const dish = { name: 'Es Teler', category_id: null, base_price: 15_000 };
+  const id = await createMenuItem(dish, counter.owner);
+  await sync();
+  // As long as this dispute lasts, the server tells everything again.
+  state.overrule = (table) => (table === 'orders' ? { status: 'rejected', error: 'Tidak bisa.' } : undefined);
+  await run('UPDATE orders SET is_dirty = 1');
+  state.records.change('orders', orderId, { notes: 'Dari dasbor' });
+  decide(server.business, `menu_items:${id}`, false, 'Kemahalan');
+  await updateMenuItem(id, { base_price: 12_000 }, counter.owner);
+  await sync(2);
+  expect(await query('SELECT base_price FROM menu_items WHERE id = ?', [id])).toEqual([
+    { base_price: 12_000 },
+  ]);
+  expect(await listRejectedProposals()).toEqual([]);
+});
+
+test('what the owner has settled is sent no more, and what has changed since only once', async () => {
+  const { sync: state } = server.business;
+  const sent: Record<string, number[]> = {};
+  state.overrule = (table, row) => {
+    if (table !== 'orders' && table !== 'expenses') return undefined;
+    (sent[String(row.id)] ??= []).push(Number(row.versi_lokal));
+    return { status: 'rejected', error: 'Tidak bisa.' };
+  };
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  const { orderId: changed } = await saveOrder(cashSale(counter, await cartOf(1)));
+  const { outlet, owner } = counter;
+  for (const id of ['es', 'gas']) {
+    await runBatch([
+      insertRow('expenses', {
+        id,
+        outlet_id: outlet.id,
+        description: id,
+        amount: 1000,
+        expense_date: '2026-03-01',
+        created_by: owner,
+      }),
+    ]);
+  }
+  await sync(3);
+  const device = [...state.seen.keys()][0]!;
+  const settle = (tabel: string, id: string) => {
+    const notice = { tabel, baris_id: id, device, versi_diputuskan: sent[id]!.at(-1)! };
+    state.settledByOwner.push({ ...notice, at: state.records.now() });
+  };
+  settle('orders', orderId);
+  settle('orders', changed);
+  settle('expenses', 'es');
+  settle('expenses', 'gas');
+  await run('UPDATE orders SET notes = 1 WHERE id = ?', [changed]);
+  await run("UPDATE expenses SET notes = 1 WHERE id = 'gas'");
+  await sync(5);
+  expect([sent[orderId], sent.es, sent[changed], sent.gas].map((versions) => versions!.length)).toEqual([
+    3, 3, 6, 6,
+  ]);
+  expect(await query("SELECT target_id FROM audit_log WHERE action = 'tertahan_diputuskan_owner'")).toEqual([
+    { target_id: orderId },
+    { target_id: 'es' },
+  ]);
+});
+
+test('a price that the owner refuses is told with the reason', async () => {
+  const { records } = server.business.sync;
+  records.store('menu_items', { id: 'kopi', name: 'Kopi', base_price: 10_000, is_active: 1, is_bundle: 0 });
+  await sync();
+  await updateMenuItem('kopi', { base_price: 12_000 }, counter.owner);
+  await sync(2);
+  decide(server.business, 'menu_items:kopi', false, 'Kemahalan');
+  await sync();
+  expect(await listRejectedProposals()).toMatchObject([{ barisId: 'kopi', catatan: 'Kemahalan' }]);
+  expect(await query("SELECT base_price FROM menu_items WHERE id = 'kopi'")).toEqual([
+    { base_price: 10_000 },
+  ]);
+});
+
+function member(id: string, phone: string, tier_id: string | null = null): void {
+  const row = { id, outlet_id: OUTLET_ID, name: id, phone, tier_id, joined_at: '' };
+  server.business.sync.records.store('loyalty_members', row);
+}
+
+async function sync(times = 1): Promise<void> {
+  for (let run = 0; run < times; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
+}

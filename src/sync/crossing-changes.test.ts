@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { execute, query, run } from '@/db/database';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
-import { createMenuItem } from '@/services/menu/menu.service';
+import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { refundOrder } from '@/services/order/refund-order';
 import { saveOrder } from '@/services/order/save-paid';
 import { createPurchaseOrder } from '@/services/stock/purchases';
@@ -107,6 +107,22 @@ test('a new dish that the owner refuses leaves the menu with its options', async
   await sync();
   expect(await query("SELECT 1 FROM item_modifiers WHERE item_id = 'baru'")).toEqual([]);
   expect(await query("SELECT 1 FROM menu_items WHERE id = 'baru'")).toEqual([]);
+});
+
+test('a dish that was corrected while its owner refused the first draft waits for another look', async () => {
+  const draft = { name: 'Es Teler', category_id: null, base_price: 150_000 };
+  await createMenuItem(draft, counter.owner, { id: 'baru' });
+  await sync();
+  await updateMenuItem('baru', { base_price: 15_000 }, counter.owner);
+  const refuse = (step: string) => {
+    if (step === 'collect') decide(server.business, 'menu_items:baru', false, 'Terlalu mahal');
+  };
+  expect(await syncNow(true, refuse)).toMatchObject({ success: true });
+  await sync(2);
+  expect(await query("SELECT base_price FROM menu_items WHERE id = 'baru'")).toEqual([{ base_price: 15_000 }]);
+  decide(server.business, 'menu_items:baru', true);
+  await sync();
+  expect(await query("SELECT * FROM usulan_tertunda WHERE baris_id = 'baru'")).toEqual([]);
 });
 
 test('what a new size of a dish takes comes with the size', async () => {

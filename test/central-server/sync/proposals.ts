@@ -51,7 +51,12 @@ export function keepProposal(table: string, row: Row, { sync }: Business, sender
   const stored = sync.records.find(table, key);
   // The count of a voucher's uses is the server's own.
   const isNews = !stored || !isSameRow({ ...row, used_count: stored.data.used_count }, stored.data);
-  if (isNews) sync.proposals.set(`${table}:${key}`, { table, row, device: sender.device });
+  if (!isNews) return { status: 'ok' };
+  sync.proposals.set(`${table}:${key}`, { table, row, device: sender.device });
+  // What was said to an earlier one isn't told any more: the tablet would take it for the answer to this one.
+  sync.decisions = sync.decisions.filter(
+    ({ tabel, baris_id, device }) => tabel !== table || baris_id !== key || device !== sender.device,
+  );
   return { status: 'ok' };
 }
 

@@ -119,7 +119,9 @@ test('a dish that was corrected while its owner refused the first draft waits fo
   };
   expect(await syncNow(true, refuse)).toMatchObject({ success: true });
   await sync(2);
-  expect(await query("SELECT base_price FROM menu_items WHERE id = 'baru'")).toEqual([{ base_price: 15_000 }]);
+  expect(await query("SELECT base_price FROM menu_items WHERE id = 'baru'")).toEqual([
+    { base_price: 15_000 },
+  ]);
   decide(server.business, 'menu_items:baru', true);
   await sync();
   expect(await query("SELECT * FROM usulan_tertunda WHERE baris_id = 'baru'")).toEqual([]);

@@ -1,9 +1,12 @@
 import { queryOptions } from '@tanstack/react-query';
-import { query, run } from '@/db/background';
+import { query, runBatch } from '@/db/background';
 import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+
+/** About a week of them. A run comes every minute: in a year, its entries would outgrow the business's own data. */
+const KEPT = 10_000;
 
 /** How one direction of a run has ended, and how many records it has moved. */
 export function logDirection(
@@ -12,7 +15,7 @@ export function logDirection(
   records: number,
   error?: string,
 ): Promise<void> {
-  const { statement, values } = insertQuietly('sync_log', {
+  const entry = insertQuietly('sync_log', {
     id: newId(),
     outlet_id: outletId,
     direction,
@@ -22,7 +25,8 @@ export function logDirection(
     error_message: error ?? null,
     started_at: nowIso(),
   });
-  return run(statement, values);
+  const old = `rowid <= (SELECT MAX(rowid) FROM sync_log) - ${KEPT}`;
+  return runBatch([entry, { statement: `DELETE FROM sync_log WHERE ${old}` }]);
 }
 
 const SHOWN = 10;

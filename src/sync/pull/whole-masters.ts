@@ -1,5 +1,5 @@
 import { query } from '@/db/background';
-import type { BatchStatement } from '@/db/database';
+import type { BatchStatement, SqlValue } from '@/db/database';
 import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
 import { nowIso } from '@/lib/time';
 
@@ -10,8 +10,16 @@ const RETRY_MS = 5 * 60_000;
  * The server leaves out the lists of master data that haven't changed. From this moment on they are wanted all the
  * same: something here differs from them.
  */
-export function wantWholeMastersStatement(): BatchStatement {
-  return settingStatement(KEY, nowIso());
+export function wantWholeMastersStatement(
+  condition = 'TRUE',
+  values: readonly SqlValue[] = [],
+): BatchStatement {
+  const now = nowIso();
+  return {
+    statement: `INSERT INTO app_settings (key, value, updated_at) SELECT ?, ?, ? WHERE ${condition}
+      ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`,
+    values: [KEY, now, now, ...values],
+  };
 }
 
 /** After a pull that brought them: whether some of their rows couldn't come in, and are to be tried again later. */

@@ -45,8 +45,7 @@ test('a refusal without a reason counts like any other, and holds up nothing els
 });
 
 test("a server's copy that can't be stored here is listed, and holds up nothing else", async () => {
-  await execute(`INSERT INTO customers (id, outlet_id, name, is_dirty)
-    SELECT 'sri', id, 'Bu Sri', 1 FROM outlets LIMIT 1`);
+  await addCustomer();
   const copy = { status: 'conflict', server_data: { name: null } } as const;
   server.business.sync.overrule = (table) => (table === 'customers' ? copy : undefined);
   for (let run = 0; run < 3; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
@@ -65,3 +64,17 @@ test('what hangs on an order waits until the order has gone', async () => {
   expect(server.business.sync.records.rows('receivables')).toHaveLength(1);
   expect(await query('SELECT * FROM tolakan_baris')).toEqual([]);
 });
+
+test('a customer whom the server refuses for good does not bring the whole menu with every pull', async () => {
+  const refusal = { status: 'rejected', error: 'Nomor HP tidak sah.' } as const;
+  server.business.sync.overrule = (table) => (table === 'customers' ? refusal : undefined);
+  await addCustomer();
+  for (let run = 0; run < 5; run += 1) await syncNow(true);
+  const pulls = server.calls.filter(({ path }) => path.endsWith('/pull'));
+  expect(pulls.map(({ query: asked }) => asked.get('utuh'))).toEqual([null, '1', '1', '1', null]);
+});
+
+function addCustomer(): Promise<void> {
+  return execute(`INSERT INTO customers (id, outlet_id, name, is_dirty)
+    SELECT 'sri', id, 'Bu Sri', 1 FROM outlets LIMIT 1`);
+}

@@ -1,5 +1,6 @@
 import { runBatch, runBatchBertahan } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
+import { BATAS_TOLAK } from '@/db/refused-rows';
 import { nowIso } from '@/lib/time';
 import { nomorUlangNota } from '@/services/order/order-number';
 import { explainLocalRejection } from '@/sync/pull/held-rows-texts';
@@ -135,8 +136,14 @@ function rejectionEffects(
   const atOnce = kode === 'uang_ganda';
   const log = rejectionLogStatement(table, id, error);
   if (table !== 'orders') {
-    // A sum that the server sends may lack this row from now on.
-    return [log, recordRowRejection(table, id, error, atOnce, data), wantWholeMastersStatement()];
+    const isNews = `NOT EXISTS (SELECT 1 FROM tolakan_baris
+      WHERE tabel = ? AND baris_id = ? AND gagal >= ${BATAS_TOLAK})`;
+    return [
+      log,
+      // A sum that the server sends may lack this row from now on.
+      wantWholeMastersStatement(isNews, [table, id]),
+      recordRowRejection(table, id, error, atOnce, data),
+    ];
   }
   if (kode !== 'basi') return [log, orderRejectionStatement(id, error, atOnce)];
   return [log, staleOrderStatement(id, versionOf(data), error), ...forgetReleased(data)];

@@ -45,7 +45,8 @@ export const useAppStore = create<AppState>()((set, get) => ({
   },
 
   async muatUlangSetelan() {
-    set({ settings: await readAllSettings() });
+    const settings = await readAllSettings();
+    set({ settings: replaceEqualDeep(get().settings, settings) });
   },
 
   getSetting: (key, fallback = '') => get().settings[key] ?? fallback,

@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import { discountLimits, isOverAmountLimit, isOverPercentLimit } from '@/lib/money/discount-limit';
 import { formatRupiah } from '@/lib/money/money';
 import { useAppStore } from './app.store';
@@ -13,10 +14,9 @@ export interface TypedDiscount {
 
 /** Tells, while a discount is typed, whether a superior must approve it. */
 export function useDiscountApproval() {
-  const settings = useAppStore((state) => state.settings);
+  const limits = useAppStore(useShallow(({ settings }) => discountLimits(settings)));
   const canBypass = useHasPermission('can_discount_bypass_approval');
   return useMemo(() => {
-    const limits = discountLimits(settings);
     const evaluate = ({ valueType, value, baseAmount }: TypedDiscount): string | null => {
       if (canBypass) return null;
       const typed = Math.max(0, value);
@@ -31,5 +31,5 @@ export function useDiscountApproval() {
       return null;
     };
     return { evaluate };
-  }, [settings, canBypass]);
+  }, [limits, canBypass]);
 }

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import { businessLabels, type BusinessLabels } from '@/lib/shell/business-labels';
 import {
   FEATURE_DEFAULTS,
@@ -27,8 +27,8 @@ export interface FeatureFlags {
 
 /** What this tablet offers, as its settings stand now. */
 export function useFeatureFlags(): FeatureFlags {
-  const settings = useAppStore((state) => state.settings);
-  return useMemo(() => featureFlags(settings), [settings]);
+  // The sync notes its time in the settings every minute: no screen need be drawn anew for that.
+  return useAppStore(useShallow(({ settings }) => featureFlags(settings)));
 }
 
 function featureFlags(settings: Record<string, string | null>): FeatureFlags {

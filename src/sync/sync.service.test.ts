@@ -12,6 +12,7 @@ import { saveBundleComponents } from '@/services/menu/bundles';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { saveOrder } from '@/services/order/save-paid';
 import { createStockTransfer } from '@/services/stock/transfer.service';
+import { useAppStore } from '@/stores/app.store';
 import { wantWholeMastersStatement } from './pull/whole-masters';
 import { SENDING_STEP } from './push/push.service';
 import type { PushRecord } from './push/units';
@@ -179,10 +180,16 @@ test('a run with nothing to send or fetch costs one request', async () => {
   // What was sent comes back once, and with it the cursor.
   for (let run = 0; run < 2; run += 1) await syncNow(true);
   server.calls.length = 0;
+  const { hydrateFromDb } = useAppStore.getState();
+  await hydrateFromDb();
+  const { outlet } = useAppStore.getState();
   await syncNow(true);
   // A till also looks for payments from guests' phones, which no run waits for.
   const asked = server.calls.map(({ path }) => path).filter((path) => !path.endsWith('/pembayaran-tamu'));
   expect(asked).toEqual([PULL]);
+  // Every screen that hangs on it would be drawn anew.
+  await hydrateFromDb();
+  expect(useAppStore.getState().outlet).toBe(outlet);
 });
 
 test('a long sending that breaks off goes on where it was, and tells how far it is', async () => {

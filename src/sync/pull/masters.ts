@@ -197,7 +197,16 @@ async function outletStatements(
     : [];
   if (await areSettingsSent()) settings.push(...serverSettingsStatements(outlet));
   const row = outletRowOf(outlet);
-  return [tagPullStatement(buildUpsert(columns, 'outlets', row), 'outlets', row), ...settings];
+  const known = Object.keys(row).filter((column) => columns.get('outlets')?.has(column));
+  // It comes with every pull, and every screen hangs on it: only news is written.
+  const isNews = [
+    'synced_at IS NULL',
+    'is_dirty = 1',
+    ...known.map((column) => `${column} IS NOT excluded.${column}`),
+  ];
+  const updateCondition = isNews.map((part) => `outlets.${part}`).join(' OR ');
+  const upsert = buildUpsert(columns, 'outlets', row, { updateCondition });
+  return [tagPullStatement(upsert, 'outlets', row), ...settings];
 }
 
 const ITEM_OF: Partial<Record<CheckedTable, string>> = {

@@ -175,9 +175,9 @@ async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Pro
     return { success: false, error: PESAN_ALAMAT_SERVER };
   }
   if (masihDiJalan(PUSH_LANE)) return { success: true, dilewati: 'kiriman-di-jalan' };
-  return runSteps(run, outletId, (step, label, count) => {
+  return runSteps(run, outletId, (step, label, count, share) => {
     noteStage(step, label);
-    onProgress?.(step, label, count);
+    onProgress?.(step, label, count, share);
   });
 }
 

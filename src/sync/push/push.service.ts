@@ -26,7 +26,8 @@ export const PUSH_LANE = 'push';
 /** Told after every batch, in words that say how far it is. */
 export const SENDING_STEP = 'sending';
 
-export type SyncProgress = (step: string, label: string, count: number) => void;
+/** The share, from 0 to 1, tells how much of a long step is done. */
+export type SyncProgress = (step: string, label: string, count: number, share?: number) => void;
 
 export interface PushOutcome {
   success: boolean;
@@ -61,7 +62,9 @@ export async function pushChanges(outletId: string, onProgress?: SyncProgress): 
       outcome.recordsPushed += accepted;
       outcome.conflictCount += refused;
       sent += batch.filter(({ table }) => table === 'orders').length;
-      if (unsent > 0) onProgress?.(SENDING_STEP, progressText(sent, unsent), sent);
+      // Cashiers go on selling meanwhile: there may be more in the end than at the start.
+      const all = Math.max(sent, unsent);
+      if (all > 0) onProgress?.(SENDING_STEP, progressText(sent, all), sent, sent / all);
     }
   };
   try {
@@ -91,10 +94,8 @@ async function countUnsentOrders(outletId: string): Promise<number> {
   return found?.jumlah ?? 0;
 }
 
-/** Cashiers go on selling meanwhile: there may be more in the end than at the start. */
-function progressText(sent: number, unsent: number): string {
-  const [done, all] = [sent, Math.max(sent, unsent)].map((orders) => orders.toLocaleString('id-ID'));
-  return `Mengirim nota: ${done} dari ${all}`;
+function progressText(sent: number, all: number): string {
+  return `Mengirim nota: ${sent.toLocaleString('id-ID')} dari ${all.toLocaleString('id-ID')}`;
 }
 
 async function send(outletId: string, records: readonly PushRecord[], epoch: string): Promise<PushAnswer> {

@@ -21,17 +21,41 @@ export interface ReportedStep {
   count: number;
 }
 
-const SENDING: readonly string[] = ['collect', 'push'];
+export interface Sending {
+  label: string;
+  /** From 0 to 1. */
+  share: number;
+}
 
-export function summarizeSteps(reported: readonly ReportedStep[]) {
+const SENDING: readonly string[] = ['collect', 'push'];
+/** Of the whole bar: after a day offline it takes longer than everything before it. */
+const SENDING_SHARE = 0.5;
+
+/** The server sends long lists in parts, each of which is told of. */
+export function addStep(reported: readonly ReportedStep[], told: ReportedStep): ReportedStep[] {
+  if (!reported.some(({ key }) => key === told.key)) return [...reported, told];
+  return reported.map((step) => (step.key === told.key ? { ...step, count: step.count + told.count } : step));
+}
+
+export function summarizeSteps(reported: readonly ReportedStep[], sending?: Sending) {
   const counts = new Map(reported.map(({ key, count }) => [key, count]));
-  const done = SYNC_PROGRESS_STEPS.filter(({ key }) => counts.has(key)).length;
+  const before = SYNC_PROGRESS_STEPS.filter(({ key }) => key !== 'push');
+  const done = before.filter(({ key }) => counts.has(key)).length / before.length;
+  const sent = counts.has('push') ? 1 : (sending?.share ?? 0);
   return {
-    share: done / SYNC_PROGRESS_STEPS.length,
-    /** The first that hasn't been told of; undefined when all have. */
-    current: SYNC_PROGRESS_STEPS.find(({ key }) => !counts.has(key)),
+    share: done * (1 - SENDING_SHARE) + sent * SENDING_SHARE,
+    current: currentStep(counts, sending),
     counts,
     updated: reported.reduce((sum, { key, count }) => (SENDING.includes(key) ? sum : sum + count), 0),
     sent: counts.get('push') ?? 0,
   };
+}
+
+/** The first that hasn't been told of, with how far it is where that takes long; undefined when all have. */
+function currentStep(counts: ReadonlyMap<string, number>, sending?: Sending) {
+  const step = SYNC_PROGRESS_STEPS.find(({ key }) => !counts.has(key));
+  if (step?.key === 'push' && sending) return { ...step, label: sending.label };
+  const fetched = counts.get('orders') ?? 0;
+  if (step?.key !== 'collect' || fetched === 0) return step;
+  return { ...step, label: `Mengambil nota dan transaksi: ${fetched.toLocaleString('id-ID')}` };
 }

@@ -4,7 +4,7 @@ import { messageOf } from '@/lib/message-of';
 import { describeRun, type RunOutcome } from '@/sync/run-outcome';
 import { SENDING_STEP } from '@/sync/push/push.service';
 import { syncNow } from '@/sync/sync.service';
-import { summarizeSteps, type ReportedStep } from './sync-steps';
+import { addStep, summarizeSteps, type ReportedStep, type Sending } from './sync-steps';
 
 const SECOND_MS = 1000;
 const LONG_MS = 30_000;
@@ -13,8 +13,7 @@ interface Run {
   startedAt: number;
   lastStepAt: number;
   steps: ReportedStep[];
-  /** How far the sending is, in the run's own words. */
-  sending?: string;
+  sending?: Sending;
   /** null while it goes. */
   outcome: RunOutcome | null;
 }
@@ -32,13 +31,12 @@ export function useSyncRun() {
     const startedAt = Date.now();
     setRun({ startedAt, lastStepAt: startedAt, steps: [], outcome: null });
     setWatched(true);
-    const note = (key: string, label: string, count: number) =>
+    const note = (key: string, label: string, count: number, share = 0) =>
       setRun((held) => {
         if (!held) return held;
-        if (key === SENDING_STEP) return { ...held, sending: label, lastStepAt: Date.now() };
-        const isKnown = held.steps.some((step) => step.key === key);
-        const steps = isKnown ? held.steps : [...held.steps, { key, label, count }];
-        return { ...held, steps, lastStepAt: Date.now() };
+        const lastStepAt = Date.now();
+        if (key === SENDING_STEP) return { ...held, lastStepAt, sending: { label, share } };
+        return { ...held, lastStepAt, steps: addStep(held.steps, { key, label, count }) };
       });
     const result = await syncNow(true, note).catch((error: unknown) => ({
       success: false,
@@ -48,7 +46,6 @@ export function useSyncRun() {
     if (result.success) void cache.invalidateQueries();
   };
 
-  const { current, ...summary } = summarizeSteps(run?.steps ?? []);
   return {
     start,
     isRunning,
@@ -56,8 +53,7 @@ export function useSyncRun() {
     leave: () => setWatched(false),
     outcome: run?.outcome ?? null,
     steps: run?.steps ?? [],
-    ...summary,
-    current: current?.key === 'push' && run?.sending ? { ...current, label: run.sending } : current,
+    ...summarizeSteps(run?.steps ?? [], run?.sending),
     seconds: run ? Math.max(0, Math.floor((now - run.startedAt) / SECOND_MS)) : 0,
     isSlow: isRunning && now - run.lastStepAt > LONG_MS,
   };

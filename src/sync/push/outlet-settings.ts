@@ -10,12 +10,15 @@ import {
   splitCommaList,
   type ManagedOutletColumn,
 } from '@/services/settings/outlet-settings.service';
+import { OUTLET_SETTING_NAMES } from '@/services/settings/outlet-setting-names';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 
 type Outlet = Tables['outlets'];
 type Columns = Partial<Pick<Outlet, ManagedOutletColumn>>;
 
 const LANE = 'pengaturan-outlet';
+/** The reason has to end within its 300 characters. */
+const MOST_NAMED = 5;
 
 /**
  * Sends what was set up here before the tablet was connected, each value with the one before it: what the dashboard
@@ -61,12 +64,12 @@ export async function pushOutletSettings(outletId: string): Promise<void> {
   if (answer.kind !== 'done') return;
   await clearSentOutletColumns(outletId, kolom);
   const { bentrok } = recordOf(answer.data);
-  const clashing = Array.isArray(bentrok) ? bentrok.map(String) : [];
+  const clashing = columns.filter((column) => Array.isArray(bentrok) && bentrok.includes(column));
   await runBatch([
     clashing.length > 0
       ? givenUpStatement(
           outletId,
-          `Pengaturan ${clashing.join(', ')} sudah diubah dari dashboard sesudah tablet ini mengubahnya. Nilai dari dashboard yang dipakai.`,
+          `Pengaturan ${nameSettings(clashing)} sudah diubah dari dashboard sesudah tablet ini mengubahnya. Nilai dari dashboard yang dipakai.`,
         )
       : {
           statement: "DELETE FROM tolakan_baris WHERE tabel = 'outlets' AND baris_id = ?",
@@ -108,6 +111,12 @@ export async function pruneOutletBaseValues(outletId: string, accepted: Columns 
       values: [Object.keys(kept).length > 0 ? JSON.stringify(kept) : null, outletId, outlet.kolom_dasar],
     },
   ]);
+}
+
+function nameSettings(columns: readonly ManagedOutletColumn[]): string {
+  const named = columns.slice(0, MOST_NAMED).map((column) => OUTLET_SETTING_NAMES[column]);
+  const others = columns.length - named.length;
+  return named.join(', ') + (others > 0 ? ` dan ${others} lainnya` : '');
 }
 
 function givenUpStatement(outletId: string, reason: string): BatchStatement {

@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { OUTLET_ID } from '#test/accounts';
+import { openConnectedTablet } from '#test/central-server/connected';
+import type { CentralServer } from '#test/central-server/server';
+import { getFirst, query, run } from '@/db/database';
+import { syncNow } from '@/sync/sync.service';
+
+let server: CentralServer;
+
+beforeEach(async () => {
+  server = await openConnectedTablet();
+});
+afterEach(() => server.close());
+
+test('settings of before the connection reach the dashboard, save what it has changed itself', async () => {
+  const { records } = server.business.sync;
+  records.change('outlets', OUTLET_ID, { phone: '0811', tax_rate: 12, service_charge_rate: 7 });
+  await run(
+    `UPDATE outlets SET phone = '0822', tax_rate = 11, service_charge_rate = 3,
+       kolom_tertunda = 'phone,tax_rate,service_charge_rate',
+       kolom_dasar = '{"phone":"0811","tax_rate":10,"service_charge_rate":5}'
+     WHERE id = ?`,
+    [OUTLET_ID],
+  );
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(records.find('outlets', OUTLET_ID)?.data).toMatchObject({ phone: '0822', tax_rate: 12 });
+  expect(await query('SELECT tabel, alasan FROM tolakan_baris')).toEqual([
+    {
+      tabel: 'outlets',
+      alasan:
+        'Pengaturan rate pajak, service charge sudah diubah dari dashboard sesudah tablet ini mengubahnya. Nilai dari dashboard yang dipakai.',
+    },
+  ]);
+  await syncNow(true);
+  expect(
+    await getFirst('SELECT phone, tax_rate, service_charge_rate, kolom_tertunda, kolom_dasar FROM outlets'),
+  ).toEqual({
+    phone: '0822',
+    tax_rate: 12,
+    service_charge_rate: 7,
+    kolom_tertunda: null,
+    kolom_dasar: null,
+  });
+  expect(await query('SELECT tabel FROM tolakan_baris')).toEqual([{ tabel: 'outlets' }]);
+});

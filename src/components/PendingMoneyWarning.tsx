@@ -1,8 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { useCartStore } from '@/stores/cart.store';
 import { pendingDeviceText, pendingPaymentsText, unsentMoneyQuery } from '@/sync/push/pending-money';
 import { SyncButton } from './SyncButton';
 import { Button } from './ui/Button';
@@ -12,41 +14,42 @@ import { useViewport } from './use-viewport';
 /** Money becomes overdue by the clock alone. */
 const REREAD_MS = 20_000;
 
-/** Payments that the central server doesn't know. Draws nothing when all is well. */
-export function PendingMoneyWarning({
-  otherDevices,
-  refusedBelow,
-  className = '',
-}: {
+interface WarningProps {
   otherDevices?: boolean;
-  /** The screen itself lists what the server refuses. */
-  refusedBelow?: boolean;
-  className?: string;
-}) {
-  const outletId = useAppStore((state) => state.outlet?.id ?? state.settings.outlet_id ?? '');
-  const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
+  /** It comes and goes between two sales only: a menu that moves puts another dish under the finger. */
+  aboveMenu?: boolean;
+  /** Which refusals of the server to tell of; none where the screen itself lists them. */
+  refusals?: 'money' | 'all' | 'none';
+}
+
+/** Payments that the central server doesn't know. Draws nothing when all is well. */
+export function PendingMoneyWarning({ className = '', ...wanted }: WarningProps & { className?: string }) {
+  const mayMend = useAuthStore((state) => isOwnerOrManager(state.currentUser?.role));
   const { isPhone, isShortViewport } = useViewport();
-  const { data } = useQuery({
-    ...unsentMoneyQuery(outletId),
-    enabled: isLinked && outletId !== '',
-    refetchInterval: REREAD_MS,
-  });
-  if (!data || !isLinked) return null;
-  const { overdue } = data;
-  const refused = refusedBelow ? 0 : data.refused;
-  const devices = otherDevices ? data.devices : [];
-  if (overdue.jumlah + refused + devices.length === 0) return null;
+  const { news, isSettled } = useNews(wanted, mayMend);
+  if (!news) return null;
+  const { overdue, refused, others, devices } = news;
   return (
-    <div className={`flex shrink-0 flex-col gap-2 ${className}`}>
+    <div className={`flex shrink-0 flex-col gap-2 ${isSettled ? 'invisible' : ''} ${className}`}>
       {overdue.jumlah > 0 && (
         <Notice
           tone="bahaya"
-          action={<SyncButton withTime compact={isPhone || isShortViewport} label="Refresh" />}
+          action={<SyncButton withTime inSentence compact={isPhone || isShortViewport} label="Refresh" />}
         >
           {pendingPaymentsText(overdue)}
         </Notice>
       )}
-      {refused > 0 && <RefusedPayments count={refused} />}
+      {refused > 0 && (
+        <Notice tone="bahaya" action={mayMend && <LookIntoIt />}>
+          {refused} pembayaran ditolak pusat. Uangnya tetap tercatat di tablet ini.
+          {!mayMend && ' Beri tahu owner atau manajer.'}
+        </Notice>
+      )}
+      {others > 0 && (
+        <Notice tone="awas" action={<LookIntoIt />}>
+          {others} data ditolak pusat. Datanya tetap aman di tablet ini.
+        </Notice>
+      )}
       {devices.map((device) => (
         <Notice key={device.id} tone="awas">
           {pendingDeviceText(device)}
@@ -56,22 +59,38 @@ export function PendingMoneyWarning({
   );
 }
 
-function RefusedPayments({ count }: { count: number }) {
+/** What there is to tell. During a sale it keeps its place, also when it has settled itself meanwhile. */
+function useNews({ otherDevices, aboveMenu = false, refusals = 'money' }: WarningProps, mayMend: boolean) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? state.settings.outlet_id ?? '');
+  const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
+  const isSelling = useCartStore((cart) => aboveMenu && cart.items.length > 0);
+  const { data } = useQuery({
+    ...unsentMoneyQuery(outletId),
+    enabled: isLinked && outletId !== '',
+    refetchInterval: REREAD_MS,
+  });
+  const [held, setHeld] = useState(data);
+  if (held !== data && !(isSelling && held)) setHeld(data);
+  const newsIn = (found: typeof data) => {
+    if (!found || !isLinked) return null;
+    const refused = refusals === 'none' ? 0 : found.refused;
+    // The same list names them all: one way to it is enough.
+    const others = refusals === 'all' && mayMend && refused === 0 ? found.refusedOthers : 0;
+    const devices = otherDevices ? found.devices : [];
+    const count = found.overdue.jumlah + refused + others + devices.length;
+    return count > 0 ? { overdue: found.overdue, refused, others, devices } : null;
+  };
+  const before = newsIn(held);
+  const now = newsIn(data);
+  return { news: before && (now ?? before), isSettled: !now };
+}
+
+/** To the list of all that is refused, with the way out for each. */
+function LookIntoIt() {
   const navigate = useNavigate();
-  const mayMend = useAuthStore((state) => isOwnerOrManager(state.currentUser?.role));
   return (
-    <Notice
-      tone="bahaya"
-      action={
-        mayMend && (
-          <Button size="sedang" className="text-tinta" onClick={() => void navigate('/settings/connection')}>
-            Periksa
-          </Button>
-        )
-      }
-    >
-      {count} pembayaran ditolak pusat. Uangnya tetap tercatat di tablet ini.
-      {!mayMend && ' Beri tahu owner atau manajer.'}
-    </Notice>
+    <Button size="sedang" className="text-tinta" onClick={() => void navigate('/settings/connection')}>
+      Periksa
+    </Button>
   );
 }

@@ -15,10 +15,12 @@ interface SyncButtonProps {
   withTime?: boolean;
   onlyLinked?: boolean;
   label?: string;
+  /** Belongs to a sentence that says how much waits, and names the button by its label. */
+  inSentence?: boolean;
 }
 
 /** How much the server doesn't know yet, and the way to tell it now. */
-export function SyncButton({ compact, withTime, onlyLinked, label }: SyncButtonProps) {
+export function SyncButton({ compact, withTime, onlyLinked, label, inSentence }: SyncButtonProps) {
   const outletId = useAppStore((state) => state.outlet?.id ?? state.settings.outlet_id ?? '');
   const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
   const { data: status } = useQuery({ ...syncStatusQuery(outletId), enabled: isLinked && outletId !== '' });
@@ -30,13 +32,20 @@ export function SyncButton({ compact, withTime, onlyLinked, label }: SyncButtonP
   const description = notice?.text ?? (isLinked ? describe(pending) : 'Baca ulang data di perangkat ini');
   const icon = <RefreshCw className={`size-5.5 shrink-0 ${isBusy ? 'animate-spin' : ''}`} aria-hidden />;
   const look = notice ? (notice.failed ? 'text-bahaya' : 'text-awas') : 'text-tinta';
-  const badge = <CountBadge count={pending} tone="awas" className="absolute -top-1 -right-1" />;
+  const badge = !inSentence && (
+    <CountBadge count={pending} tone="awas" className="absolute -top-1 -right-1" />
+  );
   if (compact) {
     return (
       <span className="relative">
         <IconButton
           label={description}
-          icon={icon}
+          icon={
+            <span className="grid justify-items-center text-kecil leading-tight font-tegas">
+              {icon}
+              {inSentence && label}
+            </span>
+          }
           className={look}
           disabled={isBusy}
           onClick={() => void sync()}

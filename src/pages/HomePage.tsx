@@ -27,7 +27,7 @@ export function HomePage() {
   return (
     <div className="flex h-full flex-col overflow-y-auto">
       <HomeHeader />
-      <PendingMoneyWarning otherDevices className="px-4 pb-3 lebar:px-6" />
+      <PendingMoneyWarning otherDevices refusals="all" className="px-4 pb-3 lebar:px-6" />
       <KitchenPrintAlerts className="px-4 pb-3 lebar:px-6" />
       <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
         {tiles.map((tile, place) => (

@@ -2,7 +2,7 @@ import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { SETTLED_STATUS_SQL } from '@/db/order-status';
-import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
+import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { readSetting, settingStatement } from '@/db/settings';
 import { recordOf } from '@/lib/parse-object';
 import { parseStoredTime } from '@/lib/time';
@@ -50,6 +50,7 @@ export async function countPendingPayments(outletId: string, until?: string): Pr
          SELECT bayar.paid_at FROM receivable_payments AS bayar
          JOIN receivables AS bon ON bon.id = bayar.receivable_id
          WHERE bayar.is_dirty = 1 AND bon.outlet_id = ?1 AND NOT ${isGivenUp('receivable_payments', 'bayar')}
+           AND NOT ${isOfGivenUpOrder('bon')}
        ) WHERE ?2 IS NULL OR pada <= ?2`,
       [outletId, until ?? null],
     );
@@ -73,12 +74,25 @@ async function countRefusedPayments(outletId: string): Promise<number> {
   return found?.jumlah ?? 0;
 }
 
+/** Whatever else the server won't take: a change to the menu, an expense, an unpaid bill. */
+async function countOtherRefusals(outletId: string): Promise<number> {
+  const found = await getFirst<{ jumlah: number }>(
+    `SELECT (SELECT COUNT(*) FROM orders WHERE is_dirty = 1 AND outlet_id = ? AND NOT ${SETTLED_STATUS_SQL}
+         AND push_gagal >= ${BATAS_TOLAK})
+       + (SELECT COUNT(*) FROM tolakan_baris WHERE gagal >= ${BATAS_TOLAK}
+          AND tabel NOT IN ('refunds', 'receivable_payments')) AS jumlah`,
+    [outletId],
+  );
+  return found?.jumlah ?? 0;
+}
+
 export const unsentMoneyQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['uang-tertunda', outletId],
     queryFn: async () => ({
       overdue: await countOverduePendingPayments(outletId),
       refused: await countRefusedPayments(outletId),
+      refusedOthers: await countOtherRefusals(outletId),
       devices: await readPendingDevices(),
     }),
     meta: {

@@ -156,7 +156,10 @@ export function CashierPage() {
   const head = (
     <>
       <h1 className="sr-only">Kasir</h1>
-      <PendingMoneyWarning className="max-h-[40dvh] overflow-y-auto px-3 pt-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
+      <PendingMoneyWarning
+        aboveMenu
+        className="max-h-[40dvh] overflow-y-auto px-3 pt-2 tegak:px-4 group-data-mengetik/kasir:hidden"
+      />
       <KitchenPrintAlerts className="px-3 pt-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
       <header
         className={`flex shrink-0 items-center gap-2 px-3 py-1.5 tegak:px-4 tegak:py-2 ${showsMenu ? '' : 'max-tegak:hidden group-data-mengetik/kasir:hidden'}`}

@@ -87,7 +87,7 @@ export function ConnectionSyncPage() {
       }
     >
       <TaskResult task={task} />
-      <PendingMoneyWarning otherDevices refusedBelow />
+      <PendingMoneyWarning otherDevices refusals="none" />
       <div className="grid items-start gap-4 lebar:grid-cols-2">
         {wasLinked ? [daily, setup] : [setup, daily]}
       </div>

@@ -5,6 +5,7 @@ import { Panel } from '@/components/ui/Panel';
 import { StateTag } from '@/components/ui/StateTag';
 import { formatDateTime } from '@/lib/time';
 import { useAppStore } from '@/stores/app.store';
+import { describeTableCounts } from '@/sync/pull/held-rows-texts';
 import { stuckDataQuery } from '@/sync/stuck-data.queries';
 import { syncStatusQuery, unfinishedRunQuery } from '@/sync/sync-status';
 import type { SyncRun } from './use-sync-run';
@@ -29,7 +30,19 @@ export function StatusPanel({ outletId, run }: { outletId: string; run: SyncRun 
             label="Sync terakhir"
             value={status?.lastSyncAt ? formatDateTime(status.lastSyncAt) : '—'}
           />
-          <LabelValueRow label="Transaksi pending dikirim" value={pending} />
+          <LabelValueRow
+            label="Transaksi pending dikirim"
+            value={
+              <>
+                {pending}
+                {pending > 0 && (
+                  <span className="block text-kecil font-biasa text-tinta-2">
+                    {describeTableCounts(status!.pendingBreakdown)}
+                  </span>
+                )}
+              </>
+            }
+          />
           <LabelValueRow label="Mode aktif" value={mode === 'online' ? 'Online' : 'Offline'} />
         </dl>
         {isRunningBehind && <p className="text-label text-tinta-2">Sinkronisasi sedang berjalan...</p>}

@@ -58,10 +58,11 @@ export function StuckData({ outletId, task }: { outletId: string; task: ScreenTa
           explanation="Bukan nota — biaya, produksi, transfer stok, atau usulan data master. Pusat menolaknya berulang kali, jadi perangkat ini berhenti mencoba. Datanya tetap aman di sini."
           rows={failedRows}
           others="baris lain"
-          row={({ nama, gagal, alasan }) => (
+          row={({ tabel, nama, gagal, alasan }) => (
             <TroubleRow
               name={withCapital(nama)}
-              detail={joined(`${gagal}x ditolak`, withCapital(alasan ?? ''))}
+              // Settings are refused once and for all.
+              detail={joined(tabel !== 'outlets' && `${gagal}x ditolak`, withCapital(alasan ?? ''))}
             />
           )}
         >

@@ -2,10 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { connectTablet, OUTLET_ID } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
+import { decide } from '#test/central-server/sync/proposals';
 import { openTestDatabase } from '#test/database';
 import { keepFilesInMemory } from '#test/files';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { insertRow } from '@/db/statements';
+import { insertRow, updateRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { files } from '@/platform/files';
 import { saveExpensePhoto } from '@/services/cash/expense-photo';
@@ -111,6 +112,22 @@ test('a photo that never gets through holds up no other, and one of an unknown p
   expect(atServer()).toMatchObject([{ item_id: 'teh' }]);
   expect(await listMenuImages('baru')).toMatchObject([{ is_dirty: 1, percobaan_kirim: 0 }]);
   expect(server.calls.filter(({ path }) => path.includes('/baru/images'))).toEqual([]);
+});
+
+test('the photo of a dish that its owner first refused goes once the dish is approved', async () => {
+  await runBatch([insertRow('menu_items', { id: 'baru', name: 'Baru', base_price: 1 })]);
+  await saveMenuImage('baru', picture('baru'), true);
+  await syncNow(true);
+  // As after as many refusals.
+  await run('UPDATE menu_images SET percobaan_kirim = 3');
+  decide(server.business, 'menu_items:baru', false);
+  await syncNow(true);
+  await runBatch([updateRow('menu_items', 'baru', { name: 'Lebih baik', is_active: 1 })]);
+  await syncNow(true);
+  expect(atServer()).toEqual([]);
+  decide(server.business, 'menu_items:baru', true);
+  await syncNow(true);
+  expect(atServer()).toMatchObject([{ item_id: 'baru', is_primary: 1 }]);
 });
 
 test('pictures of the server come into the device; what nothing shows any more goes, but for one that is just being saved', async () => {

@@ -31,7 +31,7 @@ export async function uploadMenuImages(isUrgent: () => boolean): Promise<void> {
        AND item_id NOT IN (SELECT baris_id FROM usulan_tertunda
          WHERE tabel = 'menu_items' AND COALESCE(status, 'menunggu') = 'menunggu')
        AND item_id NOT IN (SELECT id FROM menu_items WHERE is_dirty = 1 AND synced_at IS NULL)
-     ORDER BY id`,
+     ORDER BY item_id, sort_order, id`,
   );
   await transferPictures(photos, ({ id }) => id, isUrgent, uploadMenuPhoto);
 }

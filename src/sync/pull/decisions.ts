@@ -49,20 +49,28 @@ const RECONCILED: Readonly<Record<string, { held: string; versionsSince: number 
 
 /** What the owner said to this tablet's changes of master data. */
 export function proposalDecisionStatements(decisions: unknown): BatchStatement[] {
-  return namedRows(decisions).map(({ tabel, baris_id, status, catatan }) =>
-    status === 'ditolak'
-      ? {
-          // The refused change of an old dish waits no longer: a pull has put the server's values back.
-          statement: `INSERT INTO usulan_tertunda (tabel, baris_id, status, catatan, diputus_pada)
-            VALUES (?, ?, 'ditolak', ?, ?) ON CONFLICT (tabel, baris_id) DO UPDATE
-            SET status = excluded.status, catatan = excluded.catatan, diputus_pada = excluded.diputus_pada`,
-          values: [tabel, baris_id, textOf(catatan), nowIso()],
-        }
-      : {
-          statement: 'DELETE FROM usulan_tertunda WHERE tabel = ? AND baris_id = ?',
-          values: [tabel, baris_id],
-        },
-  );
+  return namedRows(decisions).flatMap(({ tabel, baris_id, status, catatan }) => {
+    const values = [tabel, baris_id];
+    if (status === 'ditolak') {
+      // The refused change of an old dish waits no longer: a pull has put the server's values back.
+      return {
+        statement: `INSERT INTO usulan_tertunda (tabel, baris_id, status, catatan, diputus_pada)
+          VALUES (?, ?, 'ditolak', ?, ?) ON CONFLICT (tabel, baris_id) DO UPDATE
+          SET status = excluded.status, catatan = excluded.catatan, diputus_pada = excluded.diputus_pada`,
+        values: [...values, textOf(catatan), nowIso()],
+      };
+    }
+    const decided = { statement: 'DELETE FROM usulan_tertunda WHERE tabel = ? AND baris_id = ?', values };
+    return tabel === 'menu_items' ? [decided, photosAgainStatement(baris_id)] : decided;
+  });
+}
+
+/** As long as the server didn't know the dish, it refused the photos. */
+function photosAgainStatement(item: string): BatchStatement {
+  return {
+    statement: 'UPDATE menu_images SET percobaan_kirim = 0 WHERE item_id = ? AND is_dirty = 1',
+    values: [item],
+  };
 }
 
 /** The server asks for rows that it had refused: their count begins anew. */

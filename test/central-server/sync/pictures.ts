@@ -13,13 +13,14 @@ export const pictureRoutes: Routes = {
       const [image_url, thumb_url] = [`${path}.jpg`, `${path}-kecil.jpg`];
       const picked = form!.get('images') as File;
       sync.pictures.set(image_url, picked).set(thumb_url, picked);
-      const isFirst = !sync.records.rows('menu_images').some(({ item_id }) => item_id === params.item);
+      const others = sync.records.rows('menu_images').filter(({ item_id }) => item_id === params.item);
       picture = {
         id,
         item_id: params.item,
         jalur_server: image_url,
         jalur_thumb: thumb_url,
-        is_primary: isFirst ? 1 : 0,
+        sort_order: others.length,
+        is_primary: others.length === 0 ? 1 : 0,
       };
       sync.records.store('menu_images', picture);
     }

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import { signInByPin } from '@/services/accounts/sign-in';
+import { createStaff } from '@/services/accounts/staff.service';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { saveOrderOpen } from '@/services/order/keep-bill';
 import { saveOrder } from '@/services/order/save-paid';
@@ -145,6 +147,30 @@ test('a dish that was corrected after the refusal waits for a new decision', asy
     { base_price: 12_000 },
   ]);
   expect(await listRejectedProposals()).toEqual([]);
+});
+
+test('a new dish is refused before the tablet knows that it has arrived: it goes all the same', async () => {
+  const dish = { name: 'Es Teler', category_id: null, base_price: 15_000 };
+  const id = await createMenuItem(dish, counter.owner);
+  void server.disturb('/api/v1/mobile/sync/push', 'answer lost');
+  expect(await syncNow(true)).toMatchObject({ success: false });
+  decide(server.business, `menu_items:${id}`, false, 'Kemahalan');
+  await sync(2);
+  expect(await query('SELECT id FROM menu_items WHERE id = ?', [id])).toEqual([]);
+  expect(await listRejectedProposals()).toMatchObject([{ barisId: id, catatan: 'Kemahalan' }]);
+});
+
+test('an account that the owner refuses opens the counter no longer, and leaves its e-mail to the one of the dashboard', async () => {
+  const budi = { name: 'Budi', email: 'budi@warung.id', password: 'rahasia123', pin: '518274' };
+  const id = await createStaff({ ...budi, role: 'cashier' }, counter.owner);
+  await sync(2);
+  expect(await signInByPin(id, budi.pin)).toMatchObject({ ok: true });
+  const own = { id: 'budi', name: 'Budi', email: budi.email, role: 'cashier', is_active: 1 };
+  server.business.sync.records.store('users', own);
+  decide(server.business, `users:${id}`, false, 'Sudah keluar');
+  await sync();
+  expect(await signInByPin(id, budi.pin)).toMatchObject({ ok: false });
+  expect(await query('SELECT id FROM users WHERE email = ?', [budi.email])).toEqual([{ id: 'budi' }]);
 });
 
 test('what the owner has settled is sent no more, and what has changed since only once', async () => {

@@ -1,3 +1,4 @@
+import { runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { textOf } from '@/lib/parse-object';
 import { resolvePulledUserEmails, type ReleasedEmail } from '@/services/accounts/email-akun';
@@ -14,6 +15,7 @@ export async function accountStatements(
   permissions: readonly PulledRow[],
   isDirty: (table: string, row: PulledRow) => boolean,
 ): Promise<{ statements: PullStatement[]; dilepas: ReleasedEmail[] }> {
+  if (users.length > 0) await runBatch([closeRefusedAccounts]);
   const clean = users.filter((user) => !isDirty('users', user));
   const { baris, sebelum, dilepas } = await resolvePulledUserEmails(
     clean.map((user): PulledRow & { id: string } => ({ ...user, id: textOf(user.id) })),
@@ -60,6 +62,16 @@ export async function accountStatements(
     dilepas,
   };
 }
+
+/**
+ * They aren't swept, since what they have sold names them. Their e-mail is free for the one that the dashboard has.
+ * Owners stay: nobody else might get in.
+ */
+const closeRefusedAccounts: BatchStatement = {
+  statement: `UPDATE users SET is_active = 0, email = NULL
+    WHERE is_active = 1 AND role <> 'owner' AND ${ifClean('users')} AND COALESCE(dikenal_pusat, 0) = 0
+      AND id IN (SELECT baris_id FROM usulan_tertunda WHERE tabel = 'users' AND status = 'ditolak')`,
+};
 
 /** The password was changed on the dashboard: the one that the tablet keeps no longer opens anything. */
 function forgetOldPassword({ id, sidik_sandi }: PulledRow): BatchStatement {

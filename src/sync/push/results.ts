@@ -163,7 +163,7 @@ function acceptanceEffects(
     ...(isKnown ? [serverCopyAppliedStatement(table, id)] : []),
     cleanStatement(table, data),
     { statement: 'DELETE FROM tolakan_baris WHERE tabel = ? AND baris_id = ?', values: [table, id] },
-    ...(isProposalTable(table) ? [proposalStatement(table, id), wantWholeMastersStatement()] : []),
+    ...(isProposalTable(table) ? [proposalStatement(table, id, replayed), wantWholeMastersStatement()] : []),
     ...(table === 'menu_items' ? sentLinksStatements(id) : []),
   ];
 }

@@ -103,14 +103,18 @@ export function readOrderPayments(orderId: string, read: Query = query): Promise
   );
 }
 
-/** Gives pulled split orders their parts, each order whole or not at all. Returns how many parts. */
-export async function isiBagianTarikan(): Promise<number> {
+/**
+ * Gives pulled split orders their parts, each order whole or not at all: all that lack them, or only those of the
+ * list, among which one needn't search long. Returns how many parts.
+ */
+export async function isiBagianTarikan(among?: readonly string[]): Promise<number> {
   let count = 0;
   try {
     const orders = await query<{ id: string; pembayaran: string }>(
       `SELECT id, pembayaran FROM orders WHERE payment_method = ? AND COALESCE(pembayaran, '') <> ''
+         ${among ? 'AND id IN (SELECT value FROM json_each(?))' : ''}
          AND NOT EXISTS (SELECT 1 FROM order_payments WHERE order_payments.order_id = orders.id)`,
-      [SPLIT_METHOD],
+      [SPLIT_METHOD, ...(among ? [JSON.stringify(among)] : [])],
     );
     for (const { id, pembayaran } of orders) {
       const statements = pulledPartStatements(id, pembayaran);

@@ -1,4 +1,4 @@
-import { runBatch } from '@/db/background';
+import { query, runBatch } from '@/db/background';
 import { GalatBatchBertahan, type BatchStatement } from '@/db/database';
 import {
   buildChildReferenceMap,
@@ -10,7 +10,7 @@ import { isiBagianTarikan } from '@/db/pembayaran-nota';
 import { settingStatement } from '@/db/settings';
 import { count, totalOf } from '@/lib/counts';
 import { recordOf, textOf } from '@/lib/parse-object';
-import { SPLIT_METHOD } from '@/lib/money/payment-methods';
+import { technicalTextOf } from '@/lib/message-of';
 import { nowIso } from '@/lib/time';
 import {
   buildHeldEmailMap,
@@ -31,16 +31,17 @@ import {
   heldRowIdsByTable,
   HOLD_SUMMARY_KEY,
   mergePullRejections,
-  readPullRejections,
+  readPullHoldStatus,
   selectStillRejectedUnits,
   type HeldPullRow,
   type RefusedUnit,
 } from './held-rows';
-import { hasKeptSums } from './kept-sums';
+import { explainLocalRejection } from './held-rows-texts';
+import { keptSumsStatement, withKeptSums } from './kept-sums';
 import { masterStatements } from './masters';
 import { noticeStatements } from './notices';
 import { applyPendingPulls, coverageOf, pendingPullStatements, rowsDirtyLocally } from './pending';
-import { unitAt, type PulledRow, type PulledTables, type PullStatement } from './statement';
+import { conflictKeyOf, unitAt, type PulledRow, type PulledTables, type PullStatement } from './statement';
 import { sweepRowsGoneAtServer, type Sweep } from './sweep';
 import { findRowsMissingHardParents } from './transaction-parents';
 import { PLAIN_GUARD_TABLES, TRANSACTION_TABLE_SET } from './transaction-tables';
@@ -55,6 +56,7 @@ export interface AppliedPull {
   dilepas: number;
 }
 
+export const PESAN_TARIKAN_GAGAL = 'Data dari pusat belum bisa diterapkan';
 /** After a batch that had to be given up, the search for the rows that fail rests. */
 const SLOW_PATH_PAUSE_MS = 600_000;
 
@@ -71,17 +73,20 @@ export async function applyPullAnswer(
   onProgress?: SyncProgress,
 ): Promise<AppliedPull> {
   const tables = tablesOf(answer);
+  // Without a place everything comes anew.
+  const lists = cursor.place === '' ? tables : await withKeptSums(tables);
   const columns = await loadPulledColumns();
   schema ??= readSchema();
   const { foreignKeys, references } = await schema;
-  const held = await readPullRejections();
+  const before = await readPullHoldStatus();
+  const held = before?.ditolak ?? [];
   const retryAll = !pulledSinceStart;
   const leftOutOf = (statements: readonly PullStatement[]) =>
     selectStillRejectedUnits(statements, held, Date.now(), retryAll, TRANSACTION_TABLE_SET);
 
   // First: what the owner has refused no longer protects a row, nor what belongs to it.
-  await runBatch(await noticeStatements(cursor.place, answer));
-  const sweep = await sweepRowsGoneAtServer(tables, {
+  await runBatch(await noticeStatements(cursor.earliest, answer));
+  const sweep = await sweepRowsGoneAtServer(completeOf(tables, answer), {
     columns,
     references,
     heldTables: new Set(held.filter(({ unit }) => unit.startsWith('sapu:')).map(({ tabel }) => tabel)),
@@ -89,12 +94,12 @@ export async function applyPullAnswer(
   keepHeldRows(sweep, leftOutOf(sweep.statements));
   const outlet = answer.outlet ? recordOf(answer.outlet) : undefined;
   const masters = await masterStatements(
-    tables,
+    lists,
     outlet,
     { outletId, columns, foreignKeys, references, toBeDeleted: sweep.toBeDeleted },
     onProgress,
   );
-  const transactions = await transactionStatements(tables, columns, {
+  const transactions = await transactionStatements(lists, columns, {
     mastersPresent: new Map(
       [...masters.checked.diterima].map(([table, rows]) => [
         table,
@@ -107,12 +112,17 @@ export async function applyPullAnswer(
   onProgress?.('orders', 'Nota & transaksi', transactions.statements.length);
   onProgress?.('sapu', 'Data lama yang sudah dihapus pusat', sweep.total);
 
-  const { checked, skipped } = transactions;
+  const { checked } = transactions;
+  // Master data that didn't come again is as it was.
+  const unchanged = (counts: Record<string, number> = {}) =>
+    Object.fromEntries(
+      Object.entries(counts).filter(([table]) => !(table in tables) && !TRANSACTION_TABLE_SET.has(table)),
+    );
   const summary = {
     pada: nowIso(),
-    ditahan: sumOf(masters.checked.ditahan, checked.dilewati),
-    dilepas: masters.checked.dilepas,
-    tanpaEmail: masters.dilepas.length,
+    ditahan: sumOf(unchanged(before?.ditahan), masters.checked.ditahan, checked.dilewati),
+    dilepas: sumOf(unchanged(before?.dilepas), masters.checked.dilepas),
+    tanpaEmail: tables.users ? masters.dilepas.length : (before?.tanpaEmail ?? 0),
   };
   const all: PullStatement[] = [
     ...sweep.statements,
@@ -162,6 +172,7 @@ export async function applyPullAnswer(
     ...(nowHeld.length + held.length > 0 ? [settingStatement(HELD_ROWS_KEY, JSON.stringify(nowHeld))] : []),
     ...(tables.users ? [await heldEmailsStatement(masters.dilepas)] : []),
     ...(tables.menu_items ? [gotMastersStatement(isWhole)] : []),
+    await keptSumsStatement(lists),
   ]);
   if (refused.length > 0) {
     console.warn('[sync] baris pusat ditolak basis data perangkat dan ditahan', refused);
@@ -170,20 +181,29 @@ export async function applyPullAnswer(
     console.info('[sync] kursor transaksi ditahan satu putaran karena ada baris master yang baru ditolak');
     cursor.hold();
   }
-  if (await hasKeptSums(tables)) cursor.hold();
-  const parked = new Set(skipped.parked);
-  cursor.passOver({ parked: skipped.parked, waiting: [...skipped.all].some((id) => !parked.has(id)) });
+  cursor.passOver(await unsentOrdersAmong(tables.orders));
+  const hasOlder = transactions.entries.some(({ jenis }) => jenis === 'pernyataan');
+  if (hasOlder) await applyPendingPulls(coverageOf(all, new Map()), retryAll);
+  // The orders come only once. At the app's start, all are looked through: it may have died at this very place.
+  await isiBagianTarikan(
+    retryAll || hasOlder ? undefined : (accepted.get('orders') ?? []).map(({ id }) => textOf(id)),
+  );
   await cursor.moveTo(answer.server_time);
-  if (transactions.entries.some(({ jenis }) => jenis === 'pernyataan')) {
-    await applyPendingPulls(coverageOf(all, new Map()), retryAll);
-  }
-  if (tables.orders?.some(({ payment_method }) => payment_method === SPLIT_METHOD)) await isiBagianTarikan();
   return {
-    recordsPulled: all.filter(({ tabel, baris, isi }) => tabel && baris && isi).length,
+    recordsPulled: new Set(all.flatMap(({ isi }) => (isi && !Array.isArray(isi) ? [isi] : []))).size,
     disapu: sweep.total,
     ditahan: totalOf(summary.ditahan) + nowHeld.length,
     dilepas: totalOf(summary.dilepas),
   };
+}
+
+/** Their copy didn't come in, also where a cashier has changed them only since the list was made. */
+async function unsentOrdersAmong(orders: readonly PulledRow[] = []): Promise<string[]> {
+  const unsent = await query<{ id: string }>(
+    'SELECT id FROM orders WHERE is_dirty = 1 AND id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(orders.map(({ id }) => id))],
+  );
+  return unsent.map(({ id }) => id);
 }
 
 async function heldEmailsStatement(released: readonly ReleasedEmail[]): Promise<BatchStatement> {
@@ -217,7 +237,9 @@ async function write(executed: readonly PullStatement[], books: Books): Promise<
       );
       await runBatch([settingStatement(HELD_ROWS_KEY, JSON.stringify(held))]).catch(() => undefined);
     }
-    throw error;
+    const reason = technicalTextOf(error);
+    if (!/constraint failed/i.test(reason)) throw error;
+    throw new Error(`${PESAN_TARIKAN_GAGAL}: ${explainLocalRejection(reason)}`, { cause: error });
   }
 }
 
@@ -256,17 +278,21 @@ async function readSchema(): Promise<{ foreignKeys: ForeignKey[]; references: Ch
   return { foreignKeys: await readForeignKeys(), references: await buildChildReferenceMap() };
 }
 
-/** The lists of the answer; what isn't one says nothing. */
+/** The lists of the answer. A row without its key would come in anew with each pull. */
 function tablesOf(answer: PulledRow): PulledTables {
-  return Object.fromEntries(
-    Object.entries(answer)
-      .filter(([, value]) => Array.isArray(value))
-      .map(([table, value]) => [table, listOf(value)]),
+  const lists = Object.entries(answer).filter((entry): entry is [string, unknown[]] =>
+    Array.isArray(entry[1]),
   );
+  const isWhole = (table: string) => (row: PulledRow) =>
+    conflictKeyOf(table).every((column) => textOf(row[column]));
+  return Object.fromEntries(lists.map(([table, rows]) => [table, rows.map(recordOf).filter(isWhole(table))]));
 }
 
-function listOf(value: unknown): PulledRow[] {
-  return Array.isArray(value) ? value.map(recordOf) : [];
+/** The lists that tell what is gone: a row without its key may be any. */
+function completeOf(tables: PulledTables, answer: PulledRow): PulledTables {
+  const isComplete = ([table, rows]: [string, unknown]) =>
+    (rows as unknown[]).length === (answer[table] as unknown[]).length;
+  return Object.fromEntries(Object.entries(tables).filter(isComplete));
 }
 
 function sumOf(...counts: Record<string, number>[]): Record<string, number> {

@@ -32,6 +32,8 @@ export interface RefusedUnit {
 export const HELD_ROWS_KEY = 'tarikan_ditolak';
 export const HOLD_SUMMARY_KEY = 'tarikan_tertahan';
 
+/** The table of a statement that names none: such a one is made anew in each pull that needs it. */
+const UNNAMED = 'lainnya';
 const MINUTE_MS = 60_000;
 const UNCHANGED_PAUSE_MS = 30 * MINUTE_MS;
 const MASTER_PAUSE_MS = 5 * MINUTE_MS;
@@ -135,7 +137,7 @@ export function mergePullRejections(
     if (units.has(row.unit)) return [];
     const mayComeAgain = transactionTables.has(row.tabel)
       ? Date.parse(now) - Date.parse(row.pertama) < KEPT_MS
-      : !wasSent(row.tabel);
+      : row.tabel !== UNNAMED && !wasSent(row.tabel);
     return mayComeAgain ? [row] : [];
   });
   const first = new Map(old.map(({ unit, pertama }) => [unit, pertama]));
@@ -143,7 +145,7 @@ export function mergePullRejections(
     const { tabel, baris } = executed[indeks] ?? {};
     return {
       unit,
-      tabel: tabel ?? 'lainnya',
+      tabel: tabel ?? UNNAMED,
       baris: baris ?? '',
       sidik: prints.get(unit) ?? '',
       pesan: pesan.slice(0, LONGEST_MESSAGE),
@@ -167,7 +169,7 @@ export async function readPullRejections(): Promise<HeldPullRow[]> {
     .filter(({ unit }) => typeof unit === 'string')
     .map((row) => ({
       unit: textOf(row.unit),
-      tabel: textOf(row.tabel) || 'lainnya',
+      tabel: textOf(row.tabel) || UNNAMED,
       baris: textOf(row.baris),
       sidik: textOf(row.sidik),
       pesan: textOf(row.pesan),

@@ -1,47 +1,63 @@
 import { query } from '@/db/background';
+import type { BatchStatement } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
-import type { PulledTables } from './statement';
+import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { parseObject, textOf } from '@/lib/parse-object';
+import type { PulledRow, PulledTables } from './statement';
 import { unsentMove } from './stock';
+import { TRANSACTION_TABLE_SET } from './transaction-tables';
 import { UNSENT_INSTALMENT, UNSENT_PARTIAL_REFUND, UNSENT_VISIT } from './upsert';
 
-/** What the server sums up, by which column a row is known here, and when its own sum counts for now. */
+const KEY = 'pull_jumlah_terlewat';
+
+const isUnsentBill = (condition: string) => `EXISTS (SELECT 1 FROM orders
+  WHERE ${condition} AND is_dirty = 1 AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK})`;
+
+/** What the server sums up, by which column a row is known here, and when the sum here counts for now. */
 const SUMS = [
   ['receivables', 'id', `(${UNSENT_INSTALMENT} OR ${UNSENT_PARTIAL_REFUND})`],
   ['loyalty_members', 'id', UNSENT_VISIT],
   ['outlet_stocks', 'material_id', unsentMove('outlet_stocks.material_id')],
+  // Guests who were moved here may still sit at their old table in the server's eyes, or the other way round.
   [
     'dining_tables',
     'id',
-    `EXISTS (SELECT 1 FROM orders WHERE table_id = dining_tables.id AND is_dirty = 1
-       AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK})`,
+    `(${isUnsentBill('table_id = dining_tables.id')} OR ${isUnsentBill("id = json_extract(baris.value, '$[1]')")})`,
   ],
 ] as const;
 
 /**
- * Whether a sum of the server was passed over, because rows of it are still to be sent from here. If the server has
- * them already, and only its answer was lost, it won't send the sum again by itself.
+ * The lists of an answer, with the sums that earlier ones had brought too soon. If the server had what was still to be
+ * sent from here, and only its answer was lost, it won't send them again by itself.
  */
-export async function hasKeptSums(tables: PulledTables): Promise<boolean> {
-  for (const [table, key, isKept] of SUMS) {
-    const rows = tables[table] ?? [];
-    if (rows.length === 0) continue;
-    const kept = await query(
-      `SELECT 1 FROM ${table} WHERE ${key} IN (SELECT value FROM json_each(?)) AND ${isKept} LIMIT 1`,
-      [JSON.stringify(rows.map((row) => row[key]))],
-    );
-    if (kept.length > 0) return true;
+export async function withKeptSums(tables: PulledTables): Promise<PulledTables> {
+  const kept = parseObject(await readSetting(KEY, query)) as Record<string, PulledRow[]> | null;
+  const lists = { ...tables };
+  for (const [table, rows] of Object.entries(kept ?? {})) {
+    const sent = tables[table];
+    // Master data comes whole: what isn't in the list is gone.
+    if (sent && !TRANSACTION_TABLE_SET.has(table)) continue;
+    const ids = new Set(sent?.map(({ id }) => id));
+    lists[table] = [...(sent ?? []), ...rows.filter(({ id }) => !ids.has(id))];
   }
-  return hasTableOfUnsentBill(tables);
+  return lists;
 }
 
-/** Guests who were moved here may still sit at their old table in the server's eyes, or the other way round. */
-async function hasTableOfUnsentBill({ dining_tables: rows = [] }: PulledTables): Promise<boolean> {
-  const bills = rows.flatMap(({ current_order_id: bill }) => bill ?? []);
-  if (bills.length === 0) return false;
-  const unsent = await query(
-    `SELECT 1 FROM orders WHERE id IN (SELECT value FROM json_each(?)) AND is_dirty = 1
-       AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK} LIMIT 1`,
-    [JSON.stringify(bills)],
-  );
-  return unsent.length > 0;
+/** Keeps the rows whose sum was passed over, because rows of it are still to be sent from here. */
+export async function keptSumsStatement(lists: PulledTables): Promise<BatchStatement> {
+  const kept: Record<string, PulledRow[]> = {};
+  for (const [table, key, isKept] of SUMS) {
+    const rows = lists[table] ?? [];
+    if (rows.length === 0) continue;
+    const found = await query<{ kunci: string }>(
+      `SELECT ${table}.${key} AS kunci FROM json_each(?) AS baris
+       CROSS JOIN ${table} ON ${table}.${key} = json_extract(baris.value, '$[0]') WHERE ${isKept}`,
+      [JSON.stringify(rows.map((row) => [row[key], row.current_order_id ?? null]))],
+    );
+    const keys = new Set(found.map(({ kunci }) => kunci));
+    if (keys.size > 0) kept[table] = rows.filter((row) => keys.has(textOf(row[key])));
+  }
+  return Object.keys(kept).length > 0
+    ? settingStatement(KEY, JSON.stringify(kept))
+    : deleteSettingStatement(KEY);
 }

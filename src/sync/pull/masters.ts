@@ -1,5 +1,4 @@
 import { query } from '@/db/background';
-import type { BatchStatement } from '@/db/database';
 import type { ChildReferenceMap, ForeignKey } from '@/db/foreign-keys';
 import { settingStatement } from '@/db/settings';
 import { textOf } from '@/lib/parse-object';
@@ -192,10 +191,8 @@ async function outletStatements(
   outlet: PulledRow | undefined,
 ): Promise<PullStatement[]> {
   if (!outlet) return [];
-  const settings: BatchStatement[] = outlet.id
-    ? [settingStatement('outlet_pusat_id', textOf(outlet.id))]
-    : [];
-  if (await areSettingsSent()) settings.push(...serverSettingsStatements(outlet));
+  const settings = (await areSettingsSent()) ? serverSettingsStatements(outlet) : [];
+  if (!outlet.id) return settings;
   const row = outletRowOf(outlet);
   const known = Object.keys(row).filter((column) => columns.get('outlets')?.has(column));
   // It comes with every pull, and every screen hangs on it: only news is written.
@@ -206,7 +203,11 @@ async function outletStatements(
   ];
   const updateCondition = isNews.map((part) => `outlets.${part}`).join(' OR ');
   const upsert = buildUpsert(columns, 'outlets', row, { updateCondition });
-  return [tagPullStatement(upsert, 'outlets', row), ...settings];
+  return [
+    tagPullStatement(upsert, 'outlets', row),
+    settingStatement('outlet_pusat_id', textOf(outlet.id)),
+    ...settings,
+  ];
 }
 
 const ITEM_OF: Partial<Record<CheckedTable, string>> = {

@@ -2,7 +2,6 @@ import { query } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { SETTLED_STATUS_SQL } from '@/db/order-status';
-import { BATAS_TOLAK } from '@/db/refused-rows';
 import { textOf } from '@/lib/parse-object';
 import { DECIDED_BY_OWNER } from './decisions';
 import { type PulledRow } from './statement';
@@ -18,8 +17,6 @@ const PESAN_BEDA_BAYAR = 'Di pusat, nota ini tidak tercatat dibayar seperti di t
 export interface SkippedOrders {
   /** Their local copy stands. */
   all: Set<string>;
-  /** Given up for now, so that nobody knows when the server's copy can come in. */
-  parked: string[];
   /** Paid here and known as such to nobody else: they are sent again. */
   disputed: string[];
 }
@@ -40,9 +37,9 @@ export function withOrderNumber(order: PulledRow): PulledRow {
 }
 
 export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Promise<SkippedOrders> {
-  if (orders.length === 0) return { all: new Set(), parked: [], disputed: [] };
-  const stored = await query<{ id: string; is_dirty: number; push_gagal: number }>(
-    `SELECT o.id, COALESCE(o.is_dirty, 0) AS is_dirty, COALESCE(o.push_gagal, 0) AS push_gagal
+  if (orders.length === 0) return { all: new Set(), disputed: [] };
+  const stored = await query<{ id: string; is_dirty: number }>(
+    `SELECT o.id, COALESCE(o.is_dirty, 0) AS is_dirty
      FROM json_each(?) AS tarikan CROSS JOIN orders AS o ON o.id = json_extract(tarikan.value, '$[0]')
      WHERE o.is_dirty = 1 OR ${isDisputed('o', {
        status: "json_extract(tarikan.value, '$[1]')",
@@ -54,13 +51,7 @@ export async function findPulledOrdersToSkip(orders: readonly PulledRow[]): Prom
   if (disputed.length > 0) {
     console.info('[sync] nota lunas di perangkat ini masih terbuka di pusat, dikirim ulang', disputed);
   }
-  return {
-    all: new Set(stored.map(({ id }) => id)),
-    parked: stored
-      .filter(({ is_dirty, push_gagal }) => is_dirty === 1 && push_gagal >= BATAS_TOLAK)
-      .map(({ id }) => id),
-    disputed,
-  };
+  return { all: new Set(stored.map(({ id }) => id)), disputed };
 }
 
 /** Each time counts, so that a dispute with the server ends on the list of refused orders, not in a circle. */

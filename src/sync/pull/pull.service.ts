@@ -61,6 +61,9 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
         tahap = 'pusat';
         throw new Error(serverRefusalText(answer));
       }
+      // Half of it, or the page on which a public network asks for a password.
+      if (answer.reply === undefined)
+        throw new Error('Jawaban pusat tidak terbaca. Periksa koneksi internet lalu coba lagi.');
       const reply = recordOf(answer.reply);
       tahap = 'perangkat';
       if (!dikosongkan && (dikosongkan = await applyServerResetCounter(outletId, reply.outlet))) {
@@ -76,11 +79,11 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       // The server sends long lists in parts, so that neither side has to hold them whole.
       hasMore = reply.masih_ada === true && cursor.place !== place;
     }
+    await logDirection(outletId, 'pull', sum.recordsPulled);
   } catch (error) {
     const message = messageOf(error);
     await logDirection(outletId, 'pull', 0, message).catch(() => undefined);
-    return { success: false, recordsPulled: 0, error: message, tahap };
+    return { success: false, recordsPulled: 0, error: message, tahap, ...(dikosongkan && { dikosongkan }) };
   }
-  await logDirection(outletId, 'pull', sum.recordsPulled);
   return { success: true, ...sum, ...(dikosongkan && { dikosongkan }) };
 }

@@ -25,7 +25,6 @@ export const unsentMove = (material: string) => `EXISTS (SELECT 1 FROM stock_mut
 interface LocalStock {
   material_id: string;
   id: string | null;
-  menunggu: number;
   /** What was moved without the server's knowledge. */
   tertahan: number;
 }
@@ -43,7 +42,6 @@ export async function outletStockStatements(
   const stored = await query<LocalStock>(
     `SELECT bahan.value AS material_id,
        (SELECT id FROM outlet_stocks WHERE outlet_id = ?1 AND material_id = bahan.value) AS id,
-       ${unsentMove('bahan.value')} AS menunggu,
        (SELECT COALESCE(SUM(gerak.quantity), 0) FROM stock_mutations AS gerak
         WHERE gerak.is_dirty = 1 AND gerak.material_id = bahan.value AND ${UNKNOWN_MOVE}
           AND COALESCE(gerak.outlet_id, ?1) = ?1) AS tertahan
@@ -53,8 +51,8 @@ export async function outletStockStatements(
   const local = new Map(stored.map((row) => [row.material_id, row]));
   return rows.flatMap((row): PullStatement[] => {
     const material = textOf(row.material_id);
-    const { id, menunggu, tertahan } = local.get(material)!;
-    if (menunggu || !(known.has(material) || pulledMaterials.has(material))) return [];
+    const { id, tertahan } = local.get(material)!;
+    if (!known.has(material) && !pulledMaterials.has(material)) return [];
     const quantity = Number(row.quantity ?? 0);
     const overrides = {
       id: id ?? row.id,
@@ -62,9 +60,9 @@ export async function outletStockStatements(
       quantity: quantity + tertahan,
       last_synced_qty: quantity,
     };
-    return [
-      tagPullStatement(buildUpsert(columns, 'outlet_stocks', row, { overrides }), 'outlet_stocks', row),
-    ];
+    const insertCondition = { syarat: `NOT ${unsentMove('?')}`, nilai: [material] };
+    const built = buildUpsert(columns, 'outlet_stocks', row, { overrides, insertCondition });
+    return [tagPullStatement(built, 'outlet_stocks', row)];
   });
 }
 

@@ -13,7 +13,6 @@ import {
   findPulledOrdersToSkip,
   resendStatements,
   withOrderNumber,
-  type SkippedOrders,
 } from './orders';
 import {
   listPendingPulls,
@@ -45,7 +44,6 @@ import { buildUpsert, ifCleanOrGivenUp } from './upsert';
 export interface PulledTransactions {
   statements: PullStatement[];
   checked: CheckedTransactions;
-  skipped: SkippedOrders;
   entries: PendingPullEntry[];
 }
 
@@ -86,7 +84,6 @@ export async function transactionStatements(
       ...calledOffDebtsStatements(checked.diterima.get('orders'), checked.diterima.get('receivables')),
     ],
     checked,
-    skipped,
     entries,
   };
 }

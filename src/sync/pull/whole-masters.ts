@@ -31,5 +31,7 @@ export function gotMastersStatement(isComplete: boolean): BatchStatement {
 
 export async function wantsWholeMasters(): Promise<boolean> {
   const from = await readSetting(KEY, query);
-  return from !== null && from <= nowIso();
+  const wait = Date.parse(from ?? '') - Date.now();
+  // A time further away was written before the clock was set back.
+  return wait <= 0 || wait > RETRY_MS;
 }

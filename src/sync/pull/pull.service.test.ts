@@ -1,0 +1,185 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { OUTLET_ID } from '#test/accounts';
+import { openConnectedTablet } from '#test/central-server/connected';
+import type { CentralServer } from '#test/central-server/server';
+import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#test/database';
+import { getFirst, query, runBatch } from '@/db/database';
+import { settingStatement } from '@/db/settings';
+import { insertQuietly, insertRow } from '@/db/statements';
+import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
+import { pullFromServer } from './pull.service';
+
+let server: CentralServer;
+
+beforeEach(async () => {
+  server = await openConnectedTablet();
+  vi.spyOn(console, 'info').mockImplementation(() => undefined);
+});
+afterEach(async () => {
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+});
+
+const PULL = '/api/v1/mobile/sync/pull';
+const KOPI = { id: 'kopi', name: 'Kopi', unit: 'gram' };
+const soon = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+
+test('a bill that a cashier changes while the server sends its copy ends the same on both sides', async () => {
+  const { records } = server.business.sync;
+  records.store('orders', {
+    id: 'nota',
+    outlet_id: OUTLET_ID,
+    status: 'open',
+    order_type: 'takeaway',
+    updated_at: soon(0),
+  });
+  await syncNow(true);
+  records.change('orders', 'nota', { notes: 'Tanpa es', updated_at: soon(9) });
+  landBeforeNextChange("UPDATE orders SET notes = 'Panas', is_dirty = 1 WHERE id = 'nota'");
+  await pullFromServer(OUTLET_ID);
+  for (let run = 0; run < 3; run += 1) await syncNow(true);
+  const { notes } = records.find('orders', 'nota')!.data;
+  expect(await query('SELECT notes, is_dirty FROM orders')).toEqual([{ notes, is_dirty: 0 }]);
+});
+
+test('stock that is counted while the server sends its figure stays as counted', async () => {
+  const { records } = server.business.sync;
+  const stock = { id: 's', outlet_id: OUTLET_ID, material_id: 'kopi' };
+  records.store('inventory_materials', KOPI);
+  records.store('outlet_stocks', { ...stock, quantity: 500 });
+  await syncNow(true);
+  records.store('outlet_stocks', { ...stock, quantity: 400 });
+  landBeforeNextChange(`UPDATE outlet_stocks SET quantity = 450;
+    INSERT INTO stock_mutations (id, outlet_id, material_id, type, quantity, is_dirty)
+      VALUES ('hitung', '${OUTLET_ID}', 'kopi', 'adjustment', -50, 1)`);
+  await pullFromServer(OUTLET_ID);
+  expect(await getFirst('SELECT quantity FROM outlet_stocks')).toEqual({ quantity: 450 });
+});
+
+test.each([
+  ['half of it', '{"menu_items": ['],
+  ['a page of the wifi', '<html>Masuk</html>'],
+])('an answer of which the tablet understands nothing fails: %s', async (_case, body) => {
+  const real = globalThis.fetch;
+  vi.stubGlobal('fetch', () => Promise.resolve(new Response(body)));
+  const outcome = await pullFromServer(OUTLET_ID);
+  vi.stubGlobal('fetch', real);
+  expect(outcome).toMatchObject({ success: false, tahap: 'jaringan' });
+});
+
+test('whenever the app dies during a pull, the next one ends with the same data', async () => {
+  await syncNow(true);
+  const parts = [
+    { id: 'tunai', urutan: 1, metode: 'cash', jumlah: 10_000 },
+    { id: 'qris', urutan: 2, metode: 'qris', jumlah: 5000 },
+  ];
+  otherTabletSells('nota', { total: 15_000, payment_method: 'split', pembayaran: parts });
+  server.business.sync.records.store('cash_mutations', {
+    id: 'kas',
+    shift_id: 'belum-ada',
+    type: 'in',
+    amount: 1,
+  });
+  const images: Uint8Array[] = [];
+  const whatIsThere = async () => ({
+    orders: await query('SELECT id, total, is_dirty FROM orders'),
+    parts: await query('SELECT id, jumlah FROM order_payments'),
+    waiting: await query('SELECT unit FROM tarikan_tertunda'),
+  });
+  void (async () => {
+    for (;;) images.push(await imageAfterNextChange());
+  })();
+  await pullFromServer(OUTLET_ID);
+  const whole = await whatIsThere();
+  expect(whole).toMatchObject({ orders: [{ id: 'nota' }], parts: [{}, {}], waiting: [{}] });
+  const moments = [...images];
+  expect(moments.length).toBeGreaterThan(1);
+  for (const image of moments) {
+    await openFileDatabase(image);
+    await pullFromServer(OUTLET_ID);
+    expect(await whatIsThere()).toEqual(whole);
+  }
+});
+
+test('a long first pull that breaks off goes on where it was, though a figure came before its time', async () => {
+  const { records } = server.business.sync;
+  server.business.sync.pageSize = 4;
+  for (let sale = 0; sale < 12; sale += 1) otherTabletSells(`nota-${sale}`);
+  // The server has the count already, only its answer was lost.
+  const counted = {
+    id: 'hitung',
+    outlet_id: OUTLET_ID,
+    material_id: 'kopi',
+    type: 'adjustment',
+    quantity: -50,
+  };
+  records.store('inventory_materials', KOPI);
+  records.store('outlet_stocks', { id: 's', outlet_id: OUTLET_ID, material_id: 'kopi', quantity: 470 });
+  records.store('stock_mutations', counted);
+  await runBatch([
+    insertQuietly('inventory_materials', KOPI),
+    insertQuietly('outlet_stocks', { id: 's', outlet_id: OUTLET_ID, material_id: 'kopi', quantity: 450 }),
+    insertRow('stock_mutations', counted),
+  ]);
+  const begun = () => server.calls.filter(({ path }) => path === PULL).map((call) => call.query.get('since'));
+  await syncNow(true, (step) => {
+    if (step === 'connect' && begun().length === 2) void server.disturb(PULL, 'cut off');
+  });
+  expect(await getFirst('SELECT COUNT(*) AS n FROM orders')).toEqual({ n: 8 });
+  server.calls.length = 0;
+  await syncNow(true);
+  expect(begun()[0]).not.toBeNull();
+  expect(await getFirst('SELECT COUNT(*) AS n FROM orders')).toEqual({ n: 12 });
+  await syncNow(true);
+  expect(await getFirst('SELECT quantity FROM outlet_stocks')).toEqual({ quantity: 420 });
+});
+
+test('rows that can not come in are told of until they can', async () => {
+  const variant = { id: 'besar', item_id: 'tidak-ada', name: 'Besar', price: 1 };
+  server.business.sync.records.store('item_variants', variant);
+  for (let run = 0; run < 2; run += 1) expect(await syncNow(true)).toMatchObject({ ditahan: 1 });
+});
+
+test('a row that the server sends without its id neither comes in nor takes others away', async () => {
+  const { records } = server.business.sync;
+  records.store('kitchens', { id: 'bar', name: 'Bar' });
+  await syncNow(true);
+  records.remove('kitchens', 'bar');
+  records.store('kitchens', { name: 'Bar' });
+  records.store('shifts', { outlet_id: OUTLET_ID, status: 'open', opened_at: soon(0) });
+  await syncNow(true);
+  expect(await query("SELECT id FROM kitchens WHERE name = 'Bar' AND is_active = 1")).toEqual([
+    { id: 'bar' },
+  ]);
+  expect(await query('SELECT id FROM shifts')).toEqual([]);
+});
+
+test('what was put off by a clock that ran ahead is asked for again', async () => {
+  await runBatch([settingStatement('pull_master_utuh_pada', soon(1000))]);
+  await pullFromServer(OUTLET_ID);
+  expect(server.calls.at(-1)?.query.get('utuh')).toBe('1');
+});
+
+test('a pull of which this database refuses too much says so in plain words, and goes on the next time', async () => {
+  const { records } = server.business.sync;
+  await syncNow(true);
+  records.store('menu_items', { id: 'tanpa-nama', base_price: 1 });
+  for (let sale = 0; sale < 30; sale += 1) {
+    otherTabletSells(`nota-${sale}`);
+    const line = { id: `baris-${sale}`, order_id: `nota-${sale}`, menu_item_id: 'tanpa-nama', name: 'Kopi' };
+    records.store('order_items', { ...line, quantity: 1, unit_price: 1000, subtotal: 1000 });
+  }
+  expect(await syncNow(true)).toEqual({
+    success: false,
+    error: expect.stringMatching(
+      /^Data dari pusat belum bisa diterapkan: ada isian wajib yang kosong\. Trans/,
+    ),
+  });
+  expect(await syncNow(true)).toMatchObject({ success: true, ditahan: 1 });
+  expect(await getFirst('SELECT COUNT(*) AS n FROM orders')).toEqual({ n: 30 });
+});
+
+function otherTabletSells(id: string, columns = {}): void {
+  const order = { id, outlet_id: OUTLET_ID, status: 'paid', order_type: 'takeaway', total: 1000 };
+  server.business.sync.records.store('orders', { ...order, ...columns });
+}

@@ -8,16 +8,20 @@ import { tableLabel } from './pull/held-rows-texts';
 import { keyColumnOf } from './synced-tables';
 
 /** By which people know a row, whatever its table calls it. */
-const NAMES = [
-  'name',
-  'description',
-  'customer_name',
-  'table_number',
-  'invoice_number',
-  'code',
-  'reason',
-  'notes',
-];
+const NAMES = ['name', 'description', 'customer_name', 'table_number', 'invoice_number', 'code'];
+/** A row without a name is known by what it is about. */
+const SUBJECTS: Readonly<Record<string, string>> = {
+  item_id: 'SELECT name FROM menu_items',
+  material_id: 'SELECT name FROM inventory_materials',
+  output_material_id: 'SELECT name FROM inventory_materials',
+  supplier_id: 'SELECT name FROM suppliers',
+  member_id: 'SELECT name FROM loyalty_members',
+  voucher_id: 'SELECT code FROM vouchers',
+  user_id: 'SELECT name FROM users',
+  receivable_id: 'SELECT customer_name FROM receivables',
+  order_id: 'SELECT local_order_number FROM orders',
+};
+const REMARKS = ['reason', 'notes'];
 const AMOUNTS = ['amount', 'total_amount', 'total_cost', 'base_price', 'price'];
 
 interface NamedRow {
@@ -35,12 +39,18 @@ export async function nameRows<One extends NamedRow>(
     const known = columns.get(table);
     if (!known) continue;
     const key = keyColumnOf(table);
-    const shown = [key, ...NAMES, ...AMOUNTS].filter((column) => known.has(column));
+    const shown = [
+      `${key} AS kunci`,
+      ...[...NAMES, ...REMARKS, ...AMOUNTS].filter((column) => known.has(column)),
+      ...Object.entries(SUBJECTS)
+        .filter(([column]) => known.has(column))
+        .map(([column, name]) => `(${name} WHERE id = ${table}.${column}) AS ${column}`),
+    ];
     const stored = await query(
       `SELECT ${shown.join(', ')} FROM ${table} WHERE ${key} IN (SELECT value FROM json_each(?))`,
       [JSON.stringify(group.map(({ baris_id }) => baris_id))],
     );
-    for (const row of stored) found.set(`${table}:${textOf(row[key])}`, row);
+    for (const row of stored) found.set(`${table}:${textOf(row.kunci)}`, row);
   }
   return rows.map((row) => ({
     ...row,
@@ -49,7 +59,9 @@ export async function nameRows<One extends NamedRow>(
 }
 
 function describe(table: string, row: Row = {}): string {
-  const name = NAMES.map((column) => textOf(row[column])).find((text) => text.trim());
+  const name = [...NAMES, ...Object.keys(SUBJECTS), ...REMARKS]
+    .map((column) => textOf(row[column]))
+    .find((text) => text.trim());
   const amount = AMOUNTS.map((column) => row[column]).find((value) => typeof value === 'number');
   const subject = name ? `${tableLabel(table)} ${name}` : tableLabel(table);
   return amount === undefined ? subject : `${subject}, ${formatRupiah(amount)}`;

@@ -50,6 +50,7 @@ const TABLE_WORDS: Readonly<Record<string, string>> = {
   productions: 'produksi',
   production_items: 'bahan produksi',
   attendances: 'absensi',
+  audit_log: 'audit log',
   customers: 'pelanggan',
   receivables: 'piutang',
   receivable_payments: 'pembayaran piutang',

@@ -4,6 +4,8 @@ import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { getFirst, query, run } from '@/db/database';
 import { syncNow } from '@/sync/sync.service';
+import { forgetRefusedSettings } from './outlet-settings';
+import { listFailedPushRows, requeueFailedRows } from './refusals';
 
 let server: CentralServer;
 
@@ -41,5 +43,8 @@ test('settings of before the connection reach the dashboard, save what it has ch
     kolom_tertunda: null,
     kolom_dasar: null,
   });
-  expect(await query('SELECT tabel FROM tolakan_baris')).toEqual([{ tabel: 'outlets' }]);
+  expect(await requeueFailedRows()).toBe(0);
+  expect(await listFailedPushRows()).toHaveLength(1);
+  await forgetRefusedSettings();
+  expect(await listFailedPushRows()).toEqual([]);
 });

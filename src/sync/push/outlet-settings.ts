@@ -17,6 +17,7 @@ type Outlet = Tables['outlets'];
 type Columns = Partial<Pick<Outlet, ManagedOutletColumn>>;
 
 const LANE = 'pengaturan-outlet';
+const FORGET_REFUSED: BatchStatement = { statement: "DELETE FROM tolakan_baris WHERE tabel = 'outlets'" };
 /** The reason has to end within its 300 characters. */
 const MOST_NAMED = 5;
 
@@ -71,11 +72,13 @@ export async function pushOutletSettings(outletId: string): Promise<void> {
           outletId,
           `Pengaturan ${nameSettings(clashing)} sudah diubah dari dashboard sesudah tablet ini mengubahnya. Nilai dari dashboard yang dipakai.`,
         )
-      : {
-          statement: "DELETE FROM tolakan_baris WHERE tabel = 'outlets' AND baris_id = ?",
-          values: [outletId],
-        },
+      : FORGET_REFUSED,
   ]);
+}
+
+/** Somebody has read which settings of this tablet don't count. */
+export function forgetRefusedSettings(): Promise<void> {
+  return runBatch([FORGET_REFUSED]);
 }
 
 /** A value that was changed again meanwhile stays pending; the server now knows the one before it. */

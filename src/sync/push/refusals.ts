@@ -126,7 +126,8 @@ export async function listFailedPushRows(): Promise<FailedRow[]> {
 
 /** Each row goes once more, under a new version: the server might repeat its answer to the old one. */
 export async function requeueFailedRows(): Promise<number> {
-  const rows = await listFailedPushRows();
+  // Settings don't go again: the central server's own have taken their place.
+  const rows = (await listFailedPushRows()).filter(({ tabel }) => tabel !== 'outlets');
   const columns = await loadPulledColumns();
   await runBatch(
     rows.flatMap(({ tabel, baris_id }) => [

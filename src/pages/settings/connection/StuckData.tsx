@@ -5,6 +5,7 @@ import { withCapital } from '@/lib/text';
 import { formatDateTime } from '@/lib/time';
 import { clearRejectedProposals } from '@/sync/pull/decisions';
 import { explainLocalRejection, tableLabel } from '@/sync/pull/held-rows-texts';
+import { forgetRefusedSettings } from '@/sync/push/outlet-settings';
 import { requeueFailedOrders, requeueFailedRows } from '@/sync/push/refusals';
 import { stuckDataQuery } from '@/sync/stuck-data.queries';
 import { HeldRows } from './HeldRows';
@@ -23,7 +24,9 @@ const joined = (...parts: (string | null | undefined | false)[]) => parts.filter
 export function StuckData({ outletId, task }: { outletId: string; task: ScreenTask }) {
   const { data } = useQuery(stuckDataQuery(outletId));
   if (!data) return null;
-  const { proposals, pendingPulls, quarantine, failedOrders, held, failedRows } = data;
+  const { proposals, pendingPulls, quarantine, failedOrders, held } = data;
+  const settings = data.failedRows.filter(({ tabel }) => tabel === 'outlets');
+  const failedRows = data.failedRows.filter(({ tabel }) => tabel !== 'outlets');
   const queued = (count: number, what: string) =>
     count > 0 ? `${count} ${what} diantre ulang. Ketuk Sync Sekarang.` : `Tidak ada ${what} tertahan.`;
   return (
@@ -58,11 +61,10 @@ export function StuckData({ outletId, task }: { outletId: string; task: ScreenTa
           explanation="Bukan nota — biaya, produksi, transfer stok, atau usulan data master. Pusat menolaknya berulang kali, jadi perangkat ini berhenti mencoba. Datanya tetap aman di sini."
           rows={failedRows}
           others="baris lain"
-          row={({ tabel, nama, gagal, alasan }) => (
+          row={({ nama, gagal, alasan }) => (
             <TroubleRow
               name={withCapital(nama)}
-              // Settings are refused once and for all.
-              detail={joined(tabel !== 'outlets' && `${gagal}x ditolak`, withCapital(alasan ?? ''))}
+              detail={joined(`${gagal}x ditolak`, withCapital(alasan ?? ''))}
             />
           )}
         >
@@ -74,6 +76,18 @@ export function StuckData({ outletId, task }: { outletId: string; task: ScreenTa
             Coba Kirim Lagi
           </Button>
           <p className="text-label text-tinta-2">{STILL_REFUSED}</p>
+        </TroubleBox>
+      )}
+      {settings.length > 0 && (
+        <TroubleBox
+          title="Pengaturan outlet dari tablet ini tidak dipakai"
+          explanation="Yang berlaku adalah pengaturan dari pusat. Bila perlu, ubah di dasbor web, menu Pengaturan."
+          rows={settings}
+          row={({ nama, alasan }) => <TroubleRow name={withCapital(nama)} detail={alasan} />}
+        >
+          <Button className="self-start" disabled={task.busy} onClick={() => task.run(forgetRefusedSettings)}>
+            Mengerti
+          </Button>
         </TroubleBox>
       )}
       {proposals.length > 0 && (

@@ -1,3 +1,4 @@
+import { recordOf } from '@/lib/parse-object';
 import { answer, type Call, type Reply } from '#test/central-server/server';
 import type { Business } from '#test/central-server/business';
 import type { Fetch } from './tablet';
@@ -14,6 +15,7 @@ const FATES = [
   ['refused', 3],
   ['stored, then refused', 2],
   ['cut off', 4],
+  ['answered in part', 3],
 ] as const;
 type Fate = (typeof FATES)[number][0] | 'fine';
 
@@ -58,11 +60,20 @@ export class Network {
             if (fate === 'answer lost') {
               if (this.#random(2)) this.#time.after(way, fail);
             } else if (fate === 'stored, then refused') give({ status: 502, body: 'Bad gateway' });
+            else if (fate === 'answered in part') give(this.#partOf(reply));
             else give(reply, fate !== 'cut off');
             if (fate === 'twice') this.#time.after(this.#random(5 * MINUTE_MS), arrive);
           });
       }
     });
+
+  /** The server says nothing about some of what it was sent, and the rest in another order. */
+  #partOf(reply: Reply): Reply {
+    const { results } = recordOf(reply.body);
+    if (!Array.isArray(results)) return reply;
+    const some = results.filter(() => this.#random(4) > 0).toReversed();
+    return { ...reply, body: { ...recordOf(reply.body), results: some } };
+  }
 
   #drawFate(): Fate {
     if (!this.isBad) return 'fine';

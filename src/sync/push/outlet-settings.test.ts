@@ -1,10 +1,10 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { getFirst, query, run } from '@/db/database';
 import { syncNow } from '@/sync/sync.service';
-import { forgetRefusedSettings } from './outlet-settings';
+import { clearSentOutletColumns, forgetRefusedSettings, pushOutletSettings } from './outlet-settings';
 import { listFailedPushRows, requeueFailedRows } from './refusals';
 
 let server: CentralServer;
@@ -47,4 +47,42 @@ test('settings of before the connection reach the dashboard, save what it has ch
   expect(await listFailedPushRows()).toHaveLength(1);
   await forgetRefusedSettings();
   expect(await listFailedPushRows()).toEqual([]);
+});
+
+describe('a tax rate of before the connection', () => {
+  beforeEach(async () => {
+    server.business.sync.records.change('outlets', OUTLET_ID, { tax_rate: 10 });
+    await run(
+      `UPDATE outlets SET tax_rate = 11, kolom_tertunda = 'tax_rate', kolom_dasar = '{"tax_rate":10}' WHERE id = ?`,
+      [OUTLET_ID],
+    );
+  });
+  const pending = () =>
+    getFirst('SELECT tax_rate, kolom_tertunda, kolom_dasar FROM outlets WHERE id = ?', [OUTLET_ID]);
+
+  test('that was changed again while it was being sent goes once more', async () => {
+    await run('UPDATE outlets SET tax_rate = 12 WHERE id = ?', [OUTLET_ID]);
+    const { records } = server.business.sync;
+    records.change('outlets', OUTLET_ID, { tax_rate: 11 });
+    await clearSentOutletColumns(OUTLET_ID, { tax_rate: 11 });
+    expect(await pending()).toMatchObject({ kolom_tertunda: 'tax_rate' });
+    await pushOutletSettings(OUTLET_ID);
+    expect(await pending()).toEqual({ tax_rate: 12, kolom_tertunda: null, kolom_dasar: null });
+    expect(records.find('outlets', OUTLET_ID)?.data.tax_rate).toBe(12);
+  });
+
+  test.each([
+    [
+      'waits while the server says nothing that can be read',
+      { body: '<html>Pemeliharaan</html>' },
+      'tax_rate',
+    ],
+    ['waits while the server is in trouble', { status: 503 }, 'tax_rate'],
+    ['is listed when the server refuses it', { status: 400, body: { error: 'Pajak tidak sah.' } }, null],
+  ])('%s', async (_, answer, kolom_tertunda) => {
+    void server.disturb('/api/v1/mobile/sync/outlet', answer);
+    await pushOutletSettings(OUTLET_ID);
+    expect(await pending()).toMatchObject({ kolom_tertunda });
+    expect(await listFailedPushRows()).toHaveLength(kolom_tertunda ? 0 : 1);
+  });
 });

@@ -62,7 +62,8 @@ export async function pushOutletSettings(outletId: string): Promise<void> {
     await clearSentOutletColumns(outletId, kolom, {});
     await runBatch([givenUpStatement(outletId, serverRefusalText(answer))]);
   }
-  if (answer.kind !== 'done') return;
+  // A page for people isn't the server's yes: the next pull would bring the old values back.
+  if (answer.kind !== 'done' || answer.reply === undefined) return;
   await clearSentOutletColumns(outletId, kolom);
   const { bentrok } = recordOf(answer.data);
   const clashing = columns.filter((column) => Array.isArray(bentrok) && bentrok.includes(column));

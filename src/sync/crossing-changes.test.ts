@@ -154,6 +154,52 @@ test('a debt that comes before its order belongs to it once the order is here', 
   expect(await query('SELECT * FROM tarikan_tertunda')).toEqual([]);
 });
 
+test('a sale that is refunded on another tablet stays in the drawer that took the money', async () => {
+  const { records } = server.business.sync;
+  await saveOrder(cashSale(counter, await cartOf(1)));
+  const [sold] = await query('SELECT * FROM orders');
+  const elsewhere = { id: 'nota', shift_id: 'laci-lain', local_order_number: 'B-1', struk_kode: 'lain' };
+  records.store('orders', { ...sold, ...elsewhere });
+  await sync();
+  await refundOrder(undoing('nota'));
+  await sync();
+  const { refunded_at, shift_id } = records.find('orders', 'nota')!.data;
+  expect(refunded_at).toBeTruthy();
+  expect(shift_id).toBe('laci-lain');
+});
+
+test('a dish that moved to another bill stays there when its old bill can only be written later', async () => {
+  const { sync: state } = server.business;
+  const { records } = state;
+  const dish = (id: string) => ({
+    id,
+    order_id: 'nota',
+    name: id,
+    quantity: 1,
+    unit_price: 5000,
+    subtotal: 5000,
+  });
+  records.store('orders', { id: 'nota', local_order_number: 'B-1', order_type: 'takeaway', status: 'open' });
+  for (const id of ['teh', 'mie']) records.store('order_items', dish(id));
+  await sync();
+  // Its discount was left behind, and comes before the dish is known to have moved.
+  const discount = { type: 'discount_item', value_type: 'nominal', value: 500, amount: 500 };
+  records.store('order_discounts', { id: 'diskon', order_id: 'nota', order_item_id: 'mie', ...discount });
+  records.change('order_items', 'mie', { order_id: 'lain' });
+  records.change('orders', 'nota', { status: 'paid' });
+  records.store('orders', { id: 'lain', local_order_number: 'B-2', order_type: 'takeaway', status: 'open' });
+  state.pageSize = 1;
+  await sync();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 60_000 });
+  await sync();
+  vi.useRealTimers();
+  expect(await query("SELECT status FROM orders WHERE id = 'nota'")).toEqual([{ status: 'paid' }]);
+  expect(await query('SELECT id, order_id FROM order_items ORDER BY id')).toEqual([
+    { id: 'mie', order_id: 'lain' },
+    { id: 'teh', order_id: 'nota' },
+  ]);
+});
+
 async function sync(times = 1): Promise<void> {
   for (let run = 0; run < times; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
 }

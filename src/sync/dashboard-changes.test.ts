@@ -42,12 +42,13 @@ test('tiers that change places keep their members', async () => {
   const { records } = server.business.sync;
   const tier = (id: string, tier_order: number) => {
     const times = { created_at: '', updated_at: '' };
-    records.store('loyalty_tiers', { id, outlet_id: OUTLET_ID, name: id, tier_order, ...times });
+    const min_points = id === 'emas' ? 100 : 0;
+    records.store('loyalty_tiers', { id, outlet_id: OUTLET_ID, name: id, tier_order, min_points, ...times });
   };
   tier('perak', 1);
   tier('emas', 2);
-  member('ani', '0811111111', 'perak');
-  member('budi', '0822222222', 'emas');
+  member('ani', '0811111111');
+  member('budi', '0822222222', 100);
   await sync();
   await run(`INSERT INTO loyalty_point_logs (id, member_id, points_delta, reason, created_at) VALUES
     ('a', 'ani', 1, 'purchase', ''), ('b', 'budi', 2, 'purchase', '')`);
@@ -56,8 +57,8 @@ test('tiers that change places keep their members', async () => {
   await saveOrder(cashSale(counter, await cartOf(1), { loyaltyMemberId: 'ani' }));
   tier('perak', 2);
   tier('emas', 3);
-  member('ani', '0822222222', 'perak');
-  member('budi', '0811111111', 'emas');
+  member('ani', '0822222222');
+  member('budi', '0811111111', 100);
   await sync();
   await sync();
   expect(
@@ -232,8 +233,8 @@ test('a price that the owner refuses is told with the reason', async () => {
   ]);
 });
 
-function member(id: string, phone: string, tier_id: string | null = null): void {
-  const row = { id, outlet_id: OUTLET_ID, name: id, phone, tier_id, joined_at: '' };
+function member(id: string, phone: string, poin_awal = 0): void {
+  const row = { id, outlet_id: OUTLET_ID, name: id, phone, poin_awal, joined_at: '' };
   server.business.sync.records.store('loyalty_members', row);
 }
 

@@ -63,10 +63,85 @@ const meetCustomer: Happening = async ({ tablet: { app }, world, counter }) => {
   return `new customer ${await app.saveCustomer(customer)}`;
 };
 
-const changeOutlet: Happening = async ({ tablet: { app }, world, counter }) => {
-  const receipt_tagline = `Enak ${world.random(100)}`;
-  await app.updateOutletSettings(counter.outlet.id, { receipt_tagline });
-  return `receipts say "${receipt_tagline}"`;
+/** Not yet known to the server, a purchase can still be called off where it was entered. */
+const cancelPurchase: Happening = async (cashier) => {
+  const { app } = cashier.tablet;
+  const purchase = cashier.one(
+    await app.query<{ id: string }>(
+      'SELECT id FROM purchase_orders WHERE synced_at IS NULL AND dibatalkan_pada IS NULL ORDER BY id',
+    ),
+  );
+  if (!purchase) return 'no purchase to cancel';
+  const reason = { alasan: 'Salah catat', sinkronBerjalan: false };
+  await app.cancelPurchaseOrder({ poId: purchase.id, userId: cashier.counter.owner, ...reason });
+  return `cancelled purchase ${purchase.id}`;
 };
 
-const TASKS = [changePrice, addDish, removeDish, countStock, buyGoods, meetCustomer, changeOutlet];
+const produce: Happening = async ({ tablet: { app }, world, counter }) => {
+  const id = await app.createProductionBatch({
+    outletId: counter.outlet.id,
+    outputMaterialId: 'sirup',
+    outputQty: 1 + world.random(5),
+    productionDate: app.todayWib(),
+    items: [{ materialId: 'kopi', quantity: 10 * (1 + world.random(9)) }],
+    notes: null,
+    userId: counter.owner,
+  });
+  return `produced ${id}`;
+};
+
+const cancelProduction: Happening = async (cashier) => {
+  const { app } = cashier.tablet;
+  const batch = cashier.one(
+    await app.query<{ id: string }>('SELECT id FROM productions WHERE voided_at IS NULL ORDER BY id'),
+  );
+  if (!batch) return 'no production to cancel';
+  const request = { productionId: batch.id, userId: cashier.counter.owner, alasan: 'Basi', paksa: true };
+  return `cancelled production ${batch.id}, ${await app.cancelProductionBatch(request)}`;
+};
+
+const clock: Happening = async ({ tablet: { app }, counter }) => {
+  const { outlet, seller } = counter;
+  const isIn = await app.findOpenAttendance(outlet.id, seller);
+  if (isIn) await app.clockOut(outlet.id, seller);
+  else await app.clockIn(outlet.id, seller);
+  return `${seller} comes ${isIn ? 'out' : 'in'}`;
+};
+
+const changeMember: Happening = async ({ tablet: { app }, world, counter }) => {
+  const id = `anggota-${world.random(3)}`;
+  const name = `Anggota ${world.random(100)}`;
+  await app.updateLoyaltyMember(id, { name }, counter.owner);
+  return `${id} is called ${name}`;
+};
+
+const changeRecipe: Happening = async (cashier) => {
+  const { app } = cashier.tablet;
+  const recipe = cashier.one(
+    await app.query<{ id: string; item_id: string }>(
+      'SELECT id, item_id FROM item_recipes WHERE dicabut = 0 ORDER BY id',
+    ),
+  )!;
+  if (cashier.world.random(2)) {
+    await app.revokeRecipeLine(recipe.id);
+    return `${recipe.item_id} takes no material ${recipe.id} any more`;
+  }
+  const quantity = 1 + cashier.world.random(20);
+  await app.addRecipeLine(recipe.item_id, 'sirup', quantity, 'liter', cashier.counter.outlet.id);
+  return `${recipe.item_id} takes ${quantity} of sirup`;
+};
+
+const TASKS = [
+  changePrice,
+  addDish,
+  removeDish,
+  countStock,
+  buyGoods,
+  cancelPurchase,
+  produce,
+  cancelProduction,
+  meetCustomer,
+  changeMember,
+  clock,
+  changeRecipe,
+];

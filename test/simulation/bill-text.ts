@@ -38,11 +38,7 @@ export function storedBill(records: Records, id: string): string[] {
 }
 
 /** In an order of its own, whichever order the rows have. */
-export function billTexts(
-  order: Row | undefined,
-  lines: readonly Row[] = [],
-  parts: readonly Row[] = [],
-): string[] {
+function billTexts(order: Row | undefined, lines: readonly Row[] = [], parts: readonly Row[] = []): string[] {
   if (!order) return ['missing'];
   const live = lines.filter(({ cancelled }) => !cancelled);
   return [
@@ -51,13 +47,17 @@ export function billTexts(
     ...live
       .toSorted((a, b) => (textOf(a.id) < textOf(b.id) ? -1 : 1))
       .map((line) => `${textOf(line.id).slice(0, 8)}:${valuesOf(line, LINE).join()}`),
-    ...parts
-      .toSorted((a, b) => Number(a.urutan) - Number(b.urutan))
-      .map(({ metode, jumlah }) => `${textOf(metode)}:${textOf(jumlah)}`),
+    ...partTexts(parts),
   ];
 }
 
+export function partTexts(parts: readonly Row[] = []): string[] {
+  return parts
+    .toSorted((a, b) => Number(a.urutan) - Number(b.urutan))
+    .map(({ metode, jumlah }) => `${textOf(metode)}:${textOf(jumlah)}`);
+}
+
 /** Nothing and zero are the same: the server leaves out what it doesn't know. */
-export function valuesOf(row: Row, columns: readonly string[]): string[] {
+function valuesOf(row: Row, columns: readonly string[]): string[] {
   return columns.map((column) => `${column}=${row[column] === 0 ? '' : textOf(row[column])}`);
 }

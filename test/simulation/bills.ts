@@ -1,4 +1,5 @@
 import type { Cashier } from './cashier';
+import { anyDishes } from './dishes';
 import { paymentOf } from './sales';
 
 const UNPAID = "status IN ('open', 'ready')";
@@ -7,7 +8,7 @@ const CHANGED = { alasan: 'Tamu berubah pikiran' };
 export async function keepBill(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
   const tableId = cashier.world.random(2) ? await anyTable(cashier) : null;
-  const { payment: _, ...bill } = app.cashSale(cashier.counter, await cashier.cart(), {
+  const { payment: _, ...bill } = app.cashSale(cashier.counter, await anyDishes(cashier), {
     tableId,
     orderType: tableId ? 'dine_in' : 'takeaway',
   });
@@ -104,7 +105,7 @@ async function changedBill(cashier: Cashier) {
   const bill = await asItIs(cashier, orderId);
   const { random } = cashier.world;
   const kept = bill.items.filter(() => random(6) > 0);
-  const items = random(2) && kept.length > 0 ? kept : [...kept, ...(await cashier.cart())];
+  const items = random(2) && kept.length > 0 ? kept : [...kept, ...(await anyDishes(cashier))];
   return { ...bill, items, totals: bill.totalsOf(items) };
 }
 

@@ -37,9 +37,9 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
     DELETE FROM dining_reservations;
     DELETE FROM promotions WHERE id NOT IN (SELECT promotion_id FROM vouchers);
     UPDATE users SET pin_hash = NULL, password_hash = NULL, dikenal_pusat = 1;
-    INSERT INTO inventory_materials (id, name, unit, cost) VALUES ('kopi', 'Kopi', 'gram', 200);
+    INSERT INTO inventory_materials (id, name, unit, cost) VALUES ('kopi', 'Kopi', 'gram', 200), ('sirup', 'Sirup', 'liter', 0);
     INSERT INTO outlet_stocks (id, material_id, quantity, outlet_id)
-      SELECT 'stok-kopi', 'kopi', 100000, id FROM outlets;
+      SELECT 'stok-kopi', 'kopi', 100000, id FROM outlets UNION ALL SELECT 'stok-sirup', 'sirup', 10, id FROM outlets;
     INSERT INTO item_recipes (id, item_id, material_id, quantity, unit, outlet_id)
       SELECT 'resep-' || menu_items.id, menu_items.id, 'kopi', 15, 'gram', outlets.id
       FROM menu_items, outlets WHERE is_bundle = 0;
@@ -50,6 +50,9 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
     INSERT INTO vouchers (id, code, max_uses, promotion_id) SELECT 'voucher', 'HEMAT', 1000, id FROM promotions LIMIT 1;
     INSERT INTO loyalty_programs (id, outlet_id, points_per_rupiah, created_at, updated_at)
       SELECT 'program', id, 0.001, '', '' FROM outlets;
+    INSERT INTO loyalty_tiers (id, outlet_id, tier_order, name, min_points, created_at, updated_at)
+      SELECT 'perunggu', id, 1, 'Perunggu', 0, '', '' FROM outlets
+      UNION ALL SELECT 'perak', id, 2, 'Perak', 100, '', '' FROM outlets;
     WITH nomor (n) AS (VALUES (0), (1), (2))
     INSERT INTO loyalty_members (id, outlet_id, name, phone, joined_at)
       SELECT 'anggota-' || n, id, 'Anggota ' || n, '081234567' || n, '' FROM outlets, nomor;

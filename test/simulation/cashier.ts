@@ -1,4 +1,3 @@
-import type { CartLine } from '@/lib/order/cart-line';
 import { textOf } from '@/lib/parse-object';
 import type { Counter } from '#test/sale';
 import { workInBackRoom } from './back-room';
@@ -23,6 +22,8 @@ import type { Tablet, World } from './tablet';
 export interface Payment {
   orderId: string;
   total: number;
+  /** The drawer that has it. */
+  shiftId: string;
   /** The code on its receipt: another payment of the same bill has another one. */
   receipt: string;
   /** How often the outlet had been emptied, as far as the tablet knew. */
@@ -34,20 +35,20 @@ export type Happening = (cashier: Cashier) => Promise<string>;
 
 /** What comes up at a counter, and how often, out of a hundred times. */
 const HAPPENINGS: readonly (readonly [Happening, number])[] = [
-  [sell, 20],
-  [keepBill, 17],
-  [changeBill, 13],
+  [sell, 17],
+  [keepBill, 16],
+  [changeBill, 12],
   [payBill, 14],
   [callOff, 3],
   [divideBill, 3],
   [payPart, 2],
-  [mergeBills, 4],
+  [mergeBills, 3],
   [moveBill, 2],
   [cook, 5],
   [rejectDish, 1],
-  [giveBack, 6],
-  [handleMoney, 6],
-  [workInBackRoom, 4],
+  [giveBack, 7],
+  [handleMoney, 7],
+  [workInBackRoom, 8],
 ];
 
 /** Somebody at one tablet, who does what comes up. */
@@ -93,18 +94,11 @@ export class Cashier {
     return items[this.world.random(items.length || 1)];
   }
 
-  async cart(): Promise<CartLine[]> {
-    const { random } = this.world;
-    const dishes = await this.tablet.app.cartOf(1, 1, 1, 1, 1);
-    return Array.from({ length: 1 + random(3) }, () => {
-      const dish = dishes[random(dishes.length)]!;
-      return { ...dish, line_id: this.tablet.app.newId(), quantity: 1 + random(4) };
-    });
-  }
-
   tookMoney(orderId: string, total: number): void {
     const receipt = this.tablet.database.selectValue('SELECT struk_kode FROM orders WHERE id = ?', [orderId]);
-    this.payments.push({ orderId, total, receipt: textOf(receipt), emptied: this.tablet.timesEmptied() });
+    const { shiftId } = this.counter;
+    const emptied = this.tablet.timesEmptied();
+    this.payments.push({ orderId, total, shiftId, receipt: textOf(receipt), emptied });
   }
 
   /** With the approval of the owner, who is never far. */

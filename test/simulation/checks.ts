@@ -2,9 +2,9 @@ import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import { isSettled } from '#test/central-server/sync/orders';
-import type { Records, Row } from '#test/central-server/sync/records';
-import { derived } from '#test/central-server/sync/sums';
-import { billTexts, PAYMENT_PARTS, storedBill, valuesOf } from './bill-text';
+import type { Row } from '#test/central-server/sync/records';
+import { partTexts, PAYMENT_PARTS, storedBill } from './bill-text';
+import { differingRows } from './same-rows';
 import type { Counters, Day } from './simulation';
 import type { Touched } from './touched';
 
@@ -15,10 +15,8 @@ export function findFaults({ business, counters, touched }: Day): string[] {
     ...counters.flatMap((counter) =>
       [
         ...missingPayments(business, counter),
-        ...differingBills(business, counter),
-        ...differingRows(business, counter),
-        ...differingSums(business, counter),
-        ...differingMenu(business, counter),
+        ...differingRows(business, counter.tablet, disputedIds(counter.tablet.database)),
+        ...differingParts(business, counter),
         ...wrongTables(counter),
         ...unsentRows(counter),
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
@@ -35,10 +33,11 @@ type Database = Counters['tablet']['database'];
 function missingPayments({ sync }: Business, { cashier, tablet }: Counters): string[] {
   // Its owner has emptied the outlet: what wasn't sent by then is in quarantine.
   return cashier.payments
-    .filter(({ orderId, receipt, emptied }) => {
+    .filter(({ orderId, shiftId, receipt, emptied }) => {
       if (emptied < tablet.timesEmptied()) return false;
       const stored = sync.records.find('orders', orderId)?.data;
-      const hasArrived = stored && isSettled(stored) && stored.struk_kode === receipt;
+      const isTheSame = stored?.struk_kode === receipt && stored.shift_id === shiftId;
+      const hasArrived = stored && isSettled(stored) && isTheSame;
       return !hasArrived && !isListed(tablet.database, orderId);
     })
     .map(({ orderId, total }) => `payment ${orderId} of ${total} is lost`);
@@ -64,78 +63,18 @@ function isListed(database: Database, orderId: string): boolean {
   return database.selectValue(`SELECT 1 FROM (${LISTED_ORDERS}) WHERE id = ?`, [orderId]) === 1;
 }
 
-function differingBills({ sync }: Business, { tablet }: Counters): string[] {
-  const { database } = tablet;
-  const local = new Map(
-    database.selectObjects('SELECT * FROM orders').map((order): [string, Row] => [textOf(order.id), order]),
-  );
-  const ids = new Set([...local.keys(), ...sync.records.table('orders').keys()]);
+/** Each part of a payment, which the server keeps with the bill. */
+function differingParts({ sync }: Business, { tablet: { database } }: Counters): string[] {
   const listed = new Set(database.selectValues(LISTED_ORDERS));
-  const linesOf = groupBy(database.selectObjects('SELECT * FROM order_items'), ({ order_id }) => order_id);
-  const partsOf = groupBy(database.selectObjects(PAYMENT_PARTS), ({ order_id }) => order_id);
-  return [...ids].flatMap((id) => {
-    if (listed.has(id)) return [];
-    const here = billTexts(local.get(id), linesOf.get(id), partsOf.get(id));
-    const there = storedBill(sync.records, id);
-    const differences = [...new Set([...here, ...there])].filter(
-      (text) => !(here.includes(text) && there.includes(text)),
-    );
-    return differences.length === 0
-      ? []
-      : [
-          `bill ${id} differs\n    here  ${here.filter((text) => differences.includes(text)).join(' ')}` +
-            `\n    there ${there.filter((text) => differences.includes(text)).join(' ')}`,
-        ];
+  const parts = groupBy(database.selectObjects(PAYMENT_PARTS), ({ order_id }) => order_id);
+  return [...parts].flatMap(([id, here]) => {
+    const there = sync.records.find('orders', id)?.data.pembayaran as Row[] | undefined;
+    const [one, other] = [partTexts(here).join(' '), partTexts(there).join(' ')];
+    return listed.has(id!) || one === other ? [] : [`${textOf(id)} was paid by ${one} here, ${other} there`];
   });
 }
 
-/** Money and goods that belong to no bill, and what of them must be the same on all sides. */
-const LEDGERS = {
-  shifts: ['opening_cash', 'closing_cash_actual', 'status'],
-  cash_mutations: ['type', 'amount'],
-  expenses: ['amount'],
-  purchase_orders: ['total_amount'],
-  purchase_order_items: ['quantity', 'unit_cost'],
-  customers: ['name', 'phone'],
-  stock_mutations: ['material_id', 'quantity'],
-  refunds: ['order_id', 'amount'],
-  receivables: ['amount', 'paid_amount'],
-  receivable_payments: ['amount'],
-  loyalty_point_logs: ['member_id', 'points_delta'],
-  voucher_usages: ['order_id'],
-} as const;
-
-const BELONGS_TO = ['id', 'order_id', 'purchase_order_id', 'receivable_id'];
-
-function differingRows({ sync }: Business, { tablet }: Counters): string[] {
-  const { database } = tablet;
-  const disputed = disputedIds(database);
-  return Object.entries(LEDGERS).flatMap(([table, columns]) => {
-    const textsOf = (rows: readonly Row[]) =>
-      new Map(
-        rows
-          .filter((row) => !BELONGS_TO.some((column) => disputed.has(row[column])))
-          .map((row) => [row.id, columns.map((column) => textOf(row[column])).join(' ')]),
-      );
-    const here = textsOf(database.selectObjects(`SELECT * FROM ${table}`));
-    const there = textsOf(
-      sync.records
-        .rows(table)
-        .map((row) => derived(sync.records, table, row))
-        .filter((row) => table !== 'receivables' || isOwed(row, sync.records))
-        // Refused alone, a purchase has left its goods at the server.
-        .filter((row) => table !== 'purchase_order_items' || isBought(row, sync.records)),
-    );
-    return [...new Set([...here.keys(), ...there.keys()])]
-      .filter((id) => here.get(id) !== there.get(id))
-      .map(
-        (id) =>
-          `${table} ${textOf(id)} is ${here.get(id) ?? 'missing'} here, ${there.get(id) ?? 'missing'} there`,
-      );
-  });
-}
-
-/** What the tablet lists as refused, and what that belongs to. */
+/** What the tablet lists as refused or undecided, and what that belongs to. */
 function disputedIds(database: Database): ReadonlySet<unknown> {
   const rows = database.selectObjects('SELECT tabel, baris_id FROM tolakan_baris WHERE gagal >= 3');
   const owners = rows.flatMap(({ tabel, baris_id }) => {
@@ -144,79 +83,19 @@ function disputedIds(database: Database): ReadonlySet<unknown> {
   });
   const disputed = new Set<unknown>([
     ...database.selectValues(LISTED_ORDERS),
-    ...database.selectValues(ofListedOrders('receivables')),
+    ...['order_items', 'receivables', 'refunds'].flatMap((table) =>
+      database.selectValues(ofListedOrders(table)),
+    ),
     // Their sums lack at the server what waits with its order.
-    ...database.selectValues(ofListedOrders('loyalty_point_logs', 'member_id')),
+    ...database.selectValues(`SELECT loyalty_member_id FROM orders WHERE id IN (${LISTED_ORDERS})`),
     ...database.selectValues(ofListedOrders('voucher_usages', 'voucher_id')),
+    ...database.selectValues('SELECT material_id FROM stock_mutations WHERE is_dirty = 1'),
+    ...database.selectValues("SELECT baris_id FROM usulan_tertunda WHERE status = 'menunggu'"),
     ...owners,
   ]);
   disputed.delete(null);
   disputed.delete(undefined);
   return disputed;
-}
-
-/** Tablets forget what nobody owes any more, for its order was called off before anything was paid. */
-function isOwed({ order_id, paid_amount }: Row, records: Records): boolean {
-  const order = records.find('orders', order_id)?.data;
-  const isCalledOff = order?.refunded_at || ['voided', 'cancelled'].includes(textOf(order?.status));
-  return Number(paid_amount) > 0 || !isCalledOff;
-}
-
-function isBought({ purchase_order_id: id }: Row, records: Records): boolean {
-  return records.find('purchase_orders', id) !== undefined;
-}
-
-/** Points, stock and uses of vouchers are what their distinct entries make. */
-function differingSums({ sync }: Business, { tablet }: Counters): string[] {
-  const sums = [
-    ['loyalty_members', 'id', 'total_points'],
-    ['outlet_stocks', 'material_id', 'quantity'],
-    ['vouchers', 'id', 'used_count'],
-  ] as const;
-  const disputed = disputedIds(tablet.database);
-  return sums.flatMap(([table, key, column]) =>
-    sync.records
-      .rows(table)
-      .filter((row) => !disputed.has(row[key]))
-      .flatMap((row) => {
-        const there = derived(sync.records, table, row)[column];
-        const sum = `SELECT ${column} FROM ${table} WHERE ${key} = ?`;
-        const here = tablet.database.selectValue(sum, [textOf(row[key])]);
-        return here === there
-          ? []
-          : [`${column} of ${textOf(row[key])} is ${textOf(here)} here, ${textOf(there)} there`];
-      }),
-  );
-}
-
-/** What is sold, and how; but for what the owner still has to decide on. */
-const MENU = {
-  menu_items: ['id', 'name', 'base_price', 'is_active'],
-  item_modifiers: ['item_id', 'modifier_id'],
-  menu_item_components: ['parent_item_id', 'child_item_id', 'quantity'],
-  item_recipes: ['item_id', 'material_id', 'quantity'],
-} as const;
-
-function differingMenu({ sync }: Business, { tablet }: Counters): string[] {
-  const { database } = tablet;
-  const undecided = new Set(
-    database.selectValues(
-      `SELECT baris_id FROM usulan_tertunda WHERE status = 'menunggu' UNION SELECT baris_id FROM tolakan_baris`,
-    ),
-  );
-  return Object.entries(MENU).flatMap(([table, columns]) => {
-    const textsOf = (rows: readonly Row[]) =>
-      rows
-        .filter((row) => row.is_active !== 0)
-        .filter((row) => !undecided.has(textOf(row.item_id ?? row.parent_item_id ?? row.id)))
-        .map((row) => valuesOf(row, columns).join(' '));
-    const here = textsOf(database.selectObjects(`SELECT * FROM ${table}`));
-    const there = textsOf(sync.records.rows(table));
-    return [
-      ...here.filter((text) => !there.includes(text)).map((text) => `${table} only here: ${text}`),
-      ...there.filter((text) => !here.includes(text)).map((text) => `${table} only there: ${text}`),
-    ];
-  });
 }
 
 /** Guests sit where their unpaid bill says, and nowhere else. */
@@ -298,6 +177,8 @@ const LISTED_WITH: Readonly<Record<string, string>> = {
   item_modifiers: listedRows('menu_items'),
   menu_item_components: listedRows('menu_items'),
   purchase_order_items: listedRows('purchase_orders'),
+  stock_mutations: `SELECT id FROM stock_mutations WHERE reference_id IN (${listedRows('productions')})`,
+  production_items: `SELECT id FROM production_items WHERE production_id IN (${listedRows('productions')})`,
   orders: LISTED_ORDERS,
   order_items: LISTED_LINES,
   order_discounts: ofListedOrders('order_discounts'),

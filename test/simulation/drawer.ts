@@ -2,15 +2,25 @@ import type { Cashier } from './cashier';
 
 /** Money that moves without a bill. */
 export function handleMoney(cashier: Cashier): Promise<string> {
-  const happenings = [takeInstalment, takeInstalment, moveCash, spend, changeShift];
+  const happenings = [
+    takeInstalment,
+    takeInstalment,
+    moveCash,
+    spend,
+    takeBackExpense,
+    paySupplier,
+    changeShift,
+  ];
   return happenings[cashier.world.random(happenings.length)]!(cashier);
 }
 
 async function moveCash({ tablet, world, counter }: Cashier): Promise<string> {
   const { seller: userId, shiftId } = counter;
   const amount = 1000 * (1 + world.random(50));
-  const movement = { shiftId, type: 'cash_in', amount, userId, description: 'Uang kembalian' } as const;
-  return `cash in ${await tablet.app.recordCashMutation(movement)}`;
+  const type = world.random(2) ? 'cash_in' : 'cash_out';
+  const approvedBy = tablet.app.approvalBy(counter.owner);
+  const movement = { shiftId, type, amount, userId, description: 'Uang kembalian', approvedBy } as const;
+  return `${type} ${await tablet.app.recordCashMutation(movement)}`;
 }
 
 async function spend({ tablet, world, counter }: Cashier): Promise<string> {
@@ -28,6 +38,28 @@ async function spend({ tablet, world, counter }: Cashier): Promise<string> {
     userId,
   });
   return `spent ${id}`;
+}
+
+async function takeBackExpense(cashier: Cashier): Promise<string> {
+  const { app } = cashier.tablet;
+  const expenses = await app.query<{ id: string }>(
+    'SELECT id FROM expenses WHERE cancelled_at IS NULL ORDER BY id',
+  );
+  const expense = cashier.one(expenses);
+  if (!expense) return 'no expense to take back';
+  await app.cancelExpense(expense.id, cashier.counter.owner);
+  return `took back expense ${expense.id}`;
+}
+
+async function paySupplier(cashier: Cashier): Promise<string> {
+  const { app } = cashier.tablet;
+  const debt = cashier.one(await app.listPayables());
+  if (!debt) return 'no supplier to pay';
+  const amount = Math.min(debt.outstanding, 5000);
+  const { owner: userId, shiftId } = cashier.counter;
+  const purchaseOrderId = debt.purchase_order_id;
+  await app.recordSupplierPayment({ purchaseOrderId, shiftId, amount, method: 'cash', userId, notes: null });
+  return `paid ${amount} of ${purchaseOrderId}`;
 }
 
 async function takeInstalment({ tablet, world, counter }: Cashier): Promise<string> {

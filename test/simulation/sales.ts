@@ -1,17 +1,20 @@
 import type { SaveOrderInput } from '@/services/order/save-paid';
 import type { Cashier } from './cashier';
+import { anyDishes } from './dishes';
 
 export async function sell(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
-  const items = await cashier.cart();
+  const items = await anyDishes(cashier);
   const { orderDiscount = null, ...buyer } = buyerOf(cashier);
   const sale = app.cashSale(cashier.counter, items, { orderDiscount });
-  const { total } = sale.totals;
+  const { subtotal, discountAmount, total } = sale.totals;
   const { orderId } = await app.saveOrder({
     ...sale,
     payment: paymentOf(cashier, total),
     ...buyer,
-    ...(buyer.loyaltyMemberId ? { loyalty: { pointsBase: total, isBirthdayClaim: false } } : {}),
+    ...(buyer.loyaltyMemberId
+      ? { loyalty: { pointsBase: subtotal - discountAmount, isBirthdayClaim: false } }
+      : {}),
   });
   cashier.tookMoney(orderId, total);
   return `sold ${orderId}`;

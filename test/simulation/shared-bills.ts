@@ -4,6 +4,7 @@ import type { Tables } from '@/db/rows';
 import type { OrderTotals } from '@/lib/money/order-totals';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { Business } from '#test/central-server/business';
+import { discountOf } from './dishes';
 import { openCheckout, payAtCheckout } from './checkout';
 import { linkTablets, switchOn } from './linked-tablets';
 import { addLine, openBill } from './outside';
@@ -368,9 +369,4 @@ async function receiptTotal(app: App, orderId: string): Promise<number> {
   const { textContent } = app.buildReceiptText(order, items, outlet, options);
   const [, amount] = /^TOTAL\D*([\d.]+)\s*$/m.exec(textContent) ?? [];
   return Number(amount?.replaceAll('.', ''));
-}
-
-function discountOf(amount: number): AppliedDiscount {
-  const given = { source: 'manual', value_type: 'nominal', label: 'Diskon' } as const;
-  return { ...given, value: amount, amount, promotion_id: null, voucher_id: null, approved_by: null };
 }

@@ -11,7 +11,7 @@ import { keyColumnOf, PROPOSAL_TABLES } from '@/sync/synced-tables';
 import { materialsKnownSql, parentWasMissing } from '@/services/stock/held-productions';
 import { filterPushForLocalAccounts } from './kiriman-akun-bawaan';
 import { attachReleasedDiscounts, lampirkanPembayaran, withdrawUncertainReleases } from './order-extras';
-import { withLinks, withoutPullOnly, withRefundItems } from './shaping';
+import { withDrawer, withLinks, withoutPullOnly, withRefundItems } from './shaping';
 import type { PushRecord } from './units';
 
 /** One portion is read, sent and forgotten before the next, however long the tablet was offline. */
@@ -106,7 +106,7 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const collected = [
     ...recordsOf('dining_reservations', reservations.map(withoutPullOnly)),
     ...recordsOf('reservasi_barang', preordered),
-    ...recordsOf('orders', orders),
+    ...recordsOf('orders', orders.map(withDrawer)),
     ...recordsOf('order_items', lines),
     ...recordsOf('order_item_modifiers', modifiers),
     ...recordsOf('order_item_components', components),

@@ -17,6 +17,11 @@ export function withoutPullOnly({
   return reservation;
 }
 
+/** A sale stays in the drawer that took the money, also where that drawer isn't known. */
+export function withDrawer(order: Row): Row {
+  return { ...order, shift_id: order.shift_id ?? order.shift_id_asal };
+}
+
 /** A product with its options and, for a bundle, its contents: they have no way of their own to the server. */
 export async function withLinks(items: Row[]): Promise<Row[]> {
   if (items.length === 0) return items;

@@ -154,7 +154,12 @@ function storeOrder(
 function billAnew(business: Business, paid: Row, lines: readonly StoredRow[]): void {
   const { records } = business.sync;
   const id = records.newId();
-  for (const { data } of lines) records.change('order_items', data.id, { order_id: id });
+  for (const { data: line } of lines) {
+    for (const discount of discountsOn(records, line.id)) {
+      records.change('order_discounts', discount.id, { order_id: id });
+    }
+    records.change('order_items', line.id, { order_id: id });
+  }
   business.sync.orderCount += 1;
   const now = records.now();
   records.store('orders', {
@@ -194,7 +199,13 @@ export function childrenOf(records: Records, table: string, orderId: unknown): S
   return records.under('order_items', orderId).flatMap(({ data }) => records.under(table, data.id));
 }
 
+function discountsOn(records: Records, lineId: unknown): Row[] {
+  const discounts = records.under('order_discounts', records.find('order_items', lineId)?.data.order_id);
+  return discounts.map(({ data }) => data).filter(({ order_item_id }) => order_item_id === lineId);
+}
+
 function removeLine(records: Records, id: unknown): void {
+  for (const discount of discountsOn(records, id)) records.remove('order_discounts', discount.id);
   for (const table of LINE_CHILDREN) {
     for (const { data } of records.under(table, id)) records.remove(table, data.id);
   }

@@ -163,7 +163,7 @@ function masters(business: Business, since: string): Record<string, unknown> {
   const isNews = (table: string) => records.touchedAt(table) > since || since === '';
   const isAnyNews = MASTER_TABLES.some((table) => !(table in SUMMED_FROM) && isNews(table));
   const lists = MASTER_TABLES.filter(
-    (table) => isAnyNews || isNews(table) || isNews(SUMMED_FROM[table] ?? table),
+    (table) => isAnyNews || [table, ...(SUMMED_FROM[table] ?? [])].some(isNews),
   ).map((table): [string, Row[]] => [table, records.rows(table).map((row) => derived(records, table, row))]);
   const [outlet] = records.rows('outlets');
   return {

@@ -4,6 +4,7 @@ import type { Call, Reply, Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
 import { judgeOrder, isOrderChild, type SentOrder } from './orders';
 import { keepProposal, PROPOSED_TABLES } from './proposals';
+import { isRefundedTwice, storeReturnedDishes } from './refunds';
 import { notePendingMoney } from './settings';
 import { derived } from './sums';
 import { isSameRow, keyOf, type Row, type Sender } from './records';
@@ -35,6 +36,16 @@ const BELONGS_TO: Readonly<Record<string, readonly [table: string, column: strin
   loyalty_birthday_claims: ['orders', 'order_id'],
   voucher_usages: ['orders', 'order_id'],
   cash_mutations: ['shifts', 'shift_id'],
+};
+
+/** What is only whole together with a purchase, a production or a transfer, and which column names that. */
+const PART_OF: Readonly<Record<string, string>> = {
+  purchase_orders: 'id',
+  purchase_order_items: 'purchase_order_id',
+  productions: 'id',
+  production_items: 'production_id',
+  stock_transfers: 'id',
+  stock_transfer_items: 'transfer_id',
 };
 
 export const pushRoutes: Routes = {
@@ -83,15 +94,27 @@ function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[
     for (const record of [head, ...order.children]) verdicts.set(record, verdict);
     if (verdict.status === 'rejected') refused.add(head.data.id);
   }
+  const refusedWholes = new Map<unknown, Verdict>();
+  for (const record of records) {
+    const refusal = verdicts.has(record) ? undefined : business.sync.overrule?.(record.table, record.data);
+    if (refusal) refusedWholes.set(wholeOf(record), refusal);
+  }
   return records.map((record) => {
     const verdict =
       verdicts.get(record) ??
-      business.sync.overrule?.(record.table, record.data) ??
+      refusedWholes.get(wholeOf(record)) ??
       // It is about the order as it was sent, not as it stands here.
       (refused.has(record.data.order_id) ? { status: 'rejected', error: 'Notanya ditolak.' } : undefined) ??
       judgeRow(record, business, senderOf(record.data));
     return { id: keyOf(record.table, record.data), table: record.table, ...verdict };
   });
+}
+
+/** The record itself, where it stands alone. */
+function wholeOf(record: PushRecord): unknown {
+  const { table, data } = record;
+  if (table === 'stock_mutations' && data.reference_type === 'production') return data.reference_id;
+  return data[PART_OF[table] ?? ''] ?? record;
 }
 
 function wholeOrder(head: PushRecord, records: readonly PushRecord[]): SentOrder {
@@ -107,8 +130,9 @@ function wholeOrder(head: PushRecord, records: readonly PushRecord[]): SentOrder
   return { head: head.data, children };
 }
 
-function judgeRow({ table, data }: PushRecord, business: Business, sender: Sender): Verdict {
+function judgeRow({ table, data: sent }: PushRecord, business: Business, sender: Sender): Verdict {
   const { records } = business.sync;
+  const { items, ...data } = sent;
   if (isOrderChild(table)) return { status: 'rejected', error: 'Nota untuk baris ini tidak ikut dikirim.' };
   if (PROPOSED_TABLES.includes(table)) return keepProposal(table, data, business, sender);
   const [parents, column] = BELONGS_TO[table] ?? [];
@@ -125,23 +149,15 @@ function judgeRow({ table, data }: PushRecord, business: Business, sender: Sende
     if (!isOwn && textOf(stored.data.updated_at) > textOf(data.updated_at)) {
       return { status: 'conflict', server_data: derived(records, table, stored.data) };
     }
-  } else if (table === 'refunds' && isRefundedTwice(data, business)) {
+  } else if (table === 'refunds' && isRefundedTwice(sent, records)) {
     return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah diretur.' };
   }
   records.store(table, data, sender);
   if (table === 'receivable_payments') records.change('receivables', data.receivable_id, {});
   if (table === 'refunds') {
+    storeReturnedDishes(records, data, items);
     const debt = records.rows('receivables').find(({ order_id }) => order_id === data.order_id);
     records.change('receivables', debt?.id, {});
   }
   return { status: 'ok' };
-}
-
-/** Once all of it is back, nothing is left to give; and never more comes back than was paid. */
-function isRefundedTwice({ order_id, jenis, amount }: Row, { sync }: Business): boolean {
-  const { total, tip_amount } = sync.records.find('orders', order_id)!.data;
-  const earlier = sync.records.under('refunds', order_id).map(({ data }) => data);
-  const isWhole = earlier.length > 0 && [...earlier, { jenis }].some((refund) => refund.jenis !== 'sebagian');
-  const back = earlier.reduce((sum, refund) => sum + Number(refund.amount), Number(amount));
-  return isWhole || back > Number(total) + Number(tip_amount ?? 0);
 }

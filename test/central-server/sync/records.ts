@@ -27,6 +27,7 @@ const FOUND_BY: Readonly<Record<string, string>> = {
   order_item_modifiers: 'order_item_id',
   order_item_components: 'order_item_id',
   refunds: 'order_id',
+  refund_items: 'order_item_id',
 };
 
 /** Every row that the server holds, by table and id. */

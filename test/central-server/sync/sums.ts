@@ -1,11 +1,14 @@
+import type { Tables } from '@/db/rows';
+import { memberTierValue, pickTierForValue, tierBasisOf } from '@/lib/people/loyalty-rules';
+import { isSettled } from './orders';
 import type { Records, Row } from './records';
 
 /** What the sums of these tables are made of. */
-export const SUMMED_FROM: Readonly<Record<string, string>> = {
-  vouchers: 'voucher_usages',
-  loyalty_members: 'loyalty_point_logs',
-  outlet_stocks: 'stock_mutations',
-  dining_tables: 'orders',
+export const SUMMED_FROM: Readonly<Record<string, readonly string[]>> = {
+  vouchers: ['voucher_usages'],
+  loyalty_members: ['loyalty_point_logs', 'orders'],
+  outlet_stocks: ['stock_mutations'],
+  dining_tables: ['orders'],
 };
 
 /** The row with what the server reckons itself, from distinct rows: a total that a tablet sent never counts. */
@@ -18,11 +21,33 @@ const SUMS: Readonly<Record<string, (records: Records, row: Row) => Row>> = {
     used_count: records.rows('voucher_usages').filter(({ voucher_id }) => voucher_id === id).length,
   }),
 
-  loyalty_members: (records, { id, poin_awal }) => ({
-    total_points:
-      Number(poin_awal ?? 0) +
-      sum(records, 'loyalty_point_logs', 'points_delta', (log) => log.member_id === id),
-  }),
+  loyalty_members: (records, { id, outlet_id, poin_awal, last_transaction_at }) => {
+    const last = records
+      .rows('loyalty_point_logs')
+      .findLast((log) => log.member_id === id && log.reason === 'purchase');
+    const visits = records
+      .rows('orders')
+      .filter((order) => order.loyalty_member_id === id && isSettled(order));
+    const standing = {
+      total_points:
+        Number(poin_awal ?? 0) +
+        sum(records, 'loyalty_point_logs', 'points_delta', (log) => log.member_id === id),
+      total_spend: visits.reduce((total, order) => total + spentOn(order), 0),
+      visit_count: visits.length,
+    };
+    const isOfOutlet = (row: Row) => row.outlet_id === outlet_id;
+    const program = records.rows('loyalty_programs').find(isOfOutlet) as
+      | Tables['loyalty_programs']
+      | undefined;
+    const tiers = records.rows('loyalty_tiers').filter(isOfOutlet) as unknown as Tables['loyalty_tiers'][];
+    const basis = tierBasisOf(program ?? null);
+    const tier = pickTierForValue(memberTierValue(standing, basis), tiers, basis);
+    return {
+      ...standing,
+      tier_id: tier?.id ?? null,
+      last_transaction_at: last?.created_at ?? last_transaction_at,
+    };
+  },
 
   outlet_stocks: (records, { quantity, outlet_id, material_id }) => ({
     quantity:
@@ -55,6 +80,10 @@ function owedFor(records: Records, orderId: unknown): number | undefined {
   const back = returned.reduce((total, { data }) => total + Number(data.amount), 0);
   return Math.max(0, Number(order.total) - Number(order.deposit_amount ?? 0) - back);
 }
+
+/** Goods, less every discount. Taxes and fees make nobody a better customer. */
+const spentOn = ({ subtotal, discount_amount, loyalty_discount_amount }: Row) =>
+  Math.max(0, Number(subtotal) - Number(discount_amount ?? 0) - Number(loyalty_discount_amount ?? 0));
 
 const isUnpaid = ({ status }: Row) => status === 'open' || status === 'ready';
 

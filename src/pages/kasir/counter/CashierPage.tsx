@@ -111,16 +111,19 @@ export function CashierPage() {
     [isAdding, outletId],
   );
   // On a phone the height belongs to the menu: what isn't needed at every dish scrolls away with it.
-  const aboveMenu = useMemo(
-    () =>
-      isPhone && tab === 'menu' ? (
-        <div className="-mx-3 flex flex-col gap-2 *:px-3 pb-2">
-          {settings}
-          {reminder}
-        </div>
-      ) : null,
-    [isPhone, tab, settings, reminder],
-  );
+  const isLow = isPhone || isShort;
+  const aboveMenu = useMemo(() => {
+    const hidden = 'group-data-mengetik/kasir:hidden';
+    if (!isPhone) return isShort && <PendingMoneyWarning aboveMenu className={`pb-2 ${hidden}`} />;
+    if (tab !== 'menu') return null;
+    return (
+      <div className="-mx-3 flex flex-col gap-2 *:px-3 pb-2">
+        <PendingMoneyWarning aboveMenu className={hidden} />
+        {settings}
+        {reminder}
+      </div>
+    );
+  }, [isPhone, isShort, tab, settings, reminder]);
   const menu = (
     <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>
       <MenuGrid
@@ -156,10 +159,7 @@ export function CashierPage() {
   const head = (
     <>
       <h1 className="sr-only">Kasir</h1>
-      <PendingMoneyWarning
-        aboveMenu
-        className="max-h-[40dvh] overflow-y-auto px-3 pt-2 tegak:px-4 group-data-mengetik/kasir:hidden"
-      />
+      {!isLow && <PendingMoneyWarning aboveMenu className="px-4 pt-2 group-data-mengetik/kasir:hidden" />}
       <KitchenPrintAlerts className="px-3 pt-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
       <header
         className={`flex shrink-0 items-center gap-2 px-3 py-1.5 tegak:px-4 tegak:py-2 ${showsMenu ? '' : 'max-tegak:hidden group-data-mengetik/kasir:hidden'}`}

@@ -26,8 +26,12 @@ export function SyncProgressDialog({ run }: { run: SyncRun }) {
         <Notice tone={outcome.tone}>
           <p className="font-tebal">{outcome.tone === 'baik' ? `${outcome.title}!` : outcome.title}</p>
           {outcome.detail && <p className="font-biasa">{outcome.detail}</p>}
-          {outcome.tone === 'baik' && updated > 0 && <p className="font-biasa">{updated} data diperbarui</p>}
-          {outcome.tone === 'baik' && sent > 0 && <p className="font-biasa">{sent} transaksi terkirim</p>}
+          {outcome.tone === 'baik' && updated > 0 && (
+            <p className="font-biasa">{updated.toLocaleString('id-ID')} data diperbarui</p>
+          )}
+          {outcome.tone === 'baik' && sent > 0 && (
+            <p className="font-biasa">{sent.toLocaleString('id-ID')} transaksi terkirim</p>
+          )}
         </Notice>
       )}
       <ProgressBar
@@ -47,7 +51,9 @@ export function SyncProgressDialog({ run }: { run: SyncRun }) {
             >
               <StepMark isDone={count !== undefined} isCurrent={isCurrent} />
               <span className="flex-1">{isCurrent ? current.label : label}</span>
-              {count !== undefined && count > 0 && <span className="text-tinta-2">{count} item</span>}
+              {count !== undefined && count > 0 && (
+                <span className="text-tinta-2">{count.toLocaleString('id-ID')} item</span>
+              )}
             </li>
           );
         })}

@@ -16,7 +16,7 @@ test('the bar of a run moves on with every step and while it sends, and never ba
   }
   for (let part = 0; part < 2; part += 1)
     steps = addStep(steps, { key: 'orders', label: 'Nota', count: 700 });
-  expect(summarizeSteps(steps).current?.label).toBe('Mengambil nota dan transaksi: 1.400');
+  expect(summarizeSteps(steps).current?.label).toBe('Mengambil data dari pusat: 1.400');
   steps = addStep(steps, { key: 'collect', label: 'Data lokal', count: 40 });
   look();
   for (const share of [0.4, 0.8]) {

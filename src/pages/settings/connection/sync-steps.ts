@@ -57,5 +57,5 @@ function currentStep(counts: ReadonlyMap<string, number>, sending?: Sending) {
   if (step?.key === 'push' && sending) return { ...step, label: sending.label };
   const fetched = counts.get('orders') ?? 0;
   if (step?.key !== 'collect' || fetched === 0) return step;
-  return { ...step, label: `Mengambil nota dan transaksi: ${fetched.toLocaleString('id-ID')}` };
+  return { ...step, label: `Mengambil data dari pusat: ${fetched.toLocaleString('id-ID')}` };
 }

@@ -46,7 +46,7 @@ export function PhotoPicker({
               {src ? (
                 <img src={src} alt={`Foto ${place + 1}`} className="size-full object-cover" />
               ) : (
-                <p className="grid size-full place-items-center p-2 text-center text-kecil text-tinta-2">
+                <p className="flex size-full items-end p-2 text-kecil text-tinta-2">
                   Foto tidak ada di perangkat ini
                 </p>
               )}

@@ -136,6 +136,9 @@ test('pictures of the server come into the device; what nothing shows any more g
     pictures.set(`uploads/menu/${id}.jpg`, new Blob([id]));
     records.store('menu_images', { id, item_id: 'kopi', jalur_server: `uploads/menu/${id}.jpg` });
   };
+  // One that the server has lost holds up no other.
+  add('yang hilang');
+  pictures.clear();
   add('lama');
   expect(await syncNow(true)).toMatchObject({ gambarBaru: 1 });
   const [photo] = await listMenuImages('kopi');

@@ -3,6 +3,7 @@ import { nowIso } from '@/lib/time';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { sqlValueOf } from '@/sync/server-values';
 import { keyColumnOf } from '@/sync/synced-tables';
+import { forgetRejectionStatement } from './refusals';
 import type { PushRecord } from './units';
 
 const SYNC_COLUMNS = ['is_dirty', 'synced_at', 'versi_lokal'];
@@ -37,5 +38,6 @@ export function applyPushConflict(
         WHERE ${key} = ? AND COALESCE(versi_lokal, 0) = ?`,
       values: [...known.map((column) => sqlValueOf(copy[column])), nowIso(), id, version],
     },
+    forgetRejectionStatement(table, id),
   ];
 }

@@ -5,6 +5,7 @@ import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer, Reply } from '#test/central-server/server';
 import type { Verdict } from '#test/central-server/sync/push';
+import type { Row } from '#test/central-server/sync/records';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 
 let server: CentralServer;
@@ -46,12 +47,16 @@ test('a refusal without a reason counts like any other, and holds up nothing els
 
 test("a server's copy that can't be stored here is listed, and holds up nothing else", async () => {
   await addCustomer();
-  const copy = { status: 'conflict', server_data: { name: null } } as const;
+  const copy: Verdict & { server_data: Row } = { status: 'conflict', server_data: { name: null } };
   server.business.sync.overrule = (table) => (table === 'customers' ? copy : undefined);
   for (let run = 0; run < 3; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
   expect(await query('SELECT tabel, baris_id, gagal FROM tolakan_baris')).toEqual([
     { tabel: 'customers', baris_id: 'sri', gagal: 3 },
   ]);
+  copy.server_data.name = 'Sri';
+  await syncNow(true);
+  expect(await query('SELECT name, is_dirty FROM customers')).toEqual([{ name: 'Sri', is_dirty: 0 }]);
+  expect(await query('SELECT * FROM tolakan_baris')).toEqual([]);
 });
 
 test('what hangs on an order waits until the order has gone', async () => {

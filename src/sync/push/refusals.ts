@@ -56,6 +56,11 @@ export function recordRowRejection(
   };
 }
 
+/** The server has taken the row, or settled it by a copy of its own; or somebody wants it sent again. */
+export function forgetRejectionStatement(table: string, rowId: string): BatchStatement {
+  return { statement: 'DELETE FROM tolakan_baris WHERE tabel = ? AND baris_id = ?', values: [table, rowId] };
+}
+
 /** One update, so that the order's version rises by one: the owner's decisions rely on it. */
 export function orderRejectionStatement(orderId: string, reason: string, atOnce: boolean): BatchStatement {
   return {
@@ -131,7 +136,7 @@ export async function requeueFailedRows(): Promise<number> {
   const columns = await loadPulledColumns();
   await runBatch(
     rows.flatMap(({ tabel, baris_id }) => [
-      { statement: 'DELETE FROM tolakan_baris WHERE tabel = ? AND baris_id = ?', values: [tabel, baris_id] },
+      forgetRejectionStatement(tabel, baris_id),
       ...(columns.get(tabel)?.has('versi_lokal')
         ? [
             {

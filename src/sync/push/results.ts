@@ -12,6 +12,7 @@ import { isProposalTable, keyColumnOf } from '@/sync/synced-tables';
 import { hasUnsentMembers, isUnitTable } from '@/sync/whole-units';
 import { applyPushConflict } from './conflict';
 import {
+  forgetRejectionStatement,
   orderRejectionStatement,
   proposalStatement,
   recordRowRejection,
@@ -162,7 +163,7 @@ function acceptanceEffects(
   return [
     ...(isKnown ? [serverCopyAppliedStatement(table, id)] : []),
     cleanStatement(table, data),
-    { statement: 'DELETE FROM tolakan_baris WHERE tabel = ? AND baris_id = ?', values: [table, id] },
+    forgetRejectionStatement(table, id),
     ...(isProposalTable(table) ? [proposalStatement(table, id, replayed), wantWholeMastersStatement()] : []),
     ...(table === 'menu_items' ? sentLinksStatements(id) : []),
   ];

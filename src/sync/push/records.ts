@@ -36,10 +36,12 @@ export class PushPlace {
   /** Nothing of a table before those ahead of it have gone: the server refuses what hangs on something unknown. */
   async next(table: TableName, condition: string, values: SqlValue[], limit = ROWS_AT_ONCE): Promise<Rows> {
     if (this.#mayHoldMore) return [];
+    // Looked for in their order alone, a few changed rows would be found by reading years of clean ones.
     const rows = await query(
       `SELECT baris.rowid AS tempat, baris.* FROM ${table} AS baris
-       WHERE baris.is_dirty = 1 AND ${condition} AND baris.rowid > ? ORDER BY baris.rowid LIMIT ?`,
-      [...values, this.#reached.get(table) ?? 0, limit],
+       WHERE baris.rowid IN (SELECT rowid FROM ${table} WHERE is_dirty = 1) AND baris.rowid > ? AND ${condition}
+       ORDER BY baris.rowid LIMIT ?`,
+      [this.#reached.get(table) ?? 0, ...values, limit],
     );
     if (rows.length === limit) this.#mayHoldMore = true;
     return rows.map(({ tempat, ...row }) => {

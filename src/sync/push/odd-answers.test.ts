@@ -8,6 +8,7 @@ import type { Verdict } from '#test/central-server/sync/push';
 import type { Row } from '#test/central-server/sync/records';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 
+const PUSH = '/api/v1/mobile/sync/push';
 let server: CentralServer;
 
 beforeEach(async () => {
@@ -27,12 +28,34 @@ test.each<[string, Reply, boolean]>([
   ['nothing about the records', { body: {} }, true],
   ['something that is no result', { body: { results: [null, 'ok', { id: 'lain', status: 'ok' }] } }, true],
 ])('a server that answers %s gets the sale once more', async (_, answer, success) => {
-  void server.disturb('/api/v1/mobile/sync/push', answer);
+  void server.disturb(PUSH, answer);
   expect(await syncNow(true)).toMatchObject({ success });
   expect(await unsent()).toHaveLength(1);
   expect(await syncNow(true)).toMatchObject({ success: true });
   expect(await unsent()).toEqual([]);
   expect(server.business.sync.records.rows('orders')).toHaveLength(1);
+});
+
+test('a batch whose answer was lost comes again under the same key, and a changed one under another', async () => {
+  const keys = () => server.calls.filter(({ path }) => path === PUSH).map(({ body }) => body.idempotency_key);
+  for (let run = 0; run < 3; run += 1) {
+    if (run === 2) await execute("UPDATE orders SET notes = 'Tanpa es'");
+    void server.disturb(PUSH, 'answer lost');
+    expect(await syncNow(true)).toMatchObject({ success: false });
+  }
+  const [first, second, third] = keys();
+  expect(first).toMatch(/^[0-9a-f]{64}$/);
+  expect(second).toBe(first);
+  expect(third).not.toBe(first);
+});
+
+test('an answer that comes after a backup was restored says nothing about its data', async () => {
+  server.business.sync.overrule = () => {
+    void execute("UPDATE app_settings SET value = 'dipulihkan' WHERE key = 'epoch_versi'");
+    return undefined;
+  };
+  expect(await syncNow(true)).toMatchObject({ error: expect.stringMatching(/^Data perangkat berubah/) });
+  expect(await unsent()).toHaveLength(1);
 });
 
 test('a refusal without a reason counts like any other, and holds up nothing else', async () => {

@@ -17,6 +17,25 @@ export async function keepBill(cashier: Cashier): Promise<string> {
   return `kept ${orderId}`;
 }
 
+/** Guests come for what they have ordered and paid for in part. */
+export async function serveReservation(cashier: Cashier): Promise<string> {
+  const { app } = cashier.tablet;
+  const reserved = await app.query<{ id: string }>(
+    "SELECT id FROM dining_reservations WHERE status = 'confirmed' ORDER BY id",
+  );
+  const reservation = cashier.one(reserved);
+  if (!reservation) return 'nobody has reserved';
+  const changes = { reservationId: reservation.id };
+  const { payment: _, ...bill } = app.cashSale(cashier.counter, await anyDishes(cashier), changes);
+  const { orderId } = await app.saveOrderOpen({
+    ...bill,
+    deliveryPartnerId: null,
+    kunciPesanan: { ...cashier.counter.outlet, tax_type: 'pb1' },
+  });
+  cashier.lastBill = orderId;
+  return `kept ${orderId} for reservation ${reservation.id}`;
+}
+
 export async function changeBill(cashier: Cashier): Promise<string> {
   const bill = await changedBill(cashier);
   if (!bill) return 'no bill to change';

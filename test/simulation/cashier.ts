@@ -13,6 +13,7 @@ import {
   payBill,
   payPart,
   rejectDish,
+  serveReservation,
 } from './bills';
 import { handleMoney, openDrawer } from './drawer';
 import { giveBack, sell } from './sales';
@@ -36,7 +37,8 @@ export type Happening = (cashier: Cashier) => Promise<string>;
 /** What comes up at a counter, and how often, out of a hundred times. */
 const HAPPENINGS: readonly (readonly [Happening, number])[] = [
   [sell, 17],
-  [keepBill, 16],
+  [keepBill, 14],
+  [serveReservation, 2],
   [changeBill, 12],
   [payBill, 14],
   [callOff, 3],
@@ -111,6 +113,7 @@ export class Cashier {
   /** From then on, what guests pay by phone settles their bills here. */
   async #signIn(): Promise<void> {
     const { app } = this.tablet;
+    this.counter.outlet = (await app.getFirst('SELECT * FROM outlets'))!;
     const { owner, shiftId } = this.counter;
     app.useAuthStore.setState({
       currentUser: await app.getFirst('SELECT * FROM users WHERE id = ?', [owner]),

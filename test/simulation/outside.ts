@@ -5,6 +5,7 @@ import { reprice } from '#test/central-server/sync/orders';
 import { decide } from '#test/central-server/sync/proposals';
 import type { Row } from '#test/central-server/sync/records';
 import { textOf } from '@/lib/parse-object';
+import { workAtDashboard } from './dashboard';
 
 /** What comes over the server while the tablets work: guests order by phone, the owner sits at the dashboard. */
 export function actOutside(business: Business, random: (below: number) => number): string {
@@ -18,7 +19,7 @@ export function actOutside(business: Business, random: (below: number) => number
     emptyOutlet(business);
     return 'the owner empties the outlet';
   }
-  switch (random(8)) {
+  switch (random(10)) {
     case 0:
     case 1: {
       const order = bill ?? openBill(business, random);
@@ -50,9 +51,10 @@ export function actOutside(business: Business, random: (below: number) => number
       if (!sale) return 'nothing to refund';
       refund(business, sale);
       return `the owner refunds ${textOf(sale.id)}`;
+    case 7:
+      return reserve(business, dish, random);
     default:
-      records.change('menu_items', dish.id, { base_price: 1000 * (5 + random(50)) });
-      return `the owner changes the price of ${textOf(dish.name)}`;
+      return workAtDashboard(business, random);
   }
 }
 
@@ -75,6 +77,35 @@ function refund({ sync: { records } }: Business, { id, outlet_id, total }: Row):
     created_at: now,
   });
   records.change('orders', id, { refunded_at: now, updated_at: now });
+}
+
+/** A dish for later, some of it paid beforehand. */
+function reserve({ sync: { records } }: Business, dish: Row, random: (below: number) => number): string {
+  const [id, now] = [records.newId(), records.now()];
+  records.store('dining_reservations', {
+    id,
+    outlet_id: records.rows('outlets')[0]!.id,
+    jenis: 'pesanan',
+    sumber: 'online',
+    customer_name: `Tamu ${random(100)}`,
+    reservation_date: now.slice(0, 10),
+    arrival_time: '12:00',
+    deposit_amount: 2000,
+    deposit_method: 'qris',
+    status: 'confirmed',
+    created_at: now,
+    updated_at: now,
+  });
+  records.store('reservasi_barang', {
+    id: records.newId(),
+    reservation_id: id,
+    menu_item_id: dish.id,
+    item_name: dish.name,
+    unit_price: dish.base_price,
+    quantity: 1 + random(3),
+    created_at: now,
+  });
+  return `a guest reserves ${textOf(dish.name)} (${id})`;
 }
 
 export function openBill({ sync }: Business, random: (below: number) => number): Row {

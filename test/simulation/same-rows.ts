@@ -8,7 +8,7 @@ import type { Tablet } from './tablet';
 
 /** The owner looks at changes of these before they count. */
 const MASTERS: readonly string[] = MASTER_TABLES;
-const TABLES = [...MASTERS, ...TRANSACTION_TABLES, ...ORDER_CHILDREN];
+const TABLES = ['outlets', ...MASTERS, ...TRANSACTION_TABLES, ...ORDER_CHILDREN];
 
 /** What a tablet keeps for itself, or writes anew each time. */
 const NOT_COMPARED: Readonly<Record<string, readonly string[]>> = {

@@ -135,7 +135,7 @@ function priceLockStatements(
       rounding_to_snapshot: tariff.rounding_to,
     }),
     {
-      statement: `UPDATE dining_reservations SET status = 'seated', order_id = ?, updated_at = ?
+      statement: `UPDATE dining_reservations SET status = 'seated', order_id = ?, updated_at = ?, is_dirty = 1
         WHERE id = ? AND jenis = 'pesanan' AND status IN ('confirmed', 'seated')`,
       values: [orderId, now, reservationId],
     },

@@ -153,7 +153,9 @@ function judgeRow({ table, data: sent }: PushRecord, business: Business, sender:
     return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah diretur.' };
   }
   records.store(table, data, sender);
+  // What is still owed comes anew.
   if (table === 'receivable_payments') records.change('receivables', data.receivable_id, {});
+  if (table === 'supplier_payments') records.change('purchase_orders', data.purchase_order_id, {});
   if (table === 'refunds') {
     storeReturnedDishes(records, data, items);
     const debt = records.rows('receivables').find(({ order_id }) => order_id === data.order_id);

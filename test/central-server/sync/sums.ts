@@ -65,6 +65,10 @@ const SUMS: Readonly<Record<string, (records: Records, row: Row) => Row>> = {
     paid_amount: sum(records, 'receivable_payments', 'amount', ({ receivable_id }) => receivable_id === id),
   }),
 
+  purchase_orders: (records, { id }) => ({
+    paid_amount: sum(records, 'supplier_payments', 'amount', (payment) => payment.purchase_order_id === id),
+  }),
+
   dining_tables: (records, { id, status }) => {
     const bills = records.rows('orders').filter((order) => order.table_id === id && isUnpaid(order));
     const [first] = bills.toSorted((a, b) => (String(a.created_at) < String(b.created_at) ? -1 : 1));

@@ -17,6 +17,7 @@ export function asTablet(route: TabletRoute): Route {
   return (call, business) => {
     const token = call.headers.authorization?.replace('Bearer ', '');
     const device = business.devices.find((known) => known.token === token);
-    return device ? route(call, business, device) : { status: 401, body: { message: 'token_perangkat' } };
+    if (device) return route(call, business, device);
+    return { status: 401, body: { error: 'Perangkat ini tidak terdaftar di pusat.' } };
   };
 }

@@ -54,8 +54,8 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
       SELECT 'perunggu', id, 1, 'Perunggu', 0, '', '' FROM outlets
       UNION ALL SELECT 'perak', id, 2, 'Perak', 100, '', '' FROM outlets;
     WITH nomor (n) AS (VALUES (0), (1), (2))
-    INSERT INTO loyalty_members (id, outlet_id, name, phone, joined_at)
-      SELECT 'anggota-' || n, id, 'Anggota ' || n, '081234567' || n, '' FROM outlets, nomor;
+    INSERT INTO loyalty_members (id, outlet_id, tier_id, name, phone, joined_at)
+      SELECT 'anggota-' || n, id, 'perunggu', 'Anggota ' || n, '081234567' || n, '' FROM outlets, nomor;
     INSERT INTO app_settings (key, value) SELECT 'outlet_pusat_id', id FROM outlets
       UNION ALL SELECT 'kosong_ke:' || id, '0' FROM outlets;
     INSERT OR REPLACE INTO app_settings (key, value) VALUES ('sync_server_ready', '1'), ('mode', 'online'),

@@ -28,7 +28,7 @@ const removeDish: Work = ({ sync: { records } }, random) => {
   const isPart = records.rows('menu_item_components').some(({ child_item_id }) => child_item_id === dish.id);
   if (dishes.length < 20 || isPart) return 'the owner leaves the menu as it is';
   for (const table of ['item_modifiers', 'item_recipes', 'item_variants', 'price_level_prices']) {
-    for (const [key, { data }] of [...records.table(table)]) {
+    for (const [key, { data }] of records.table(table)) {
       if (data.item_id === dish.id) records.remove(table, key);
     }
   }

@@ -176,17 +176,15 @@ function masters(business: Business, since: string): Record<string, unknown> {
 /** What concerns this tablet alone, until a later cursor shows that it has arrived. */
 function notices({ sync, devices }: Business, device: ServerDevice, since: string) {
   const isNews = (notice: { device: string; at: string }) => notice.device === device.id && notice.at > since;
+  const drawers = [...sync.records.table('shifts').values()].filter(({ data }) => data.status === 'open');
   return {
     usulan_keputusan: sync.decisions.filter(isNews),
     kirim_ulang: sync.wantedAgain.filter(isNews),
     keputusan_tertahan: sync.settledByOwner.filter(isNews),
-    laci_terbuka: sync.records
-      .rows('shifts')
-      .filter(({ status }) => status === 'open')
-      .map(({ id, outlet_id, opened_at, user_id }) => {
-        const holder = devices.find((known) => known.id === sync.records.find('shifts', id)?.sender?.device);
-        return { id, outlet_id, opened_at, user_id, device_id: holder?.id, device_name: holder?.name };
-      }),
+    laci_terbuka: drawers.map(({ data: { id, outlet_id, opened_at, user_id }, sender }) => {
+      const holder = devices.find((known) => known.id === sender?.device);
+      return { id, outlet_id, opened_at, user_id, device_id: holder?.id, device_name: holder?.name };
+    }),
     perangkat_tertunda: devices.flatMap(({ id, name, code }) => {
       const report = sync.pendingMoney.get(id);
       if (id === device.id || !report?.count) return [];
@@ -196,7 +194,7 @@ function notices({ sync, devices }: Business, device: ServerDevice, since: strin
           nama: name,
           kode: code,
           terakhir_sinkron: report.at,
-          shift_terbuka: true,
+          shift_terbuka: drawers.some(({ sender }) => sender?.device === id),
           uang_tertunda: report.count,
           uang_tertunda_sejak: report.since || null,
         },

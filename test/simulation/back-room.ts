@@ -77,6 +77,17 @@ const cancelPurchase: Happening = async (cashier) => {
   return `cancelled purchase ${purchase.id}`;
 };
 
+const transfer: Happening = async ({ tablet: { app }, world, counter }) => {
+  const id = await app.createStockTransfer({
+    fromOutletId: counter.outlet.id,
+    toOutletId: 'cabang',
+    transferDate: app.todayWib(),
+    items: [{ materialId: 'kopi', quantity: 1 + world.random(50) }],
+    userId: counter.owner,
+  });
+  return `gave goods to the branch: ${id}`;
+};
+
 const produce: Happening = async ({ tablet: { app }, world, counter }) => {
   const id = await app.createProductionBatch({
     outletId: counter.outlet.id,
@@ -138,6 +149,7 @@ const TASKS = [
   countStock,
   buyGoods,
   cancelPurchase,
+  transfer,
   produce,
   cancelProduction,
   meetCustomer,

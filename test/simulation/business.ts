@@ -60,13 +60,16 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
       UNION ALL SELECT 'kosong_ke:' || id, '0' FROM outlets;
     INSERT OR REPLACE INTO app_settings (key, value) VALUES ('sync_server_ready', '1'), ('mode', 'online'),
       ('server_url', '${ALAMAT_SERVER_BAWAAN}');
+    INSERT INTO outlets (id, name) VALUES ('cabang', 'Cabang');
   `);
   const rows = new Map(
     tables.map((table) => {
       const columns = database.selectValues(`SELECT name FROM pragma_table_info('${table}')`);
       if (columns.includes('synced_at')) database.exec(`UPDATE ${table} SET synced_at = '${now}'`);
       if (columns.includes('is_dirty')) database.exec(`UPDATE ${table} SET is_dirty = 0`);
-      return [table, database.selectObjects(`SELECT * FROM ${table}`) as Record<string, unknown>[]];
+      const all = database.selectObjects(`SELECT * FROM ${table}`) as Record<string, unknown>[];
+      // Goods go to the branch, which has a server's place of its own.
+      return [table, all.filter(({ id }) => id !== 'cabang')];
     }),
   );
   const image = databaseImage(database);

@@ -143,11 +143,11 @@ function doubledPoints({ sync }: Business): string[] {
     .map((order) => `points for ${order} were credited twice`);
 }
 
-/** What waits to be sent for ever, and stands on no list. */
+/** What waits to be sent for ever, and stands on no list. Stock is never sent, only what moves it. */
 function unsentRows({ tablet: { database } }: Counters): string[] {
   const tables = database.selectValues(
     `SELECT m.name FROM sqlite_schema AS m, pragma_table_info(m.name) AS k
-     WHERE m.type = 'table' AND k.name = 'is_dirty'`,
+     WHERE m.type = 'table' AND k.name = 'is_dirty' AND m.name <> 'outlet_stocks'`,
   ) as string[];
   return tables.flatMap((table) => {
     const listed = [listedRows(table), LISTED_WITH[table] ?? []].flat().join(' UNION ');

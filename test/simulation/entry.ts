@@ -48,6 +48,7 @@ export { cancelPurchaseOrder } from '@/services/stock/cancel-purchase';
 export { createProductionBatch } from '@/services/stock/production.service';
 export { createPurchaseOrder } from '@/services/stock/purchases';
 export { addRecipeLine, revokeRecipeLine } from '@/services/stock/recipes';
+export { createStockTransfer } from '@/services/stock/transfer.service';
 export { useActiveShiftStore } from '@/stores/active-shift.store';
 export { useAppStore } from '@/stores/app.store';
 export { useAuthStore } from '@/stores/auth.store';

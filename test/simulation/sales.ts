@@ -6,14 +6,17 @@ export async function sell(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
   const items = await anyDishes(cashier);
   const { orderDiscount = null, ...buyer } = buyerOf(cashier);
+  const customer = cashier.one(await app.query<{ id: string }>('SELECT id FROM customers ORDER BY id'));
   const sale = app.cashSale(cashier.counter, items, { orderDiscount });
   const { subtotal, discountAmount, total } = sale.totals;
   const { orderId } = await app.saveOrder({
     ...sale,
     payment: paymentOf(cashier, total),
+    customerId: customer?.id ?? null,
+    waiterId: cashier.counter.owner,
     ...buyer,
     ...(buyer.loyaltyMemberId
-      ? { loyalty: { pointsBase: subtotal - discountAmount, isBirthdayClaim: false } }
+      ? { loyalty: { pointsBase: subtotal - discountAmount, isBirthdayClaim: cashier.world.random(4) === 0 } }
       : {}),
   });
   cashier.tookMoney(orderId, total);

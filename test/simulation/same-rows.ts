@@ -69,7 +69,9 @@ function isOfUnknown(column: string, id: string, records: Records): boolean {
 
 /** Tablets number the stock of a material as they like. */
 function keyIn(table: string, row: Row): string {
-  return table === 'outlet_stocks' ? textOf(row.material_id) : keyOf(table, row);
+  return table === 'outlet_stocks'
+    ? `${textOf(row.outlet_id)}~${textOf(row.material_id)}`
+    : keyOf(table, row);
 }
 
 /** The drawer of an order may be another tablet's, and not be known yet. */
@@ -84,6 +86,7 @@ function plain(value: unknown): string {
 
 /** Not what has gone on one side, and is only switched off on the other. */
 function isShared(table: string, row: Row, records: Records): boolean {
+  if ((table === 'outlets' ? row.id : row.outlet_id) === 'cabang') return table === 'stock_mutations';
   if (MASTERS.includes(table)) return row.is_active !== 0;
   return table !== 'receivables' || isOwed(row, records);
 }

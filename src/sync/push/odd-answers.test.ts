@@ -7,6 +7,7 @@ import type { CentralServer, Reply } from '#test/central-server/server';
 import type { Verdict } from '#test/central-server/sync/push';
 import type { Row } from '#test/central-server/sync/records';
 import { cartOf, cashSale, openCounter } from '#test/sale';
+import { listFailedPushRows } from './refusals';
 
 const PUSH = '/api/v1/mobile/sync/push';
 let server: CentralServer;
@@ -80,6 +81,17 @@ test("a server's copy that can't be stored here is listed, and holds up nothing 
   await syncNow(true);
   expect(await query('SELECT name, is_dirty FROM customers')).toEqual([{ name: 'Sri', is_dirty: 0 }]);
   expect(await query('SELECT * FROM tolakan_baris')).toEqual([]);
+});
+
+test('a drawer that was counted and closed stays so, and is listed, when the server thinks it open', async () => {
+  await execute("UPDATE shifts SET status = 'closed', closing_cash_actual = 500000, is_dirty = 1");
+  const copy = { status: 'conflict', server_data: { status: 'open', closing_cash_actual: null } } as const;
+  server.business.sync.overrule = (table) => (table === 'shifts' ? copy : undefined);
+  for (let run = 0; run < 3; run += 1) await syncNow(true);
+  expect(await query('SELECT status, closing_cash_actual FROM shifts')).toEqual([
+    { status: 'closed', closing_cash_actual: 500_000 },
+  ]);
+  expect(await listFailedPushRows()).toMatchObject([{ tabel: 'shifts' }]);
 });
 
 test('what hangs on an order waits until the order has gone', async () => {

@@ -43,6 +43,7 @@ interface Context {
 }
 
 const NUMBER_TAKEN = /nomor order sudah dipakai/i;
+const STILL_OPEN = 'Di pusat, shift ini masih terbuka';
 const CANT_STORE = 'Salinan dari pusat tidak bisa disimpan di perangkat ini';
 
 interface Answered {
@@ -120,12 +121,19 @@ function rowEffects({ record, result }: Answered, { replayed, columns }: Context
     case 'ok':
       return acceptanceEffects(record, result, replayed);
     case 'conflict':
-      return applyPushConflict(columns, record, result.server_data);
+      return reopensDrawer(record, result)
+        ? rejectionEffects(record, { kode: '', error: STILL_OPEN })
+        : applyPushConflict(columns, record, result.server_data);
     case 'rejected':
       return rejectionEffects(record, result);
     default:
       return [];
   }
+}
+
+/** The money that was counted in it would be gone. */
+function reopensDrawer({ table, data }: PushRecord, { server_data: copy }: PushResultItem): boolean {
+  return table === 'shifts' && data.status === 'closed' && copy?.status === 'open';
 }
 
 function rejectionEffects(

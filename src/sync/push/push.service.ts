@@ -10,7 +10,8 @@ import { isRegistered } from '@/sync/registration';
 import { logDirection } from '@/sync/sync-log';
 import { pushIdempotencyKey } from './batch-key';
 import { pendingMoneyHeaders } from './pending-money';
-import { collectPushRecords, PushPlace } from './records';
+import { PushPlace } from './push-place';
+import { collectPushRecords } from './records';
 import { applyPushResults, type PushAnswer, type PushResultItem } from './results';
 import { batchPushRecords, type PushRecord } from './units';
 

@@ -11,45 +11,14 @@ import { keyColumnOf, PROPOSAL_TABLES } from '@/sync/synced-tables';
 import { materialsKnownSql, parentWasMissing } from '@/services/stock/held-productions';
 import { filterPushForLocalAccounts } from './kiriman-akun-bawaan';
 import { attachReleasedDiscounts, lampirkanPembayaran, withdrawUncertainReleases } from './order-extras';
+import { PushPlace } from './push-place';
 import { withDrawer, withLinks, withoutPullOnly, withRefundItems } from './shaping';
 import type { PushRecord } from './units';
 
-/** One portion is read, sent and forgotten before the next, however long the tablet was offline. */
+/** Each brings its lines along. */
 const ORDERS_AT_ONCE = 100;
-const ROWS_AT_ONCE = 300;
 
 type Rows = PushRecord['data'][];
-
-/** How far each table has been read in this run: what the server refuses isn't offered twice. */
-export class PushPlace {
-  readonly #reached = new Map<TableName, number>();
-  #mayHoldMore = true;
-
-  get isAtEnd(): boolean {
-    return !this.#mayHoldMore;
-  }
-
-  begin(): void {
-    this.#mayHoldMore = false;
-  }
-
-  /** Nothing of a table before those ahead of it have gone: the server refuses what hangs on something unknown. */
-  async next(table: TableName, condition: string, values: SqlValue[], limit = ROWS_AT_ONCE): Promise<Rows> {
-    if (this.#mayHoldMore) return [];
-    // Looked for in their order alone, a few changed rows would be found by reading years of clean ones.
-    const rows = await query(
-      `SELECT baris.rowid AS tempat, baris.* FROM ${table} AS baris
-       WHERE baris.rowid IN (SELECT rowid FROM ${table} WHERE is_dirty = 1) AND baris.rowid > ? AND ${condition}
-       ORDER BY baris.rowid LIMIT ?`,
-      [this.#reached.get(table) ?? 0, ...values, limit],
-    );
-    if (rows.length === limit) this.#mayHoldMore = true;
-    return rows.map(({ tempat, ...row }) => {
-      this.#reached.set(table, Number(tempat));
-      return row;
-    });
-  }
-}
 
 /** What the central server doesn't have yet, in the order in which it is sent, as far as one portion goes. */
 export async function collectPushRecords(outletId: string, place = new PushPlace()): Promise<PushRecord[]> {

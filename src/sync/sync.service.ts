@@ -62,7 +62,8 @@ interface Waiter {
 let syncRunning = false;
 let lastSyncStartAt = 0;
 let syncRunCounter = 0;
-let rerunRequested = false;
+/** Aborted as soon as somebody wants another run: what can wait makes room for it. */
+let rerunRequest = new AbortController();
 let autoSync: ReturnType<typeof setInterval> | undefined;
 let syncWaiters: Waiter[] = [];
 let stageToNote: ReturnType<typeof setTimeout> | undefined;
@@ -112,7 +113,7 @@ export function stopAutoSync(): void {
 }
 
 export function picuSinkronSegera(): void {
-  if (syncRunning) rerunRequested = true;
+  if (syncRunning) rerunRequest.abort();
   else void syncNow(true);
 }
 
@@ -203,17 +204,17 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   if (push.success) await ignoringFailure(reportPendingPayments(outletId));
   // Nobody who waits for this run waits for it: a payment from the balance may be under way.
   if (pull.success && push.success) void ignoringFailure(settleOpenCharges());
-  const isUrgent = () => rerunRequested;
-  const gambarBaru = await downloadServerImages(isUrgent).catch(() => 0);
+  const { signal: urgent } = rerunRequest;
+  const gambarBaru = await downloadServerImages(urgent).catch(() => 0);
   await ignoringFailure(reportPullRejections());
   const failure = failureOf(pull, push);
   if (failure) return { success: false, error: failure };
 
   await ignoringFailure(pushOutletSettings(outletId));
-  await ignoringFailure(uploadMenuImages(isUrgent));
+  await ignoringFailure(uploadMenuImages(urgent));
   // Some photos are known to the server only now.
   await ignoringFailure(flushImageActionQueue());
-  await ignoringFailure(uploadExpensePhotos(outletId, isUrgent));
+  await ignoringFailure(uploadExpensePhotos(outletId, urgent));
   // TODO(arena): exchange the arena's coupons
   await runBatch([settingStatement('last_sync_at', nowIso())]);
   run.hasSucceeded = true;
@@ -235,8 +236,8 @@ function endRun({ number, hasStarted, hasSucceeded }: Run): void {
   syncWaiters = waiting.filter(({ setelah }) => setelah >= number);
   for (const { setelah, jawab } of waiting) if (setelah < number) jawab(hasSucceeded);
   if (hasStarted) notifySyncFinished();
-  if (!rerunRequested) return;
-  rerunRequested = false;
+  if (!rerunRequest.signal.aborted) return;
+  rerunRequest = new AbortController();
   void syncNow(true);
 }
 

@@ -22,7 +22,7 @@ export async function cacheServerImage(serverPath: string): Promise<string | nul
  * The same for the sync, which must know why: null when the server has no such picture, and a failure when it
  * wasn't reached. The server never changes a picture under its name, so a copy is good for ever.
  */
-export async function copyServerImage(serverPath: string): Promise<string | null> {
+export async function copyServerImage(serverPath: string, signal?: AbortSignal): Promise<string | null> {
   const path = serverPath.replace(/^\//, '');
   if (!path) return null;
   const known = await getFirst<{ jalur_lokal: string }>(
@@ -38,6 +38,7 @@ export async function copyServerImage(serverPath: string): Promise<string | null
     limitMs: REQUEST_MS,
     bodyMs: BODY_MS,
     label: 'gambar',
+    signal,
   });
   if (answer.kind === 'unreachable') throw answer.error;
   if (answer.kind === 'refused' || answer.data.length === 0) return null;

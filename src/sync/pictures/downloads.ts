@@ -12,8 +12,8 @@ const DAY_MS = 24 * 60 * 60_000;
 let tidyUntil = 0;
 
 /** Fetches the pictures that the server has and this tablet hasn't. Returns how many menu photos have changed. */
-export async function downloadServerImages(isUrgent: () => boolean): Promise<number> {
-  const changed = await tellTogether(() => fetchMissing(isUrgent));
+export async function downloadServerImages(urgent: AbortSignal): Promise<number> {
+  const changed = await tellTogether(() => fetchMissing(urgent));
   const hasDropped = await dropUnwantedCopies();
   if (hasDropped || Date.now() > tidyUntil) {
     await removeOrphanImageFiles();
@@ -43,7 +43,7 @@ async function dropUnwantedCopies(): Promise<boolean> {
   return true;
 }
 
-async function fetchMissing(isUrgent: () => boolean): Promise<number> {
+async function fetchMissing(urgent: AbortSignal): Promise<number> {
   const missing = await query<{ id: string | null; jalur: string }>(
     `SELECT NULL AS id, qris_image_url AS jalur FROM outlets WHERE qris_image_url <> ''
        AND qris_image_url NOT IN (SELECT jalur_server FROM gambar_server)
@@ -54,7 +54,7 @@ async function fetchMissing(isUrgent: () => boolean): Promise<number> {
   );
   let changed = 0;
   const fetch = async ({ id, jalur }: (typeof missing)[number]) => {
-    const path = await copyServerImage(jalur);
+    const path = await copyServerImage(jalur, urgent);
     if (path && id !== null) {
       // The server has no part in where a tablet keeps its files.
       await runBatch([
@@ -64,6 +64,6 @@ async function fetchMissing(isUrgent: () => boolean): Promise<number> {
     }
     return path !== null;
   };
-  await transferPictures(missing, ({ jalur }) => jalur, isUrgent, fetch);
+  await transferPictures(missing, ({ jalur }) => jalur, urgent, fetch);
   return changed;
 }

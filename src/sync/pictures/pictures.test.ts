@@ -16,7 +16,7 @@ import {
   saveMenuImage,
   setMenuImagePrimary,
 } from '@/services/menu/menu-photos';
-import { syncNow } from '@/sync/sync.service';
+import { sinkronSegeraDanTunggu, syncNow } from '@/sync/sync.service';
 import { uploadMenuImages } from './uploads';
 
 let server: CentralServer;
@@ -98,6 +98,15 @@ test('the photo that was chosen last stands for its item, also when it was chose
   expect(atServer().filter(({ is_primary }) => is_primary)).toMatchObject([{ id: other!.id }]);
 });
 
+test('whoever waits for a sync waits for no photo', async () => {
+  await saveMenuImage('kopi', picture('besar'), true);
+  const sending = server.disturb(UPLOAD, 'silent');
+  void syncNow(true);
+  await sending;
+  expect(await sinkronSegeraDanTunggu(20_000)).toBe(true);
+  expect(atServer()).toHaveLength(1);
+});
+
 test('a photo that never gets through holds up no other, and one of an unknown product waits for it', async () => {
   const teh = { id: 'teh', name: 'Teh', base_price: 1 };
   server.business.sync.records.store('menu_items', { ...teh, is_active: 1 });
@@ -107,7 +116,7 @@ test('a photo that never gets through holds up no other, and one of an unknown p
   await run("UPDATE menu_images SET id = '0' WHERE item_id = 'kopi'");
   for (let attempt = 0; attempt < 3; attempt += 1) {
     void server.disturb(UPLOAD, 'cut off');
-    await uploadMenuImages(() => false);
+    await uploadMenuImages(new AbortController().signal);
   }
   expect(atServer()).toMatchObject([{ item_id: 'teh' }]);
   expect(await listMenuImages('baru')).toMatchObject([{ is_dirty: 1, percobaan_kirim: 0 }]);

@@ -3,26 +3,26 @@ import { serverRefusalText, type ServerAnswer } from '@/services/central/ask-ser
 
 const IMAGE_DOWNLOAD_BUDGET_MS = 60_000;
 const MINUTE_MS = 60_000;
-const LONGEST_REST_MS = 60 * MINUTE_MS;
+const LONGEST_REST_MS = 30 * MINUTE_MS;
 /** What a gateway answers while the server behind it is being restarted. */
 const NOT_NOW = [429, 502, 503, 504];
 
 const resting = new Map<string, { failures: number; until: number }>();
 
 /**
- * Moves one picture after the other, until a minute is over or something more urgent comes up: orders wait behind
- * them. `transfer` tells whether the picture has got through, and fails when no other would either. What failed goes
- * again in the next run, then less and less often, so that it holds up nothing else.
+ * Moves one picture after the other, until a minute is over or something more urgent comes up, which also breaks off
+ * the one under way: orders wait behind them. `transfer` tells whether the picture has got through, and fails when no
+ * other would either. What failed goes again in the next run, then less and less often, so that it holds up nothing.
  */
 export async function transferPictures<Picture>(
   pictures: readonly Picture[],
   keyOf: (picture: Picture) => string,
-  isUrgent: () => boolean,
+  urgent: AbortSignal,
   transfer: (picture: Picture) => Promise<boolean>,
 ): Promise<void> {
   const end = Date.now() + IMAGE_DOWNLOAD_BUDGET_MS;
   for (const picture of pictures) {
-    if (isUrgent() || Date.now() > end) return;
+    if (urgent.aborted || Date.now() > end) return;
     const key = keyOf(picture);
     if (isResting(key)) continue;
     try {

@@ -25,7 +25,7 @@ interface Receipt {
 }
 
 /** Sends the photos of the menu that were taken here. An item that the server doesn't know yet has none there. */
-export async function uploadMenuImages(isUrgent: () => boolean): Promise<void> {
+export async function uploadMenuImages(urgent: AbortSignal): Promise<void> {
   const photos = await query<MenuPhoto>(
     `SELECT * FROM menu_images WHERE is_dirty = 1 AND local_path <> '' AND percobaan_kirim < ${MAX_MENU_IMAGE_ATTEMPTS}
        AND item_id NOT IN (SELECT baris_id FROM usulan_tertunda
@@ -33,10 +33,15 @@ export async function uploadMenuImages(isUrgent: () => boolean): Promise<void> {
        AND item_id NOT IN (SELECT id FROM menu_items WHERE is_dirty = 1 AND synced_at IS NULL)
      ORDER BY item_id, sort_order, id`,
   );
-  await transferPictures(photos, ({ id }) => id, isUrgent, uploadMenuPhoto);
+  await transferPictures(
+    photos,
+    ({ id }) => id,
+    urgent,
+    (photo) => uploadMenuPhoto(photo, urgent),
+  );
 }
 
-async function uploadMenuPhoto(photo: MenuPhoto): Promise<boolean> {
+async function uploadMenuPhoto(photo: MenuPhoto, urgent: AbortSignal): Promise<boolean> {
   const picture = await files.read('app', photo.local_path!);
   if (!picture?.size) {
     await runBatch([updateQuietly('menu_images', photo.id, { percobaan_kirim: MAX_MENU_IMAGE_ATTEMPTS })]);
@@ -47,7 +52,7 @@ async function uploadMenuPhoto(photo: MenuPhoto): Promise<boolean> {
   // The same picture sent again, because an answer was lost, is known by it.
   form.set('kunci_unggah', photo.id);
   const path = `/api/v1/mobile/sync/menu/items/${encodeURIComponent(photo.item_id!)}/images/upload`;
-  const answer = judgement(await upload(path, form));
+  const answer = judgement(await upload(path, form, urgent));
   const stored = answer.kind === 'done' && Array.isArray(answer.data) ? recordOf(answer.data[0]) : {};
   const [id, url] = [textOf(stored.id), textOf(stored.image_url)];
   const isStored = id !== '' && url !== '';
@@ -86,17 +91,25 @@ function uploadedStatements(
 }
 
 /** Sends the receipts of purchases that the server already has. */
-export async function uploadExpensePhotos(outletId: string, isUrgent: () => boolean): Promise<void> {
+export async function uploadExpensePhotos(outletId: string, urgent: AbortSignal): Promise<void> {
   const expenses = await query<Receipt>(
     `SELECT id, foto_lokal, foto_url FROM expenses WHERE outlet_id = ? AND foto_lokal <> ''
        AND COALESCE(is_dirty, 0) = 0 AND synced_at IS NOT NULL ORDER BY created_at`,
     [outletId],
   );
   const due = expenses.filter(({ id }) => !isResting(id)).slice(0, EXPENSE_PHOTO_BATCH);
-  await transferPictures(due, ({ id }) => id, isUrgent, uploadReceipt);
+  await transferPictures(
+    due,
+    ({ id }) => id,
+    urgent,
+    (receipt) => uploadReceipt(receipt, urgent),
+  );
 }
 
-async function uploadReceipt({ id, foto_lokal: file, foto_url }: Receipt): Promise<boolean> {
+async function uploadReceipt(
+  { id, foto_lokal: file, foto_url }: Receipt,
+  urgent: AbortSignal,
+): Promise<boolean> {
   // Where an answer was lost, the pull has told that the server has it.
   let url = foto_url;
   const picture = url ? null : await files.read('app', file);
@@ -104,7 +117,7 @@ async function uploadReceipt({ id, foto_lokal: file, foto_url }: Receipt): Promi
     const form = new FormData();
     form.set('image', picture, 'nota.jpg');
     const path = `/api/v1/mobile/sync/expenses/${encodeURIComponent(id)}/images/upload`;
-    const answer = judgement(await upload(path, form));
+    const answer = judgement(await upload(path, form, urgent));
     if (answer.kind === 'done') url = textOf(recordOf(answer.data).foto_url);
     if (answer.kind === 'done' ? !url : !FINAL_REFUSALS.includes(answer.status)) return false;
   }
@@ -113,6 +126,6 @@ async function uploadReceipt({ id, foto_lokal: file, foto_url }: Receipt): Promi
   return true;
 }
 
-function upload(path: string, body: FormData): Promise<ServerAnswer> {
-  return askServer({ method: 'POST', path, body, read: query, limitMs: UPLOAD_MS });
+function upload(path: string, body: FormData, signal: AbortSignal): Promise<ServerAnswer> {
+  return askServer({ method: 'POST', path, body, read: query, limitMs: UPLOAD_MS, signal });
 }

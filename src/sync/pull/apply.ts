@@ -30,6 +30,7 @@ import {
   HELD_ROWS_KEY,
   heldRowIdsByTable,
   HOLD_SUMMARY_KEY,
+  isWithin,
   mergePullRejections,
   readPullHoldStatus,
   selectStillRejectedUnits,
@@ -62,7 +63,7 @@ const SLOW_PATH_PAUSE_MS = 600_000;
 
 /** The first pull since the app started tries everything again, whatever was refused before. */
 let pulledSinceStart = false;
-let slowPathOffUntil = 0;
+let slowPathOffSince = 0;
 let schema: Promise<{ foreignKeys: ForeignKey[]; references: ChildReferenceMap }> | undefined;
 
 /** Writes one answer of the server, and notes what couldn't be written before the cursor moves on. */
@@ -221,12 +222,15 @@ interface Books {
 
 async function write(executed: readonly PullStatement[], books: Books): Promise<RefusedUnit[]> {
   try {
-    const refused = await runInBoundedBatches(executed, Date.now() < slowPathOffUntil);
+    const refused = await runInBoundedBatches(
+      executed,
+      isWithin(Date.now(), slowPathOffSince, SLOW_PATH_PAUSE_MS),
+    );
     pulledSinceStart = true;
     return refused;
   } catch (error) {
     if (error instanceof GalatBatchBertahan) {
-      slowPathOffUntil = Date.now() + SLOW_PATH_PAUSE_MS;
+      slowPathOffSince = Date.now();
       pulledSinceStart = true;
       const held = mergePullRejections(
         { ...books, refused: error.ditolak },

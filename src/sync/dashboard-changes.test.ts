@@ -3,6 +3,7 @@ import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { signInByPin } from '@/services/accounts/sign-in';
 import { createStaff } from '@/services/accounts/staff.service';
+import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { saveOrderOpen } from '@/services/order/keep-bill';
 import { saveOrder } from '@/services/order/save-paid';
@@ -68,6 +69,19 @@ test('tiers that change places keep their members', async () => {
     { tier: 'perak2', id: 'ani', phone: '0822222222', log: 'a' },
     { tier: 'emas3', id: 'budi', phone: '0811111111', log: 'b' },
   ]);
+});
+
+test('a bill comes in though its member, registered here, is another one at the server', async () => {
+  const { records } = server.business.sync;
+  const ani = await createLoyaltyMember(OUTLET_ID, { name: 'Ani', phone: '0811111111' }, counter.owner);
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1), { loyaltyMemberId: ani.id }));
+  await sync();
+  records.remove('loyalty_members', ani.id);
+  member('pusat', '0811111111');
+  records.change('orders', orderId, { notes: 'Dari dasbor' });
+  await sync();
+  expect(await query('SELECT notes FROM orders')).toEqual([{ notes: 'Dari dasbor' }]);
+  expect(await query('SELECT id FROM loyalty_members')).toEqual([{ id: 'pusat' }]);
 });
 
 test('a table that is taken off the plan while guests sit there goes once they have paid', async () => {
@@ -234,7 +248,7 @@ test('a price that the owner refuses is told with the reason', async () => {
 });
 
 function member(id: string, phone: string, poin_awal = 0): void {
-  const row = { id, outlet_id: OUTLET_ID, name: id, phone, poin_awal, joined_at: '' };
+  const row = { id, outlet_id: OUTLET_ID, name: id, phone, nik: phone, poin_awal, joined_at: '' };
   server.business.sync.records.store('loyalty_members', row);
 }
 

@@ -4,6 +4,7 @@ import { repointReferences, type ChildReferenceMap } from '@/db/foreign-keys';
 import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { sqlValueOf } from '@/sync/server-values';
+import { releasedValuesStatements } from './released-values';
 import { pulledRowUnitKey, tagPullStatement, type PulledRow, type PullStatement } from './statement';
 import { buildUpsert, ifClean } from './upsert';
 
@@ -24,21 +25,24 @@ export async function loyaltyStatements(
   columns: PulledColumns,
   table: LoyaltyTable,
   rows: readonly PulledRow[],
-  references: ChildReferenceMap,
+  { references, toBeDeleted }: { references: ChildReferenceMap; toBeDeleted: Map<string, Set<string>> },
 ): Promise<PullStatement[]> {
   if (rows.length === 0) return [];
   const holders = await findHolders(table, rows);
   const moved = await findMoved(table, rows);
   const unitById = new Map(rows.map((row) => [textOf(row.id), pulledRowUnitKey(table, row)]));
-  const statements: PullStatement[] = [];
+  const statements: PullStatement[] =
+    table === 'loyalty_members' ? await releasedValuesStatements(table, rows) : [];
   for (const row of rows) {
     const id = textOf(row.id);
     const unit = pulledRowUnitKey(table, row);
     const holder = holders.get(id);
     // The server knows the holder too, at another place: they are two, and each keeps what is its own.
     const isOther = holder !== undefined && (unitById.get(holder) ?? unit) !== unit;
-    const [first, second] =
-      holder && !isOther ? await repointReferences(table, holder, id, references) : [[], []];
+    const oldId = isOther ? undefined : holder;
+    const [first, second] = oldId ? await repointReferences(table, oldId, id, references) : [[], []];
+    // What still names it can't come in with that.
+    if (oldId) toBeDeleted.set(table, (toBeDeleted.get(table) ?? new Set()).add(oldId));
     statements.push(
       ...first.map((statement) => ({ ...statement, unit })),
       ...[...(isOther ? [stepAside(table, row)] : []), ...(moved.has(id) ? move(table, row) : [])].map(

@@ -20,7 +20,7 @@ import {
   recipeStatements,
 } from './stock';
 import { buildUpsert, ifClean, type UpsertOptions } from './upsert';
-import { releasedCodesStatements } from './voucher-codes';
+import { releasedValuesStatements } from './released-values';
 
 /** Parents first. */
 const CHECKED_TABLES = [
@@ -66,7 +66,8 @@ export interface MasterFacts {
   columns: PulledColumns;
   foreignKeys: readonly ForeignKey[];
   references: ChildReferenceMap;
-  toBeDeleted: ReadonlyMap<string, ReadonlySet<string>>;
+  /** Rows that will be gone when the rest of the pull is written, by table. */
+  toBeDeleted: Map<string, Set<string>>;
 }
 
 export interface PulledMasters {
@@ -82,7 +83,7 @@ export async function masterStatements(
   facts: MasterFacts,
   onProgress?: SyncProgress,
 ): Promise<PulledMasters> {
-  const { outletId, columns, references } = facts;
+  const { outletId, columns } = facts;
   const outletIds = [...new Set([outletId, textOf(outlet?.id)])].filter(Boolean);
   const checked = await checkPulledMasterParents(
     CHECKED_TABLES.map((table) => [table, answer[table] ?? []]),
@@ -127,8 +128,8 @@ export async function masterStatements(
   onProgress?.('pricing', 'Level harga', received('price_levels', 'price_level_prices'));
   const loyalty = [
     ...upserts('loyalty_programs'),
-    ...(await loyaltyStatements(columns, 'loyalty_tiers', rowsOf('loyalty_tiers'), references)),
-    ...(await loyaltyStatements(columns, 'loyalty_members', rowsOf('loyalty_members'), references)),
+    ...(await loyaltyStatements(columns, 'loyalty_tiers', rowsOf('loyalty_tiers'), facts)),
+    ...(await loyaltyStatements(columns, 'loyalty_members', rowsOf('loyalty_members'), facts)),
   ];
   onProgress?.('loyalty', 'Member & tingkatan', received('loyalty_members', 'loyalty_tiers'));
   onProgress?.('promos', 'Promo & Voucher', received('promotions', 'vouchers'));
@@ -158,7 +159,7 @@ export async function masterStatements(
       ...(await outletStatements(columns, outlet)),
       ...menu,
       ...loyalty,
-      ...(await releasedCodesStatements(rowsOf('vouchers'))),
+      ...(await releasedValuesStatements('vouchers', rowsOf('vouchers'))),
       ...upserts('promotions', 'vouchers', 'dining_rooms', 'dining_tables'),
       ...buildFloorOrnamentReplace(outletIds, answer.denah_ornamen),
       ...upserts(

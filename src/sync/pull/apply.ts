@@ -139,6 +139,11 @@ export async function applyPullAnswer(
   const executed = all.filter(({ unit }) => unit === undefined || !leftOut.has(unit));
   const books = { all, executed, leftOut, wasSent: (table: string) => table in tables };
   const refused = await write(executed, { ...books, held });
+  const { ditahan, dilepas } = masters.checked;
+  const skipped = totalOf(checked.dilewati);
+  noteCounts(`${skipped} baris dilewati karena induknya tidak ada di perangkat ini`, checked.dilewati);
+  noteCounts('tarikan menahan baris yang induknya tidak ada', sumOf(ditahan, checked.dilewati), dilepas);
+  noteCounts('data yang sudah tidak ada di pusat dibersihkan', sweep.dihapus, sweep.dinonaktifkan);
 
   const missing = await findRowsMissingHardParents(checked);
   const accepted = new Map(
@@ -210,6 +215,11 @@ async function unsentOrdersAmong(orders: readonly PulledRow[] = []): Promise<str
 async function heldEmailsStatement(released: readonly ReleasedEmail[]): Promise<BatchStatement> {
   const emails = buildHeldEmailMap(released, await readHeldEmails(), await userIdsWithoutEmail());
   return settingStatement(HELD_EMAILS_KEY, JSON.stringify(emails));
+}
+
+/** For whoever looks into what a tablet lacks. */
+function noteCounts(text: string, ...counts: Record<string, number>[]): void {
+  if (counts.some((rows) => totalOf(rows) > 0)) console.info(`[sync] ${text}`, ...counts);
 }
 
 interface Books {

@@ -58,6 +58,8 @@ export class Cashier {
   readonly payments: Payment[] = [];
   /** The bills that were worked on here, as they were when that was done. */
   readonly left = new Map<string, string[]>();
+  /** What should lie in the drawer: after the last thing done here, and now. */
+  readonly drawer = { left: 0, now: 0 };
   counter!: Counter;
   lastBill: string | undefined;
 
@@ -92,6 +94,10 @@ export class Cashier {
     }
   }
 
+  async countDrawer(when: 'left' | 'now'): Promise<void> {
+    this.drawer[when] = await this.tablet.app.readExpectedCash(this.counter.shiftId);
+  }
+
   one<Item>(items: readonly Item[]): Item | undefined {
     return items[this.world.random(items.length || 1)];
   }
@@ -105,9 +111,9 @@ export class Cashier {
 
   /** With the approval of the owner, who is never far. */
   undoing(orderId: string) {
-    const { owner, shiftId } = this.counter;
+    const { owner, seller: userId, shiftId } = this.counter;
     const approvedBy = this.tablet.app.approvalBy(owner);
-    return { orderId, userId: owner, approvedBy, reason: 'Salah pesan', activeShiftId: shiftId };
+    return { orderId, userId, approvedBy, reason: 'Salah pesan', activeShiftId: shiftId };
   }
 
   /** From then on, what guests pay by phone settles their bills here. */

@@ -18,6 +18,7 @@ export function findFaults({ business, counters, touched }: Day): string[] {
         ...differingRows(business, counter.tablet, disputedIds(counter.tablet.database)),
         ...differingParts(business, counter),
         ...wrongTables(counter),
+        ...wrongDrawer(counter),
         ...unsentRows(counter),
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
     ),
@@ -109,12 +110,18 @@ function wrongTables({ tablet }: Counters): string[] {
   return wrong.map((table) => `table ${textOf(table.table_number)} is ${textOf(table.status)}`);
 }
 
+/** Money comes and goes only where it is handled: whatever others do, the drawer holds what it held. */
+function wrongDrawer({ cashier: { drawer }, tablet }: Counters): string[] {
+  if (tablet.timesEmptied() > 0 || drawer.now === drawer.left) return [];
+  return [`the drawer held ${drawer.left}, and should hold ${drawer.now}`];
+}
+
 /** Nobody gets back more than was paid. */
 function overRefunded({ sync }: Business): string[] {
-  return sync.records.rows('orders').flatMap(({ id, total, tip_amount }) => {
+  return sync.records.rows('orders').flatMap(({ id, status, total, tip_amount }) => {
     const refunds = sync.records.under('refunds', id);
     const back = refunds.reduce((sum, { data }) => sum + Number(data.amount), 0);
-    const paid = Number(total) + Number(tip_amount ?? 0);
+    const paid = status === 'voided' ? 0 : Number(total) + Number(tip_amount ?? 0);
     return back > paid ? [`${back} came back of ${paid} for ${textOf(id)}`] : [];
   });
 }
@@ -184,10 +191,12 @@ const LISTED_WITH: Readonly<Record<string, string>> = {
   order_discounts: ofListedOrders('order_discounts'),
   order_item_modifiers: ofListedLines('order_item_modifiers'),
   order_item_components: ofListedLines('order_item_components'),
+  dining_reservations: ofListedOrders('dining_reservations'),
   refunds: ofListedOrders('refunds'),
   receivables: ofListedOrders('receivables'),
   receivable_payments: `SELECT id FROM receivable_payments
     WHERE receivable_id IN (${ofListedOrders('receivables')})`,
   loyalty_point_logs: ofListedOrders('loyalty_point_logs'),
+  loyalty_birthday_claims: ofListedOrders('loyalty_birthday_claims'),
   voucher_usages: ofListedOrders('voucher_usages'),
 };

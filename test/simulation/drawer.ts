@@ -43,7 +43,8 @@ async function spend({ tablet, world, counter }: Cashier): Promise<string> {
 async function takeBackExpense(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
   const expenses = await app.query<{ id: string }>(
-    'SELECT id FROM expenses WHERE cancelled_at IS NULL ORDER BY id',
+    'SELECT id FROM expenses WHERE cancelled_at IS NULL AND shift_id = ? ORDER BY id',
+    [cashier.counter.shiftId],
   );
   const expense = cashier.one(expenses);
   if (!expense) return 'no expense to take back';

@@ -15,6 +15,7 @@ const NOT_COMPARED: Readonly<Record<string, readonly string[]>> = {
   orders: ['shift_id_asal', 'pembayaran', 'jumlah_barang', 'potongan_dilepas'],
   item_recipes: ['created_at', 'updated_at'],
   outlet_stocks: ['id', 'last_synced_qty'],
+  loyalty_birthday_claims: ['id', 'order_id', 'claimed_at'],
 };
 
 /** By which columns a row belongs to something that is disputed. */
@@ -67,11 +68,14 @@ function isOfUnknown(column: string, id: string, records: Records): boolean {
   return table !== undefined && id !== '' && !records.find(table, id);
 }
 
-/** Tablets number the stock of a material as they like. */
+/** Tablets number the stock of a material as they like, and two may give the same birthday's discount. */
+const KEYS: Readonly<Record<string, readonly string[]>> = {
+  outlet_stocks: ['outlet_id', 'material_id'],
+  loyalty_birthday_claims: ['member_id', 'claim_year'],
+};
+
 function keyIn(table: string, row: Row): string {
-  return table === 'outlet_stocks'
-    ? `${textOf(row.outlet_id)}~${textOf(row.material_id)}`
-    : keyOf(table, row);
+  return KEYS[table]?.map((column) => textOf(row[column])).join('~') ?? keyOf(table, row);
 }
 
 /** The drawer of an order may be another tablet's, and not be known yet. */

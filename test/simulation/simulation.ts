@@ -111,6 +111,7 @@ export class Day {
       for (const { tablet, cashier } of this.counters) {
         const result = await tablet.app.syncNow(true);
         this.#tell(cashier.device.code, `sync ${JSON.stringify(result)}`);
+        await cashier.countDrawer('now');
         await this.time.wait(MINUTE_MS);
       }
       // Whoever has nothing to send and sees nothing new would do the same again.
@@ -145,6 +146,7 @@ export class Day {
           cashier.leave(cashier.left.keys());
         },
       );
+      await cashier.countDrawer('left');
     }
     tablet.app.stopAutoSync();
   }

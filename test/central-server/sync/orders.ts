@@ -77,11 +77,24 @@ function compare(
   if (isSettled(data) && isSettled(head) && data.struk_kode !== head.struk_kode) {
     return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah dibayar di perangkat lain.' };
   }
+  if (isUndoneTwice(data, head, business)) {
+    const error = 'Uang nota ini sudah dikembalikan di perangkat lain.';
+    return { status: 'rejected', kode: 'uang_ganda', error };
+  }
+  if (isVoided(data) && !isVoided(head)) return stale('Nota ini sudah dibatalkan di pusat.');
   const isLater = textOf(data.updated_at) > textOf(head.updated_at);
   const moneyWins = business.sync.moneyWins && isSettled(head) && !isSettled(data);
   if (!isOwn && isLater && !moneyWins) return stale('Nota ini sudah diubah di perangkat lain.');
   return undefined;
 }
+
+/** A sale is voided or refunded: whoever gives its money back in the other way does so a second time. */
+function isUndoneTwice(stored: Row, sent: Row, { sync }: Business): boolean {
+  if (isVoided(stored)) return !isVoided(sent) && Boolean(sent.refunded_at);
+  return isVoided(sent) && sync.records.under('refunds', sent.id).length > 0;
+}
+
+const isVoided = ({ status }: Row) => status === 'void' || status === 'voided';
 
 function refuse({ head, children }: SentOrder, { sync }: Business): Verdict | undefined {
   const isTaken = sync.records

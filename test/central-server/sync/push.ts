@@ -125,7 +125,7 @@ function wholeOrder(head: PushRecord, records: readonly PushRecord[]): SentOrder
   );
   const children = records.filter(
     ({ table, data }) =>
-      isOrderChild(table) && (data.order_id === head.data.id || lines.has(data.order_item_id)),
+      isOrderChild(table) && (data.order_id ? data.order_id === head.data.id : lines.has(data.order_item_id)),
   );
   return { head: head.data, children };
 }

@@ -9,7 +9,8 @@ export function storeReturnedDishes(records: Records, refund: Row, items: unknow
 
 /** Once all of it is back, nothing is left to give; never more comes back than was sold and paid. */
 export function isRefundedTwice({ order_id, jenis, amount, items }: Row, records: Records): boolean {
-  const { total, tip_amount } = records.find('orders', order_id)!.data;
+  const { status, total, tip_amount } = records.find('orders', order_id)!.data;
+  if (status === 'void' || status === 'voided') return true;
   const earlier = records.under('refunds', order_id).map(({ data }) => data);
   const isWhole = earlier.length > 0 && [...earlier, { jenis }].some((refund) => refund.jenis !== 'sebagian');
   const back = earlier.reduce((sum, refund) => sum + Number(refund.amount), Number(amount));

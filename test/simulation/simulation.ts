@@ -75,7 +75,8 @@ export class Day {
     this.counters = this.business.devices.map((device) => {
       const network = new Network(this.time, this.random, this.business);
       const clockError = this.random(3) === 0 ? this.random(20 * MINUTE_MS) - 10 * MINUTE_MS : 0;
-      const tablet = new Tablet(world, network.fetch, start.image, clockError);
+      const slowness = [0, 60, 2000][this.random(3)]!;
+      const tablet = new Tablet(world, network.fetch, start.image, { clockError, slowness });
       tablet.database.exec({
         sql: `INSERT OR REPLACE INTO app_settings (key, value) VALUES ('device_id', ?), ('device_code', ?),
           ('device_token', ?), ('aturan_awal_terkirim', ?)`,

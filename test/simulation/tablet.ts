@@ -32,8 +32,12 @@ export class Tablet {
   /** An image has every migration behind it. */
   readonly #isMigrated: boolean;
 
-  constructor(world: World, fetch: Fetch, image?: Uint8Array, clockError = 0) {
+  /** How long its storage may take for one question or change. */
+  readonly #slowness: number;
+
+  constructor(world: World, fetch: Fetch, image?: Uint8Array, { clockError = 0, slowness = 0 } = {}) {
     this.#clockError = clockError;
+    this.#slowness = slowness;
     this.#isMigrated = image !== undefined;
     this.#world = world;
     this.#fetch = fetch;
@@ -74,7 +78,12 @@ export class Tablet {
 
   #connection(life: { isOver: boolean }): SqliteConnection {
     const engine = this.#engine;
-    const alive = async <T>(work: () => T): Promise<T> => (life.isOver ? new Promise<T>(() => {}) : work());
+    const { time, random } = this.#world;
+    const alive = async <T>(work: () => T): Promise<T> => {
+      // On a slow tablet, people act between any two steps of a sync.
+      if (this.#slowness > 0) await time.wait(random(this.#slowness));
+      return life.isOver ? new Promise<T>(() => {}) : work();
+    };
     return {
       execute: (script, transaction) => alive(() => engine.execute(script, transaction)),
       runSet: (statements, transaction) => alive(() => engine.runSet(statements, transaction)),

@@ -60,6 +60,8 @@ export class Cashier {
   readonly left = new Map<string, string[]>();
   /** What should lie in the drawer: after the last thing done here, and now. */
   readonly drawer = { left: 0, now: 0 };
+  /** From then on, the tablet learns again what it had known. */
+  hasRestored = false;
   counter!: Counter;
   lastBill: string | undefined;
 

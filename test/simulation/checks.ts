@@ -91,6 +91,8 @@ function disputedIds(database: Database): ReadonlySet<unknown> {
     ...database.selectValues(`SELECT loyalty_member_id FROM orders WHERE id IN (${LISTED_ORDERS})`),
     ...database.selectValues(ofListedOrders('voucher_usages', 'voucher_id')),
     ...database.selectValues('SELECT material_id FROM stock_mutations WHERE is_dirty = 1'),
+    // Called off before the server had heard of them.
+    ...database.selectValues("SELECT id FROM productions WHERE voided_at <> '' AND synced_at IS NULL"),
     ...database.selectValues("SELECT baris_id FROM usulan_tertunda WHERE status = 'menunggu'"),
     ...owners,
   ]);
@@ -111,8 +113,8 @@ function wrongTables({ tablet }: Counters): string[] {
 }
 
 /** Money comes and goes only where it is handled: whatever others do, the drawer holds what it held. */
-function wrongDrawer({ cashier: { drawer }, tablet }: Counters): string[] {
-  if (tablet.timesEmptied() > 0 || drawer.now === drawer.left) return [];
+function wrongDrawer({ cashier: { drawer, hasRestored }, tablet }: Counters): string[] {
+  if (tablet.timesEmptied() > 0 || hasRestored || drawer.now === drawer.left) return [];
   return [`the drawer held ${drawer.left}, and should hold ${drawer.now}`];
 }
 

@@ -3,6 +3,7 @@ import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import type { Verdict } from '#test/central-server/sync/push';
 import type { Row } from '#test/central-server/sync/records';
+import { backUp, restore } from './backup';
 import { MORNING, openBusiness, prepareStart, type SharedStart } from './business';
 import { Cashier } from './cashier';
 import { findFaults } from './checks';
@@ -125,6 +126,7 @@ export class Day {
   }
 
   async #work({ cashier, tablet, network }: Counters): Promise<void> {
+    const backup = this.random(4) === 0 ? backUp(tablet) : null;
     for (let done = 0; done < this.#actions; done += 1) {
       // Often before the server has heard of the last one.
       await this.time.wait(this.random(this.random(2) ? MINUTE_MS : 2000));
@@ -137,6 +139,12 @@ export class Day {
         tablet.kill();
         await this.#switchOn(tablet);
         this.#tell(cashier.device.code, 'restarted');
+      }
+      if (backup && this.random(8) === 0 && (await restore(tablet, backup))) {
+        tablet.kill();
+        await this.#switchOn(tablet);
+        cashier.hasRestored = true;
+        this.#tell(cashier.device.code, 'restored its backup');
       }
       // A restart elsewhere in its own action would never let it end.
       await cashier.act().then(

@@ -7,7 +7,7 @@ import { keepProposal, PROPOSED_TABLES } from './proposals';
 import { isRefundedTwice, storeReturnedDishes } from './refunds';
 import { notePendingMoney } from './settings';
 import { derived } from './sums';
-import { isSameRow, keyOf, type Row, type Sender } from './records';
+import { isFromBackup, isSameRow, keyOf, type Row, type Sender } from './records';
 
 export interface PushRecord {
   table: string;
@@ -24,6 +24,7 @@ export type Result = Verdict & { id: string; table: string };
 interface Batch {
   idempotency_key: string;
   epoch_versi: string;
+  epoch_sebelum: string;
   records: PushRecord[];
 }
 
@@ -82,6 +83,7 @@ function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[
   const senderOf = (row: Row): Sender => ({
     device: device.id,
     epoch: batch.epoch_versi,
+    epochBefore: batch.epoch_sebelum,
     version: Number(row.versi_lokal ?? 0),
   });
   const verdicts = new Map<PushRecord, Verdict>();
@@ -146,7 +148,8 @@ function judgeRow({ table, data: sent }: PushRecord, business: Business, sender:
     const isOwn = last?.device === sender.device && last.epoch === sender.epoch;
     // A late request overtaken by a newer one.
     if (isOwn && last.version > sender.version) return { status: 'ok', kode: 'digantikan' };
-    if (!isOwn && textOf(stored.data.updated_at) > textOf(data.updated_at)) {
+    const isLater = textOf(stored.data.updated_at) > textOf(data.updated_at);
+    if ((!isOwn && isLater) || (!data.updated_at && isFromBackup(last, sender))) {
       return { status: 'conflict', server_data: derived(records, table, stored.data) };
     }
   } else if (table === 'refunds' && isRefundedTwice(sent, records)) {

@@ -4,6 +4,8 @@ export type Row = Record<string, unknown>;
 export interface Sender {
   device: string;
   epoch: string;
+  /** That of the data which a restored backup has replaced. */
+  epochBefore?: string;
   version: number;
 }
 
@@ -119,6 +121,11 @@ export function isSameRow(one: Row, other: Row): boolean {
   return [...columns].every(
     (column) => JSON.stringify(one[column] ?? null) === JSON.stringify(other[column] ?? null),
   );
+}
+
+/** A restored backup holds this row as it was before the tablet's last change of it, which stands here. */
+export function isFromBackup(last: Sender | null, { device, epochBefore, version }: Sender): boolean {
+  return last?.device === device && last.epoch === epochBefore && last.version > version;
 }
 
 function entry<Value>(map: Map<string, Map<string, Value>>, key: string): Map<string, Value> {

@@ -75,7 +75,7 @@ export class Day {
     if (this.random(4) === 0) sync.overrule = this.#refuseSome;
     this.counters = this.business.devices.map((device) => {
       const network = new Network(this.time, this.random, this.business);
-      const clockError = this.random(3) === 0 ? this.random(20 * MINUTE_MS) - 10 * MINUTE_MS : 0;
+      const clockError = this.#anyClockError();
       const slowness = [0, 60, 2000][this.random(3)]!;
       const tablet = new Tablet(world, network.fetch, start.image, { clockError, slowness });
       tablet.database.exec({
@@ -137,6 +137,7 @@ export class Day {
       }
       if (this.random(15) === 0) {
         tablet.kill();
+        if (this.random(4) === 0) tablet.clockError = this.#anyClockError();
         await this.#switchOn(tablet);
         this.#tell(cashier.device.code, 'restarted');
       }
@@ -158,6 +159,11 @@ export class Day {
       await cashier.countDrawer('left');
     }
     tablet.app.stopAutoSync();
+  }
+
+  /** Most clocks are right. */
+  #anyClockError(): number {
+    return this.random(3) === 0 ? this.random(20 * MINUTE_MS) - 10 * MINUTE_MS : 0;
   }
 
   /** For hours the tablet lies somewhere without a network, and its screen is off. */

@@ -28,7 +28,7 @@ export class Tablet {
   #stop: () => void = () => {};
 
   /** How far the tablet's clock is from the right time. */
-  readonly #clockError: number;
+  clockError: number;
   /** An image has every migration behind it. */
   readonly #isMigrated: boolean;
 
@@ -36,7 +36,7 @@ export class Tablet {
   readonly #slowness: number;
 
   constructor(world: World, fetch: Fetch, image?: Uint8Array, { clockError = 0, slowness = 0 } = {}) {
-    this.#clockError = clockError;
+    this.clockError = clockError;
     this.#slowness = slowness;
     this.#isMigrated = image !== undefined;
     this.#world = world;
@@ -144,7 +144,7 @@ export class Tablet {
     };
     const bytes = (array: Uint8Array) => array.map(() => random(256));
     const own = {
-      Date: clockOf(() => time.now + this.#clockError),
+      Date: clockOf(() => time.now + this.clockError),
       setTimeout,
       clearTimeout,
       setInterval,

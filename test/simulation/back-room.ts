@@ -1,4 +1,6 @@
+import type { Tables } from '@/db/rows';
 import type { Cashier, Happening } from './cashier';
+import { BytesAtOnce } from './files';
 
 /** Menu, stock and people: what is done when nobody waits at the counter. */
 export function workInBackRoom(cashier: Cashier): Promise<string> {
@@ -20,6 +22,23 @@ const addDish: Happening = async ({ tablet: { app }, world, counter }) => {
   const dish = { name: `Menu baru ${world.random(1000)}`, category_id: null, base_price: 12_000 };
   await app.createMenuItem(dish, counter.owner, { id, belongings: app.modifierLinkStatements(id, chosen) });
   return `new dish ${id}`;
+};
+
+const takePhoto: Happening = async (cashier) => {
+  const { app } = cashier.tablet;
+  const dish = cashier.one(await app.cartOf(1, 1))!.menu_item_id;
+  const picture = new BytesAtOnce([app.newId()]) as unknown as Blob;
+  await app.saveMenuImage(dish, { full: picture, small: picture }, cashier.world.random(2) === 0);
+  return `photo of ${dish}`;
+};
+
+const sortPhotos: Happening = async (cashier) => {
+  const { app } = cashier.tablet;
+  const photo = cashier.one(await app.query<Tables['menu_images']>('SELECT * FROM menu_images ORDER BY id'));
+  if (!photo) return 'no photo to look at';
+  if (cashier.world.random(2)) await app.setMenuImagePrimary(photo);
+  else await app.deleteMenuImage(photo);
+  return `chose or removed photo ${photo.id}`;
 };
 
 const removeDish: Happening = async (cashier) => {
@@ -146,6 +165,9 @@ const TASKS = [
   changePrice,
   addDish,
   removeDish,
+  takePhoto,
+  takePhoto,
+  sortPhotos,
   countStock,
   buyGoods,
   cancelPurchase,

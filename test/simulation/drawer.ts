@@ -92,6 +92,11 @@ async function changeShift(cashier: Cashier): Promise<string> {
 
 export async function openDrawer({ tablet, counter }: Cashier): Promise<string> {
   const { seller: userId, owner, outlet } = counter;
+  const open = await tablet.app.getOpenShiftOfUser(userId, outlet.id);
+  if (open) {
+    counter.shiftId = open.id;
+    return `went on with ${open.id}`;
+  }
   counter.shiftId = await tablet.app.openShift({
     userId,
     outletId: outlet.id,

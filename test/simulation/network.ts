@@ -1,6 +1,7 @@
 import { recordOf } from '@/lib/parse-object';
 import { answer, type Call, type Reply } from '#test/central-server/server';
 import type { Business } from '#test/central-server/business';
+import { BytesAtOnce, Form } from './files';
 import type { Fetch } from './tablet';
 import type { VirtualTime } from './virtual-time';
 
@@ -100,13 +101,14 @@ function callOf(url: string, { method = 'GET', headers = {}, body }: RequestInit
     headers: Object.fromEntries(lower) as Call['headers'],
     body: typeof body === 'string' && body ? (JSON.parse(body) as Call['body']) : {},
     bytes: Buffer.alloc(0),
+    ...(body instanceof Form ? { form: body as unknown as FormData } : {}),
   };
 }
 
 /** Only what the app reads of a response, without moments of its own. */
 function responseOf({ status = 200, body }: Reply, isWhole: boolean): Response {
   const text = typeof body === 'string' ? body : JSON.stringify(body ?? null);
-  const bytes = new TextEncoder().encode(text);
+  const bytes = body instanceof BytesAtOnce ? body.bytes : new TextEncoder().encode(text);
   const chunks = isWhole ? [bytes] : [bytes.slice(0, bytes.length / 2)];
   const read = async () => {
     const value = chunks.shift();

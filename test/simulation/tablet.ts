@@ -2,6 +2,7 @@ import { databaseFrom, databaseImage, sqlite3 } from '#test/database';
 import type { Row, SqliteConnection, SqlValue } from '@/platform/sqlite';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import type { Database } from '@sqlite.org/sqlite-wasm';
+import { BytesAtOnce, Form, storeIn } from './files';
 import { sha256, type App, type Program, type Surroundings } from './program';
 import type { VirtualTime } from './virtual-time';
 
@@ -21,6 +22,7 @@ export class Tablet {
   app!: App;
   readonly database: Database;
   readonly #engine: SqliteEngine;
+  readonly #files = new Map<string, BytesAtOnce>();
   readonly #world: World;
   readonly #fetch: Fetch;
   /** What the app has said, for whoever looks into a failure. */
@@ -51,6 +53,10 @@ export class Tablet {
       life.isOver = true;
     };
     this.app = this.#world.program(this.#surroundings(life));
+    Object.assign(
+      this.app.files,
+      storeIn(this.#files, () => this.#world.time.now),
+    );
     this.app.setSqliteHost({ open: async () => this.#connection(life) });
     await this.app.initDatabase();
     return this.app;
@@ -162,7 +168,8 @@ export class Tablet {
         subtle: { digest: async (_name: string, data: ArrayBuffer) => sha256(data) },
       },
       Blob: BytesAtOnce,
-      navigator: { onLine: true, storage: { getDirectory: async () => NO_FILES } },
+      FormData: Form,
+      navigator: { onLine: true },
       localStorage: memory(),
       console: {
         info: (...values: unknown[]) => this.#note(values),
@@ -179,12 +186,6 @@ export class Tablet {
     this.said.push(`${new Date(this.#world.time.now).toISOString()} ${text}`);
   }
 }
-
-/** Whichever folder is asked for: no picture is ever stored. */
-const NO_FILES = {
-  getDirectoryHandle: async () => NO_FILES,
-  values: () => [],
-};
 
 function clockOf(now: () => number): DateConstructor {
   return class extends Date {
@@ -204,19 +205,6 @@ function uuid(bytes: Uint8Array): string {
   bytes[8] = (bytes[8]! & 0x3f) | 0x80;
   const hex = Buffer.from(bytes).toString('hex');
   return hex.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5');
-}
-
-/** Node reads a real one beside the program, at a moment of its own choice. */
-class BytesAtOnce {
-  readonly #bytes: Buffer;
-
-  constructor(parts: Uint8Array[]) {
-    this.#bytes = Buffer.concat(parts);
-  }
-
-  async arrayBuffer(): Promise<ArrayBuffer> {
-    return new Uint8Array(this.#bytes).buffer;
-  }
 }
 
 function memory(): Pick<Storage, 'getItem' | 'setItem' | 'removeItem'> {

@@ -57,6 +57,21 @@ test('a photo taken here reaches the server once, also when its answer was lost'
   ]);
 });
 
+test('a photo whose answer was lost stands for its dish if the owner has chosen it meanwhile', async () => {
+  const { records } = server.business.sync;
+  await saveMenuImage('kopi', picture('satu'), true);
+  await syncNow(true);
+  await saveMenuImage('kopi', picture('dua'), false);
+  void server.disturb(UPLOAD, 'answer lost');
+  await syncNow(true);
+  for (const { id, is_primary } of atServer())
+    records.change('menu_images', id, { is_primary: is_primary ? 0 : 1 });
+  await syncNow(true);
+  await syncNow(true);
+  const chosen = (await listMenuImages('kopi')).map(({ is_primary }) => is_primary);
+  expect(chosen).toEqual([0, 1]);
+});
+
 test('what was chosen and removed without a network stays so, however often the server could not be asked', async () => {
   for (const text of ['satu', 'dua', 'tiga']) await saveMenuImage('kopi', picture(text), text === 'satu');
   await syncNow(true);

@@ -181,13 +181,27 @@ export class Day {
       ? { status: 'rejected', error: 'Baris ini tidak bisa disimpan.' }
       : undefined;
 
-  /** The server is mended, and everybody sends again what it had refused. */
+  /** The server is mended. Everybody sends again what it had refused, or it asks for that itself. */
   async #mendRefusals(): Promise<void> {
-    delete this.business.sync.overrule;
+    const { sync } = this.business;
+    delete sync.overrule;
+    const asks = this.random(2) === 0;
     for (const { tablet, cashier } of this.counters) {
-      const orders = await tablet.app.requeueFailedOrders(cashier.counter.outlet.id);
-      const rows = await tablet.app.requeueFailedRows();
-      this.#tell(cashier.device.code, `sends ${orders} orders and ${rows} rows again`);
+      const { app } = tablet;
+      const { device, counter } = cashier;
+      if (asks) {
+        const orders = (await app.listFailedPushOrders(counter.outlet.id)).map(({ id }) => ['orders', id]);
+        const rows = (await app.listFailedPushRows()).map(({ tabel, baris_id }) => [tabel, baris_id]);
+        for (const [tabel, baris_id] of [...orders, ...rows]) {
+          const at = sync.records.now();
+          sync.wantedAgain.push({ tabel: tabel!, baris_id: baris_id!, device: device.id, at });
+        }
+        this.#tell(device.code, `is asked for ${orders.length} orders and ${rows.length} rows again`);
+        continue;
+      }
+      const orders = await app.requeueFailedOrders(counter.outlet.id);
+      const rows = await app.requeueFailedRows();
+      this.#tell(device.code, `sends ${orders} orders and ${rows} rows again`);
     }
   }
 

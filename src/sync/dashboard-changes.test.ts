@@ -164,16 +164,23 @@ test('a dish that was corrected after the refusal waits for a new decision', asy
   expect(await listRejectedProposals()).toEqual([]);
 });
 
-test('a new dish is refused before the tablet knows that it has arrived: it goes all the same', async () => {
-  const dish = { name: 'Es Teler', category_id: null, base_price: 15_000 };
-  const id = await createMenuItem(dish, counter.owner);
-  void server.disturb('/api/v1/mobile/sync/push', 'answer lost');
-  expect(await syncNow(true)).toMatchObject({ success: false });
-  decide(server.business, `menu_items:${id}`, false, 'Kemahalan');
-  await sync(2);
-  expect(await query('SELECT id FROM menu_items WHERE id = ?', [id])).toEqual([]);
-  expect(await listRejectedProposals()).toMatchObject([{ barisId: id, catatan: 'Kemahalan' }]);
-});
+test.each(['new', 'corrected'])(
+  'a %s dish is refused before the tablet knows that it has arrived: it goes all the same',
+  async (state) => {
+    const dish = { name: 'Es Teler', category_id: null, base_price: 15_000 };
+    const id = await createMenuItem(dish, counter.owner);
+    if (state === 'corrected') {
+      await sync();
+      await updateMenuItem(id, { base_price: 12_000 }, counter.owner);
+    }
+    void server.disturb('/api/v1/mobile/sync/push', 'answer lost');
+    expect(await syncNow(true)).toMatchObject({ success: false });
+    decide(server.business, `menu_items:${id}`, false, 'Kemahalan');
+    await sync(2);
+    expect(await query('SELECT id FROM menu_items WHERE id = ?', [id])).toEqual([]);
+    expect(await listRejectedProposals()).toMatchObject([{ barisId: id, catatan: 'Kemahalan' }]);
+  },
+);
 
 test('an account that the owner refuses opens the counter no longer, and leaves its e-mail to the one of the dashboard', async () => {
   const budi = { name: 'Budi', email: 'budi@warung.id', password: 'rahasia123', pin: '518274' };

@@ -18,7 +18,7 @@ export async function transferPictures<Picture>(
   pictures: readonly Picture[],
   keyOf: (picture: Picture) => string,
   urgent: AbortSignal,
-  transfer: (picture: Picture) => Promise<boolean>,
+  transfer: (picture: Picture, urgent: AbortSignal) => Promise<boolean>,
 ): Promise<void> {
   const end = Date.now() + IMAGE_DOWNLOAD_BUDGET_MS;
   for (const picture of pictures) {
@@ -26,7 +26,7 @@ export async function transferPictures<Picture>(
     const key = keyOf(picture);
     if (isResting(key)) continue;
     try {
-      if (await transfer(picture)) resting.delete(key);
+      if (await transfer(picture, urgent)) resting.delete(key);
       else rest(key);
     } catch (error) {
       console.info('[sync] gambar belum berpindah:', key, messageOf(error));

@@ -34,12 +34,7 @@ export async function uploadMenuImages(urgent: AbortSignal): Promise<void> {
        AND item_id NOT IN (SELECT id FROM menu_items WHERE is_dirty = 1 AND synced_at IS NULL)
      ORDER BY item_id, sort_order, id`,
   );
-  await transferPictures(
-    photos,
-    ({ id }) => id,
-    urgent,
-    (photo) => uploadMenuPhoto(photo, urgent),
-  );
+  await transferPictures(photos, ({ id }) => id, urgent, uploadMenuPhoto);
 }
 
 async function uploadMenuPhoto(photo: MenuPhoto, urgent: AbortSignal): Promise<boolean> {
@@ -101,12 +96,7 @@ export async function uploadExpensePhotos(outletId: string, urgent: AbortSignal)
     [outletId],
   );
   const due = expenses.filter(({ id }) => !isResting(id)).slice(0, EXPENSE_PHOTO_BATCH);
-  await transferPictures(
-    due,
-    ({ id }) => id,
-    urgent,
-    (receipt) => uploadReceipt(receipt, urgent),
-  );
+  await transferPictures(due, ({ id }) => id, urgent, uploadReceipt);
 }
 
 async function uploadReceipt(

@@ -111,7 +111,7 @@ test('a customer whom the server refuses for good does not bring the whole menu 
   await addCustomer();
   for (let run = 0; run < 5; run += 1) await syncNow(true);
   const pulls = server.calls.filter(({ path }) => path.endsWith('/pull'));
-  expect(pulls.map(({ query: asked }) => asked.get('utuh'))).toEqual([null, '1', '1', '1', null]);
+  expect(pulls.map(({ query: asked }) => asked.get('utuh'))).toEqual([null, null, null, '1', null]);
 });
 
 function addCustomer(): Promise<void> {

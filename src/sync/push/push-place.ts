@@ -30,7 +30,7 @@ export class PushPlace {
     // Looked for in their order alone, a few changed rows would be found by reading years of clean ones.
     const rows = await query(
       `SELECT baris.rowid AS tempat, baris.* FROM ${table} AS baris
-       WHERE baris.rowid IN (SELECT rowid FROM ${table} WHERE is_dirty = 1) AND baris.rowid > ? AND ${condition}
+       WHERE baris.rowid IN (SELECT rowid FROM ${table} WHERE is_dirty = 1 AND rowid > ?) AND ${condition}
        ORDER BY baris.rowid LIMIT ?`,
       [this.#reached.get(table) ?? 0, ...values, limit],
     );

@@ -10,6 +10,7 @@ import { isRegistered } from '@/sync/registration';
 import { logDirection } from '@/sync/sync-log';
 import { pushIdempotencyKey } from './batch-key';
 import { pendingMoneyHeaders } from './pending-money';
+import { firstSentAt } from './proposals';
 import { PushPlace } from './push-place';
 import { collectPushRecords } from './records';
 import { applyPushResults, type PushAnswer, type PushResultItem } from './results';
@@ -102,6 +103,7 @@ function progressText(sent: number, all: number): string {
 async function send(outletId: string, records: readonly PushRecord[], epoch: string): Promise<PushAnswer> {
   const key = await pushIdempotencyKey(outletId, records);
   await assertSameData(epoch);
+  const sentAt = await firstSentAt(key, records);
   const answer = await askServer({
     method: 'POST',
     path: '/api/v1/mobile/sync/push',
@@ -123,7 +125,8 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
   if (answer.kind === 'unreachable') throw answer.error;
   if (answer.kind === 'refused') throw new Error(serverRefusalText(answer));
   await assertSameData(epoch);
-  return readAnswer(answer.reply);
+  const { results, replayed } = readAnswer(answer.reply);
+  return { results, repeatedSince: replayed ? sentAt : undefined };
 }
 
 /** What was sent, or what the answer is about, may belong to data that has been replaced since. */
@@ -131,7 +134,7 @@ async function assertSameData(epoch: string): Promise<void> {
   if ((await readDataEpoch(query)) !== epoch) throw new Error(PESAN_DATA_BERUBAH);
 }
 
-function readAnswer(reply: unknown): PushAnswer {
+function readAnswer(reply: unknown): { results: PushResultItem[]; replayed: boolean } {
   // A page for people, for instance: nobody knows whether anything was stored.
   if (reply === undefined) throw new Error(PESAN_JAWABAN_ANEH);
   const { results, data, replayed } = recordOf(reply);

@@ -93,20 +93,6 @@ export function rejectionLogStatement(table: string, rowId: string, reason: stri
   });
 }
 
-/**
- * The owner decides anew on what has been corrected since. But a refusal may have come before the answer to the
- * sending that it is about, which then is only repeated.
- */
-export function proposalStatement(table: string, rowId: string, isRepeated: boolean): BatchStatement {
-  return {
-    statement: `INSERT INTO usulan_tertunda (tabel, baris_id, dikirim_pada, status) VALUES (?, ?, ?, 'menunggu')
-      ON CONFLICT (tabel, baris_id) DO UPDATE SET dikirim_pada = excluded.dikirim_pada,
-        status = 'menunggu', catatan = NULL, diputus_pada = NULL
-      ${isRepeated ? 'WHERE usulan_tertunda.dikirim_pada IS NOT NULL' : ''}`,
-    values: [table, rowId, nowIso()],
-  };
-}
-
 /** Orders that the server has refused too often to go on. */
 export function listFailedPushOrders(outletId: string): Promise<FailedOrder[]> {
   return query(

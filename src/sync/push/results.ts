@@ -11,10 +11,10 @@ import { textOf } from '@/lib/parse-object';
 import { isProposalTable, keyColumnOf } from '@/sync/synced-tables';
 import { hasUnsentMembers, isUnitTable } from '@/sync/whole-units';
 import { applyPushConflict } from './conflict';
+import { proposalStatement } from './proposals';
 import {
   forgetRejectionStatement,
   orderRejectionStatement,
-  proposalStatement,
   recordRowRejection,
   rejectionLogStatement,
   staleOrderStatement,
@@ -33,12 +33,11 @@ export interface PushResultItem {
 
 export interface PushAnswer {
   results: PushResultItem[];
-  /** The server repeats what it said to the same batch before. */
-  replayed: boolean;
+  /** Set when the server repeats what it said to the same batch before: when that had first been sent. */
+  repeatedSince?: string;
 }
 
-interface Context {
-  replayed: boolean;
+interface Context extends Pick<PushAnswer, 'repeatedSince'> {
   columns: PulledColumns;
 }
 
@@ -61,7 +60,7 @@ export async function applyPushResults(
 ): Promise<{ accepted: number; refused: number }> {
   const results = matchResults(batch, answer.results);
   const all = [...results.values()];
-  const context = { replayed: answer.replayed, columns: await loadPulledColumns() };
+  const context = { repeatedSince: answer.repeatedSince, columns: await loadPulledColumns() };
   const effects: (BatchStatement & { of: PushRecord })[] = [];
   const renumbered: string[] = [];
   for (const { key: unit, records } of unitsOf(batch)) {
@@ -116,14 +115,14 @@ function unitEffects(head: Answered, answered: readonly Answered[], context: Con
   return [...rest.flatMap((one) => rowEffects(one, context)), ...rowEffects(head, context)];
 }
 
-function rowEffects({ record, result }: Answered, { replayed, columns }: Context): BatchStatement[] {
+function rowEffects({ record, result }: Answered, context: Context): BatchStatement[] {
   switch (result?.status) {
     case 'ok':
-      return acceptanceEffects(record, result, replayed);
+      return acceptanceEffects(record, result, context);
     case 'conflict':
       return reopensDrawer(record, result)
         ? rejectionEffects(record, { kode: '', error: STILL_OPEN })
-        : applyPushConflict(columns, record, result.server_data);
+        : applyPushConflict(context.columns, record, result.server_data);
     case 'rejected':
       return rejectionEffects(record, result);
     default:
@@ -145,13 +144,13 @@ function rejectionEffects(
   const atOnce = kode === 'uang_ganda';
   const log = rejectionLogStatement(table, id, error);
   if (table !== 'orders') {
-    const isNews = `NOT EXISTS (SELECT 1 FROM tolakan_baris
-      WHERE tabel = ? AND baris_id = ? AND gagal >= ${BATAS_TOLAK})`;
+    const isGivenUpNow = `EXISTS (SELECT 1 FROM tolakan_baris
+      WHERE tabel = ? AND baris_id = ? AND gagal = ${BATAS_TOLAK})`;
     return [
       log,
-      // A sum that the server sends may lack this row from now on.
-      wantWholeMastersStatement(isNews, [table, id]),
       recordRowRejection(table, id, error, atOnce, data),
+      // From now on the server's own copy and sums count.
+      wantWholeMastersStatement(isGivenUpNow, [table, id]),
     ];
   }
   if (kode !== 'basi') return [log, orderRejectionStatement(id, error, atOnce)];
@@ -161,18 +160,20 @@ function rejectionEffects(
 function acceptanceEffects(
   { table, data }: PushRecord,
   { kode, server_data: copy }: PushResultItem,
-  replayed: boolean,
+  { repeatedSince }: Context,
 ): BatchStatement[] {
   const id = String(data.id);
   if (table === 'orders') {
     return [acceptedOrderStatement(id, versionOf(data), copy?.server_order_number), ...forgetReleased(data)];
   }
-  const isKnown = replayed || kode === 'sudah_diterima' || kode === 'digantikan';
+  const isKnown = repeatedSince !== undefined || kode === 'sudah_diterima' || kode === 'digantikan';
   return [
     ...(isKnown ? [serverCopyAppliedStatement(table, id)] : []),
     cleanStatement(table, data),
     forgetRejectionStatement(table, id),
-    ...(isProposalTable(table) ? [proposalStatement(table, id, replayed), wantWholeMastersStatement()] : []),
+    ...(isProposalTable(table)
+      ? [proposalStatement(table, id, repeatedSince), wantWholeMastersStatement()]
+      : []),
     ...(table === 'menu_items' ? sentLinksStatements(id) : []),
   ];
 }

@@ -16,7 +16,7 @@ const REREAD_MS = 20_000;
 
 interface WarningProps {
   otherDevices?: boolean;
-  /** It comes and goes between two sales only: a menu that moves puts another dish under the finger. */
+  /** It changes between two sales only: a menu that moves puts another dish under the finger. */
   aboveMenu?: boolean;
   /** Which refusals of the server to tell of; none where the screen itself lists them. */
   refusals?: 'money' | 'all' | 'none';
@@ -59,7 +59,7 @@ export function PendingMoneyWarning({ className = '', ...wanted }: WarningProps 
   );
 }
 
-/** What there is to tell. During a sale it keeps its place, also when it has settled itself meanwhile. */
+/** What there is to tell. During a sale it stays as it was, or leaves its place empty once all has settled itself. */
 function useNews({ otherDevices, aboveMenu = false, refusals = 'money' }: WarningProps, mayMend: boolean) {
   const outletId = useAppStore((state) => state.outlet?.id ?? state.settings.outlet_id ?? '');
   const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
@@ -80,9 +80,7 @@ function useNews({ otherDevices, aboveMenu = false, refusals = 'money' }: Warnin
     const count = found.overdue.jumlah + refused + others + devices.length;
     return count > 0 ? { overdue: found.overdue, refused, others, devices } : null;
   };
-  const before = newsIn(held);
-  const now = newsIn(data);
-  return { news: before && (now ?? before), isSettled: !now };
+  return { news: newsIn(held), isSettled: !newsIn(data) };
 }
 
 /** To the list of all that is refused, with the way out for each. */

@@ -46,7 +46,7 @@ export function SyncButton({ compact, withTime, onlyLinked, label, inSentence }:
               {inSentence && label}
             </span>
           }
-          className={look}
+          className={`${look} ${inSentence ? 'w-16 bg-kertas inset-ring inset-ring-garis-kuat inset-shadow-tuts' : ''}`}
           disabled={isBusy}
           onClick={() => void sync()}
         />

@@ -64,7 +64,9 @@ export function PhotoPicker({
             </div>
             {onMakeMain &&
               (isMain ? (
-                <figcaption className="py-3 text-center text-label font-tebal text-baik">UTAMA</figcaption>
+                <figcaption className="grid min-h-12 place-items-center text-label font-tebal text-baik">
+                  UTAMA
+                </figcaption>
               ) : (
                 <button
                   type="button"

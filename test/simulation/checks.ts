@@ -39,7 +39,7 @@ function missingPayments({ sync }: Business, { cashier, tablet }: Counters): str
       const stored = sync.records.find('orders', orderId)?.data;
       const isTheSame = stored?.struk_kode === receipt && stored.shift_id === shiftId;
       const hasArrived = stored && isSettled(stored) && isTheSame;
-      return !hasArrived && !isListed(tablet.database, orderId);
+      return !hasArrived && !isListed(tablet.database, orderId) && !isInQuarantine(tablet.database, orderId);
     })
     .map(({ orderId, total }) => `payment ${orderId} of ${total} is lost`);
 }
@@ -65,6 +65,12 @@ function isListed(database: Database, orderId: string): boolean {
 }
 
 /** Each part of a payment, which the server keeps with the bill. */
+/** The outlet was emptied right after the payment: its money waits for the cashier's decision. */
+function isInQuarantine(database: Database, orderId: string): boolean {
+  const kept = "SELECT 1 FROM karantina_kosong WHERE tabel = 'orders' AND baris_id = ?";
+  return database.selectValue(kept, [orderId]) === 1;
+}
+
 function differingParts({ sync }: Business, { tablet: { database } }: Counters): string[] {
   const listed = new Set(database.selectValues(LISTED_ORDERS));
   const parts = groupBy(database.selectObjects(PAYMENT_PARTS), ({ order_id }) => order_id);

@@ -6,8 +6,10 @@ import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#t
 import { getFirst, query, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertQuietly, insertRow } from '@/db/statements';
+import { loadPulledColumns } from '@/sync/pulled-columns';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { pullFromServer } from './pull.service';
+import { buildUpsert } from './upsert';
 
 let server: CentralServer;
 
@@ -152,6 +154,13 @@ test('a row that the server sends without its id neither comes in nor takes othe
     { id: 'bar' },
   ]);
   expect(await query('SELECT id FROM shifts')).toEqual([]);
+});
+
+test('a member comes in without a look at every order of the tablet', async () => {
+  const member = { id: 'm', outlet_id: OUTLET_ID, phone: '0812', total_points: 1 };
+  const { statement } = buildUpsert(await loadPulledColumns(), 'loyalty_members', member);
+  const plan = await query(`EXPLAIN QUERY PLAN ${statement}`);
+  expect(plan.map(({ detail }) => detail).filter((step) => String(step).startsWith('SCAN'))).toEqual([]);
 });
 
 test('what was put off by a clock that ran ahead is asked for again', async () => {

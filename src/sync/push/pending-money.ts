@@ -33,7 +33,10 @@ const DEVICES_KEY = 'perangkat_tertunda';
 
 let lastReported: number | undefined;
 
-/** With a cut-off, only what is at least as old counts. */
+/**
+ * With a cut-off, only what is at least as old counts. Each sale asks anew: the few unsent instalments lead to their
+ * debts, not the other way round.
+ */
 export async function countPendingPayments(outletId: string, until?: string): Promise<PendingMoney> {
   try {
     const found = await getFirst<PendingMoney>(
@@ -48,7 +51,7 @@ export async function countPendingPayments(outletId: string, until?: string): Pr
              WHERE id = retur.order_id AND is_dirty = 1 AND ${SETTLED_STATUS_SQL})
          UNION ALL
          SELECT bayar.paid_at FROM receivable_payments AS bayar
-         JOIN receivables AS bon ON bon.id = bayar.receivable_id
+         CROSS JOIN receivables AS bon ON bon.id = bayar.receivable_id
          WHERE bayar.is_dirty = 1 AND bon.outlet_id = ?1 AND NOT ${isGivenUp('receivable_payments', 'bayar')}
            AND NOT ${isOfGivenUpOrder('bon')}
        ) WHERE ?2 IS NULL OR pada <= ?2`,
@@ -66,7 +69,7 @@ async function countRefusedPayments(outletId: string): Promise<number> {
     `SELECT (SELECT COUNT(*) FROM orders WHERE is_dirty = 1 AND outlet_id = ?1 AND ${SETTLED_STATUS_SQL}
          AND push_gagal >= ${BATAS_TOLAK})
        + (SELECT COUNT(*) FROM refunds WHERE is_dirty = 1 AND outlet_id = ?1 AND ${isGivenUp('refunds')})
-       + (SELECT COUNT(*) FROM receivable_payments AS bayar JOIN receivables AS bon ON bon.id = bayar.receivable_id
+       + (SELECT COUNT(*) FROM receivable_payments AS bayar CROSS JOIN receivables AS bon ON bon.id = bayar.receivable_id
           WHERE bayar.is_dirty = 1 AND bon.outlet_id = ?1
             AND ${isGivenUp('receivable_payments', 'bayar')}) AS jumlah`,
     [outletId],

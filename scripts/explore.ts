@@ -4,8 +4,11 @@ import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { openApp, WITH_DATABASE } from '#test/browser/app';
-import { openShift, startBusiness } from '#test/browser/business';
+import { openShift, OWNER_PIN, startBusiness, tapPin } from '#test/browser/business';
+import { linkTo, shareMasters } from '#test/browser/linked-tablet';
 import { serveApp } from '#test/browser/serve';
+import type { ServerDevice } from '#test/central-server/business';
+import { startCentralServer, type CentralServer, type Trouble } from '#test/central-server/server';
 
 const MINUTES = 5;
 const SIZES = [
@@ -14,7 +17,13 @@ const SIZES = [
   [390, 844],
   [844, 390],
 ] as const;
+/** These many first ones work beside each other, linked to one central server. The others are alone. */
+const LINKED = 3;
 const STEPS_TOLD = 15;
+
+/** What the network does to every few requests of a sync. */
+const TROUBLES: readonly Trouble[] = ['answer lost', 'cut off', { status: 500 }];
+const TROUBLE_EVERY_MS = 7000;
 
 const FOLDER = '.cache/explore';
 
@@ -24,30 +33,72 @@ export default async function explore(): Promise<void> {
   await rm(FOLDER, { recursive: true, force: true });
   await mkdir(FOLDER, { recursive: true });
   const app = join(FOLDER, 'app');
+  const central = await startCentralServer();
+  // The built page may reach no other.
+  process.env.VITE_SERVER_ORIGIN = central.url;
   const server = await serveApp(app);
   // The tester can't follow a page whose files come from the browser's own copy.
   await rm(join(app, 'service-worker.js'));
   try {
     const business = join(FOLDER, 'business');
-    await prepareBusiness(server.url, business);
-    const sizes = SIZES.map(([width, height]) => exploreAt(server.url, business, width, height, minutes));
+    await prepareBusiness(server.url, business, central);
+    const tablets = SIZES.map((_, place) => `${business}-${place + 1}`);
+    central.business.devices = tablets.slice(0, LINKED).map((_, place) => newDevice(place + 1));
+    await Promise.all(
+      tablets.map((folder, place) => prepareTablet(server.url, folder, business, central, place)),
+    );
+    const network = setInterval(() => disturb(central), TROUBLE_EVERY_MS);
+    const sizes = SIZES.map(([width, height], place) =>
+      exploreAt(server.url, tablets[place]!, width, height, minutes),
+    );
     const faults = (await Promise.all(sizes)).reduce((sum, found) => sum + found);
     console.info(
       faults === 0 ? 'Nothing found.' : `${faults} faults found. Pictures of each step: ${FOLDER}`,
     );
     process.exitCode = faults > 0 ? 1 : 0;
+    clearInterval(network);
   } finally {
     await server.close();
+    await central.close();
   }
 }
 
-async function prepareBusiness(url: string, folder: string): Promise<void> {
+function disturb(central: CentralServer): void {
+  const trouble = TROUBLES[Math.floor(Math.random() * TROUBLES.length)]!;
+  void central.disturb(`/api/v1/mobile/sync/${Math.random() < 0.5 ? 'push' : 'pull'}`, trouble);
+}
+
+async function prepareBusiness(url: string, folder: string, central: CentralServer): Promise<void> {
   const { page, close } = await openApp(url + WITH_DATABASE);
   await startBusiness(page);
   // Most sales begin without asking for a table.
   await page.evaluate(() =>
     appDatabase.run("UPDATE app_settings SET value = 'takeaway' WHERE key = 'mode_order_default'"),
   );
+  await shareMasters(page, central);
+  await close(folder);
+}
+
+const newDevice = (number: number): ServerDevice => ({
+  id: `perangkat-${number}`,
+  code: `K${number}`,
+  token: `token-${number}`,
+  name: `Kasir ${number}`,
+});
+
+/** A tablet of the business with a drawer of its own, in the given folder. */
+async function prepareTablet(
+  url: string,
+  folder: string,
+  kept: string,
+  central: CentralServer,
+  place: number,
+): Promise<void> {
+  const { page, close } = await openApp(url + WITH_DATABASE, { kept });
+  await tapPin(page, OWNER_PIN);
+  await page.waitForURL(/beranda/);
+  const device = central.business.devices[place];
+  if (device) await linkTo(central, page, device);
   await openShift(page, '500000');
   await close(folder);
 }

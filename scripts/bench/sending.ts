@@ -1,9 +1,9 @@
 import { openApp, WITH_DATABASE } from '#test/browser/app';
 import { openShift, startBusiness } from '#test/browser/business';
+import { linkTo, shareMasters } from '#test/browser/linked-tablet';
 import { serveApp } from '#test/browser/serve';
 import { startCentralServer } from '#test/central-server/server';
 import { fillHistory, HISTORY } from './long-history';
-import { linkTo, shareMasters } from './sync';
 import { tellRatio } from './tell';
 
 const ORDERS = 10_000;

@@ -1,9 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import type { Page } from 'playwright-core';
-import { linkTablet } from '#test/browser/linked-tablet';
+import { linkTo, shareMasters } from '#test/browser/linked-tablet';
 import type { CentralServer } from '#test/central-server/server';
-import { MASTER_TABLES } from '#test/central-server/sync/pull';
-import type { Row } from '#test/central-server/sync/records';
 import { slowDown, timeTaps } from './counter';
 import { tellAnswers, tellRatio } from './tell';
 
@@ -39,25 +37,6 @@ export async function benchSync(page: Page, server: CentralServer): Promise<void
   await page.evaluate(() => (location.hash = '/pos'));
   await page.locator('[data-menu]').first().waitFor();
   tellAnswers('tap during the first pull, 4 × slower', await timeTaps(page, await slowDown(page)), 50);
-}
-
-/** From here on the tablet syncs by itself. */
-export async function linkTo(server: CentralServer, page: Page): Promise<void> {
-  await linkTablet(page, {
-    server_url: server.url,
-    sync_server_ready: '1',
-    mode: 'online',
-    device_id: 'perangkat-1',
-    device_code: 'K1',
-  });
-}
-
-/** The server knows what the tablet sells with, as if it had been connected long ago. */
-export async function shareMasters(page: Page, { business }: CentralServer): Promise<void> {
-  for (const table of ['outlets', ...MASTER_TABLES]) {
-    const rows = await page.evaluate((name) => appDatabase.query<Row>(`SELECT * FROM ${name}`), table);
-    for (const row of rows) business.sync.records.store(table, row);
-  }
 }
 
 function fillServer({ business }: CentralServer): void {

@@ -33,10 +33,14 @@ test('orders from outside are news once when they come and once when they are pa
   await announceIncomingOrders('outlet-lain');
   await take('asal_pusat = 1', 'Sudah ada');
   expect(await look()).toEqual([]);
-  const guest = await take("asal_pusat = 1, tagihan_kode = '18'", 'Ani');
-  const waiter = await take("owner_device_id = 'hp'", 'Budi');
+  const guest = await take("asal_pusat = 1, tagihan_kode = '18', local_order_number = 'TAMU-1'", 'Ani');
+  const waiter = await take("owner_device_id = 'hp', local_order_number = 'K2-1'", 'Budi');
+  await take("owner_device_id = 'hp'", 'Dari sini, diambil alih');
   await take('owner_device_id = NULL, asal_pusat = NULL', 'Di sini');
-  await take("owner_device_id = 'hp', notes = 'Dipisah dari nota T1-1'", 'Pisahan');
+  await take(
+    "owner_device_id = 'hp', local_order_number = 'K2-2', notes = 'Dipisah dari nota T1-1'",
+    'Pisahan',
+  );
   expect(await look()).toEqual(['Pesanan baru masuk: Ani', 'Pesanan baru masuk: Budi']);
   expect(await look()).toHaveLength(2);
   expect(refresh).toHaveBeenCalledTimes(1);

@@ -57,6 +57,16 @@ test('what a guest adds is told until the bill was loaded anew, also once a sync
   expect(await check()).toEqual({ jenis: 'cocok' });
 });
 
+test('a bill that another tablet has taken meanwhile can be paid here once it was loaded anew', async () => {
+  server.business.sync.records.change('orders', orderId, { owner_device_id: 'perangkat-2' });
+  guestAdds('teh', 1);
+  await syncNow(true);
+  const [more] = await cartOf(1);
+  cart().addItem({ ...more!, notes: 'Tanpa gula' });
+  expect((await reload()).items).toHaveLength(3);
+  expect(await getFirst('SELECT owner_device_id FROM orders')).toEqual({ owner_device_id: 'perangkat-1' });
+});
+
 test('a bill that was paid elsewhere is told, and neither charged nor loaded again', async () => {
   server.business.sync.records.change('orders', orderId, {
     status: 'paid',

@@ -1,6 +1,9 @@
 import type { Page } from 'playwright-core';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import type { ServerDevice } from '#test/central-server/business';
 import type { CentralServer } from '#test/central-server/server';
+import { MASTER_TABLES } from '#test/central-server/sync/pull';
+import type { Row } from '#test/central-server/sync/records';
 import { tapPin } from './business';
 
 const SERVER_PIN = '738291';
@@ -50,4 +53,32 @@ export async function linkTablet(page: Page, settings: Record<string, string> = 
       ),
     Object.entries(all),
   );
+}
+
+/** From here on the tablet syncs by itself. */
+export async function linkTo(
+  { url, business }: CentralServer,
+  page: Page,
+  device: ServerDevice = business.devices[0]!,
+): Promise<void> {
+  await linkTablet(page, {
+    server_url: url,
+    sync_server_ready: '1',
+    mode: 'online',
+    device_id: device.id,
+    device_code: device.code,
+    device_token: device.token,
+  });
+}
+
+/** The server knows what the tablet sells with, as if it had been connected long ago. */
+export async function shareMasters(page: Page, { business }: CentralServer): Promise<void> {
+  const { records } = business.sync;
+  // The tablet's outlet takes the place of the one that the server began with.
+  for (const { id } of records.rows('outlets')) records.remove('outlets', id);
+  for (const table of ['outlets', ...MASTER_TABLES]) {
+    const rows = await page.evaluate((name) => appDatabase.query<Row>(`SELECT * FROM ${name}`), table);
+    for (const row of rows) records.store(table, row);
+  }
+  business.outlets = records.rows('outlets').map(({ id, name }) => ({ id: String(id), name: String(name) }));
 }

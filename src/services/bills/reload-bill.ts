@@ -2,16 +2,20 @@ import { resumeOrderToCart, type ResumedOrder } from '@/services/order/open-orde
 import { PerluPembatalanBarang } from '@/services/order/refusals';
 import { recheckBillAfterSync } from './central-check';
 import { saveBillFromCart, type BillSaving } from './save-bill';
+import { holdOrder } from './take-over';
 
 /** The bill in the cart as the central server has it, together with what the cart has changed. */
 export async function reloadBillFromCentral(saving: BillSaving, isChanged: boolean): Promise<ResumedOrder> {
   const { currentOrderId: orderId } = saving.cart;
   if (!orderId) throw new Error('Bill belum tersimpan.');
-  await recheckBillAfterSync(orderId, isChanged ? () => saveCartBeforeReload(saving) : undefined);
+  await recheckBillAfterSync(orderId, isChanged ? () => saveCartBeforeReload(saving, orderId) : undefined);
+  // Another tablet may have taken it meanwhile, and the guest is about to pay here.
+  await holdOrder(orderId);
   return resumeOrderToCart(orderId);
 }
 
-async function saveCartBeforeReload(saving: BillSaving): Promise<void> {
+async function saveCartBeforeReload(saving: BillSaving, orderId: string): Promise<void> {
+  await holdOrder(orderId);
   try {
     await saveBillFromCart(saving);
   } catch (error) {

@@ -26,7 +26,10 @@ export async function readAnnouncementRules(outletId: string, isOwner: boolean):
   };
 }
 
-/** The young orders that other devices and the server have taken, oldest first. */
+/**
+ * The young orders that other devices and the server have taken, oldest first. A bill of this tablet that another
+ * one goes on with isn't new here, but its payment is.
+ */
 export function listIncomingOrders(
   outletId: string,
   { orders, sales }: AnnouncementRules,
@@ -43,6 +46,8 @@ export function listIncomingOrders(
      WHERE o.outlet_id = ? AND o.created_at >= ? AND o.status IN (${marks(statuses)})
        AND CASE WHEN COALESCE(o.owner_device_id, '') = '' THEN o.asal_pusat = 1
          ELSE o.owner_device_id <> COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '') END
+       AND (o.status = 'paid' OR COALESCE(o.local_order_number, '') NOT LIKE
+         COALESCE((SELECT value FROM app_settings WHERE key = 'device_code'), '') || '-%')
        ${MADE_OF_OTHERS.map(() => "AND COALESCE(o.notes, '') NOT LIKE ? || '%'").join(' ')}
      ORDER BY o.created_at`,
     [outletId, since, ...statuses, ...MADE_OF_OTHERS],

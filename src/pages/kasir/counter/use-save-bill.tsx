@@ -97,10 +97,12 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     const named = name ? ` atas nama ${name}` : '';
     const kept =
       newUnits === 0
-        ? `Bill${named} diperbarui di Open Bill.`
-        : isMadeOnly
-          ? `Pesanan${named} tersimpan. ${sent} masuk ${destination} dan tampil di Open Bill sesudah dibuat.`
-          : `Pesanan${named} tersimpan di Open Bill. ${sent} masuk ${destination}.`;
+        ? `Bill${named} diperbarui${isAtTable ? '' : ' di Open Bill'}.`
+        : isAtTable
+          ? `Pesanan${named} tersimpan di mejanya. ${sent} masuk ${destination}.`
+          : isMadeOnly
+            ? `Pesanan${named} tersimpan. ${sent} masuk ${destination} dan tampil di Open Bill sesudah dibuat.`
+            : `Pesanan${named} tersimpan di Open Bill. ${sent} masuk ${destination}.`;
     const qrNote =
       qr === 'tanpa-internet'
         ? ' QR tambah pesanan bisa dibuat dari tombol QR di Open Bill saat internet tersambung.'

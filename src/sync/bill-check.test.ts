@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { getFirst, runBatch } from '@/db/database';
+import { getFirst, query, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { checkBillWithServer } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
@@ -7,6 +7,7 @@ import { resumeOrderToCart } from '@/services/order/open-orders';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
+import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { keepCart, startSale } from '#test/cashier';
 import { connectToServer } from '#test/central-server/connected';
@@ -65,6 +66,36 @@ test('a bill that another tablet has taken meanwhile can be paid here once it wa
   cart().addItem({ ...more!, notes: 'Tanpa gula' });
   expect((await reload()).items).toHaveLength(3);
   expect(await getFirst('SELECT owner_device_id FROM orders')).toEqual({ owner_device_id: 'perangkat-1' });
+});
+
+test('dishes that were added while another tablet changed the bill are told of, as nobody would charge them', async () => {
+  const { records } = server.business.sync;
+  const later = new Date(Date.now() + 60_000).toISOString();
+  records.store('orders', {
+    ...records.rows('orders')[0],
+    owner_device_id: 'perangkat-2',
+    updated_at: later,
+  });
+  const [more] = await cartOf(2);
+  cart().addItem({ ...more!, notes: 'Tanpa gula' });
+  void server.disturb('/api/v1/mobile/sync/pull', { status: 500 });
+  await keepCart();
+  const { kabarUmum } = useKitchenPrintStore.getState();
+  const tell = vi.fn();
+  useKitchenPrintStore.setState({ kabarUmum: tell });
+  for (let run = 0; run < 3; run += 1) {
+    await vi.waitUntil(() => !sinkronSedangBerjalan());
+    await syncNow(true);
+  }
+  useKitchenPrintStore.setState({ kabarUmum });
+  expect(await query('SELECT notes FROM order_items')).toEqual([{ notes: null }]);
+  expect(tell.mock.calls).toEqual([
+    [
+      expect.any(String),
+      'Menu belum masuk bill',
+      expect.stringMatching(/^2× .+ untuk Ratna ditambah di sini/),
+    ],
+  ]);
 });
 
 test('a bill that was paid elsewhere is told, and neither charged nor loaded again', async () => {

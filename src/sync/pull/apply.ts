@@ -23,6 +23,7 @@ import { loadPulledColumns } from '@/sync/pulled-columns';
 import { storePendingDevicesStatements } from '@/sync/push/pending-money';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { runInBoundedBatches } from './bounded-batches';
+import { findCrowdedOutDishes, tellOfCrowdedOutDishes } from './crowded-out-dishes';
 import type { PullCursor } from './cursor';
 import { clearCashMutationRejections, reconciliationDecisionStatements } from './decisions';
 import { keepsClosedPlaces, openDrawerStatements } from './floor';
@@ -138,7 +139,9 @@ export async function applyPullAnswer(
   const leftOut = leftOutOf(all);
   const executed = all.filter(({ unit }) => unit === undefined || !leftOut.has(unit));
   const books = { all, executed, leftOut, wasSent: (table: string) => table in tables };
+  const crowdedOut = await findCrowdedOutDishes(tables);
   const refused = await write(executed, { ...books, held });
+  await tellOfCrowdedOutDishes(crowdedOut);
   const { ditahan, dilepas } = masters.checked;
   const skipped = totalOf(checked.dilewati);
   noteCounts(`${skipped} baris dilewati karena induknya tidak ada di perangkat ini`, checked.dilewati);

@@ -109,8 +109,8 @@ export function AddToBillBar({ isStoring, onShowCart, onPark }: CounterPayBarPro
   const kitchen = useKitchenName();
   return (
     <footer inert={isStoring} className={BAR}>
-      <Button className="flex-col gap-0!" onClick={onShowCart}>
-        <span className="text-kecil font-tegas">
+      <Button className="flex-col gap-0! py-1.5" onClick={onShowCart}>
+        <span className="text-kecil leading-4! font-tegas">
           {units > 0 ? 'lihat menu baru' : 'pilih menu yang ditambahkan'}
         </span>
         <b className="font-tebal">{formatQty(units)} menu baru</b>

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
-import { query, runBatch } from './database';
+import { query, run, runBatch } from './database';
 import { isiBagianTarikan, paymentBreakdown, readOrderPayments } from './pembayaran-nota';
 import type { Tables } from './rows';
 import { insertRow } from './statements';
@@ -46,6 +46,22 @@ test('pulled parts are copied once, and of a broken order none', async () => {
     ['qris', 76_000],
   ]);
   expect(await query('SELECT DISTINCT order_id FROM order_payments')).toEqual([{ order_id: 'campur' }]);
+});
+
+test('when the server’s payment takes the place of the one here, so do its parts', async () => {
+  await orders(
+    { id: 'pusat', payment_method: 'split', total: 126_000, pembayaran: pulled('cash', 'qris') },
+    { id: 'sendiri', payment_method: 'split', total: 1, pembayaran: pulled('qris') },
+  );
+  await runBatch(
+    ['pusat', 'sendiri'].map((order_id) =>
+      insertRow('order_payments', { id: `lama-${order_id}`, order_id, urutan: 1, metode: 'edc', jumlah: 1 }),
+    ),
+  );
+  await run("UPDATE orders SET is_dirty = 0 WHERE id = 'pusat'");
+  await isiBagianTarikan();
+  const ids = async (id: string) => (await readOrderPayments(id)).map((part) => part.id);
+  expect([await ids('pusat'), await ids('sendiri')]).toEqual([['cash', 'qris'], ['lama-sendiri']]);
 });
 
 function pulled(...kinds: string[]): string {

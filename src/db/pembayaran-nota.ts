@@ -105,7 +105,8 @@ export function readOrderPayments(orderId: string, read: Query = query): Promise
 
 /**
  * Gives pulled split orders their parts, each order whole or not at all: all that lack them, or only those of the
- * list, among which one needn't search long. Returns how many parts.
+ * list, among which one needn't search long. Where the server's payment has taken the place of another one, so do its
+ * parts. Returns how many.
  */
 export async function isiBagianTarikan(among?: readonly string[]): Promise<number> {
   let count = 0;
@@ -113,13 +114,18 @@ export async function isiBagianTarikan(among?: readonly string[]): Promise<numbe
     const orders = await query<{ id: string; pembayaran: string }>(
       `SELECT id, pembayaran FROM orders WHERE payment_method = ? AND COALESCE(pembayaran, '') <> ''
          ${among ? 'AND id IN (SELECT value FROM json_each(?))' : ''}
-         AND NOT EXISTS (SELECT 1 FROM order_payments WHERE order_payments.order_id = orders.id)`,
+         AND NOT EXISTS (SELECT 1 FROM order_payments AS bagian WHERE bagian.order_id = orders.id
+           AND (orders.is_dirty = 1 OR INSTR(orders.pembayaran, bagian.id) > 0))`,
       [SPLIT_METHOD, ...(among ? [JSON.stringify(among)] : [])],
     );
     for (const { id, pembayaran } of orders) {
-      const statements = pulledPartStatements(id, pembayaran);
-      await runBatch(statements);
-      count += statements.length;
+      const parts = pulledPartStatements(id, pembayaran);
+      if (parts.length === 0) continue;
+      await runBatch([
+        { statement: 'DELETE FROM order_payments WHERE order_id = ?', values: [id] },
+        ...parts,
+      ]);
+      count += parts.length;
     }
   } catch (error) {
     console.warn('[sync] rincian bayar campuran tarikan belum tersimpan:', error);

@@ -11,6 +11,7 @@ import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
+import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { listRejectedProposals } from './pull/decisions';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
@@ -237,6 +238,21 @@ test('what the owner has settled is sent no more, and what has changed since onl
   expect(await query("SELECT target_id FROM audit_log WHERE action = 'tertahan_diputuskan_owner'")).toEqual([
     { target_id: orderId },
     { target_id: 'es' },
+  ]);
+});
+
+test('the server’s copy that comes with the owner’s decision takes the place of the refused one', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await sync();
+  const { business } = server;
+  business.sync.records.change('orders', orderId, { struk_kode: 'lain', notes: 'Dibayar di kasir web' });
+  await run('UPDATE orders SET is_dirty = 1');
+  await sync(2);
+  const [refusal] = heldRefusals(business);
+  expect(settleByHand(business, refusal!)).toBe(false);
+  await sync();
+  expect(await query('SELECT notes, is_dirty, push_gagal FROM orders')).toEqual([
+    { notes: 'Dibayar di kasir web', is_dirty: 0, push_gagal: 0 },
   ]);
 });
 

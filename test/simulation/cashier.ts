@@ -15,6 +15,7 @@ import {
   rejectDish,
   serveReservation,
 } from './bills';
+import { lookAtConnection } from './connection';
 import { handleMoney, openDrawer } from './drawer';
 import { giveBack, sell } from './sales';
 import type { Tablet, World } from './tablet';
@@ -36,10 +37,10 @@ export type Happening = (cashier: Cashier) => Promise<string>;
 
 /** What comes up at a counter, and how often, out of a hundred times. */
 const HAPPENINGS: readonly (readonly [Happening, number])[] = [
-  [sell, 17],
+  [sell, 16],
   [keepBill, 14],
   [serveReservation, 2],
-  [changeBill, 12],
+  [changeBill, 11],
   [payBill, 14],
   [callOff, 3],
   [divideBill, 3],
@@ -51,6 +52,7 @@ const HAPPENINGS: readonly (readonly [Happening, number])[] = [
   [giveBack, 7],
   [handleMoney, 7],
   [workInBackRoom, 8],
+  [lookAtConnection, 2],
 ];
 
 /** Somebody at one tablet, who does what comes up. */
@@ -105,10 +107,21 @@ export class Cashier {
   }
 
   tookMoney(orderId: string, total: number): void {
-    const receipt = this.tablet.database.selectValue('SELECT struk_kode FROM orders WHERE id = ?', [orderId]);
     const { shiftId } = this.counter;
-    const emptied = this.tablet.timesEmptied();
-    this.payments.push({ orderId, total, shiftId, receipt: textOf(receipt), emptied });
+    this.payments.push({ orderId, total, shiftId, ...this.#receiptOf(orderId) });
+  }
+
+  /** What was in quarantine counts from now on. */
+  wantsBack(orderId: string): void {
+    for (const payment of this.payments) {
+      if (payment.orderId === orderId) Object.assign(payment, this.#receiptOf(orderId));
+    }
+  }
+
+  #receiptOf(orderId: string): Pick<Payment, 'receipt' | 'emptied'> {
+    const { database } = this.tablet;
+    const receipt = database.selectValue('SELECT struk_kode FROM orders WHERE id = ?', [orderId]);
+    return { receipt: textOf(receipt), emptied: this.tablet.timesEmptied() };
   }
 
   /** With the approval of the owner, who is never far. */

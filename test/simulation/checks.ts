@@ -2,6 +2,7 @@ import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import { isSettled } from '#test/central-server/sync/orders';
+import { TURNED_DOWN } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
 import { partTexts, PAYMENT_PARTS, storedBill } from './bill-text';
 import { differingRows } from './same-rows';
@@ -15,10 +16,10 @@ export function findFaults({ business, counters, touched }: Day): string[] {
     ...counters.flatMap((counter) =>
       [
         ...missingPayments(business, counter),
-        ...differingRows(business, counter.tablet, disputedIds(counter.tablet.database)),
+        ...differingRows(business, counter.tablet, disputedIds(counter.tablet.database, business)),
         ...differingParts(business, counter),
         ...wrongTables(counter),
-        ...wrongDrawer(counter),
+        ...wrongDrawer(business, counter),
         ...unsentRows(counter),
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
     ),
@@ -32,16 +33,22 @@ type Database = Counters['tablet']['database'];
 
 /** Each is at the server as it was taken, or stands on the list of what the server refuses. */
 function missingPayments({ sync }: Business, { cashier, tablet }: Counters): string[] {
+  const turnedDown = turnedDownRows(sync);
   // Its owner has emptied the outlet: what wasn't sent by then is in quarantine.
   return cashier.payments
     .filter(({ orderId, shiftId, receipt, emptied }) => {
-      if (emptied < tablet.timesEmptied()) return false;
+      if (emptied < tablet.timesEmptied() || turnedDown.has(orderId)) return false;
       const stored = sync.records.find('orders', orderId)?.data;
       const isTheSame = stored?.struk_kode === receipt && stored.shift_id === shiftId;
       const hasArrived = stored && isSettled(stored) && isTheSame;
       return !hasArrived && !isListed(tablet.database, orderId) && !isInQuarantine(tablet.database, orderId);
     })
     .map(({ orderId, total }) => `payment ${orderId} of ${total} is lost`);
+}
+
+/** What the owner, asked about a refusal, has decided not to count. */
+function turnedDownRows({ settledByOwner }: Business['sync']): ReadonlySet<unknown> {
+  return new Set(settledByOwner.filter(({ kode }) => kode === TURNED_DOWN).map(({ baris_id }) => baris_id));
 }
 
 /** A bill that one tablet alone has worked on ends as it was left there. */
@@ -82,7 +89,7 @@ function differingParts({ sync }: Business, { tablet: { database } }: Counters):
 }
 
 /** What the tablet lists as refused or undecided, and what that belongs to. */
-function disputedIds(database: Database): ReadonlySet<unknown> {
+function disputedIds(database: Database, { sync }: Business): ReadonlySet<unknown> {
   const rows = database.selectObjects('SELECT tabel, baris_id FROM tolakan_baris WHERE gagal >= 3');
   const owners = rows.flatMap(({ tabel, baris_id }) => {
     const row = database.selectObject(`SELECT * FROM ${textOf(tabel)} WHERE id = ?`, [textOf(baris_id)]);
@@ -101,6 +108,11 @@ function disputedIds(database: Database): ReadonlySet<unknown> {
     ...database.selectValues("SELECT id FROM productions WHERE voided_at <> '' AND synced_at IS NULL"),
     ...database.selectValues("SELECT baris_id FROM usulan_tertunda WHERE status = 'menunggu'"),
     ...owners,
+    // Here they stay as they are.
+    ...[...turnedDownRows(sync)].filter((id) => !sync.records.find('orders', id)),
+    ...[...turnedDownRows(sync)].map((id) =>
+      database.selectValue('SELECT order_id FROM refunds WHERE id = ?', [textOf(id)]),
+    ),
   ]);
   disputed.delete(null);
   disputed.delete(undefined);
@@ -119,8 +131,12 @@ function wrongTables({ tablet }: Counters): string[] {
 }
 
 /** Money comes and goes only where it is handled: whatever others do, the drawer holds what it held. */
-function wrongDrawer({ cashier: { drawer, hasRestored }, tablet }: Counters): string[] {
-  if (tablet.timesEmptied() > 0 || hasRestored || drawer.now === drawer.left) return [];
+function wrongDrawer(
+  { sync }: Business,
+  { cashier: { device, drawer, hasRestored }, tablet }: Counters,
+): string[] {
+  const isChanged = sync.settledByOwner.some((one) => one.kode === TURNED_DOWN && one.device === device.id);
+  if (tablet.timesEmptied() > 0 || hasRestored || isChanged || drawer.now === drawer.left) return [];
   return [`the drawer held ${drawer.left}, and should hold ${drawer.now}`];
 }
 
@@ -136,7 +152,9 @@ function overRefunded({ sync }: Business): string[] {
 
 /** What a guest has paid by phone pays one bill, of that very sum, or waits for a person. */
 function guestPaymentFaults({ sync, guestPayments }: Business, counters: readonly Counters[]): string[] {
-  const isDisputed = (id: string) => counters.some(({ tablet }) => isListed(tablet.database, id));
+  const turnedDown = turnedDownRows(sync);
+  const isDisputed = (id: string) =>
+    turnedDown.has(id) || counters.some(({ tablet }) => isListed(tablet.database, id));
   return guestPayments.flatMap(({ id, nominal, hasil, order_id }) => {
     const paid = sync.records
       .rows('orders')

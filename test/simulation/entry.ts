@@ -27,6 +27,12 @@ export { recordReceivablePayment } from '@/services/cash/receivables';
 export { saveCustomer } from '@/services/customers/customer.service';
 export { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/loyalty-members';
 export { BACKUP_TABLES } from '@/services/device/backup-tables';
+export {
+  ignoreQuarantineGroup,
+  listQuarantineGroups,
+  PESAN_KARANTINA_SUDAH_ADA,
+  sendQuarantineGroup,
+} from '@/services/device/quarantine-decisions';
 export { replaceTablesFromBackup } from '@/services/device/restore-tables';
 export { hitungBelumTerkirim } from '@/services/device/unsent-counts';
 export { moveOpenOrder } from '@/services/floor/tables.service';
@@ -59,6 +65,8 @@ export { useActiveShiftStore } from '@/stores/active-shift.store';
 export { useAppStore } from '@/stores/app.store';
 export { useAuthStore } from '@/stores/auth.store';
 export { useCartStore } from '@/stores/cart.store';
+export { clearRejectedProposals } from '@/sync/pull/decisions';
+export { forgetRefusedSettings } from '@/sync/push/outlet-settings';
 export * from '@/sync/push/refusals';
 export * from '@/sync/sync.service';
 export * from '#test/sale';

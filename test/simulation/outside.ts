@@ -3,6 +3,7 @@ import { payAsGuest } from '#test/central-server/guest-payments';
 import { emptyOutlet } from '#test/central-server/sync/empty';
 import { reprice } from '#test/central-server/sync/orders';
 import { decide } from '#test/central-server/sync/proposals';
+import { heldRefusals, settleByHand, type Refusal } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
 import { textOf } from '@/lib/parse-object';
 import { workAtDashboard } from './dashboard';
@@ -19,6 +20,8 @@ export function actOutside(business: Business, random: (below: number) => number
     emptyOutlet(business);
     return 'the owner empties the outlet';
   }
+  const [held] = heldRefusals(business);
+  if (held && random(4) === 0) return settle(business, held);
   switch (random(10)) {
     case 0:
     case 1: {
@@ -56,6 +59,13 @@ export function actOutside(business: Business, random: (below: number) => number
     default:
       return workAtDashboard(business, random);
   }
+}
+
+/** What the server refuses again and again is up to the owner. */
+export function settle(business: Business, refusal: Refusal): string {
+  const isTaken = settleByHand(business, refusal);
+  const { table, id, device } = refusal;
+  return `the owner ${isTaken ? 'takes in' : 'turns down'} ${table} ${id} of ${device.code}`;
 }
 
 function isRefundable({ id, status, refunded_at, payment_method }: Row, { sync }: Business): boolean {

@@ -2,13 +2,15 @@ import { seededRandom } from '#test/random';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import type { Verdict } from '#test/central-server/sync/push';
+import { heldRefusals } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
 import { backUp, restore } from './backup';
 import { MORNING, openBusiness, prepareStart, type SharedStart } from './business';
 import { Cashier } from './cashier';
+import { lookAtConnection } from './connection';
 import { findFaults } from './checks';
 import { Network } from './network';
-import { actOutside } from './outside';
+import { actOutside, settle } from './outside';
 import { compileApp, type Program } from './program';
 import { Tablet, type World } from './tablet';
 import { Touched } from './touched';
@@ -181,27 +183,31 @@ export class Day {
       ? { status: 'rejected', error: 'Baris ini tidak bisa disimpan.' }
       : undefined;
 
-  /** The server is mended. Everybody sends again what it had refused, or it asks for that itself. */
+  /** The server is mended. Everybody sends again what it had refused, or it asks for that, or the owner decides. */
   async #mendRefusals(): Promise<void> {
-    const { sync } = this.business;
+    const { sync, resetCounters } = this.business;
     delete sync.overrule;
-    const asks = this.random(2) === 0;
+    const way = this.random(3);
+    if (way === 0) {
+      for (const refusal of heldRefusals(this.business)) this.#tell('--', settle(this.business, refusal));
+      return;
+    }
     for (const { tablet, cashier } of this.counters) {
       const { app } = tablet;
       const { device, counter } = cashier;
-      if (asks) {
-        const orders = (await app.listFailedPushOrders(counter.outlet.id)).map(({ id }) => ['orders', id]);
-        const rows = (await app.listFailedPushRows()).map(({ tabel, baris_id }) => [tabel, baris_id]);
-        for (const [tabel, baris_id] of [...orders, ...rows]) {
-          const at = sync.records.now();
-          sync.wantedAgain.push({ tabel: tabel!, baris_id: baris_id!, device: device.id, at });
-        }
-        this.#tell(device.code, `is asked for ${orders.length} orders and ${rows.length} rows again`);
+      // What wasn't sent before the outlet was emptied lies apart only once the tablet has heard of that.
+      if (Object.keys(resetCounters).length > 0) await app.syncNow(true);
+      if (way === 1) {
+        this.#tell(device.code, await lookAtConnection(cashier));
         continue;
       }
-      const orders = await app.requeueFailedOrders(counter.outlet.id);
-      const rows = await app.requeueFailedRows();
-      this.#tell(device.code, `sends ${orders} orders and ${rows} rows again`);
+      const orders = (await app.listFailedPushOrders(counter.outlet.id)).map(({ id }) => ['orders', id]);
+      const rows = (await app.listFailedPushRows()).map(({ tabel, baris_id }) => [tabel, baris_id]);
+      for (const [tabel, baris_id] of [...orders, ...rows]) {
+        const at = sync.records.now();
+        sync.wantedAgain.push({ tabel: tabel!, baris_id: baris_id!, device: device.id, at });
+      }
+      this.#tell(device.code, `is asked for ${orders.length} orders and ${rows.length} rows again`);
     }
   }
 

@@ -8,7 +8,7 @@ import { secrets } from '#test/secure-store';
 import '#test/workers';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
-import { insertRow } from '@/db/statements';
+import { insertQuietly, insertRow } from '@/db/statements';
 import { openSqliteImage } from '@/platform/sqlite-module';
 import { setShareSheet } from '@/platform/share-sheet';
 import { files } from '@/platform/files';
@@ -98,6 +98,19 @@ describe('quarantined data', () => {
     await expect(sendQuarantineGroup(kelompok, ids.userId)).rejects.toThrow(PESAN_KARANTINA_SUDAH_ADA);
     await sendQuarantineGroup(kelompok, ids.userId, { timpa: true });
     expect(await query("SELECT 1 FROM order_items WHERE name = 'Pusat'")).toEqual([]);
+  });
+
+  test('brings a refund back whose dishes wait for nothing of their own', async () => {
+    const orderId = await sell();
+    const [line] = await query<{ id: string }>('SELECT id FROM order_items');
+    const money = { method: 'cash', amount: 1, refund_at: '', created_at: '' } as const;
+    const refund = { id: 'retur', outlet_id: ids.outletId, order_id: orderId, ...money };
+    const dish = { id: 'porsi', refund_id: 'retur', order_item_id: line!.id, quantity: 1, amount: 1 };
+    await runBatch([insertRow('refunds', refund), insertQuietly('refund_items', dish)]);
+    await clearByServer();
+    await sendQuarantineGroup((await groupOf('orders')).kelompok, ids.userId);
+    // They travel with their refund, and nobody would ever mark them as sent.
+    expect(await query('SELECT id, is_dirty FROM refund_items')).toEqual([{ id: 'porsi', is_dirty: 0 }]);
   });
 
   test('that names what is gone stays where it is', async () => {

@@ -133,7 +133,8 @@ function insertAgain(table: string, stored: Row, columns: ReadonlySet<string>): 
   const row: Row = {
     ...stored,
     ...(table === 'orders' ? { push_gagal: 0, push_alasan: null } : {}),
-    is_dirty: 1,
+    // What came back goes as a part of its refund, which nothing marks as sent.
+    is_dirty: table === 'refund_items' ? 0 : 1,
   };
   const names = Object.keys(row).filter((name) => columns.has(name));
   return {

@@ -86,8 +86,12 @@ export async function applyPullAnswer(
   const leftOutOf = (statements: readonly PullStatement[]) =>
     selectStillRejectedUnits(statements, held, Date.now(), retryAll, TRANSACTION_TABLE_SET);
 
-  // First: what the owner has refused no longer protects a row, nor what belongs to it.
-  await runBatch(await noticeStatements(cursor.earliest, answer));
+  // First: what the owner has refused no longer protects a row, nor what belongs to it. And what the owner has
+  // settled by hand waits no longer: the server's copy of it may come with the decision, and only once.
+  await runBatch([
+    ...(await noticeStatements(cursor.earliest, answer)),
+    ...reconciliationDecisionStatements(answer.keputusan_tertahan),
+  ]);
   const sweep = await sweepRowsGoneAtServer(completeOf(tables, answer), {
     columns,
     references,
@@ -132,7 +136,6 @@ export async function applyPullAnswer(
     ...transactions.statements,
     settingStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
     ...openDrawerStatements(outletId, answer.laci_terbuka),
-    ...reconciliationDecisionStatements(answer.keputusan_tertahan),
     ...storePendingDevicesStatements(answer.perangkat_tertunda),
     ...clearCashMutationRejections(tables.users ?? [], tables.shifts ?? []),
   ];

@@ -4,6 +4,7 @@ import type { Call, Reply, Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
 import { judgeOrder, isOrderChild, type SentOrder } from './orders';
 import { keepProposal, PROPOSED_TABLES } from './proposals';
+import { noteRefusals } from './reconciliation';
 import { isRefundedTwice, storeReturnedDishes } from './refunds';
 import { notePendingMoney } from './settings';
 import { derived } from './sums';
@@ -59,6 +60,9 @@ export const pushRoutes: Routes = {
     const earlier = answers.get(batch.idempotency_key);
     if (earlier) return { body: { results: earlier, replayed: true } };
     const results = takeIn(batch, business, device);
+    noteRefusals(batch.records, results, business, device, (records) =>
+      takeIn({ ...batch, records }, business, device),
+    );
     // A refusal may have lost its cause by the time the same batch comes again.
     if (results.every(({ status }) => status === 'ok')) answers.set(batch.idempotency_key, results);
     return { body: { results } };

@@ -1,5 +1,6 @@
 import type { Result, Verdict } from './push';
 import type { Decision, Proposal } from './proposals';
+import type { Refusal } from './reconciliation';
 import { Records, type Row } from './records';
 
 interface Notice {
@@ -24,6 +25,8 @@ export interface SyncState {
   proposals: Map<string, Proposal>;
   decisions: Decision[];
   wantedAgain: Notice[];
+  /** By tablet, table and id. */
+  refusals: Map<string, Refusal>;
   settledByOwner: (Notice & { versi_diputuskan: number; catatan?: string; kode?: string })[];
   /** What each tablet couldn't take in, as it reports it. */
   heldRows: Map<string, unknown>;
@@ -51,6 +54,7 @@ export function newSyncState(
     proposals: new Map(),
     decisions: [],
     wantedAgain: [],
+    refusals: new Map(),
     settledByOwner: [],
     heldRows: new Map(),
     pictures: new Map(),

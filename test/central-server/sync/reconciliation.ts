@@ -1,0 +1,83 @@
+import type { Business, ServerDevice } from '#test/central-server/business';
+import type { PushRecord, Result } from './push';
+
+/** What the server goes on refusing of a tablet. */
+export interface Refusal {
+  table: string;
+  id: string;
+  device: ServerDevice;
+  /** What it came with last. */
+  records: readonly PushRecord[];
+  /** As if these had come just now. */
+  takeIn: (records: PushRecord[]) => Result[];
+  version: number;
+  times: number;
+}
+
+const SETTLED_BY_HAND: readonly string[] = [
+  'orders',
+  'refunds',
+  'cash_mutations',
+  'expenses',
+  'receivable_payments',
+  'supplier_payments',
+];
+/** The code of a decision by which the server's copy counts. */
+export const TURNED_DOWN = 'versi_pusat';
+/** Tablets stop trying then. */
+const MOST_TRIES = 3;
+
+export function noteRefusals(
+  records: readonly PushRecord[],
+  results: readonly Result[],
+  { sync }: Business,
+  device: ServerDevice,
+  takeIn: Refusal['takeIn'],
+): void {
+  for (const [index, { table, id, status, kode }] of results.entries()) {
+    if (!SETTLED_BY_HAND.includes(table)) continue;
+    const key = `${device.id}:${table}:${id}`;
+    const times = (sync.refusals.get(key)?.times ?? 0) + (kode === 'uang_ganda' ? MOST_TRIES : 1);
+    const version = Number(records[index]!.data.versi_lokal ?? 0);
+    if (status === 'ok') sync.refusals.delete(key);
+    else if (kode !== 'basi') sync.refusals.set(key, { table, id, device, records, takeIn, version, times });
+  }
+}
+
+/** Those that wait for the owner. */
+export function heldRefusals({ sync }: Business): Refusal[] {
+  return [...sync.refusals.values()].filter(({ times }) => times >= MOST_TRIES);
+}
+
+/**
+ * The owner takes in by hand what the server can take at all. Where it can't, the copy here counts, and comes to the
+ * tablets once more. Returns whether it was taken in.
+ */
+export function settleByHand(
+  { sync }: Business,
+  { table, id, device, records, takeIn, version }: Refusal,
+): boolean {
+  const { overrule } = sync;
+  delete sync.overrule;
+  const isPart = (owner: unknown) => owner === id;
+  const lines = records.filter(({ data }) => isPart(data.order_id)).map(({ data }) => data.id);
+  const whole = records.filter(
+    ({ table: of, data }) =>
+      (of === table && isPart(data.id)) ||
+      (table === 'orders' && (isPart(data.order_id) || lines.includes(data.order_item_id))),
+  );
+  const results = takeIn(whole);
+  if (overrule) sync.overrule = overrule;
+  const isTaken = results.find((result) => result.table === table)?.status === 'ok';
+  if (!isTaken) sync.records.change(table, id, {});
+  sync.refusals.delete(`${device.id}:${table}:${id}`);
+  sync.settledByOwner.push({
+    tabel: table,
+    baris_id: id,
+    versi_diputuskan: version,
+    kode: isTaken ? 'diterima' : TURNED_DOWN,
+    device: device.id,
+    at: sync.records.now(),
+  });
+  return isTaken;
+}

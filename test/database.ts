@@ -1,4 +1,5 @@
 import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm';
+import { forgetCachedOutletId } from '@/db/current-outlet';
 import { closeDatabase, initDatabase } from '@/db/database';
 import { runMigrations } from '@/db/migrations';
 import schema from '@/db/schema.sql?raw';
@@ -98,6 +99,17 @@ export async function tablesReadBy(work: () => Promise<unknown>): Promise<Set<st
   return new Set(named.filter((name) => tables.has(name)));
 }
 
+/** How SQLite finds what the work asks for: a line for each table that it goes through. */
+export async function plansOf(work: () => Promise<unknown>): Promise<string[]> {
+  const asked: string[] = [];
+  questions = asked;
+  await work();
+  questions = undefined;
+  return asked.flatMap((sql) =>
+    engine.query(`EXPLAIN QUERY PLAN ${sql}`).map(({ detail }) => String(detail)),
+  );
+}
+
 let questions: string[] | undefined;
 let beforeNextChange: (() => void) | undefined;
 let afterNextChange: (() => void) | undefined;
@@ -112,6 +124,7 @@ function restore(bytes?: Uint8Array): void {
   current = databaseFrom(bytes);
   engine?.close();
   engine = new SqliteEngine(sqlite3, current, databaseImage);
+  forgetCachedOutletId();
 }
 
 /** The same connection for the whole test file; the engine behind it is exchanged. */

@@ -1419,3 +1419,10 @@ CREATE INDEX idx_receivable_payments_kotor ON receivable_payments (receivable_id
 CREATE INDEX idx_refunds_kotor ON refunds (order_id) WHERE is_dirty = 1;
 CREATE INDEX idx_expenses_kotor ON expenses (is_dirty) WHERE is_dirty = 1;
 CREATE INDEX idx_attendances_kotor ON attendances (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_customers_kotor ON customers (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_loyalty_members_kotor ON loyalty_members (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_receivables_kotor ON receivables (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_order_discounts_kotor ON order_discounts (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_order_item_components_kotor ON order_item_components (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX idx_expenses_foto_lokal ON expenses (outlet_id) WHERE foto_lokal <> '';
+CREATE INDEX idx_orders_member ON orders (loyalty_member_id, is_dirty) WHERE loyalty_member_id IS NOT NULL;

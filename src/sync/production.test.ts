@@ -4,7 +4,6 @@ import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import { leaveSyncIdle } from '#test/sync-engine';
-import { forgetCachedOutletId } from '@/db/current-outlet';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { todayWib } from '@/lib/time';
@@ -19,7 +18,6 @@ let server: CentralServer;
 
 beforeEach(async () => {
   await openTestDatabase();
-  forgetCachedOutletId();
   await addAccount({ id: 'owner', role: 'owner' });
   await runBatch([insertRow('outlets', { id: OUTLET_ID, name: 'Pusat' })]);
   await connectTablet(ALAMAT_SERVER_BAWAAN);

@@ -15,7 +15,8 @@ export interface SyncStatus {
   isRunning: boolean;
 }
 
-const IN_OUTLET = 'outlet_id = ?1';
+// The plus makes SQLite look among the unsent rows, not among all of the outlet.
+const IN_OUTLET = '+outlet_id = ?1';
 /** Orders that the server refuses stand on the list of refused data, with all that belongs to them. */
 const SENT_ORDER = `orders.outlet_id = ?1 AND COALESCE(push_gagal, 0) < ${BATAS_TOLAK}`;
 // Looked up for the few changed rows; a list of all orders would be long.
@@ -40,14 +41,14 @@ const PENDING = {
     WHERE baris.id = order_item_components.order_item_id AND ${inSentOrder('baris')})`,
   order_discounts: inSentOrder('order_discounts'),
   shifts: IN_OUTLET,
-  cash_mutations: `shift_id IN (SELECT id FROM shifts WHERE ${IN_OUTLET}) AND id NOT IN (
+  cash_mutations: `EXISTS (SELECT 1 FROM shifts WHERE id = shift_id AND ${IN_OUTLET}) AND id NOT IN (
     SELECT baris_id FROM tolakan_baris WHERE tabel = 'cash_mutations' AND gagal >= ${BATAS_TOLAK})`,
   refunds: IN_OUTLET,
   stock_mutations: IN_OUTLET,
   stock_transfers: '?1 IN (from_outlet_id, to_outlet_id)',
   customers: IN_OUTLET,
   receivables: IN_OUTLET,
-  receivable_payments: `receivable_id IN (SELECT id FROM receivables WHERE ${IN_OUTLET})`,
+  receivable_payments: `EXISTS (SELECT 1 FROM receivables WHERE id = receivable_id AND ${IN_OUTLET})`,
   supplier_payments: IN_OUTLET,
   purchase_orders: IN_OUTLET,
   expenses: IN_OUTLET,

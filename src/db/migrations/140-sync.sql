@@ -17,3 +17,9 @@ CREATE INDEX IF NOT EXISTS idx_receivable_payments_kotor ON receivable_payments 
 CREATE INDEX IF NOT EXISTS idx_refunds_kotor ON refunds (order_id) WHERE is_dirty = 1;
 CREATE INDEX IF NOT EXISTS idx_expenses_kotor ON expenses (is_dirty) WHERE is_dirty = 1;
 CREATE INDEX IF NOT EXISTS idx_attendances_kotor ON attendances (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX IF NOT EXISTS idx_customers_kotor ON customers (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX IF NOT EXISTS idx_loyalty_members_kotor ON loyalty_members (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX IF NOT EXISTS idx_receivables_kotor ON receivables (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX IF NOT EXISTS idx_order_discounts_kotor ON order_discounts (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX IF NOT EXISTS idx_order_item_components_kotor ON order_item_components (is_dirty) WHERE is_dirty = 1;
+CREATE INDEX IF NOT EXISTS idx_expenses_foto_lokal ON expenses (outlet_id) WHERE foto_lokal <> '';

@@ -3,7 +3,6 @@ import { connectTablet } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
-import { forgetCachedOutletId } from '@/db/current-outlet';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
@@ -15,7 +14,6 @@ import type { ImportKind } from './specs';
 
 beforeEach(async () => {
   await openTestDatabase();
-  forgetCachedOutletId();
   const users = { owner: 'owner', trusted: 'manager', manager: 'manager', cashier: 'cashier' } as const;
   await runBatch([
     insertRow('outlets', { id: 'pusat', name: 'Pusat' }),

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { keepFilesInMemory } from '#test/files';
-import { forgetCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
@@ -19,7 +18,6 @@ let device: ReturnType<typeof keepFilesInMemory>;
 
 beforeEach(async () => {
   await openTestDatabase();
-  forgetCachedOutletId();
   device = keepFilesInMemory();
   await runBatch([
     insertRow('outlets', { id: 'pusat', name: 'Pusat' }),

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
-import { forgetCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import {
@@ -25,7 +24,6 @@ import { convertToMaterialUnit, listUnitConversions } from './unit-conversions';
 
 beforeEach(async () => {
   await openTestDatabase();
-  forgetCachedOutletId();
   await runBatch([
     insertRow('outlets', { id: 'pusat', name: 'Pusat', created_at: '2026-01-01' }),
     insertRow('users', { id: 'owner', name: 'Rani', role: 'owner', is_active: 1 }),

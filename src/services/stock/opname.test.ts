@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { seededRandom } from '#test/random';
-import { forgetCachedOutletId } from '@/db/current-outlet';
 import { query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
@@ -18,7 +17,6 @@ import { pendingPostingStatement } from './postings';
 
 beforeEach(async () => {
   await openTestDatabase();
-  forgetCachedOutletId();
   const user = (id: string, role: 'owner' | 'manager' | 'cashier', is_active = 1) =>
     insertRow('users', { id, name: id, role, is_active });
   const material = (id: string, quantity: number) => [

@@ -1,7 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
-import { forgetCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
@@ -24,7 +23,6 @@ let isSyncing = false;
 
 beforeEach(async () => {
   await openTestDatabase();
-  forgetCachedOutletId();
   isSyncing = false;
   standInForSync({ sinkronSedangBerjalan: () => isSyncing });
   const user = (id: string, role: 'owner' | 'manager' | 'cashier') =>

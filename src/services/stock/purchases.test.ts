@@ -18,7 +18,6 @@ const today = todayWib();
 
 beforeEach(async () => {
   await openTestDatabase();
-  forgetCachedOutletId();
   const user = (id: string, role: 'owner' | 'manager' | 'cashier') =>
     insertRow('users', { id, name: id, role, is_active: 1 });
   const material = (id: string, cost: number) =>

@@ -362,7 +362,6 @@ class Weeks {
 
 async function startWeeks(random: (below: number) => number): Promise<Weeks> {
   await openTestDatabase({ sample: true });
-  forgetCachedOutletId();
   const counter = await openCounter();
   await runBatch([
     settingStatement('feature_recipe_enabled', '1'),

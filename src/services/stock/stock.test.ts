@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
-import { forgetCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { readSetting } from '@/db/settings';
 import { insertRow } from '@/db/statements';
@@ -12,7 +11,6 @@ import { listStockMutations, materialUsageReport } from './stock-history';
 
 beforeEach(async () => {
   await openTestDatabase();
-  forgetCachedOutletId();
   const material = (id: string, min_stock: number, more = {}) =>
     insertRow('inventory_materials', { id, name: id, unit: 'kg', min_stock, cost: 100, ...more });
   const stock = (outlet_id: string, material_id: string, quantity: number, cost: number | null = null) =>

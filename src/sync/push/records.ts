@@ -121,8 +121,8 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
       'receivable_payments',
       await own(
         'receivable_payments',
-        `baris.receivable_id IN (SELECT id FROM receivables
-           WHERE outlet_id = ? AND NOT ${isOfGivenUpOrder('receivables')}) AND ${isOpen}`,
+        `EXISTS (SELECT 1 FROM receivables WHERE id = baris.receivable_id
+           AND outlet_id = ? AND NOT ${isOfGivenUpOrder('receivables')}) AND ${isOpen}`,
         ofOutlet,
       ),
     ),

@@ -149,7 +149,7 @@ function rejectionEffects(
     return [
       log,
       recordRowRejection(table, id, error, atOnce, data),
-      // From now on the server's own copy and sums count.
+      // The sums that the server sends lack this row from now on.
       wantWholeMastersStatement(isGivenUpNow, [table, id]),
     ];
   }

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
 import { addFirstItem, openShift } from './business';
-import { openBusiness } from './for-test';
+import { openBusiness, openForTest } from './for-test';
 import { connectByCode } from './linked-tablet';
 
 test('a café that has sold offline connects amid a sale, and no sale or bill is lost', async () => {
@@ -35,6 +35,18 @@ test('a café that has sold offline connects amid a sale, and no sale or bill is
   await expect.poll(() => page.evaluate((sql) => appDatabase.query(sql), unsent)).toEqual([{ n: 0 }]);
   expect(records.rows('orders').map(({ status }) => status)).toEqual(['paid', 'open', 'paid']);
   expect(records.rows('shifts')).toMatchObject([{ status: 'open', opening_cash: 100_000 }]);
+});
+
+test('the owner of a business sets a new tablet up with a code, and stands before their menu', async () => {
+  const { page } = await openForTest(WITH_DATABASE);
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  server.business.sync.records.store('menu_items', { id: 'risoles', name: 'Risoles', base_price: 5000 });
+  await page.getByText('Isi otomatis').waitFor();
+  await connectByCode(page, server);
+  await page.getByText('Ibu Sari · Owner').waitFor();
+  await page.evaluate(() => (location.hash = '/admin/menu'));
+  await page.getByText('Risoles', { exact: true }).waitFor();
 });
 
 async function sell(page: Page): Promise<void> {

@@ -1,6 +1,7 @@
 import { hashSync } from 'bcryptjs';
 import type { Business, ServerAccount } from './business';
 import type { Call, Reply, Routes } from './server';
+import type { Row } from './sync/records';
 import { asTablet } from './tablets';
 import { accessToken, signedInAccount } from './tokens';
 
@@ -48,11 +49,17 @@ export const accountRoutes: Routes = {
     if (body.pin_versi !== target.pinVersion) {
       return { status: 409, body: { message: 'konflik', data: storedPin(target) } };
     }
-    target.pin = String(body.pin_baru);
-    target.pinVersion += 1;
+    storePin(business, target, String(body.pin_baru));
     return { body: { data: storedPin(target) } };
   }),
 };
+
+/** Every tablet of the business gets it with its next pull. */
+export function storePin({ sync }: Business, account: ServerAccount, pin: string): void {
+  account.pin = pin;
+  account.pinVersion += 1;
+  sync.records.change('users', account.id, storedPin(account));
+}
 
 function session(business: Business, account: ServerAccount, more: object = {}): Reply {
   const { id, email, name, role } = account;
@@ -81,6 +88,6 @@ function signedIn(call: Call, business: Business, body: object): Reply {
   return signedInAccount(call, business) ? { body } : { status: 401 };
 }
 
-function storedPin({ pin, pinVersion }: ServerAccount): object {
+function storedPin({ pin, pinVersion }: ServerAccount): Row {
   return { pin_hash: hashSync(pin, 4), pin_versi: pinVersion };
 }

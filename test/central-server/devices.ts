@@ -1,3 +1,4 @@
+import { storePin } from './accounts';
 import type { Reply, Routes } from './server';
 import { accessToken, signedInAccount } from './tokens';
 
@@ -40,8 +41,7 @@ export const deviceRoutes: Routes = {
   'POST /api/v1/auth/pin-tablet': ({ body }, business) => {
     const owner = business.accounts.find(({ id }) => body.tiket === `tiket-${id}`);
     if (!owner) return refused(401, 'tiket sudah tidak berlaku');
-    owner.pin = String(body.pin);
-    owner.pinVersion += 1;
+    storePin(business, owner, String(body.pin));
     return { body: { data: null } };
   },
 };

@@ -1,7 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { deleteSettingStatement, readSettings, settingStatement } from '@/db/settings';
-import { parseObject } from '@/lib/parse-object';
 
 export const CURSOR_KEY = 'pull_transaksi_since';
 const PASSED_KEY = 'pull_nota_terlewat';
@@ -20,41 +19,48 @@ export class PullCursor {
   /** Where the next answer begins. */
   place: string;
   #stored: string;
-  #passed: Passed | null;
+  /** The earliest first. */
+  #passed: readonly Passed[];
   #isHeld = false;
 
-  private constructor(place: string, passed: Passed | null) {
+  private constructor(place: string, passed: readonly Passed[]) {
     this.place = place;
     this.#stored = place;
     this.#passed = passed;
   }
 
-  /** Goes back as soon as one of the waiting orders has been settled, however that came about. */
+  /**
+   * Goes back as soon as one of the waiting orders has been settled, however that came about, but no further than for
+   * that one: another may stay refused for weeks.
+   */
   static async read(): Promise<PullCursor> {
     const stored = await readSettings([CURSOR_KEY, PASSED_KEY], query);
     const place = stored[CURSOR_KEY] ?? '';
-    const passed = parseObject(stored[PASSED_KEY]) as Passed | null;
     // Without a place everything comes anew.
-    if (!passed || place === '') return new PullCursor(place, null);
-    const waiting = await query(
+    const passed = place === '' ? [] : passedFrom(stored[PASSED_KEY]);
+    if (passed.length === 0) return new PullCursor(place, []);
+    const waiting = await query<{ id: string }>(
       'SELECT id FROM orders WHERE is_dirty = 1 AND id IN (SELECT value FROM json_each(?))',
-      [JSON.stringify(passed.nota)],
+      [JSON.stringify(passed.flatMap(({ nota }) => nota))],
     );
-    return waiting.length === passed.nota.length
+    const isWaiting = new Set(waiting.map(({ id }) => id));
+    const settled = passed.findIndex(({ nota }) => nota.some((id) => !isWaiting.has(id)));
+    // Those that were passed over later come once more with the rest.
+    return settled < 0
       ? new PullCursor(place, passed)
-      : new PullCursor(passed.sejak, null);
+      : new PullCursor(passed[settled]!.sejak, passed.slice(0, settled));
   }
 
   /** From where on the server may still be asked again. */
   get earliest(): string {
-    return this.#passed?.sejak ?? this.place;
+    return this.#passed[0]?.sejak ?? this.place;
   }
 
   /** Notes which orders an answer has left open, before its end becomes the new place. */
   passOver(orders: readonly string[]): void {
-    if (orders.length === 0) return;
-    const known = this.#passed ?? { sejak: this.#stored, nota: [] };
-    this.#passed = { ...known, nota: [...new Set([...known.nota, ...orders])] };
+    const known = new Set(this.#passed.flatMap(({ nota }) => nota));
+    const nota = orders.filter((id) => !known.has(id));
+    if (nota.length > 0) this.#passed = [...this.#passed, { sejak: this.#stored, nota }];
   }
 
   /** Everything from here on comes once more. */
@@ -71,8 +77,13 @@ export class PullCursor {
   }
 
   #passedStatement(): BatchStatement {
-    return this.#passed
+    return this.#passed.length > 0
       ? settingStatement(PASSED_KEY, JSON.stringify(this.#passed))
       : deleteSettingStatement(PASSED_KEY);
   }
+}
+
+/** Tablets that have last run an older version hold one entry instead of a list. */
+function passedFrom(text: string | undefined): Passed[] {
+  return text ? [JSON.parse(text) as Passed | Passed[]].flat() : [];
 }

@@ -44,6 +44,43 @@ test('a bill that a cashier changes while the server sends its copy ends the sam
   expect(await query('SELECT notes, is_dirty FROM orders')).toEqual([{ notes, is_dirty: 0 }]);
 });
 
+test('an order that stays refused for weeks does not bring all of them again with each bill after it', async () => {
+  const { records } = server.business.sync;
+  const change = (id: string) =>
+    records.store('orders', {
+      id,
+      outlet_id: OUTLET_ID,
+      status: 'open',
+      order_type: 'takeaway',
+      notes: soon(0),
+    });
+  const pull = async () => {
+    await pullFromServer(OUTLET_ID);
+    return server.calls.findLast(({ path }) => path === PULL)!.query.get('since')!;
+  };
+  const keepDirty = (id: string, isDirty: number) =>
+    runBatch([{ statement: 'UPDATE orders SET is_dirty = ? WHERE id = ?', values: [isDirty, id] }]);
+  for (const id of ['ditolak', 'baru']) change(id);
+  await pull();
+  await keepDirty('ditolak', 1);
+  change('ditolak');
+  const refusedAt = await pull();
+  await pull();
+
+  await keepDirty('baru', 1);
+  change('baru');
+  const passedAt = await pull();
+  expect((await pull()) > passedAt).toBe(true);
+  await keepDirty('baru', 0);
+  expect(await pull()).toBe(passedAt);
+  await keepDirty('ditolak', 0);
+  expect(await pull()).toBe(refusedAt);
+  for (const id of ['ditolak', 'baru']) {
+    const { notes } = records.find('orders', id)!.data;
+    expect(await getFirst('SELECT notes FROM orders WHERE id = ?', [id])).toEqual({ notes });
+  }
+});
+
 test('stock that is counted while the server sends its figure stays as counted', async () => {
   const { records } = server.business.sync;
   const stock = { id: 's', outlet_id: OUTLET_ID, material_id: 'kopi' };

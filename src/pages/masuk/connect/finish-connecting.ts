@@ -2,6 +2,7 @@ import type { NavigateFunction } from 'react-router';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { nonaktifkanAkunBawaanLewatKode } from '@/services/accounts/akun-bawaan.service';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { sesiKini, useAuthStore } from '@/stores/auth.store';
 import { leaveSamplePrices } from '@/stores/new-data';
@@ -24,12 +25,18 @@ export async function finishConnecting(
   await nonaktifkanAkunBawaanLewatKode().catch(() => undefined);
   await useAppStore.getState().hydrateFromDb();
   await leaveSamplePrices().catch(() => undefined);
-  const isSignedIn = pin !== undefined && (await useAuthStore.getState().loginPin(ownerId, pin)).ok;
+  // Whoever connects amid their own shift goes on with their sale and their drawer.
+  const isSelling = useActiveShiftStore.getState().activeShift !== null;
+  const isSignedIn =
+    isSelling || (pin !== undefined && (await useAuthStore.getState().loginPin(ownerId, pin)).ok);
   void navigate(isSignedIn ? routeAfterSignIn('pin') : '/login', { replace: true });
 }
 
 async function pullAll(onProgress: (text: string) => void): Promise<boolean> {
-  const { success, dilewati } = await syncNow(true, (_step, label) => onProgress(label));
+  // The last of them stays to be read for as long as everything is stored.
+  const { success, dilewati } = await syncNow(true, (_step, label, count) => {
+    if (count > 0) onProgress(label);
+  });
   // That run began before the tablet was linked, so the owner's account may not come with it.
   if (dilewati === 'sedang-berjalan') return sinkronSegeraDanTunggu(PULL_MS);
   return success && !dilewati;

@@ -141,9 +141,9 @@ async function asItIs({ tablet, counter }: Cashier, orderId: string) {
 async function pay(cashier: Cashier, bill: ChangedBill): Promise<string> {
   const { total } = bill.totals;
   const { shiftId } = cashier.counter;
-  const payment = paymentOf(cashier, total);
-  await cashier.tablet.app.promoteOpenOrderToPaid({ ...bill, shiftId, payment });
-  cashier.tookMoney(bill.orderId, total);
+  const paid = paymentOf(cashier, total);
+  await cashier.tablet.app.promoteOpenOrderToPaid({ ...bill, shiftId, ...paid });
+  cashier.tookMoney(bill.orderId, total, paid);
   return `paid ${bill.orderId}`;
 }
 

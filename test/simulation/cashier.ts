@@ -17,13 +17,14 @@ import {
 } from './bills';
 import { lookAtConnection } from './connection';
 import { handleMoney, openDrawer } from './drawer';
-import { giveBack, sell } from './sales';
+import { giveBack, sell, type PaidWith } from './sales';
 import type { Tablet, World } from './tablet';
 
 /** Money that a cashier has taken, and been told is stored. */
 export interface Payment {
   orderId: string;
   total: number;
+  tip: number;
   /** The drawer that has it. */
   shiftId: string;
   /** The code on its receipt: another payment of the same bill has another one. */
@@ -62,6 +63,11 @@ export class Cashier {
   readonly left = new Map<string, string[]>();
   /** What should lie in the drawer: after the last thing done here, and now. */
   readonly drawer = { left: 0, now: 0 };
+  /** Where it wasn't what had been in it and what was put into it. */
+  readonly miscounted: string[] = [];
+  #cashTaken = 0;
+  /** What delivery partners have sold, as the tablet reckons it. */
+  partners: { order_count: number; gross_sales: number; estimated_commission: number }[] = [];
   /** From then on, the tablet learns again what it had known. */
   hasRestored = false;
   counter!: Counter;
@@ -76,6 +82,7 @@ export class Cashier {
   async begin(role: 'owner' | 'manager' | 'cashier'): Promise<void> {
     const { app } = this.tablet;
     this.counter = await app.openCounter(9_000_000, role);
+    await this.countDrawer('left');
   }
 
   /** One thing that happens at the counter. */
@@ -99,16 +106,35 @@ export class Cashier {
   }
 
   async countDrawer(when: 'left' | 'now'): Promise<void> {
+    const due = this.drawer.left + this.#cashTaken;
     this.drawer[when] = await this.tablet.app.readExpectedCash(this.counter.shiftId);
+    if (this.#cashTaken > 0 && this.drawer.left !== due) {
+      this.miscounted.push(`the drawer should have held ${due}, and held ${this.drawer.left}`);
+    }
+    this.#cashTaken = 0;
+  }
+
+  async countDeliveries(): Promise<void> {
+    const { outlet } = this.counter;
+    this.partners = (await this.tablet.app.deliveryPartnerReport(outlet.id, '2026', '2027')).filter(
+      ({ partner_id }) => partner_id,
+    );
   }
 
   one<Item>(items: readonly Item[]): Item | undefined {
     return items[this.world.random(items.length || 1)];
   }
 
-  tookMoney(orderId: string, total: number): void {
+  tookMoney(orderId: string, total: number, { payment, tipAmount: tip }: PaidWith): void {
     const { shiftId } = this.counter;
-    this.payments.push({ orderId, total, shiftId, ...this.#receiptOf(orderId) });
+    this.payments.push({ orderId, total, tip, shiftId, ...this.#receiptOf(orderId) });
+    const { method, cashTendered, changeAmount } = payment;
+    const deposit = this.tablet.database.selectValue('SELECT deposit_amount FROM orders WHERE id = ?', [
+      orderId,
+    ]);
+    if (cashTendered !== null) {
+      this.#cashTaken = cashTendered - (changeAmount ?? 0) - (method === 'cash' ? Number(deposit ?? 0) : 0);
+    }
   }
 
   /** What was in quarantine counts from now on. */

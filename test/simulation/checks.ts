@@ -20,6 +20,7 @@ export function findFaults({ business, counters, touched }: Day): string[] {
         ...differingParts(business, counter),
         ...wrongTables(counter),
         ...wrongDrawer(business, counter),
+        ...wrongCommission(business, counter),
         ...unsentRows(counter),
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
     ),
@@ -36,10 +37,14 @@ function missingPayments({ sync }: Business, { cashier, tablet }: Counters): str
   const turnedDown = turnedDownRows(sync);
   // Its owner has emptied the outlet: what wasn't sent by then is in quarantine.
   return cashier.payments
-    .filter(({ orderId, shiftId, receipt, emptied }) => {
+    .filter(({ orderId, total, tip, shiftId, receipt, emptied }) => {
       if (emptied < tablet.timesEmptied() || turnedDown.has(orderId)) return false;
       const stored = sync.records.find('orders', orderId)?.data;
-      const isTheSame = stored?.struk_kode === receipt && stored.shift_id === shiftId;
+      const isTheSame =
+        stored?.struk_kode === receipt &&
+        stored.shift_id === shiftId &&
+        stored.total === total &&
+        Number(stored.tip_amount ?? 0) === tip;
       const hasArrived = stored && isSettled(stored) && isTheSame;
       return !hasArrived && !isListed(tablet.database, orderId) && !isInQuarantine(tablet.database, orderId);
     })
@@ -133,11 +138,26 @@ function wrongTables({ tablet }: Counters): string[] {
 /** Money comes and goes only where it is handled: whatever others do, the drawer holds what it held. */
 function wrongDrawer(
   { sync }: Business,
-  { cashier: { device, drawer, hasRestored }, tablet }: Counters,
+  { cashier: { device, drawer, miscounted, hasRestored }, tablet }: Counters,
 ): string[] {
   const isChanged = sync.settledByOwner.some((one) => one.kode === TURNED_DOWN && one.device === device.id);
-  if (tablet.timesEmptied() > 0 || hasRestored || isChanged || drawer.now === drawer.left) return [];
-  return [`the drawer held ${drawer.left}, and should hold ${drawer.now}`];
+  if (tablet.timesEmptied() > 0 || hasRestored || isChanged) return [];
+  if (drawer.now === drawer.left) return miscounted;
+  return [...miscounted, `the drawer held ${drawer.left}, and should hold ${drawer.now}`];
+}
+
+/** Delivery partners keep a fifth of what they have sold. */
+function wrongCommission({ sync }: Business, { cashier, tablet: { database } }: Counters): string[] {
+  if (database.selectValues(LISTED_ORDERS).length > 0) return [];
+  const sold = sync.records
+    .rows('orders')
+    .filter(({ delivery_partner_id: partner, status }) => partner === 'mitra' && status === 'paid');
+  const sales = sold.reduce((sum, { total }) => sum + Number(total), 0);
+  const here = cashier.partners.map((one) =>
+    [one.order_count, one.gross_sales, one.estimated_commission].join(),
+  );
+  const there = sold.length > 0 ? [[sold.length, sales, sales / 5].join()] : [];
+  return here.join() === there.join() ? [] : [`deliveries are ${here.join()} here, ${there.join()} there`];
 }
 
 /** Nobody gets back more than was paid. */

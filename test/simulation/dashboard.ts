@@ -37,9 +37,13 @@ const removeDish: Work = ({ sync: { records } }, random) => {
 };
 
 const changeOutlet: Work = ({ sync: { records } }, random) => {
-  const changes = { tax_rate: 10 + random(2), receipt_tagline: `Enak ${random(100)}` };
+  const changes = {
+    tax_rate: [0, 10, 11][random(3)]!,
+    service_charge_rate: 5 * random(3),
+    receipt_tagline: `Enak ${random(100)}`,
+  };
   records.change('outlets', records.rows('outlets')[0]!.id, changes);
-  return `the owner sets taxes to ${changes.tax_rate}`;
+  return `the owner sets taxes to ${changes.tax_rate}, service to ${changes.service_charge_rate}`;
 };
 
 const changeRights: Work = ({ sync: { records } }, random) => {

@@ -25,6 +25,7 @@ export { getOpenShiftOfUser } from '@/services/cash/shift.service';
 export { listPayables, recordSupplierPayment } from '@/services/cash/payables';
 export { recordReceivablePayment } from '@/services/cash/receivables';
 export { saveCustomer } from '@/services/customers/customer.service';
+export { deliveryPartnerReport } from '@/services/customers/delivery-partner.service';
 export { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/loyalty-members';
 export { BACKUP_TABLES } from '@/services/device/backup-tables';
 export {

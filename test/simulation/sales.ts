@@ -2,67 +2,73 @@ import type { SaveOrderInput } from '@/services/order/save-paid';
 import type { Cashier } from './cashier';
 import { anyDishes } from './dishes';
 
+const FEE = 5000;
+
 export async function sell(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
   const items = await anyDishes(cashier);
   const { orderDiscount = null, ...buyer } = buyerOf(cashier);
   const customer = cashier.one(await app.query<{ id: string }>('SELECT id FROM customers ORDER BY id'));
   const sale = app.cashSale(cashier.counter, items, { orderDiscount });
-  const { subtotal, discountAmount, total } = sale.totals;
+  const { subtotal, discountAmount } = sale.totals;
+  const isDelivered = cashier.world.random(6) === 0;
+  const total = sale.totals.total + (isDelivered ? FEE : 0);
+  const paid = { ...paymentOf(cashier, total), ...buyer };
   const { orderId } = await app.saveOrder({
     ...sale,
-    payment: paymentOf(cashier, total),
+    ...paid,
+    totals: { ...sale.totals, total },
+    ...(isDelivered ? { orderType: 'delivery', delivery: { partnerId: 'mitra', fee: FEE } } : {}),
     customerId: customer?.id ?? null,
     waiterId: cashier.counter.owner,
-    ...buyer,
     ...(buyer.loyaltyMemberId
       ? { loyalty: { pointsBase: subtotal - discountAmount, isBirthdayClaim: cashier.world.random(4) === 0 } }
       : {}),
   });
-  cashier.tookMoney(orderId, total);
+  cashier.tookMoney(orderId, total, paid);
   return `sold ${orderId}`;
 }
 
-/** In cash, by QRIS, or some of it in each way. */
-export function paymentOf({ world, tablet }: Cashier, total: number): SaveOrderInput['payment'] {
-  const qris = { method: 'qris', cashTendered: null, changeAmount: null, proofImage: 'foto' } as const;
-  const way = world.random(5);
-  if (way === 0) return qris;
-  if (way > 1 || total < 2000) {
-    return { method: 'cash', cashTendered: total, changeAmount: 0, proofImage: null };
+export interface PaidWith {
+  payment: SaveOrderInput['payment'];
+  tipAmount: number;
+}
+
+/** In cash, without it, or some of it in each way; now and then with something for the staff. */
+export function paymentOf({ world, tablet }: Cashier, total: number): PaidWith {
+  const { random } = world;
+  const [way, tipAmount] = [random(5), random(4) === 0 ? 1000 * (1 + random(5)) : 0];
+  if (way === 0) {
+    const method = (['qris', 'edc', 'transfer'] as const)[random(3)]!;
+    return { tipAmount, payment: { method, cashTendered: null, changeAmount: null, proofImage: 'foto' } };
   }
-  const whole = { payment_method_id: null, kembalian: 0, bagian_ke: null, bagian_dari: null };
-  const [first, rest] = [1000, total - 1000];
+  if (way > 1 || total < 5000) {
+    const changeAmount = 500 * random(3);
+    const cashTendered = total + tipAmount + changeAmount;
+    return { tipAmount, payment: { method: 'cash', cashTendered, changeAmount, proofImage: null } };
+  }
+  const others = (['qris', 'edc', 'transfer'] as const).slice(0, 1 + random(3));
+  const cash = total - 1000 * others.length;
+  const bagian = [...others, 'cash' as const].map((metode, index) => ({
+    id: tablet.app.newId(),
+    urutan: index + 1,
+    metode,
+    jumlah: metode === 'cash' ? cash : 1000,
+    diterima: metode === 'cash' ? cash : 0,
+    kembalian: 0,
+    bukti: metode === 'cash' ? null : 'foto',
+    payment_method_id: null,
+    bagian_ke: null,
+    bagian_dari: null,
+  }));
   return {
-    method: 'split',
-    cashTendered: rest,
-    changeAmount: 0,
-    proofImage: null,
-    bagian: [
-      {
-        ...whole,
-        id: tablet.app.newId(),
-        urutan: 1,
-        metode: 'qris',
-        jumlah: first,
-        diterima: 0,
-        bukti: 'foto',
-      },
-      {
-        ...whole,
-        id: tablet.app.newId(),
-        urutan: 2,
-        metode: 'cash',
-        jumlah: rest,
-        diterima: rest,
-        bukti: null,
-      },
-    ],
+    tipAmount: 0,
+    payment: { method: 'split', cashTendered: cash, changeAmount: 0, proofImage: null, bagian },
   };
 }
 
 /** A guest, a member, one with a voucher, or one who pays later. */
-function buyerOf({ world }: Cashier): Partial<SaveOrderInput> {
+function buyerOf({ world }: Cashier): Partial<SaveOrderInput & PaidWith> {
   switch (world.random(6)) {
     case 0:
       return { loyaltyMemberId: `anggota-${world.random(3)}` };
@@ -79,6 +85,7 @@ function buyerOf({ world }: Cashier): Partial<SaveOrderInput> {
     case 2:
       return {
         payment: { method: 'credit', cashTendered: null, changeAmount: null, proofImage: null },
+        tipAmount: 0,
         receivable: {
           customerId: null,
           customerName: 'Pak Joko',

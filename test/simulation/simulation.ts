@@ -116,6 +116,7 @@ export class Day {
         const result = await tablet.app.syncNow(true);
         this.#tell(cashier.device.code, `sync ${JSON.stringify(result)}`);
         await cashier.countDrawer('now');
+        await cashier.countDeliveries();
         await this.time.wait(MINUTE_MS);
       }
       // Whoever has nothing to send and sees nothing new would do the same again.
@@ -147,6 +148,7 @@ export class Day {
         tablet.kill();
         await this.#switchOn(tablet);
         cashier.hasRestored = true;
+        await cashier.countDrawer('left');
         this.#tell(cashier.device.code, 'restored its backup');
       }
       // A restart elsewhere in its own action would never let it end.

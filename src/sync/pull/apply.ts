@@ -89,7 +89,7 @@ export async function applyPullAnswer(
   // First: what the owner has refused no longer protects a row, nor what belongs to it. And what the owner has
   // settled by hand waits no longer: the server's copy of it may come with the decision, and only once.
   await runBatch([
-    ...(await noticeStatements(cursor.earliest, answer)),
+    ...(await noticeStatements(cursor, answer)),
     ...reconciliationDecisionStatements(answer.keputusan_tertahan),
   ]);
   const sweep = await sweepRowsGoneAtServer(completeOf(tables, answer), {

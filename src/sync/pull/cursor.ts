@@ -18,13 +18,16 @@ interface Passed {
 export class PullCursor {
   /** Where the next answer begins. */
   place: string;
+  /** The server is asked once more for what it has told before. */
+  readonly hasGoneBack: boolean;
   #stored: string;
   /** The earliest first. */
   #passed: readonly Passed[];
   #isHeld = false;
 
-  private constructor(place: string, passed: readonly Passed[]) {
+  private constructor(place: string, passed: readonly Passed[], hasGoneBack = false) {
     this.place = place;
+    this.hasGoneBack = hasGoneBack;
     this.#stored = place;
     this.#passed = passed;
   }
@@ -48,7 +51,7 @@ export class PullCursor {
     // Those that were passed over later come once more with the rest.
     return settled < 0
       ? new PullCursor(place, passed)
-      : new PullCursor(passed[settled]!.sejak, passed.slice(0, settled));
+      : new PullCursor(passed[settled]!.sejak, passed.slice(0, settled), true);
   }
 
   /** From where on the server may still be asked again. */

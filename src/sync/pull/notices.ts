@@ -2,30 +2,34 @@ import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
+import type { PullCursor } from './cursor';
 import { proposalDecisionStatements, retryRequestStatements } from './decisions';
 import type { PulledRow } from './statement';
 
 const KEY = 'pemberitahuan_diterima';
 
 /**
- * The server says the same until a later cursor shows that it has arrived, and some pulls keep theirs. Once is
- * enough: a refused dish may have been corrected since, and an order mustn't be tried for ever.
+ * The server says the same until a later cursor shows that it has arrived, and again when the tablet goes back. Once
+ * is enough: a refused dish may have been corrected since, and an order mustn't be tried for ever.
  */
 export async function noticeStatements(
-  cursor: string,
+  { earliest, place, hasGoneBack }: PullCursor,
   { usulan_keputusan: decisions, kirim_ulang: requests }: PulledRow,
 ): Promise<BatchStatement[]> {
   const stored = parseObject(await readSetting(KEY, query));
-  const known: unknown[] = stored?.sejak === cursor && Array.isArray(stored.isi) ? stored.isi : [];
-  const isNews = (notice: unknown) => !known.includes(JSON.stringify(notice));
+  const known: unknown[] = stored?.sejak === earliest && Array.isArray(stored.isi) ? stored.isi : [];
+  // From a later place, the same words mean that the owner has said them again.
+  const mayRepeat = hasGoneBack || stored?.terakhir === place;
+  const isNews = (notice: unknown) => !mayRepeat || !known.includes(JSON.stringify(notice));
   const [decided, wanted] = [decisions, requests].map((list) =>
     Array.isArray(list) ? list.filter(isNews) : [],
   );
   const news = [...decided!, ...wanted!].map((notice) => JSON.stringify(notice));
   if (news.length === 0) return [];
+  const isi = [...new Set([...known, ...news])];
   return [
     ...proposalDecisionStatements(decided),
     ...retryRequestStatements(wanted),
-    settingStatement(KEY, JSON.stringify({ sejak: cursor, isi: [...known, ...news] })),
+    settingStatement(KEY, JSON.stringify({ sejak: earliest, terakhir: place, isi })),
   ];
 }

@@ -3,7 +3,7 @@ import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#test/database';
-import { getFirst, query, runBatch } from '@/db/database';
+import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertQuietly, insertRow } from '@/db/statements';
 import { loadPulledColumns } from '@/sync/pulled-columns';
@@ -78,6 +78,26 @@ test('an order that stays refused for weeks does not bring all of them again wit
   for (const id of ['ditolak', 'baru']) {
     const { notes } = records.find('orders', id)!.data;
     expect(await getFirst('SELECT notes FROM orders WHERE id = ?', [id])).toEqual({ notes });
+  }
+});
+
+test('while a refused bill waits, the tablet still hears when it is wanted again, each time once', async () => {
+  const { records, wantedAgain } = server.business.sync;
+  const bill = { id: 'nota', outlet_id: OUTLET_ID, order_type: 'takeaway' };
+  const refusals = async () => {
+    await run('UPDATE orders SET is_dirty = 1, push_gagal = 3');
+    await pullFromServer(OUTLET_ID);
+    return (await getFirst<{ push_gagal: number }>("SELECT push_gagal FROM orders WHERE id = 'nota'"))!
+      .push_gagal;
+  };
+  records.store('orders', { ...bill, status: 'open' });
+  await pullFromServer(OUTLET_ID);
+  records.change('orders', 'nota', { notes: 'Tanpa es' });
+  for (let time = 0; time < 2; time += 1) {
+    const request = { tabel: 'orders', baris_id: 'nota', device: 'perangkat-1' };
+    wantedAgain.push({ ...request, at: records.now() });
+    expect(await refusals()).toBe(0);
+    expect(await refusals()).toBe(3);
   }
 });
 

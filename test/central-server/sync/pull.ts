@@ -175,12 +175,15 @@ function masters(business: Business, since: string): Record<string, unknown> {
 
 /** What concerns this tablet alone, until a later cursor shows that it has arrived. */
 function notices({ sync, devices }: Business, device: ServerDevice, since: string) {
-  const isNews = (notice: { device: string; at: string }) => notice.device === device.id && notice.at > since;
+  const newsOf = (list: readonly { device: string; at: string }[]) =>
+    list
+      .filter((notice) => notice.device === device.id && notice.at > since)
+      .map(({ device: _device, at: _at, ...notice }) => notice);
   const drawers = [...sync.records.table('shifts').values()].filter(({ data }) => data.status === 'open');
   return {
-    usulan_keputusan: sync.decisions.filter(isNews),
-    kirim_ulang: sync.wantedAgain.filter(isNews),
-    keputusan_tertahan: sync.settledByOwner.filter(isNews),
+    usulan_keputusan: newsOf(sync.decisions),
+    kirim_ulang: newsOf(sync.wantedAgain),
+    keputusan_tertahan: newsOf(sync.settledByOwner),
     laci_terbuka: drawers.map(({ data: { id, outlet_id, opened_at, user_id }, sender }) => {
       const holder = devices.find((known) => known.id === sender?.device);
       return { id, outlet_id, opened_at, user_id, device_id: holder?.id, device_name: holder?.name };

@@ -73,7 +73,8 @@ const buyGoods: Happening = async ({ tablet: { app }, world, counter }) => {
 };
 
 const meetCustomer: Happening = async ({ tablet: { app }, world, counter }) => {
-  const phone = `0812000${1000 + world.random(9000)}`;
+  // The same person may come to another tablet too.
+  const phone = `081200010${10 + world.random(2)}`;
   const person = { name: `Bu Ani ${world.random(100)}`, phone };
   if (world.random(2)) {
     return `new member ${(await app.createLoyaltyMember(counter.outlet.id, person, counter.owner)).id}`;
@@ -174,6 +175,8 @@ const TASKS = [
   transfer,
   produce,
   cancelProduction,
+  meetCustomer,
+  meetCustomer,
   meetCustomer,
   changeMember,
   clock,

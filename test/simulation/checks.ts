@@ -59,12 +59,15 @@ function turnedDownRows({ settledByOwner }: Business['sync']): ReadonlySet<unkno
 /** A bill that one tablet alone has worked on ends as it was left there. */
 function undoneWork({ sync }: Business, counters: readonly Counters[], touched: Touched): string[] {
   if (counters.some(({ tablet }) => tablet.timesEmptied() > 0)) return [];
+  // A member who was met twice keeps one id.
+  const known = (texts: readonly string[]) => texts.filter((text) => !text.startsWith('loyalty_member_id='));
   return counters.flatMap(({ cashier, tablet }) =>
-    [...cashier.left].flatMap(([id, left]) => {
+    [...cashier.left].flatMap(([id, texts]) => {
+      const left = known(texts);
       // The server moves dishes that come after the payment to a bill of their own.
       const lines = sync.records.under('order_items', id).map(({ data }) => textOf(data.id));
       if (touched.isShared([id, ...lines]) || isListed(tablet.database, id)) return [];
-      const there = storedBill(sync.records, id);
+      const there = known(storedBill(sync.records, id));
       return there.join() === left.join()
         ? []
         : [`work on ${id} was undone\n    left  ${left.join(' ')}\n    there ${there.join(' ')}`];

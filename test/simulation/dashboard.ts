@@ -59,6 +59,24 @@ const renameMember: Work = ({ sync: { records } }, random) => {
   return `the owner renames ${textOf(member.id)}`;
 };
 
+/** Somebody whom a tablet may have met already, and not told of yet. */
+const addMember: Work = ({ sync: { records } }, random) => {
+  const phone = `081200010${10 + random(2)}`;
+  const members = records.rows('loyalty_members');
+  if (members.some((member) => member.phone === phone)) return 'the owner knows that member';
+  const { outlet_id, tier_id } = members[0]!;
+  const id = records.newId();
+  records.store('loyalty_members', {
+    id,
+    outlet_id,
+    tier_id,
+    phone,
+    name: 'Bu Ani',
+    joined_at: records.now(),
+  });
+  return `the owner adds member ${id}`;
+};
+
 const buyGoods: Work = ({ sync: { records } }, random) => {
   const [id, now] = [records.newId(), records.now()];
   const quantity = 100 * (1 + random(9));
@@ -108,6 +126,8 @@ const CHANGES = [
   changeOutlet,
   changeRights,
   renameMember,
+  addMember,
+  addMember,
   buyGoods,
   takeInstalment,
   addTable,

@@ -7,7 +7,10 @@ const FEE = 5000;
 export async function sell(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
   const items = await anyDishes(cashier);
-  const { orderDiscount = null, ...buyer } = buyerOf(cashier);
+  const members = await app.query<{ id: string }>(
+    'SELECT id FROM loyalty_members ORDER BY joined_at DESC, id',
+  );
+  const { orderDiscount = null, ...buyer } = buyerOf(cashier, members);
   const customer = cashier.one(await app.query<{ id: string }>('SELECT id FROM customers ORDER BY id'));
   const sale = app.cashSale(cashier.counter, items, { orderDiscount });
   const { subtotal, discountAmount } = sale.totals;
@@ -68,10 +71,10 @@ export function paymentOf({ world, tablet }: Cashier, total: number): PaidWith {
 }
 
 /** A guest, a member, one with a voucher, or one who pays later. */
-function buyerOf({ world }: Cashier): Partial<SaveOrderInput & PaidWith> {
+function buyerOf({ world }: Cashier, members: readonly { id: string }[]): Partial<SaveOrderInput & PaidWith> {
   switch (world.random(6)) {
     case 0:
-      return { loyaltyMemberId: `anggota-${world.random(3)}` };
+      return { loyaltyMemberId: members[world.random(members.length)]!.id };
     case 1: {
       const voucher = {
         source: 'voucher',

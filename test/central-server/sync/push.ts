@@ -7,6 +7,7 @@ import { keepProposal, PROPOSED_TABLES } from './proposals';
 import { noteRefusals } from './reconciliation';
 import { isRefundedTwice, storeReturnedDishes } from './refunds';
 import { notePendingMoney } from './settings';
+import { joinMember, withKnownMember } from './same-member';
 import { derived } from './sums';
 import { isFromBackup, isSameRow, keyOf, type Row, type Sender } from './records';
 
@@ -83,7 +84,7 @@ export function resetCounterOf({ resetCounters, outlets }: Business): number {
 
 /** One result for each record, in their order. */
 function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[] {
-  const { records } = batch;
+  const records = batch.records.map((record) => withKnownMember(record, business.sync));
   const senderOf = (row: Row): Sender => ({
     device: device.id,
     epoch: batch.epoch_versi,
@@ -145,6 +146,8 @@ function judgeRow({ table, data: sent }: PushRecord, business: Business, sender:
   if (parents && data[column!] && !records.find(parents, data[column!])) {
     return { status: 'rejected', error: `Data induknya (${parents}) belum ada di server.` };
   }
+  const joined = table === 'loyalty_members' ? joinMember(data, business.sync) : undefined;
+  if (joined) return joined;
   const stored = records.find(table, keyOf(table, data));
   if (stored) {
     if (isSameRow(stored.data, data)) return { status: 'ok', kode: 'sudah_diterima' };

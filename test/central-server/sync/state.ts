@@ -28,6 +28,8 @@ export interface SyncState {
   /** By tablet, table and id. */
   refusals: Map<string, Refusal>;
   settledByOwner: (Notice & { versi_diputuskan: number; catatan?: string; kode?: string })[];
+  /** By the id that a tablet has given a member, the one that stays. */
+  sameMembers: Map<unknown, unknown>;
   /** What each tablet couldn't take in, as it reports it. */
   heldRows: Map<string, unknown>;
   pictures: Map<string, Blob>;
@@ -56,6 +58,7 @@ export function newSyncState(
     wantedAgain: [],
     refusals: new Map(),
     settledByOwner: [],
+    sameMembers: new Map(),
     heldRows: new Map(),
     pictures: new Map(),
     pendingMoney: new Map(),

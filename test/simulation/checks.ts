@@ -4,6 +4,7 @@ import type { Business } from '#test/central-server/business';
 import { isSettled } from '#test/central-server/sync/orders';
 import { TURNED_DOWN } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
+import { derived } from '#test/central-server/sync/sums';
 import { partTexts, PAYMENT_PARTS, storedBill } from './bill-text';
 import { differingRows } from './same-rows';
 import type { Counters, Day } from './simulation';
@@ -18,7 +19,7 @@ export function findFaults({ business, counters, touched }: Day): string[] {
         ...missingPayments(business, counter),
         ...differingRows(business, counter.tablet, disputedIds(counter.tablet.database, business)),
         ...differingParts(business, counter),
-        ...wrongTables(counter),
+        ...wrongTables(business, counter),
         ...wrongDrawer(business, counter),
         ...wrongCommission(business, counter),
         ...unsentRows(counter),
@@ -128,14 +129,19 @@ function disputedIds(database: Database, { sync }: Business): ReadonlySet<unknow
 }
 
 /** Guests sit where their unpaid bill says, and nowhere else. */
-function wrongTables({ tablet }: Counters): string[] {
+function wrongTables({ sync }: Business, { tablet }: Counters): string[] {
   const wrong = tablet.database.selectObjects(
-    `SELECT table_number, status, current_order_id FROM dining_tables WHERE (status = 'occupied') <> EXISTS (
+    `SELECT id, table_number, status, current_order_id FROM dining_tables WHERE (status = 'occupied') <> EXISTS (
        SELECT 1 FROM orders WHERE table_id = dining_tables.id AND orders.status IN ('open', 'ready'))
      AND COALESCE(current_order_id, '') NOT IN (${LISTED_ORDERS})
      AND id NOT IN (SELECT table_id FROM orders WHERE table_id <> '' AND id IN (${LISTED_ORDERS}))`,
   );
-  return wrong.map((table) => `table ${textOf(table.table_number)} is ${textOf(table.status)}`);
+  // Where the two sides don't agree on a bill, they don't on its table either.
+  const guestsThere = ({ id }: Row) =>
+    derived(sync.records, 'dining_tables', sync.records.find('dining_tables', id)!.data).current_order_id;
+  return wrong
+    .filter((table) => !isListed(tablet.database, textOf(guestsThere(table))))
+    .map((table) => `table ${textOf(table.table_number)} is ${textOf(table.status)}`);
 }
 
 /** Money comes and goes only where it is handled: whatever others do, the drawer holds what it held. */

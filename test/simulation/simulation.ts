@@ -50,8 +50,11 @@ export async function prepareStage(): Promise<Stage> {
 export async function simulate(stage: Stage, seed: number): Promise<Report> {
   const day = new Day(stage, seed);
   try {
-    await day.time.play(day.play());
-    return { seed, faults: day.faults(), story: day.story };
+    const faults = await day.time.play(day.play()).then(
+      () => day.faults(),
+      (error: unknown) => [`the day broke off: ${String(error)}`],
+    );
+    return { seed, faults, story: day.story };
   } finally {
     for (const { tablet } of day.counters) tablet.close();
   }

@@ -113,6 +113,21 @@ describe('quarantined data', () => {
     expect(await query('SELECT id, is_dirty FROM refund_items')).toEqual([{ id: 'porsi', is_dirty: 0 }]);
   });
 
+  test('brings a discount back whose dish has moved to another bill', async () => {
+    const [orderId, other] = [await sell(), await sell()];
+    await run(
+      `INSERT INTO order_discounts (id, order_id, type, value_type, value, amount, order_item_id)
+       SELECT 'potongan', ?, 'discount_item', 'nominal', 500, 500, id FROM order_items WHERE order_id = ?`,
+      [orderId, other],
+    );
+    await run('UPDATE orders SET is_dirty = 0 WHERE id = ?', [other]);
+    await clearByServer();
+    await sendQuarantineGroup((await groupOf('orders')).kelompok, ids.userId);
+    expect(await query('SELECT amount, order_item_id FROM order_discounts')).toEqual([
+      { amount: 500, order_item_id: null },
+    ]);
+  });
+
   test('that names what is gone stays where it is', async () => {
     await sell();
     await clearByServer();

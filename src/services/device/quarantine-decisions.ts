@@ -144,7 +144,10 @@ function insertAgain(table: string, stored: Row, columns: ReadonlySet<string>): 
   };
 }
 
-/** Shifts, tables and reservations that have gone since are let go; an order remembers the shift it was made in. */
+/**
+ * Shifts, tables and reservations that have gone since are let go, and dishes that have moved to another bill; an
+ * order remembers the shift it was made in.
+ */
 function releaseStatements(ids: ReadonlyMap<string, string[]>): BatchStatement[] {
   const release = (table: string, column: string, parent: string, more = '') => ({
     statement: `UPDATE ${table} SET ${more}${column} = NULL WHERE id IN (SELECT value FROM json_each(?))
@@ -166,6 +169,7 @@ function releaseStatements(ids: ReadonlyMap<string, string[]>): BatchStatement[]
           release('orders', 'table_id', 'dining_tables'),
         ]
       : []),
+    ...(ids.has('order_discounts') ? [release('order_discounts', 'order_item_id', 'order_items')] : []),
   ];
 }
 

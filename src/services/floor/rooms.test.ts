@@ -49,6 +49,8 @@ test('the floor knows of every table who sits there, what they owe, and who come
 
 test('tables in use or out of use are not offered', async () => {
   await seat(tables[0]!);
+  // The server may take them for free, because of a bill that it has refused.
+  await run("UPDATE dining_tables SET status = 'available', current_order_id = NULL");
   await run('UPDATE dining_tables SET is_active = 0 WHERE id = ?', [tables[1]!]);
   const free = (await listAvailableTables(counter.outlet.id)).map(({ id }) => id);
   expect(free.toSorted()).toEqual(tables.slice(2).toSorted());

@@ -1,4 +1,5 @@
 import { query } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { groupBy } from '@/lib/group-by';
 import { kunciBill } from '@/lib/order/open-bill';
@@ -65,7 +66,9 @@ export function listAvailableTables(
   return query(
     `SELECT meja.*, ruang.name AS room_name FROM dining_tables AS meja
      JOIN dining_rooms AS ruang ON ruang.id = meja.room_id AND ruang.is_active = 1 AND ruang.outlet_id = ?
-     WHERE meja.is_active = 1 AND meja.status = 'available' ORDER BY ruang.sort_order, meja.table_number`,
+     WHERE meja.is_active = 1 AND meja.status = 'available'
+       AND NOT EXISTS (SELECT 1 FROM orders WHERE table_id = meja.id AND orders.${UNPAID_STATUS_SQL})
+     ORDER BY ruang.sort_order, meja.table_number`,
     [outletId],
   );
 }

@@ -160,6 +160,22 @@ test('whenever the app dies during a pull, the next one ends with the same data'
   }
 });
 
+test('an order whose payments are not here yet is sent with those that the server knows', async () => {
+  const parts = [{ id: 'qris', urutan: 1, metode: 'qris', jumlah: 15_000 }];
+  const paid = { total: 15_000, payment_method: 'split', struk_kode: 'struk', pembayaran: parts };
+  otherTabletSells('nota', paid);
+  await syncNow(true);
+  // As when the app dies right after the order has come in.
+  await runBatch([
+    { statement: 'DELETE FROM order_payments' },
+    { statement: "UPDATE orders SET notes = 'Meja depan', is_dirty = 1" },
+  ]);
+  await syncNow(true);
+  expect(server.business.sync.records.rows('orders')).toMatchObject([
+    { notes: 'Meja depan', pembayaran: parts },
+  ]);
+});
+
 test('a long first pull that breaks off goes on where it was, though a figure came before its time', async () => {
   const { records } = server.business.sync;
   server.business.sync.pageSize = 4;

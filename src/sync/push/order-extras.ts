@@ -1,4 +1,5 @@
 import { query, runBatch } from '@/db/background';
+import { isiBagianTarikan } from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
 import { groupBy } from '@/lib/group-by';
 import { roundRupiah } from '@/lib/money/order-totals';
@@ -41,6 +42,8 @@ export async function lampirkanPembayaran(orders: Row[]): Promise<void> {
   for (const order of orders) delete order.pembayaran;
   const divided = orders.filter(({ payment_method }) => payment_method === SPLIT_METHOD);
   if (divided.length === 0) return;
+  // Those of a pulled order may be missing, where the app died right after it had come in.
+  await isiBagianTarikan(divided.map(({ id }) => String(id)));
   const parts = await query<Tables['order_payments']>(
     `SELECT id, order_id, urutan, metode, payment_method_id, jumlah, diterima, kembalian, bagian_ke, bagian_dari
      FROM order_payments WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY order_id, urutan`,

@@ -6,6 +6,10 @@ export const UNPAID_STATUS_SQL = `status IN ('open', 'ready')`;
 /** Paid, also when that was undone later. */
 export const SETTLED_STATUS_SQL = `status IN ('paid', 'void', 'voided', 'refunded')`;
 
+export const DEVICE_ID_SQL = "COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '')";
+/** No other device has gone on with the order. */
+export const HELD_HERE_SQL = `COALESCE(owner_device_id, '') IN ('', ${DEVICE_ID_SQL})`;
+
 const IS_SERVICE = `EXISTS (SELECT 1 FROM menu_items AS jasa WHERE jasa.id = oi.menu_item_id AND jasa.jenis_item = 'jasa')`;
 
 /** How many portions of the line `oi` the kitchen has made. A service needs no making. */

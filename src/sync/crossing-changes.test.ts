@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { execute, query, run } from '@/db/database';
+import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { refundOrder } from '@/services/order/refund-order';
@@ -137,6 +138,20 @@ test('what a new size of a dish takes comes with the size', async () => {
   records.store('resep_varian', { ...recipe, unit: 'gram' });
   await sync();
   expect(await query('SELECT quantity FROM resep_varian')).toEqual([{ quantity: 30 }]);
+});
+
+test('a sale to a member whom the owner has entered meanwhile counts for that member', async () => {
+  const { sync: state } = server.business;
+  state.overrule = (table) =>
+    table === 'loyalty_members' ? { status: 'rejected', error: 'Tidak bisa disimpan.' } : undefined;
+  const person = { name: 'Ratna', phone: '081234567890' };
+  const { id: memberId } = await createLoyaltyMember(counter.outlet.id, person, counter.owner);
+  await saveOrder(cashSale(counter, await cartOf(1), { loyaltyMemberId: memberId }));
+  await sync();
+  delete state.overrule;
+  state.records.store('loyalty_members', { id: 'ratna', outlet_id: counter.outlet.id, ...person });
+  await sync(2);
+  expect(state.records.rows('orders')).toMatchObject([{ loyalty_member_id: 'ratna' }]);
 });
 
 test('a debt that comes before its order belongs to it once the order is here', async () => {

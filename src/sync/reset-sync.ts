@@ -1,9 +1,9 @@
 import { runBatch } from '@/db/database';
+import { DEVICE_ID_SQL, HELD_HERE_SQL } from '@/db/order-status';
 import { deleteSettingStatement, settingStatement } from '@/db/settings';
 import { stopAutoSync } from '@/lib/sync-request';
 import { forgetLoginToken } from '@/services/accounts/masuk-server.service';
 
-const DEVICE_ID = "COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '')";
 /** The server makes the reversals of productions itself, and never hears of a batch that was cancelled here alone. */
 const TOLD_TO_SERVER = `type <> 'production_void' AND NOT (COALESCE(reference_type, '') = 'production'
   AND synced_at IS NULL AND reference_id IN (SELECT id FROM productions WHERE voided_at IS NOT NULL))`;
@@ -18,10 +18,10 @@ export async function resetSync(): Promise<void> {
     { statement: 'DELETE FROM sync_log' },
     // What another device has gone on with since would be undone by the old copy here: a paid bill would open
     // again, and a closed shift lose the cash that was counted.
-    { statement: `UPDATE orders SET is_dirty = 1 WHERE COALESCE(owner_device_id, '') IN ('', ${DEVICE_ID})` },
+    { statement: `UPDATE orders SET is_dirty = 1 WHERE ${HELD_HERE_SQL}` },
     {
       statement: `UPDATE shifts SET is_dirty = 1 WHERE NOT EXISTS (
-        SELECT 1 FROM laci_terbuka_pusat AS laci WHERE laci.id = shifts.id AND laci.device_id <> ${DEVICE_ID})`,
+        SELECT 1 FROM laci_terbuka_pusat AS laci WHERE laci.id = shifts.id AND laci.device_id <> ${DEVICE_ID_SQL})`,
     },
     { statement: `UPDATE stock_mutations SET is_dirty = 1 WHERE ${TOLD_TO_SERVER}` },
     { statement: 'UPDATE purchase_orders SET is_dirty = 1' },

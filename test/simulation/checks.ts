@@ -88,7 +88,7 @@ function isInQuarantine(database: Database, orderId: string): boolean {
 }
 
 function differingParts({ sync }: Business, { tablet: { database } }: Counters): string[] {
-  const listed = new Set(database.selectValues(LISTED_ORDERS));
+  const listed = new Set([...database.selectValues(LISTED_ORDERS), ...turnedDownRows(sync)]);
   const parts = groupBy(database.selectObjects(PAYMENT_PARTS), ({ order_id }) => order_id);
   return [...parts].flatMap(([id, here]) => {
     const there = sync.records.find('orders', id)?.data.pembayaran as Row[] | undefined;
@@ -117,8 +117,13 @@ function disputedIds(database: Database, { sync }: Business): ReadonlySet<unknow
     ...database.selectValues("SELECT id FROM productions WHERE voided_at <> '' AND synced_at IS NULL"),
     ...database.selectValues("SELECT baris_id FROM usulan_tertunda WHERE status = 'menunggu'"),
     ...owners,
-    // Here they stay as they are.
-    ...[...turnedDownRows(sync)].filter((id) => !sync.records.find('orders', id)),
+    // Here they stay as they are, with their lines.
+    ...[...turnedDownRows(sync)]
+      .filter((id) => !sync.records.find('orders', id))
+      .flatMap((id) => [
+        id,
+        ...database.selectValues('SELECT id FROM order_items WHERE order_id = ?', [textOf(id)]),
+      ]),
     ...[...turnedDownRows(sync)].map((id) =>
       database.selectValue('SELECT order_id FROM refunds WHERE id = ?', [textOf(id)]),
     ),

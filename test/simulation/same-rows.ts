@@ -64,7 +64,11 @@ export function differingRows(
 
 /** What it names was refused by the server itself, so that no other tablet can know it. */
 function isOfUnknown(column: string, id: string, records: Records): boolean {
-  const table = { shift_id: 'shifts', purchase_order_id: 'purchase_orders' }[column];
+  const table = {
+    shift_id: 'shifts',
+    purchase_order_id: 'purchase_orders',
+    loyalty_member_id: 'loyalty_members',
+  }[column];
   return table !== undefined && id !== '' && !records.find(table, id);
 }
 
@@ -92,6 +96,7 @@ function plain(value: unknown): string {
 function isShared(table: string, row: Row, records: Records): boolean {
   if ((table === 'outlets' ? row.id : row.outlet_id) === 'cabang') return table === 'stock_mutations';
   if (MASTERS.includes(table)) return row.is_active !== 0;
+  if (table.startsWith('loyalty_') && !records.find('loyalty_members', row.member_id)) return false;
   return table !== 'receivables' || isOwed(row, records);
 }
 

@@ -1,6 +1,7 @@
 import { query } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import { repointReferences, type ChildReferenceMap } from '@/db/foreign-keys';
+import { HELD_HERE_SQL } from '@/db/order-status';
 import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { sqlValueOf } from '@/sync/server-values';
@@ -44,6 +45,10 @@ export async function loyaltyStatements(
     // What still names it can't come in with that.
     if (oldId) toBeDeleted.set(table, (toBeDeleted.get(table) ?? new Set()).add(oldId));
     statements.push(
+      ...(oldId && table === 'loyalty_members' ? resendNamedBy(oldId) : []).map((built) => ({
+        ...built,
+        unit,
+      })),
       ...first.map((statement) => ({ ...statement, unit })),
       ...[...(isOther ? [stepAside(table, row)] : []), ...(moved.has(id) ? move(table, row) : [])].map(
         (built) => tagPullStatement(built, table, row),
@@ -53,6 +58,21 @@ export async function loyaltyStatements(
     );
   }
   return statements;
+}
+
+/** Sales may have gone ahead of a member whom the server will now never hear of: they go again with the id that stays. */
+function resendNamedBy(memberId: string): BatchStatement[] {
+  const isUnknown = 'EXISTS (SELECT 1 FROM loyalty_members WHERE id = ? AND is_dirty = 1)';
+  const named = {
+    orders: `loyalty_member_id = ? AND ${HELD_HERE_SQL}`,
+    loyalty_point_logs: 'member_id = ?',
+    loyalty_birthday_claims: 'member_id = ?',
+    receivables: 'member_id = ?',
+  };
+  return Object.entries(named).map(([table, condition]) => ({
+    statement: `UPDATE ${table} SET is_dirty = 1 WHERE ${condition} AND ${isUnknown}`,
+    values: [memberId, memberId],
+  }));
 }
 
 /** By the server's id, which row holds its place here under another one. */

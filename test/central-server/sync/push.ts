@@ -137,8 +137,10 @@ function wholeOrder(head: PushRecord, records: readonly PushRecord[]): SentOrder
   return { head: head.data, children };
 }
 
-function judgeRow({ table, data: sent }: PushRecord, business: Business, sender: Sender): Verdict {
+function judgeRow(record: PushRecord, business: Business, sender: Sender): Verdict {
   const { records } = business.sync;
+  // The member may have been recognised a moment ago, in the same batch.
+  const { table, data: sent } = withKnownMember(record, business.sync);
   const { items, ...data } = sent;
   if (isOrderChild(table)) return { status: 'rejected', error: 'Nota untuk baris ini tidak ikut dikirim.' };
   if (PROPOSED_TABLES.includes(table)) return keepProposal(table, data, business, sender);

@@ -12,6 +12,7 @@ import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { pullFromServer } from './pull/pull.service';
 import { requeueFailedOrders, requeueFailedRows } from './push/refusals';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
 
@@ -148,9 +149,11 @@ test('a sale to a member whom the owner has entered meanwhile counts for that me
   const { id: memberId } = await createLoyaltyMember(counter.outlet.id, person, counter.owner);
   await saveOrder(cashSale(counter, await cartOf(1), { loyaltyMemberId: memberId }));
   await sync();
+  const entry = { id: 'ratna', outlet_id: counter.outlet.id, joined_at: todayWib(), ...person };
+  state.records.store('loyalty_members', entry);
+  await pullFromServer(counter.outlet.id);
   delete state.overrule;
-  state.records.store('loyalty_members', { id: 'ratna', outlet_id: counter.outlet.id, ...person });
-  await sync(2);
+  await sync();
   expect(state.records.rows('orders')).toMatchObject([{ loyalty_member_id: 'ratna' }]);
 });
 

@@ -3,6 +3,7 @@ import { execute, query, run } from '@/db/database';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
+import { voidOrder } from '@/services/order/cancel-void';
 import { refundOrder } from '@/services/order/refund-order';
 import { saveOrder } from '@/services/order/save-paid';
 import { createPurchaseOrder } from '@/services/stock/purchases';
@@ -11,6 +12,7 @@ import { approvalBy } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
+import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { pullFromServer } from './pull/pull.service';
 import { requeueFailedOrders, requeueFailedRows } from './push/refusals';
@@ -43,6 +45,21 @@ test('a debt that was called off here does not come back from the server', async
   void server.disturb('/api/v1/mobile/sync/push', { status: 500 });
   await syncNow(true);
   expect(await query('SELECT * FROM receivables')).toEqual([]);
+});
+
+test('a debt is owed again once the owner has turned down that its order was called off', async () => {
+  const orderId = await sellOnCredit();
+  await sync(2);
+  const { business } = server;
+  const debts = await query('SELECT id, amount FROM receivables');
+  business.sync.records.change('orders', orderId, { struk_kode: 'lain' });
+  await voidOrder(undoing(orderId));
+  await sync(3);
+  expect(await query('SELECT id FROM receivables')).toEqual([]);
+  expect(heldRefusals(business).map((refusal) => settleByHand(business, refusal))).toEqual([false]);
+  await sync(2);
+  expect(debts).toHaveLength(1);
+  expect(await query('SELECT id, amount FROM receivables')).toEqual(debts);
 });
 
 test('the refund of a payment that the server refuses waits with its order', async () => {

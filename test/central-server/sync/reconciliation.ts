@@ -69,7 +69,13 @@ export function settleByHand(
   const results = takeIn(whole);
   if (overrule) sync.overrule = overrule;
   const isTaken = results.find((result) => result.table === table)?.status === 'ok';
-  if (!isTaken) sync.records.change(table, id, {});
+  if (!isTaken) {
+    sync.records.change(table, id, {});
+    // A tablet that has called the order off has forgotten who owes it.
+    for (const debt of sync.records.rows('receivables').filter(({ order_id }) => isPart(order_id))) {
+      sync.records.change('receivables', debt.id, {});
+    }
+  }
   sync.refusals.delete(`${device.id}:${table}:${id}`);
   sync.settledByOwner.push({
     tabel: table,

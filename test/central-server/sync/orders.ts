@@ -91,7 +91,9 @@ function compare(
 /** A sale is voided or refunded: whoever gives its money back in the other way does so a second time. */
 function isUndoneTwice(stored: Row, sent: Row, { sync }: Business): boolean {
   if (isVoided(stored)) return !isVoided(sent) && Boolean(sent.refunded_at);
-  return isVoided(sent) && sync.records.under('refunds', sent.id).length > 0;
+  // The order tells before the refund itself has arrived.
+  const isRefunded = Boolean(stored.refunded_at) || sync.records.under('refunds', sent.id).length > 0;
+  return isVoided(sent) && isRefunded;
 }
 
 const isVoided = ({ status }: Row) => status === 'void' || status === 'voided';

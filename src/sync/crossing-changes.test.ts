@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { execute, query, run } from '@/db/database';
+import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
@@ -201,6 +202,20 @@ test('a sale that is refunded on another tablet stays in the drawer that took th
   const { refunded_at, shift_id } = records.find('orders', 'nota')!.data;
   expect(refunded_at).toBeTruthy();
   expect(shift_id).toBe('laci-lain');
+});
+
+test('money given back here stays out of the drawer, though another tablet has refunded the same sale', async () => {
+  const { records } = server.business.sync;
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await sync();
+  await voidOrder(undoing(orderId));
+  const left = await readExpectedCash(counter.shiftId);
+  // The refund itself hasn't arrived yet.
+  const later = new Date(Date.now() + 60_000).toISOString();
+  const refunded = { ...records.find('orders', orderId)!.data, refunded_at: later, updated_at: later };
+  records.store('orders', refunded);
+  await sync(2);
+  expect(await readExpectedCash(counter.shiftId)).toBe(left);
 });
 
 test('a dish that moved to another bill stays there when its old bill can only be written later', async () => {

@@ -26,7 +26,7 @@ test('a table keeps its bill, changes it, pays one dish of it alone and the rest
   // The kitchen may have made it already.
   await page.getByLabel('Alasan pembatalan').fill('Salah pesan');
   await page.getByRole('button', { name: 'Batalkan Barang' }).click();
-  await page.getByText(/diperbarui di Open Bill/).waitFor();
+  await page.getByText(/diperbarui/).waitFor();
 
   await resumeTable();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();

@@ -29,7 +29,8 @@ export function createTurns(): <T>(lane: Lane, operation: () => Promise<T>) => P
     if (first) return first;
     if (waiting.background.length === 0) return undefined;
     const rest = lastCounterTurn + COUNTER_PAUSE_MS - performance.now();
-    if (rest <= 0) return waiting.background.shift();
+    // A clock that has gone back would hold up the background for as long.
+    if (rest <= 0 || rest > COUNTER_PAUSE_MS) return waiting.background.shift();
     pause = setTimeout(() => void next(), rest);
     return undefined;
   };

@@ -1426,3 +1426,7 @@ CREATE INDEX idx_order_discounts_kotor ON order_discounts (is_dirty) WHERE is_di
 CREATE INDEX idx_order_item_components_kotor ON order_item_components (is_dirty) WHERE is_dirty = 1;
 CREATE INDEX idx_expenses_foto_lokal ON expenses (outlet_id) WHERE foto_lokal <> '';
 CREATE INDEX idx_orders_member ON orders (loyalty_member_id, is_dirty) WHERE loyalty_member_id IS NOT NULL;
+CREATE INDEX idx_order_items_menu ON order_items (menu_item_id);
+CREATE INDEX idx_order_items_varian ON order_items (variant_id) WHERE variant_id IS NOT NULL;
+CREATE INDEX idx_order_item_modifiers_pilihan ON order_item_modifiers (option_id);
+CREATE INDEX idx_order_item_components_isi ON order_item_components (child_item_id);

@@ -236,6 +236,16 @@ test('a member comes in without a look at every order of the tablet', async () =
   expect(plan.map(({ detail }) => detail).filter((step) => String(step).startsWith('SCAN'))).toEqual([]);
 });
 
+test.each(['menu_items', 'item_variants', 'modifier_options'])(
+  'what nobody has ordered goes from %s without a look at every order of the tablet',
+  async (table) => {
+    const plan = await query(`EXPLAIN QUERY PLAN DELETE FROM ${table} WHERE id = 'x'`);
+    const steps = plan.map(({ detail }) => String(detail)).filter((step) => step.includes(' order_item'));
+    expect(steps).toContainEqual(expect.stringMatching(/^SEARCH order_item/));
+    expect(steps.filter((step) => step.startsWith('SCAN'))).toEqual([]);
+  },
+);
+
 test('what was put off by a clock that ran ahead is asked for again', async () => {
   await runBatch([settingStatement('pull_master_utuh_pada', soon(1000))]);
   await pullFromServer(OUTLET_ID);

@@ -65,7 +65,12 @@ const SLOW_PATH_PAUSE_MS = 600_000;
 /** The first pull since the app started tries everything again, whatever was refused before. */
 let pulledSinceStart = false;
 let slowPathOffSince = 0;
-let schema: Promise<{ foreignKeys: ForeignKey[]; references: ChildReferenceMap }> | undefined;
+let schema: Schema | undefined;
+
+interface Schema {
+  foreignKeys: ForeignKey[];
+  references: ChildReferenceMap;
+}
 
 /** Writes one answer of the server, and notes what couldn't be written before the cursor moves on. */
 export async function applyPullAnswer(
@@ -78,8 +83,7 @@ export async function applyPullAnswer(
   // Without a place everything comes anew.
   const lists = cursor.place === '' ? tables : await withKeptSums(tables);
   const columns = await loadPulledColumns();
-  schema ??= readSchema();
-  const { foreignKeys, references } = await schema;
+  const { foreignKeys, references } = (schema ??= await readSchema());
   const before = await readPullHoldStatus();
   const held = before?.ditolak ?? [];
   const retryAll = !pulledSinceStart;
@@ -294,7 +298,7 @@ function keepHeldRows(sweep: Sweep, leftOut: ReadonlySet<string>): void {
   }
 }
 
-async function readSchema(): Promise<{ foreignKeys: ForeignKey[]; references: ChildReferenceMap }> {
+async function readSchema(): Promise<Schema> {
   return { foreignKeys: await readForeignKeys(), references: await buildChildReferenceMap() };
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createTurns, type Lane } from './turns';
 
 test('who stands at the counter waits for one background turn at most, and keeps the lane between two steps', async () => {
@@ -23,4 +23,11 @@ test('a failure reaches its own caller and stops nobody', async () => {
   const following = inTurn('background', () => Promise.resolve('jalan'));
   await expect(failing).rejects.toThrow('penuh');
   await expect(following).resolves.toBe('jalan');
+});
+
+test('a clock that has gone back holds up nothing in the background', { timeout: 10_000 }, async () => {
+  const inTurn = createTurns();
+  vi.spyOn(performance, 'now').mockReturnValueOnce(performance.now() + 300_000);
+  await inTurn('counter', () => Promise.resolve());
+  await expect(inTurn('background', () => Promise.resolve('jalan'))).resolves.toBe('jalan');
 });

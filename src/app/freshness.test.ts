@@ -36,7 +36,7 @@ import {
 } from '@/services/cash/shift.queries';
 import { shiftOrdersQuery } from '@/services/order/open-orders.queries';
 import { QueryClient } from '@tanstack/react-query';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { unsentMoneyQuery } from '@/sync/push/pending-money';
 import { recentSyncLogQuery } from '@/sync/sync-log';
 import { stuckDataQuery } from '@/sync/stuck-data.queries';
@@ -263,7 +263,7 @@ test('every reader names the tables that it looks into', async () => {
 test('a reader reads anew once its table was written, and not for other tables', async () => {
   await openTestDatabase({ sample: true });
   const cache = new QueryClient();
-  keepFresh(cache);
+  onTestFinished(keepFresh(cache));
   await cache.fetchQuery(menuCategoriesQuery);
   const isStale = () => cache.getQueryState(menuCategoriesQuery.queryKey)?.isInvalidated;
   await run("UPDATE customers SET name = ''");

@@ -7,11 +7,11 @@ import { useAppStore } from '@/stores/app.store';
 /**
  * Keeps what the screens show true to the database: whatever writes a table, a sale as much as the sync,
  * makes every reader of that table read anew. What was read before is out of date at once, but the screens wait
- * for the sale to end: it would stand behind them at each of its steps.
+ * for the sale to end: it would stand behind them at each of its steps. Returns the way to stop.
  */
-export function keepFresh(cache: QueryClient): void {
+export function keepFresh(cache: QueryClient): () => void {
   let written: Set<string> | undefined;
-  onTablesWritten((tables) => {
+  const stopReaders = onTablesWritten((tables) => {
     void cache.invalidateQueries({ ...readersOf(tables), refetchType: 'none' });
     if (written) return tables.forEach((table) => written!.add(table));
     const gathered = (written = new Set(tables));
@@ -20,12 +20,13 @@ export function keepFresh(cache: QueryClient): void {
       return cache.invalidateQueries(readersOf(gathered));
     });
   });
-  onTablesWritten((tables) => {
+  const stopSettings = onTablesWritten((tables) => {
     if (!tables.has('app_settings') && !tables.has('outlets')) return;
     const { hydrated, hydrateFromDb } = useAppStore.getState();
     if (hydrated) hydrateFromDb().catch((error: unknown) => console.warn('[setelan] tidak terbaca', error));
   });
-  keepActiveShift();
+  const stopShift = keepActiveShift();
+  return () => [stopReaders, stopSettings, stopShift].forEach((stop) => stop());
 }
 
 function readersOf(tables: ReadonlySet<string>): InvalidateQueryFilters {

@@ -13,6 +13,7 @@ import { keepCart, startSale } from '#test/cashier';
 import { connectToServer } from '#test/central-server/connected';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { cartOf } from '#test/sale';
+import { leaveSyncIdle } from '#test/sync-engine';
 import { sinkronSedangBerjalan, startSyncEngine, syncNow } from './sync.service';
 
 let server: CentralServer;
@@ -33,6 +34,7 @@ beforeEach(async () => {
 afterEach(async () => {
   await server.close();
   await vi.waitUntil(() => !sinkronSedangBerjalan());
+  leaveSyncIdle();
 });
 
 const cart = useCartStore.getState;

@@ -13,6 +13,7 @@ import { preparePayment } from './cek-bayar.service';
 
 const CLAIM = '/api/v1/mobile/sync/stok/klaim';
 const limit = vi.spyOn(AbortSignal, 'timeout');
+const { navigator } = globalThis;
 let server: CentralServer;
 let counter: Counter;
 
@@ -31,6 +32,7 @@ beforeEach(async () => {
 afterAll(() => {
   vi.useRealTimers();
   limit.mockRestore();
+  vi.stubGlobal('navigator', navigator);
   return server.close();
 });
 

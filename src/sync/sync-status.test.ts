@@ -1,18 +1,37 @@
 import { expect, test } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openTestDatabase, plansOf } from '#test/database';
+import { runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
 import { countPendingPayments } from './push/pending-money';
+import { PushPlace } from './push/push-place';
+import { collectPushRecords } from './push/records';
 import { getSyncStatus } from './sync-status';
 
 /** Tables that grow with every day of business, and their short names in questions. */
 const GROWING =
-  /^(SCAN|SEARCH) (orders|order_\w+|stock_mutations|cash_mutations|expenses|customers|refunds|retur|receivables|bon|receivable_payments|bayar)\b/;
+  /^(SCAN|SEARCH) (orders|order_\w+|stock_mutations|cash_mutations|expenses|customers|refunds|retur|receivables|bon|receivable_payments|bayar|tolakan_baris)\b/;
+const SENT_BY_ITSELF = [
+  'orders',
+  'stock_mutations',
+  'cash_mutations',
+  'expenses',
+  'customers',
+  'refunds',
+  'receivables',
+  'receivable_payments',
+] as const;
 
 test('after years, what is still to be sent is found without reading what was sent', async () => {
   await openTestDatabase();
+  await runBatch([insertRow('stock_mutations', { id: 'susu', type: 'sale', quantity: 1 })]);
   const plans = await plansOf(async () => {
     await getSyncStatus(OUTLET_ID);
     await countPendingPayments(OUTLET_ID);
+    expect(await collectPushRecords(OUTLET_ID)).toHaveLength(1);
+    const place = new PushPlace();
+    place.begin();
+    for (const table of SENT_BY_ITSELF) await place.next(table, 'TRUE', []);
   });
   const growing = plans.filter((line) => GROWING.test(line));
   expect(growing.length).toBeGreaterThan(10);

@@ -1,6 +1,6 @@
 import { queryOptions } from '@tanstack/react-query';
 import { query } from '@/db/background';
-import { BATAS_TOLAK } from '@/db/refused-rows';
+import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
 import { readSetting, readSettings } from '@/db/settings';
 import { totalOf } from '@/lib/counts';
@@ -41,8 +41,8 @@ const PENDING = {
     WHERE baris.id = order_item_components.order_item_id AND ${inSentOrder('baris')})`,
   order_discounts: inSentOrder('order_discounts'),
   shifts: IN_OUTLET,
-  cash_mutations: `EXISTS (SELECT 1 FROM shifts WHERE id = shift_id AND ${IN_OUTLET}) AND id NOT IN (
-    SELECT baris_id FROM tolakan_baris WHERE tabel = 'cash_mutations' AND gagal >= ${BATAS_TOLAK})`,
+  cash_mutations: `EXISTS (SELECT 1 FROM shifts WHERE id = shift_id AND ${IN_OUTLET})
+    AND NOT ${isGivenUp('cash_mutations')}`,
   refunds: IN_OUTLET,
   stock_mutations: IN_OUTLET,
   stock_transfers: '?1 IN (from_outlet_id, to_outlet_id)',

@@ -208,7 +208,7 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   const gambarBaru = await downloadServerImages(urgent).catch(() => 0);
   await ignoringFailure(reportPullRejections());
   const failure = failureOf(pull, push);
-  if (failure) return { success: false, error: failure };
+  if (failure !== undefined) return { success: false, error: failure };
 
   await ignoringFailure(pushOutletSettings(outletId));
   await ignoringFailure(uploadMenuImages(urgent));

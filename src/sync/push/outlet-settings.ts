@@ -2,7 +2,6 @@ import { getFirst, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { parseObject, recordOf } from '@/lib/parse-object';
-import { nowIso } from '@/lib/time';
 import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import {
@@ -11,7 +10,7 @@ import {
   type ManagedOutletColumn,
 } from '@/services/settings/outlet-settings.service';
 import { OUTLET_SETTING_NAMES } from '@/services/settings/outlet-setting-names';
-import { BATAS_TOLAK } from '@/db/refused-rows';
+import { recordRowRejection } from './refusals';
 
 type Outlet = Tables['outlets'];
 type Columns = Partial<Pick<Outlet, ManagedOutletColumn>>;
@@ -60,7 +59,7 @@ export async function pushOutletSettings(outletId: string): Promise<void> {
       answer.status === 400 || (answer.status === 403 && answer.reply.message === 'bukan_kasir');
     if (!isFinal) return;
     await clearSentOutletColumns(outletId, kolom, {});
-    await runBatch([givenUpStatement(outletId, serverRefusalText(answer))]);
+    await runBatch([recordRowRejection('outlets', outletId, serverRefusalText(answer), true)]);
   }
   // A page for people isn't the server's yes: the next pull would bring the old values back.
   if (answer.kind !== 'done' || answer.reply === undefined) return;
@@ -69,9 +68,11 @@ export async function pushOutletSettings(outletId: string): Promise<void> {
   const clashing = columns.filter((column) => Array.isArray(bentrok) && bentrok.includes(column));
   await runBatch([
     clashing.length > 0
-      ? givenUpStatement(
+      ? recordRowRejection(
+          'outlets',
           outletId,
           `Pengaturan ${nameSettings(clashing)} sudah diubah dari dashboard sesudah tablet ini mengubahnya. Nilai dari dashboard yang dipakai.`,
+          true,
         )
       : FORGET_REFUSED,
   ]);
@@ -121,14 +122,4 @@ function nameSettings(columns: readonly ManagedOutletColumn[]): string {
   const named = columns.slice(0, MOST_NAMED).map((column) => OUTLET_SETTING_NAMES[column]);
   const others = columns.length - named.length;
   return named.join(', ') + (others > 0 ? ` dan ${others} lainnya` : '');
-}
-
-function givenUpStatement(outletId: string, reason: string): BatchStatement {
-  return {
-    statement: `INSERT INTO tolakan_baris (tabel, baris_id, gagal, alasan, terakhir)
-      VALUES ('outlets', ?, ${BATAS_TOLAK}, ?, ?)
-      ON CONFLICT (tabel, baris_id) DO UPDATE SET gagal = excluded.gagal, alasan = excluded.alasan,
-        terakhir = excluded.terakhir`,
-    values: [outletId, reason.slice(0, 300), nowIso()],
-  };
 }

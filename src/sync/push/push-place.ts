@@ -27,10 +27,10 @@ export class PushPlace {
     limit = ROWS_AT_ONCE,
   ): Promise<PushRecord['data'][]> {
     if (this.#mayHoldMore) return [];
-    // Looked for in their order alone, a few changed rows would be found by reading years of clean ones.
+    // The plus and the list of its own make SQLite look among the changed rows, not through years of clean ones.
     const rows = await query(
       `SELECT baris.rowid AS tempat, baris.* FROM ${table} AS baris
-       WHERE baris.rowid IN (SELECT rowid FROM ${table} WHERE is_dirty = 1 AND rowid > ?) AND ${condition}
+       WHERE baris.rowid IN (SELECT rowid FROM ${table} WHERE is_dirty = 1 AND +rowid > ?) AND ${condition}
        ORDER BY baris.rowid LIMIT ?`,
       [this.#reached.get(table) ?? 0, ...values, limit],
     );

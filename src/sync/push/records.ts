@@ -18,6 +18,33 @@ import type { PushRecord } from './units';
 /** Each brings its lines along. */
 const ORDERS_AT_ONCE = 100;
 
+/** Whose changed rows are looked for. What belongs to them goes along. */
+const OWN_TABLES = [
+  ...PROPOSAL_TABLES,
+  'dining_reservations',
+  'reservasi_barang',
+  'orders',
+  'shifts',
+  'cash_mutations',
+  'stock_mutations',
+  'purchase_orders',
+  'loyalty_members',
+  'customers',
+  'loyalty_point_logs',
+  'loyalty_birthday_claims',
+  'voucher_usages',
+  'expenses',
+  'attendances',
+  'productions',
+  'stock_transfers',
+  'refunds',
+  'receivables',
+  'receivable_payments',
+  'supplier_payments',
+  'audit_log',
+] as const satisfies readonly TableName[];
+type OwnTable = (typeof OWN_TABLES)[number];
+
 type Rows = PushRecord['data'][];
 
 /** What the central server doesn't have yet, in the order in which it is sent, as far as one portion goes. */
@@ -28,11 +55,12 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   await bersihkanKotorAkunLokal().catch(() => undefined);
   await forgetMissingParents().catch(() => undefined);
   await markPurchasesSent();
-  const own = (table: TableName, condition = 'TRUE', values: SqlValue[] = [], limit?: number) =>
+  const own = (table: OwnTable, condition: string, values: SqlValue[] = [], limit?: number) =>
     changed.has(table) ? place.next(table, condition, values, limit) : Promise.resolve([]);
+  /** Without what the server has refused too often. */
+  const wanted = (table: OwnTable, condition = 'TRUE', values: SqlValue[] = []) =>
+    own(table, `${condition} AND NOT ${isGivenUp(table, 'baris', keyColumnOf(table))}`, values);
   const ofOutlet = [outletId];
-  const isOpen = `NOT EXISTS (
-    SELECT 1 FROM tolakan_baris WHERE baris_id = baris.id AND gagal >= ${BATAS_TOLAK})`;
   const hasSentOrder = `NOT ${isOfGivenUpOrder('baris')}`;
 
   const reservations = await own('dining_reservations', 'baris.outlet_id = ?', ofOutlet);
@@ -54,25 +82,22 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
   const components = await belongingTo('order_item_components', 'order_item_id', lines);
   const discounts = await belongingTo('order_discounts', 'order_id', orders);
 
-  const shifts = await own('shifts', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet);
-  const cash = await own(
+  const shifts = await wanted('shifts', 'baris.outlet_id = ?', ofOutlet);
+  const cash = await wanted(
     'cash_mutations',
-    `baris.shift_id IN (SELECT id FROM shifts WHERE outlet_id = ?) AND ${isOpen}`,
+    'baris.shift_id IN (SELECT id FROM shifts WHERE outlet_id = ?)',
     ofOutlet,
   );
-  const productions = await own(
+  const productions = await wanted(
     'productions',
-    `baris.outlet_id = ? AND ${isOpen} AND ${materialsKnownSql('baris')}`,
+    `baris.outlet_id = ? AND ${materialsKnownSql('baris')}`,
     ofOutlet,
   );
-  const stock = [
-    ...(await stockOf(productions)),
-    ...(await own('stock_mutations', `${isOpen} AND ${MOVES_BY_ITSELF}`)),
-  ];
+  const stock = [...(await stockOf(productions)), ...(await wanted('stock_mutations', MOVES_BY_ITSELF))];
   const masters: PushRecord[] = [];
-  for (const table of PROPOSAL_TABLES) masters.push(...(await changedMasters(table, own)));
-  const purchases = await own('purchase_orders', `baris.pernah_dikirim = 1 AND ${isOpen}`);
-  const transfers = await own('stock_transfers', isOpen);
+  for (const table of PROPOSAL_TABLES) masters.push(...(await mastersOf(table, await wanted(table))));
+  const purchases = await wanted('purchase_orders', 'baris.pernah_dikirim = 1');
+  const transfers = await wanted('stock_transfers');
 
   const collected = [
     ...recordsOf('dining_reservations', reservations.map(withoutPullOnly)),
@@ -100,37 +125,32 @@ export async function collectPushRecords(outletId: string, place = new PushPlace
     ...recordsOf('voucher_usages', await own('voucher_usages', hasSentOrder)),
     ...recordsOf(
       'expenses',
-      (await own('expenses', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet)).map(
+      (await wanted('expenses', 'baris.outlet_id = ?', ofOutlet)).map(
         ({ foto_lokal: _file, foto_url: _url, akun_kas_id: _account, ...expense }) => expense,
       ),
     ),
-    ...recordsOf('attendances', await own('attendances', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet)),
+    ...recordsOf('attendances', await wanted('attendances', 'baris.outlet_id = ?', ofOutlet)),
     ...recordsOf('productions', productions),
     ...recordsOf('stock_transfers', transfers),
     ...recordsOf(
       'refunds',
-      await withRefundItems(
-        await own('refunds', `baris.outlet_id = ? AND ${isOpen} AND ${hasSentOrder}`, ofOutlet),
-      ),
+      await withRefundItems(await wanted('refunds', `baris.outlet_id = ? AND ${hasSentOrder}`, ofOutlet)),
     ),
     ...recordsOf(
       'receivables',
-      await own('receivables', `baris.outlet_id = ? AND ${isOpen} AND ${hasSentOrder}`, ofOutlet),
+      await wanted('receivables', `baris.outlet_id = ? AND ${hasSentOrder}`, ofOutlet),
     ),
     ...recordsOf(
       'receivable_payments',
-      await own(
+      await wanted(
         'receivable_payments',
         `EXISTS (SELECT 1 FROM receivables WHERE id = baris.receivable_id
-           AND outlet_id = ? AND NOT ${isOfGivenUpOrder('receivables')}) AND ${isOpen}`,
+           AND outlet_id = ? AND NOT ${isOfGivenUpOrder('receivables')})`,
         ofOutlet,
       ),
     ),
-    ...recordsOf(
-      'supplier_payments',
-      await own('supplier_payments', `baris.outlet_id = ? AND ${isOpen}`, ofOutlet),
-    ),
-    ...recordsOf('audit_log', await own('audit_log', isOpen)),
+    ...recordsOf('supplier_payments', await wanted('supplier_payments', 'baris.outlet_id = ?', ofOutlet)),
+    ...recordsOf('audit_log', await wanted('audit_log')),
   ];
 
   const settled = await withoutOrdersInChange(collected);
@@ -158,12 +178,7 @@ async function stockOf(productions: Rows): Promise<Rows> {
   );
 }
 
-async function changedMasters(
-  table: (typeof PROPOSAL_TABLES)[number],
-  own: (table: TableName, condition: string) => Promise<Rows>,
-): Promise<PushRecord[]> {
-  const key = keyColumnOf(table);
-  const rows = await own(table, `NOT ${isGivenUp(table, 'baris', key)}`);
+async function mastersOf(table: (typeof PROPOSAL_TABLES)[number], rows: Rows): Promise<PushRecord[]> {
   if (table === 'menu_items') return recordsOf(table, await withLinks(rows));
   if (table === 'item_recipes') {
     return recordsOf(
@@ -173,7 +188,7 @@ async function changedMasters(
   }
   return recordsOf(
     table,
-    rows.map((row) => ({ ...row, id: row[key] })),
+    rows.map((row) => ({ ...row, id: row[keyColumnOf(table)] })),
   );
 }
 
@@ -190,36 +205,10 @@ function recordsOf(table: TableName, rows: Rows): PushRecord[] {
 
 /** Which tables hold anything to send: most runs have nothing, and learn it with one question. */
 async function changedTables(): Promise<ReadonlySet<string>> {
-  const tables: TableName[] = [
-    ...PROPOSAL_TABLES,
-    ...([
-      'dining_reservations',
-      'reservasi_barang',
-      'orders',
-      'shifts',
-      'cash_mutations',
-      'stock_mutations',
-      'purchase_orders',
-      'loyalty_members',
-      'customers',
-      'loyalty_point_logs',
-      'loyalty_birthday_claims',
-      'voucher_usages',
-      'expenses',
-      'attendances',
-      'productions',
-      'stock_transfers',
-      'refunds',
-      'receivables',
-      'receivable_payments',
-      'supplier_payments',
-      'audit_log',
-    ] as const),
-  ];
   const rows = await query<{ tabel: string }>(
-    tables
-      .map((table) => `SELECT '${table}' AS tabel WHERE EXISTS (SELECT 1 FROM ${table} WHERE is_dirty = 1)`)
-      .join(' UNION ALL '),
+    OWN_TABLES.map(
+      (table) => `SELECT '${table}' AS tabel WHERE EXISTS (SELECT 1 FROM ${table} WHERE is_dirty = 1)`,
+    ).join(' UNION ALL '),
   );
   return new Set(rows.map(({ tabel }) => tabel));
 }

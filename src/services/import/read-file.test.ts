@@ -98,8 +98,8 @@ describe('workbooks', () => {
 
   test('a stray cell in the last column costs nothing', async () => {
     const rows = Array.from({ length: 1000 }, (_, row) => [`Menu ${row}`, row]);
-    const sheet = utils.aoa_to_sheet([HEADER, ...rows]);
-    for (let row = 2; row <= 1001; row += 1) sheet[`XFD${row}`] = { t: 'n', v: 1 };
+    const sheet = utils.aoa_to_sheet([HEADER, ...rows], { dense: true });
+    for (const cells of sheet['!data']!.slice(1)) cells[16_383] = { t: 'n', v: 1 };
     sheet['!ref'] = 'A1:XFD1001';
     const file = workbook({ Menu: sheet });
     const start = performance.now();

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
@@ -253,6 +253,9 @@ test('what was put off by a clock that ran ahead is asked for again', async () =
 });
 
 test('a pull of which this database refuses too much says so in plain words, and goes on the next time', async () => {
+  // After that, pulls search less for ten minutes: those are over when the next test begins.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 11 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
   const { records } = server.business.sync;
   await syncNow(true);
   records.store('menu_items', { id: 'tanpa-nama', base_price: 1 });

@@ -190,6 +190,27 @@ test('a debt that comes before its order belongs to it once the order is here', 
   expect(await query('SELECT * FROM tarikan_tertunda')).toEqual([]);
 });
 
+test('a sale that comes before its new member belongs to that member once both are here', async () => {
+  const { records } = server.business.sync;
+  await saveOrder(cashSale(counter, await cartOf(1)));
+  const [sold] = await query('SELECT * FROM orders');
+  const elsewhere = { id: 'nota', local_order_number: 'B-1', struk_kode: 'lain', loyalty_member_id: 'sri' };
+  records.store('orders', { ...sold, ...elsewhere });
+  await sync(2);
+  const buyer = "SELECT loyalty_member_id FROM orders WHERE id = 'nota'";
+  expect(await query(buyer)).toEqual([{ loyalty_member_id: null }]);
+  const member = {
+    id: 'sri',
+    name: 'Bu Sri',
+    phone: '0812',
+    outlet_id: counter.outlet.id,
+    joined_at: '2026',
+  };
+  records.store('loyalty_members', member);
+  await sync(2);
+  expect(await query(buyer)).toEqual([{ loyalty_member_id: 'sri' }]);
+});
+
 test('a sale that is refunded on another tablet stays in the drawer that took the money', async () => {
   const { records } = server.business.sync;
   await saveOrder(cashSale(counter, await cartOf(1)));

@@ -197,7 +197,7 @@ export async function applyPullAnswer(
     console.info('[sync] kursor transaksi ditahan satu putaran karena ada baris master yang baru ditolak');
     cursor.hold();
   }
-  cursor.passOver(await unsentOrdersAmong(tables.orders));
+  await cursor.passOver(await unsentOrdersAmong(tables.orders), checked.indukBelumAda);
   const hasOlder = transactions.entries.some(({ jenis }) => jenis === 'pernyataan');
   if (hasOlder) await applyPendingPulls(coverageOf(all, new Map()), retryAll);
   // The orders come only once. At the app's start, all are looked through: it may have died at this very place.

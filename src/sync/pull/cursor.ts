@@ -1,19 +1,24 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { deleteSettingStatement, readSettings, settingStatement } from '@/db/settings';
+import { groupBy } from '@/lib/group-by';
+import { findExistingIds } from './existing';
 
 export const CURSOR_KEY = 'pull_transaksi_since';
 const PASSED_KEY = 'pull_nota_terlewat';
 
-/** Orders whose copy from the server was passed over, since they wait here to be sent, and from where on to ask again. */
+/** What an answer has left open, and from where on to ask again. */
 interface Passed {
   sejak: string;
+  /** Orders whose copy was passed over, since they wait here to be sent. */
   nota: string[];
+  /** By table, what others have named before it was here: a sale may come before its new member. */
+  induk?: Record<string, string[]>;
 }
 
 /**
- * Up to where this tablet has everything that changed at the server, in the server's own words. The copy of an order
- * that waits here to be sent comes only once for each place, so the tablet comes back to it.
+ * Up to where this tablet has everything that changed at the server, in the server's own words. Each change comes only
+ * once, so the tablet comes back to what it couldn't take in whole.
  */
 export class PullCursor {
   /** Where the next answer begins. */
@@ -33,8 +38,8 @@ export class PullCursor {
   }
 
   /**
-   * Goes back as soon as one of the waiting orders has been settled, however that came about, but no further than for
-   * that one: another may stay refused for weeks.
+   * Goes back as soon as one of the waiting orders has been settled or a missing row has come, however that came about,
+   * but no further than for that one: another may stay refused for weeks.
    */
   static async read(): Promise<PullCursor> {
     const stored = await readSettings([CURSOR_KEY, PASSED_KEY], query);
@@ -47,7 +52,12 @@ export class PullCursor {
       [JSON.stringify(passed.flatMap(({ nota }) => nota))],
     );
     const isWaiting = new Set(waiting.map(({ id }) => id));
-    const settled = passed.findIndex(({ nota }) => nota.some((id) => !isWaiting.has(id)));
+    const arrived = await existingAmong(passed.flatMap(({ induk }) => Object.entries(induk ?? {})));
+    const settled = passed.findIndex(
+      ({ nota, induk = {} }) =>
+        nota.some((id) => !isWaiting.has(id)) ||
+        Object.entries(induk).some(([table, ids]) => ids.some((id) => arrived.has(`${table}:${id}`))),
+    );
     // Those that were passed over later come once more with the rest.
     return settled < 0
       ? new PullCursor(place, passed)
@@ -59,11 +69,23 @@ export class PullCursor {
     return this.#passed[0]?.sejak ?? this.place;
   }
 
-  /** Notes which orders an answer has left open, before its end becomes the new place. */
-  passOver(orders: readonly string[]): void {
+  /** Notes what an answer has left open, before its end becomes the new place. */
+  async passOver(
+    orders: readonly string[],
+    parents: ReadonlyMap<string, ReadonlySet<string>>,
+  ): Promise<void> {
     const known = new Set(this.#passed.flatMap(({ nota }) => nota));
     const nota = orders.filter((id) => !known.has(id));
-    if (nota.length > 0) this.#passed = [...this.#passed, { sejak: this.#stored, nota }];
+    const induk: Record<string, string[]> = {};
+    for (const [table, ids] of parents) {
+      const here = await findExistingIds(table, [...ids]);
+      const isKnown = (id: string) => this.#passed.some((one) => one.induk?.[table]?.includes(id));
+      const missing = [...ids].filter((id) => !here.has(id) && !isKnown(id));
+      if (missing.length > 0) induk[table] = missing;
+    }
+    if (nota.length + Object.keys(induk).length > 0) {
+      this.#passed = [...this.#passed, { sejak: this.#stored, nota, induk }];
+    }
   }
 
   /** Everything from here on comes once more. */
@@ -84,6 +106,17 @@ export class PullCursor {
       ? settingStatement(PASSED_KEY, JSON.stringify(this.#passed))
       : deleteSettingStatement(PASSED_KEY);
   }
+}
+
+async function existingAmong(
+  lists: readonly (readonly [table: string, ids: string[]])[],
+): Promise<Set<string>> {
+  const found = new Set<string>();
+  for (const [table, group] of groupBy(lists, ([name]) => name)) {
+    const ids = group.flatMap(([, list]) => list);
+    for (const id of await findExistingIds(table, ids)) found.add(`${table}:${id}`);
+  }
+  return found;
 }
 
 /** Tablets that have last run an older version hold one entry instead of a list. */

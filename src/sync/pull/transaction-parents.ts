@@ -26,6 +26,8 @@ export interface CheckedTransactions {
   dilewatiBaris: Map<TransactionTable, PulledRow[]>;
   /** Rows that come in without a parent that may still arrive, as they came. */
   menyusul: Map<TransactionTable, PulledRow[]>;
+  /** Master rows that weren't here yet when others named them. */
+  indukBelumAda: Map<string, Set<string>>;
   dilewati: Record<string, number>;
 }
 
@@ -64,6 +66,7 @@ class ParentCheck implements CheckedTransactions {
   readonly syaratInduk = new Map<PulledRow, ParentCondition[]>();
   readonly dilewatiBaris = new Map<TransactionTable, PulledRow[]>();
   readonly menyusul = new Map<TransactionTable, PulledRow[]>();
+  readonly indukBelumAda = new Map<string, Set<string>>();
   readonly dilewati: Record<string, number> = {};
   readonly #accepted = new Map<string, Set<string>>();
   readonly #skipped = new Map<string, Set<string>>();
@@ -110,6 +113,7 @@ class ParentCheck implements CheckedTransactions {
       if (this.#isPresent(induk, id, stored)) continue;
       // It stands here, only not as the server knows it.
       if (!keras && induk === 'orders' && this.#knowledge.ordersToSkip.has(id)) continue;
+      if (!keras && id !== '' && !TRANSACTION_TABLE_SET.has(induk)) add(this.indukBelumAda, induk, id);
       if (id !== '' && this.#knowledge.held.get(induk)?.has(id) && !this.#skipped.get(induk)?.has(id)) {
         conditions.push({ ...reference, nilai: id });
       } else if (keras) {

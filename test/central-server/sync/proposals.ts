@@ -79,6 +79,7 @@ export function decide({ sync }: Business, key: string, isApproved: boolean, cat
 
 function approve(records: Business['sync']['records'], table: string, row: Row): void {
   const { modifier_ids: modifiers, bundle_items: bundle, ...columns } = row;
+  if (table === 'item_recipes') removeTwins(records, columns);
   if (table === 'item_recipes' && Number(columns.quantity) === 0) records.remove(table, columns.id);
   else records.store(table, columns);
   if (table !== 'menu_items') return;
@@ -93,5 +94,13 @@ function approve(records: Business['sync']['records'], table: string, row: Row):
   }
   for (const part of (bundle ?? []) as Row[]) {
     records.store('menu_item_components', { id: records.newId(), parent_item_id: columns.id, ...part });
+  }
+}
+
+/** Two tablets may each say what a dish takes of the same material. */
+function removeTwins(records: Business['sync']['records'], { id, item_id, material_id }: Row): void {
+  for (const other of records.rows('item_recipes')) {
+    const isTwin = other.item_id === item_id && other.material_id === material_id && other.id !== id;
+    if (isTwin) records.remove('item_recipes', other.id);
   }
 }

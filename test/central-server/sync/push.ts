@@ -9,6 +9,7 @@ import { isRefundedTwice, storeReturnedDishes } from './refunds';
 import { notePendingMoney } from './settings';
 import { joinMember, withKnownMember } from './same-member';
 import { derived } from './sums';
+import type { SyncState } from './state';
 import { isFromBackup, isSameRow, keyOf, type Row, type Sender } from './records';
 
 export interface PushRecord {
@@ -85,10 +86,11 @@ export function resetCounterOf({ resetCounters, outlets }: Business): number {
 /** One result for each record, in their order. */
 function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[] {
   const records = batch.records.map((record) => withKnownMember(record, business.sync));
+  const replaced = replacedEpochs(batch, business.sync);
   const senderOf = (row: Row): Sender => ({
     device: device.id,
     epoch: batch.epoch_versi,
-    epochBefore: batch.epoch_sebelum,
+    replaced,
     version: Number(row.versi_lokal ?? 0),
   });
   const verdicts = new Map<PushRecord, Verdict>();
@@ -115,6 +117,15 @@ function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[
       judgeRow(record, business, senderOf(record.data));
     return { id: keyOf(record.table, record.data), table: record.table, ...verdict };
   });
+}
+
+/** A tablet may have restored its backup more than once since it last sent a row. */
+function replacedEpochs({ epoch_versi, epoch_sebelum }: Batch, { replacedBy }: SyncState): Set<string> {
+  if (epoch_sebelum) replacedBy.set(epoch_versi, epoch_sebelum);
+  const replaced = new Set<string>();
+  let epoch = replacedBy.get(epoch_versi);
+  for (; epoch && !replaced.has(epoch); epoch = replacedBy.get(epoch)) replaced.add(epoch);
+  return replaced;
 }
 
 /** The record itself, where it stands alone. */

@@ -4,8 +4,8 @@ export type Row = Record<string, unknown>;
 export interface Sender {
   device: string;
   epoch: string;
-  /** That of the data which a restored backup has replaced. */
-  epochBefore?: string;
+  /** Those of the data which restored backups have replaced. */
+  replaced?: ReadonlySet<string>;
   version: number;
 }
 
@@ -124,8 +124,8 @@ export function isSameRow(one: Row, other: Row): boolean {
 }
 
 /** A restored backup holds this row as it was before the tablet's last change of it, which stands here. */
-export function isFromBackup(last: Sender | null, { device, epochBefore, version }: Sender): boolean {
-  return last?.device === device && last.epoch === epochBefore && last.version > version;
+export function isFromBackup(last: Sender | null, { device, replaced, version }: Sender): boolean {
+  return last?.device === device && Boolean(replaced?.has(last.epoch)) && last.version > version;
 }
 
 function entry<Value>(map: Map<string, Map<string, Value>>, key: string): Map<string, Value> {

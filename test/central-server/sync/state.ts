@@ -15,6 +15,8 @@ export interface SyncState {
   records: Records;
   /** By idempotency key. */
   answers: Map<string, Result[]>;
+  /** By the state of a tablet's data after a backup was restored, the one before. */
+  replacedBy: Map<string, string>;
   /** Orders and other changed rows in one answer to a pull. */
   pageSize: number;
   orderCount: number;
@@ -49,6 +51,7 @@ export function newSyncState(
   return {
     records,
     answers: new Map(),
+    replacedBy: new Map(),
     pageSize: 500,
     orderCount: 0,
     isRestored: false,

@@ -3,6 +3,8 @@ import { execute, query, run } from '@/db/database';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
+import { clearOutletData } from '@/services/device/outlet-clearing';
+import { listQuarantineGroups, sendQuarantineGroup } from '@/services/device/quarantine-decisions';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { voidOrder } from '@/services/order/cancel-void';
 import { refundOrder } from '@/services/order/refund-order';
@@ -209,6 +211,21 @@ test('a sale that comes before its new member belongs to that member once both a
   records.store('loyalty_members', member);
   await sync(2);
   expect(await query(buyer)).toEqual([{ loyalty_member_id: 'sri' }]);
+});
+
+test('an order from before the outlet was emptied, sent all the same, gives way to what the owner has done with it', async () => {
+  const { records } = server.business.sync;
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  const [sold] = await query('SELECT * FROM orders');
+  const { owner, outlet } = counter;
+  await clearOutletData({ outletId: outlet.id, userId: null, kosongKe: 1, asal: 'pusat' });
+  const refunded_at = new Date(Date.now() + 60_000).toISOString();
+  records.store('orders', { ...sold, refunded_at, updated_at: refunded_at });
+  await sync();
+  const [group] = (await listQuarantineGroups()).filter(({ tabel }) => tabel === 'orders');
+  await sendQuarantineGroup(group!.kelompok, owner, { timpa: true });
+  await sync(2);
+  expect(await query('SELECT id, refunded_at FROM orders')).toEqual([{ id: orderId, refunded_at }]);
 });
 
 test('a sale that is refunded on another tablet stays in the drawer that took the money', async () => {

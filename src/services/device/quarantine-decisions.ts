@@ -7,6 +7,7 @@ import {
   type Row,
   type SqlValue,
 } from '@/db/database';
+import { deleteSettingStatement } from '@/db/settings';
 import { readTableColumns } from '@/db/table-columns';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
@@ -69,7 +70,13 @@ export async function sendQuarantineGroup(
     for (const { tabel, baris_id, isi } of rows) {
       const found = await read(`SELECT 1 FROM "${tabel}" WHERE id = ?`, [baris_id]);
       if (found.length > 0 && !timpa) throw new Error(PESAN_KARANTINA_SUDAH_ADA);
-      if (found.length > 0) statements.push(...replaceStatements(tabel, baris_id));
+      if (found.length > 0) {
+        // Should the server prefer its own copy, it has to send that once more.
+        statements.push(
+          ...replaceStatements(tabel, baris_id),
+          deleteSettingStatement('pull_transaksi_since'),
+        );
+      }
       statements.push(insertAgain(tabel, JSON.parse(isi) as Row, columns.get(tabel)!));
       ids.set(tabel, [...(ids.get(tabel) ?? []), baris_id]);
     }

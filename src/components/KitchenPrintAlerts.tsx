@@ -14,7 +14,8 @@ export function KitchenPrintAlerts({ className = '' }: { className?: string }) {
   const entries = useKitchenPrintStore((state) => state.gagal);
   useEffect(() => {
     if (!outletId) return;
-    const { muatTertunda } = useKitchenPrintStore.getState();
+    const { muatKabar, muatTertunda } = useKitchenPrintStore.getState();
+    void muatKabar().catch(() => undefined);
     return every(OWED_EVERY_MS, () => muatTertunda(outletId));
   }, [outletId]);
   useEffect(() => (outletId ? every(STALE_EVERY_MS, closeStaleOrderNotices) : undefined), [outletId]);

@@ -15,6 +15,8 @@ export interface KitchenPrintAlertEntry {
   judul?: string;
   /** Good news, or at least none that needs help. */
   info?: boolean;
+  /** Comes back after a restart, until somebody closes it. */
+  tersimpan?: boolean;
 }
 
 interface KitchenPrints {
@@ -26,6 +28,8 @@ interface KitchenPrints {
   /** Prints a notice about an order that the kitchen has already. */
   info: (orderId: string, print: () => Promise<KitchenPrintResult>) => Promise<void>;
   kabarUmum: (key: string, title: string, message: string, info?: boolean) => void;
+  /** Shows the notices that are kept until somebody has read them. */
+  muatKabar: () => Promise<void>;
   /** Finds the orders whose paper is still owed, also from before a restart. */
   muatTertunda: (outletId: string) => Promise<void>;
   tutup: (key: string, isNotice?: boolean) => void;
@@ -75,6 +79,17 @@ export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
     set(({ gagal }) => ({ gagal: [...gagal.filter((other) => other.orderId !== orderId), entry] }));
   },
 
+  async muatKabar() {
+    const { listKeptNotices } = await import('@/services/kitchen/kept-notices');
+    const kept = (await listKeptNotices()).map((notice) => ({
+      ...notice,
+      nomor: '',
+      kabar: true,
+      tersimpan: true,
+    }));
+    set(({ gagal }) => ({ gagal: [...gagal.filter(({ tersimpan }) => !tersimpan), ...kept] }));
+  },
+
   async muatTertunda(outletId) {
     // What is printing now may be out before the list is read, and must not raise an alarm.
     const before = get().mencetak;
@@ -93,6 +108,8 @@ export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
 
   tutup(key, isNotice = false) {
     if (!isNotice) dismissedKitchenAlerts.add(key);
+    const kept = get().gagal.find(({ orderId, tersimpan }) => orderId === key && tersimpan);
+    if (kept) void forget(kept);
     set(({ gagal }) => ({ gagal: without(gagal, key, isNotice) }));
   },
 }));
@@ -107,6 +124,12 @@ export async function printOutsideOrders(orderIds: readonly string[]): Promise<v
     const { status } = await useKitchenPrintStore.getState().kirim(orderId);
     outsideOrderEnded(orderId, status === 'gagal');
   }
+}
+
+async function forget(notice: KitchenPrintAlertEntry): Promise<void> {
+  const { forgetNotice } = await import('@/services/kitchen/kept-notices');
+  // At worst it has to be closed once more.
+  await forgetNotice(notice).catch(() => undefined);
 }
 
 async function attempt(print: () => Promise<KitchenPrintResult>): Promise<KitchenPrintResult> {

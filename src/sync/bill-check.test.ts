@@ -4,6 +4,7 @@ import { settingStatement } from '@/db/settings';
 import { checkBillWithServer } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
 import { resumeOrderToCart } from '@/services/order/open-orders';
+import { listKeptNotices } from '@/services/kitchen/kept-notices';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
@@ -82,22 +83,29 @@ test('dishes that were added while another tablet changed the bill are told of, 
   cart().addItem({ ...more!, notes: 'Tanpa gula' });
   void server.disturb('/api/v1/mobile/sync/pull', { status: 500 });
   await keepCart();
-  const { kabarUmum } = useKitchenPrintStore.getState();
-  const tell = vi.fn();
-  useKitchenPrintStore.setState({ kabarUmum: tell });
   for (let run = 0; run < 3; run += 1) {
     await vi.waitUntil(() => !sinkronSedangBerjalan());
     await syncNow(true);
   }
-  useKitchenPrintStore.setState({ kabarUmum });
   expect(await query('SELECT notes FROM order_items')).toEqual([{ notes: null }]);
-  expect(tell.mock.calls).toEqual([
-    [
-      expect.any(String),
-      'Menu belum masuk bill',
-      expect.stringMatching(/^2× .+ untuk Ratna ditambah di sini/),
-    ],
-  ]);
+  const { muatKabar, tutup } = useKitchenPrintStore.getState();
+  const notices = () => useKitchenPrintStore.getState().gagal.filter(({ kabar }) => kabar);
+  const told = [
+    {
+      judul: 'Menu belum masuk bill',
+      pesan: expect.stringMatching(/^2× .+ untuk Ratna ditambah di sini/),
+    },
+  ];
+  expect(notices()).toMatchObject(told);
+
+  // Until somebody has read it, it also comes back after a restart.
+  useKitchenPrintStore.setState({ gagal: [] });
+  await muatKabar();
+  expect(notices()).toMatchObject(told);
+  tutup(notices()[0]!.orderId, true);
+  await vi.waitUntil(async () => (await listKeptNotices()).length === 0);
+  await muatKabar();
+  expect(notices()).toEqual([]);
 });
 
 test('a bill that was paid elsewhere is told, and neither charged nor loaded again', async () => {

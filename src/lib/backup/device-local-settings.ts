@@ -8,7 +8,7 @@ const KEYS = new Set([
   'cadangan_otomatis',
   'pin_migration_v6',
 ]);
-const PREFIXES = ['device_', 'rem_percobaan:', 'cadangan_lama_'];
+const PREFIXES = ['device_', 'rem_percobaan:', 'cadangan_lama_', 'kabar:'];
 
 /** Belongs to this tablet and not to the business: no backup holds it, and no restore touches it. */
 export function isDeviceLocalSetting(key: string): boolean {

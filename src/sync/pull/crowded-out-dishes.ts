@@ -1,6 +1,7 @@
 import { query } from '@/db/background';
 import { groupBy } from '@/lib/group-by';
 import { formatQty } from '@/lib/money/quantity';
+import { keepNotices } from '@/services/kitchen/kept-notices';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import type { PulledTables } from './statement';
 
@@ -37,14 +38,16 @@ export async function tellOfCrowdedOutDishes(found: readonly CrowdedOutDish[]): 
     [JSON.stringify(found.map(({ id }) => id))],
   );
   const gone = found.filter(({ id }) => !kept.some((line) => line.id === id));
-  for (const [order, dishes] of groupBy(gone, ({ nota }) => nota)) {
-    const names = dishes.map(({ name, quantity }) => `${formatQty(quantity)}× ${name}`).join(', ');
-    useKitchenPrintStore
-      .getState()
-      .kabarUmum(
-        `terdesak:${order}:${dishes[0]!.id}`,
-        'Menu belum masuk bill',
-        `${names} untuk ${dishes[0]!.pemesan} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.`,
-      );
-  }
+  if (gone.length === 0) return;
+  await keepNotices(
+    [...groupBy(gone, ({ nota }) => nota)].map(([order, dishes]) => {
+      const names = dishes.map(({ name, quantity }) => `${formatQty(quantity)}× ${name}`).join(', ');
+      return {
+        orderId: `terdesak:${order}:${dishes[0]!.id}`,
+        judul: 'Menu belum masuk bill',
+        pesan: `${names} untuk ${dishes[0]!.pemesan} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.`,
+      };
+    }),
+  );
+  await useKitchenPrintStore.getState().muatKabar();
 }

@@ -1,0 +1,26 @@
+import { query, runBatch } from '@/db/database';
+import { deleteSettingStatement, settingStatement } from '@/db/settings';
+
+/** Something that staff have to read, also where the app ends before they do. */
+export interface KeptNotice {
+  orderId: string;
+  judul: string;
+  pesan: string;
+}
+
+const PREFIX = 'kabar:';
+
+export async function keepNotices(notices: readonly KeptNotice[]): Promise<void> {
+  await runBatch(notices.map((notice) => settingStatement(PREFIX + notice.orderId, JSON.stringify(notice))));
+}
+
+export async function listKeptNotices(): Promise<KeptNotice[]> {
+  const rows = await query<{ value: string }>(
+    `SELECT value FROM app_settings WHERE key GLOB '${PREFIX}*' ORDER BY updated_at`,
+  );
+  return rows.map(({ value }) => JSON.parse(value) as KeptNotice);
+}
+
+export async function forgetNotice({ orderId }: Pick<KeptNotice, 'orderId'>): Promise<void> {
+  await runBatch([deleteSettingStatement(PREFIX + orderId)]);
+}

@@ -1,7 +1,6 @@
 import { messageOf } from '@/lib/message-of';
 import { serverRefusalText, type ServerAnswer } from '@/services/central/ask-server';
 
-const IMAGE_DOWNLOAD_BUDGET_MS = 60_000;
 const MINUTE_MS = 60_000;
 const LONGEST_REST_MS = 30 * MINUTE_MS;
 /** What a gateway answers while the server behind it is being restarted. */
@@ -20,7 +19,7 @@ export async function transferPictures<Picture>(
   urgent: AbortSignal,
   transfer: (picture: Picture, urgent: AbortSignal) => Promise<boolean>,
 ): Promise<void> {
-  const end = Date.now() + IMAGE_DOWNLOAD_BUDGET_MS;
+  const end = Date.now() + MINUTE_MS;
   for (const picture of pictures) {
     if (urgent.aborted || Date.now() > end) return;
     const key = keyOf(picture);

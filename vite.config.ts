@@ -22,8 +22,6 @@ export default defineConfig({
     isolate: false,
     // Only what hangs ends here: a busy machine takes ten times as long as an idle one.
     testTimeout: 300_000,
-    // Files share one process there, and one may still be leaving when the next begins.
-    retry: process.env.CI ? 2 : 0,
     hookTimeout: 300_000,
     teardownTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },

@@ -34,9 +34,7 @@ export default async function explore(): Promise<void> {
   await mkdir(FOLDER, { recursive: true });
   const app = join(FOLDER, 'app');
   const central = await startCentralServer();
-  // The built page may reach no other.
-  process.env.VITE_SERVER_ORIGIN = central.url;
-  const server = await serveApp(app);
+  const server = await serveApp(app, central);
   // The tester can't follow a page whose files come from the browser's own copy.
   await rm(join(app, 'service-worker.js'));
   try {

@@ -16,6 +16,11 @@ export async function benchPayment(page: Page): Promise<void> {
   tellRatio('payment beside background writes', busy, quiet, 2);
 }
 
+/** With whatever else the tablet does meanwhile. */
+export function timePayments(page: Page, times = 30): Promise<number[]> {
+  return page.evaluate(async (count) => (await appDatabase.savedBills()).paySavedBills(count), times);
+}
+
 /** Runs in the browser, where the engine has a worker and real files. */
 async function payBills({ payments, rows }: { payments: number; rows: number }): Promise<number[]> {
   const { background, savedBills, insertRow } = appDatabase;

@@ -4,32 +4,28 @@ import { linkTo, shareMasters } from '#test/browser/linked-tablet';
 import { serveApp } from '#test/browser/serve';
 import { startCentralServer } from '#test/central-server/server';
 import { fillHistory, HISTORY } from './long-history';
+import { timePayments } from './payment';
 import { tellRatio } from './tell';
 
 const ORDERS = 10_000;
-const PAYMENTS = 30;
 const WATCHED_MS = 5000;
 
 /** A tablet that was offline for weeks sends what it has sold, while its cashier goes on selling. */
 export async function benchSending(): Promise<void> {
   const central = await startCentralServer();
-  // The built page may reach no other.
-  process.env.VITE_SERVER_ORIGIN = central.url;
-  const server = await serveApp('.cache/bench-sending');
+  const server = await serveApp('.cache/bench-sending', central);
   const { page, close } = await openApp(server.url + WITH_DATABASE);
   try {
     await startBusiness(page);
     await openShift(page, '100000');
     await page.evaluate(fillHistory, { ...HISTORY, orders: ORDERS, debts: 1 });
     await page.evaluate(markUnsent);
-    const pay = () =>
-      page.evaluate(async (times) => (await appDatabase.savedBills()).paySavedBills(times), PAYMENTS);
-    const quiet = await pay();
+    const quiet = await timePayments(page);
     await shareMasters(page, central);
     await linkTo(central, page);
     const sent = () => central.business.sync.records.table('orders').size;
     while (sent() === 0) await page.waitForTimeout(20);
-    const busy = await pay();
+    const busy = await timePayments(page);
     const [before, start] = [sent(), performance.now()];
     await page.waitForTimeout(WATCHED_MS);
     const aSecond = (sent() - before) / ((performance.now() - start) / 1000);

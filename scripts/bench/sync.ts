@@ -3,20 +3,18 @@ import type { Page } from 'playwright-core';
 import { linkTo, shareMasters } from '#test/browser/linked-tablet';
 import type { CentralServer } from '#test/central-server/server';
 import { slowDown, timeTaps } from './counter';
+import { timePayments } from './payment';
 import { tellAnswers, tellRatio } from './tell';
 
 const ORDERS = 100_000;
 const PRODUCTS = 5000;
-const PAYMENTS = 30;
 const WATCHED_MS = 5000;
 
 /** A tablet that connects to a business with a long history, while its cashier goes on selling. */
 export async function benchSync(page: Page, server: CentralServer): Promise<void> {
   await shareMasters(page, server);
   fillServer(server);
-  const pay = () =>
-    page.evaluate(async (times) => (await appDatabase.savedBills()).paySavedBills(times), PAYMENTS);
-  const quiet = await pay();
+  const quiet = await timePayments(page);
   const idle = await memoryOf(page);
   const pulls = () => server.calls.filter(({ path }) => path.endsWith('/sync/pull')).length;
   await linkTo(server, page);
@@ -24,7 +22,7 @@ export async function benchSync(page: Page, server: CentralServer): Promise<void
   while (pulls() < 2) await page.waitForTimeout(50);
   const start = performance.now();
   const before = pulls();
-  const busy = await pay();
+  const busy = await timePayments(page);
   const more = (await memoryOf(page)) - idle;
   await page.waitForTimeout(WATCHED_MS);
   const orders = (pulls() - before) * server.business.sync.pageSize;

@@ -16,9 +16,7 @@ const SUPERIORS = 10;
 /** The built app in a browser, as on a tablet that has been in use for years. */
 export async function benchTablet(): Promise<void> {
   const central = await startCentralServer();
-  // The built page may reach no other.
-  process.env.VITE_SERVER_ORIGIN = central.url;
-  const server = await serveApp('.cache/bench');
+  const server = await serveApp('.cache/bench', central);
   const app = await openApp(server.url + WITH_DATABASE);
   try {
     await startBusiness(app.page);

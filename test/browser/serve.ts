@@ -43,8 +43,12 @@ export interface ServedApp {
   close: () => Promise<void>;
 }
 
-/** Builds the app as it is shipped, with the page that reaches its database beside it, and with the kit's page. */
-export async function serveApp(outDir: string): Promise<ServedApp> {
+/**
+ * Builds the app as it is shipped, with the page that reaches its database beside it, and with the kit's page. It may
+ * reach no other central server than the given one.
+ */
+export async function serveApp(outDir: string, central?: { url: string }): Promise<ServedApp> {
+  if (central) process.env.VITE_SERVER_ORIGIN = central.url;
   const input = ['index.html', WITH_DATABASE];
   // Tests and scripts run under another name, which would bundle React with its checks.
   const environment = process.env.NODE_ENV;

@@ -1,8 +1,10 @@
+import { X } from 'lucide-react';
 import { useEffect } from 'react';
 import { useAppStore } from '@/stores/app.store';
 import { useKitchenPrintStore, type KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
 import { closeStaleOrderNotices } from '@/stores/order-alerts';
 import { Button } from './ui/Button';
+import { IconButton } from './ui/IconButton';
 import { Notice } from './ui/Notice';
 
 const OWED_EVERY_MS = 60_000;
@@ -38,8 +40,18 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
   const isPrinting = useKitchenPrintStore((state) => state.mencetak[orderId] ?? false);
   const { kirim, tutup } = useKitchenPrintStore.getState();
   return (
-    <Notice tone={info ? 'baik' : 'bahaya'}>
-      <div className="flex flex-wrap items-center justify-end gap-x-3 gap-y-2">
+    <Notice
+      tone={info ? 'baik' : 'bahaya'}
+      action={
+        <IconButton
+          label="Tutup"
+          icon={<X />}
+          className="-my-2 -mr-2"
+          onClick={() => tutup(orderId, kabar)}
+        />
+      }
+    >
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
         <div className="min-w-0 flex-[1_1_16rem] text-tinta">
           <p className="font-tebal">{titleOf(entry)}</p>
           <p className="font-biasa">
@@ -47,16 +59,11 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
             {!kabar && ` ${hintFor(hanyaLabel)}`}
           </p>
         </div>
-        <div className="flex gap-2">
-          <Button kind="polos" size="sedang" onClick={() => tutup(orderId, kabar)}>
-            Tutup
+        {!kabar && (
+          <Button size="sedang" busy={isPrinting && 'Mencetak'} onClick={() => void kirim(orderId)}>
+            {hanyaLabel ? 'Cetak ulang label' : 'Cetak ulang ke dapur'}
           </Button>
-          {!kabar && (
-            <Button size="sedang" busy={isPrinting && 'Mencetak'} onClick={() => void kirim(orderId)}>
-              {hanyaLabel ? 'Cetak ulang label' : 'Cetak ulang ke dapur'}
-            </Button>
-          )}
-        </div>
+        )}
       </div>
     </Notice>
   );

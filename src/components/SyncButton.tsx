@@ -24,7 +24,9 @@ export function SyncButton({ compact, withTime, onlyLinked, label, inSentence }:
   const outletId = useAppStore((state) => state.outlet?.id ?? state.settings.outlet_id ?? '');
   const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
   const { data: status } = useQuery({ ...syncStatusQuery(outletId), enabled: isLinked && outletId !== '' });
-  const { sync, isBusy, isJustSynced, notice: told } = useManualSync(isLinked, Boolean(compact) || !withTime);
+  // A sentence that grew would move what stands below it.
+  const hasRoom = withTime && !compact && !inSentence;
+  const { sync, isBusy, isJustSynced, notice: told } = useManualSync(isLinked, !hasRoom);
   if (onlyLinked && !isLinked) return null;
 
   const notice = told && !isOutdated(told, status) ? told : null;
@@ -77,7 +79,7 @@ export function SyncButton({ compact, withTime, onlyLinked, label, inSentence }:
         </Button>
         {badge}
       </span>
-      {withTime && notice && (
+      {hasRoom && notice && (
         <p role="status" className={`text-right text-kecil ${look}`}>
           {notice.text}
         </p>

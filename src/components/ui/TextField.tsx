@@ -21,7 +21,7 @@ export function TextField({ value, onChange, tall, before, after, ...props }: Te
           {...control}
           {...input}
           disabled={input.disabled || Boolean(field.lockedBy)}
-          className={`${FIELD_CONTROL} placeholder:text-label`}
+          className={`${FIELD_CONTROL} text-ellipsis placeholder:text-label`}
           value={value}
           onChange={(event) => onChange(event.target.value)}
         />

@@ -92,7 +92,7 @@ export function describeTableCounts(counts: Readonly<Record<string, number>>): s
   return Object.entries(counts)
     .filter(([, count]) => count > 0)
     .toSorted(([, one], [, other]) => other - one)
-    .map(([table, count]) => `${tableLabel(table)} ${count}`)
+    .map(([table, count]) => `${tableLabel(table)} ${count.toLocaleString('id-ID')}`)
     .join(', ');
 }
 

@@ -161,7 +161,7 @@ export async function readPendingDevices(): Promise<PendingDevice[]> {
 
 export function pendingPaymentsText({ jumlah, sejak }: PendingMoney, now = new Date()): string {
   const age = formatSyncAge(sejak, now);
-  return `Ada ${jumlah} pembayaran belum terkirim ke pusat${age && ` sejak ${age}`}. Periksa internet lalu tekan Refresh.`;
+  return `Ada ${jumlah.toLocaleString('id-ID')} pembayaran belum terkirim ke pusat${age && ` sejak ${age}`}. Periksa internet lalu tekan Refresh.`;
 }
 
 export function pendingDeviceText(device: PendingDevice, now = new Date()): string {

@@ -1,4 +1,4 @@
-import { Clock, Lock, X } from 'lucide-react';
+import { Clock, X } from 'lucide-react';
 import {
   Activity,
   useCallback,
@@ -14,6 +14,7 @@ import { AllMenusButton } from '@/components/AllMenusButton';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
 import { SyncButton } from '@/components/SyncButton';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
+import { LockButton } from '@/components/LockButton';
 import { OpenDrawerButton } from '@/components/OpenDrawerButton';
 import { UnpaidOrdersBanner } from '@/components/UnpaidOrders';
 import { CountBadge } from '@/components/ui/CountBadge';
@@ -36,7 +37,6 @@ import { isTextEntryFocused } from '@/lib/text-entry';
 import { wibTimeHm } from '@/lib/time';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
-import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { AddToBillPanel } from './AddToBillPanel';
@@ -110,8 +110,8 @@ export function CashierPage() {
       ),
     [isAdding, outletId],
   );
-  // On a phone the height belongs to the menu: what isn't needed at every dish scrolls away with it.
   const isLow = isPhone || isShort;
+  // The height belongs to the menu then: what isn't needed at every dish scrolls away with it.
   const aboveMenu = useMemo(() => {
     const hidden = 'group-data-mengetik/kasir:hidden';
     if (!isPhone) return isShort && <PendingMoneyWarning aboveMenu className={`pb-2 ${hidden}`} />;
@@ -160,7 +160,6 @@ export function CashierPage() {
     <>
       <h1 className="sr-only">Kasir</h1>
       {!isLow && <PendingMoneyWarning aboveMenu className="px-4 pt-2 group-data-mengetik/kasir:hidden" />}
-      <KitchenPrintAlerts className="px-3 pt-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
       <header
         className={`flex shrink-0 items-center gap-2 px-3 py-1.5 tegak:px-4 tegak:py-2 ${showsMenu ? '' : 'max-tegak:hidden group-data-mengetik/kasir:hidden'}`}
       >
@@ -176,7 +175,7 @@ export function CashierPage() {
           }}
         />
         <SyncButton compact onlyLinked />
-        <IconButton label="Kunci layar" icon={<Lock />} onClick={() => useAuthStore.getState().lock()} />
+        <LockButton compact />
       </header>
       {isAdding && isTabs && showsMenu && <AddToBillStrip isStoring={isStoring} onLeave={leave} />}
       {!isShort && !isPhone && <ShiftStrip />}
@@ -204,6 +203,8 @@ export function CashierPage() {
           )}
           {isPhone && tab === 'cart' && <div className="px-3 py-1">{settings}</div>}
           <Activity mode={showsMenu ? 'visible' : 'hidden'}>{menu}</Activity>
+          {/* They come at any moment: above the menu, they would put another dish under the finger. */}
+          <KitchenPrintAlerts className="px-3 py-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
           {isTabs && showsMenu && isAdding && <AddToBillBar {...bar} />}
           {isTabs && showsMenu && !isAdding && (
             <CounterPayBar {...bar} isBuyerOptional={isBuyerOptional} onCheckout={checkout} />

@@ -44,11 +44,8 @@ export function CounterPayBar({
       >
         Kosongkan
       </Button>
-      <Button
-        className="flex-col gap-0! max-tegak:min-h-12 max-tegak:leading-5 tegak:flex-row tegak:justify-between tegak:px-4!"
-        onClick={onShowCart}
-      >
-        <span className="text-kecil font-tegas tegak:text-label">{units} menu · lihat keranjang</span>
+      <Button className="flex-col gap-0! leading-5 max-tegak:min-h-12" onClick={onShowCart}>
+        <span className="text-kecil font-tegas">{units} menu · lihat keranjang</span>
         <span className="whitespace-nowrap">
           <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
           <StillToCome />
@@ -111,7 +108,7 @@ export function AddToBillBar({ isStoring, onShowCart, onPark }: CounterPayBarPro
     <footer inert={isStoring} className={BAR}>
       <Button className="flex-col gap-0! py-1.5" onClick={onShowCart}>
         <span className="text-kecil leading-4! font-tegas">
-          {units > 0 ? 'lihat menu baru' : 'pilih menu yang ditambahkan'}
+          {units > 0 ? 'lihat menu baru' : 'pilih menu dulu'}
         </span>
         <b className="font-tebal">{formatQty(units)} menu baru</b>
       </Button>

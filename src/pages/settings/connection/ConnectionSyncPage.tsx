@@ -32,7 +32,7 @@ export function ConnectionSyncPage() {
   const [isAskingTerms, setAskingTerms] = useState(false);
   const task = useScreenTask();
   const { act } = useAct();
-  const run = useSyncRun();
+  const run = useSyncRun(outletId);
   const askForOnline = () => setAskingTerms(true);
   const registration = useRegistration(task, tabletName, askForOnline);
 
@@ -75,7 +75,7 @@ export function ConnectionSyncPage() {
             className="max-tegak:w-full pendek:min-h-12"
             icon={<RefreshCw className="size-5" aria-hidden />}
             disabled={task.busy}
-            busy={run.isRunning && 'Sedang sync...'}
+            busy={(run.isRunning || run.isRunningBehind) && 'Sedang sync...'}
             onClick={() => {
               task.forget();
               void run.start();

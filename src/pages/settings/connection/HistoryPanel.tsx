@@ -35,14 +35,16 @@ function LogRow({ entry }: { entry: SyncLogEntry }) {
   const hasSucceeded = entry.status === 'success';
   const Arrow = isPush ? ArrowUp : ArrowDown;
   return (
-    <li className="flex items-start gap-3 border-t border-garis px-4 py-2 text-label">
+    <li className="flex items-start justify-between gap-x-3 max-tegak:flex-wrap border-t border-garis px-4 py-2 text-label">
       <span
         className={`flex w-16 shrink-0 items-center gap-1 font-tegas ${hasSucceeded ? 'text-baik' : 'text-awas'}`}
       >
         <Arrow className="size-4.5" aria-hidden />
         {isPush ? 'Push' : 'Pull'}
       </span>
-      <span className="min-w-0 flex-1 wrap-anywhere">{hasSucceeded ? moved(entry) : reason(entry)}</span>
+      <span className="min-w-0 flex-1 wrap-anywhere max-tegak:order-last max-tegak:basis-full">
+        {hasSucceeded ? moved(entry) : reason(entry)}
+      </span>
       <span className="shrink-0 text-tinta-2">
         {entry.started_at ? formatDateTime(entry.started_at) : '—'}
       </span>
@@ -51,8 +53,8 @@ function LogRow({ entry }: { entry: SyncLogEntry }) {
 }
 
 function moved({ direction, records_pulled: pulled, records_pushed: pushed }: SyncLogEntry): string {
-  if (direction === 'pull' && pulled) return `${pulled} item diunduh`;
-  if (direction === 'push' && pushed) return `${pushed} transaksi dikirim`;
+  if (direction === 'pull' && pulled) return `${pulled.toLocaleString('id-ID')} item diunduh`;
+  if (direction === 'push' && pushed) return `${pushed.toLocaleString('id-ID')} transaksi dikirim`;
   return 'tidak ada perubahan';
 }
 

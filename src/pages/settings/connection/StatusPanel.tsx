@@ -18,7 +18,6 @@ export function StatusPanel({ outletId, run }: { outletId: string; run: SyncRun 
   const { data: stuck } = useQuery(stuckDataQuery(outletId));
   const pending = status?.pendingCount ?? 0;
   const refused = (stuck?.failedOrders.length ?? 0) + (stuck?.failedRows.length ?? 0);
-  const isRunningBehind = Boolean(status?.isRunning) && !run.isRunning;
   return (
     <Panel
       title="Status Sinkronisasi"
@@ -34,7 +33,7 @@ export function StatusPanel({ outletId, run }: { outletId: string; run: SyncRun 
             label="Transaksi pending dikirim"
             value={
               <>
-                {pending}
+                {pending.toLocaleString('id-ID')}
                 {pending > 0 && (
                   <span className="block text-kecil font-biasa text-tinta-2">
                     {describeTableCounts(status!.pendingBreakdown)}
@@ -45,7 +44,7 @@ export function StatusPanel({ outletId, run }: { outletId: string; run: SyncRun 
           />
           <LabelValueRow label="Mode aktif" value={mode === 'online' ? 'Online' : 'Offline'} />
         </dl>
-        {isRunningBehind && <p className="text-label text-tinta-2">Sinkronisasi sedang berjalan...</p>}
+        {run.isRunningBehind && <p className="text-label text-tinta-2">Sinkronisasi sedang berjalan...</p>}
         <RunResult run={run} />
         {!run.isRunning && !run.outcome && <UnfinishedRun />}
       </div>
@@ -58,7 +57,7 @@ function Summary({ pending, refused }: { pending: number; refused: number }) {
     refused > 0
       ? (['bahaya', `${refused} ditolak pusat`] as const)
       : pending > 0
-        ? (['awas', `${pending} belum terkirim`] as const)
+        ? (['awas', `${pending.toLocaleString('id-ID')} belum terkirim`] as const)
         : (['baik', 'Semua terkirim'] as const);
   return (
     <StateTag state={state} large>

@@ -38,8 +38,8 @@ export function TroubleBox<Row>({
       }
     >
       <div className="flex flex-col gap-3">
-        <p className="text-label text-tinta-2">{explanation}</p>
-        <ul className="-my-1">
+        <p className="text-label text-tinta-2 empty:hidden">{explanation}</p>
+        <ul className="-my-1 empty:hidden">
           {rows.slice(0, shown).map((one, place) => (
             // The lists are short, and come anew as a whole.
             <li

@@ -1,9 +1,10 @@
-import { useQueryClient } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { messageOf } from '@/lib/message-of';
 import { describeRun, type RunOutcome } from '@/sync/run-outcome';
 import { SENDING_STEP } from '@/sync/push/push.service';
 import { syncNow } from '@/sync/sync.service';
+import { syncStatusQuery } from '@/sync/sync-status';
 import { addStep, summarizeSteps, type ReportedStep, type Sending } from './sync-steps';
 
 const SECOND_MS = 1000;
@@ -19,7 +20,8 @@ interface Run {
 }
 
 /** A run that is watched from step to step. It goes on when nobody watches any more. */
-export function useSyncRun() {
+export function useSyncRun(outletId: string) {
+  const { data: status } = useQuery({ ...syncStatusQuery(outletId), enabled: outletId !== '' });
   const cache = useQueryClient();
   const [run, setRun] = useState<Run | null>(null);
   const [isWatched, setWatched] = useState(false);
@@ -50,6 +52,8 @@ export function useSyncRun() {
     start,
     isRunning,
     isWatched,
+    /** Another than the one that was asked for here. */
+    isRunningBehind: Boolean(status?.isRunning) && !isRunning,
     leave: () => setWatched(false),
     outcome: run?.outcome ?? null,
     steps: run?.steps ?? [],

@@ -85,9 +85,13 @@ export async function repointReferences(
     ]);
     if (children.length === 0) continue;
     const rows = JSON.stringify(children.map(({ rowid }) => rowid));
-    const where = 'WHERE rowid IN (SELECT value FROM json_each(?))';
-    first.push({ statement: `UPDATE "${tabel}" SET "${kolom}" = NULL ${where}`, values: [rows] });
-    second.push({ statement: `UPDATE "${tabel}" SET "${kolom}" = ? ${where}`, values: [newId, rows] });
+    // One that names somebody else by now is left alone.
+    const where = `WHERE rowid IN (SELECT value FROM json_each(?)) AND "${kolom}"`;
+    first.push({ statement: `UPDATE "${tabel}" SET "${kolom}" = NULL ${where} = ?`, values: [rows, oldId] });
+    second.push({
+      statement: `UPDATE "${tabel}" SET "${kolom}" = ? ${where} IS NULL`,
+      values: [newId, rows],
+    });
   }
   return [first, second];
 }

@@ -12,8 +12,10 @@ import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
+import { landBeforeNextChange } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { listRejectedProposals } from './pull/decisions';
+import { pullFromServer } from './pull/pull.service';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
 
 /** What the owner changes on the dashboard while people sell here. */
@@ -83,6 +85,21 @@ test('a bill comes in though its member, registered here, is another one at the 
   await sync();
   expect(await query('SELECT notes FROM orders')).toEqual([{ notes: 'Dari dasbor' }]);
   expect(await query('SELECT id FROM loyalty_members')).toEqual([{ id: 'pusat' }]);
+});
+
+test('a bill that a cashier gives to another member while the first one is renamed keeps the other', async () => {
+  const { records } = server.business.sync;
+  const ani = await createLoyaltyMember(OUTLET_ID, { name: 'Ani', phone: '0811111111' }, counter.owner);
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1), { loyaltyMemberId: ani.id }));
+  member('budi', '0822222222');
+  await sync(2);
+  records.remove('loyalty_members', ani.id);
+  member('pusat', '0811111111');
+  landBeforeNextChange("UPDATE orders SET loyalty_member_id = 'budi', is_dirty = 1");
+  await pullFromServer(OUTLET_ID);
+  expect(await query('SELECT id, loyalty_member_id FROM orders')).toEqual([
+    { id: orderId, loyalty_member_id: 'budi' },
+  ]);
 });
 
 test('a table that is taken off the plan while guests sit there goes once they have paid', async () => {

@@ -48,7 +48,7 @@ import { sweepRowsGoneAtServer, type Sweep } from './sweep';
 import { findRowsMissingHardParents } from './transaction-parents';
 import { PLAIN_GUARD_TABLES, TRANSACTION_TABLE_SET } from './transaction-tables';
 import { transactionStatements } from './transactions';
-import { gotMastersStatement } from './whole-masters';
+import { gotSomeMastersStatements, gotWholeMastersStatement } from './whole-masters';
 
 export interface AppliedPull {
   recordsPulled: number;
@@ -56,6 +56,13 @@ export interface AppliedPull {
   /** Rows that couldn't come in, those of earlier pulls included. */
   ditahan: number;
   dilepas: number;
+}
+
+/** What the server was asked for. */
+export interface PullQuestion {
+  cursor: PullCursor;
+  /** All lists of master data, also those that haven't changed. */
+  wantsWhole: boolean;
 }
 
 export const PESAN_TARIKAN_GAGAL = 'Data dari pusat belum bisa diterapkan';
@@ -76,7 +83,7 @@ interface Schema {
 export async function applyPullAnswer(
   outletId: string,
   answer: PulledRow,
-  cursor: PullCursor,
+  { cursor, wantsWhole }: PullQuestion,
   onProgress?: SyncProgress,
 ): Promise<AppliedPull> {
   const tables = tablesOf(answer);
@@ -182,12 +189,14 @@ export async function applyPullAnswer(
   );
   const nowHeld = mergePullRejections({ ...books, refused }, held, TRANSACTION_TABLE_SET, nowIso());
   const isMaster = ({ tabel }: HeldPullRow) => !TRANSACTION_TABLE_SET.has(tabel);
-  const isWhole =
+  const isComplete =
     totalOf(masters.checked.ditahan) === 0 && !nowHeld.some(isMaster) && !(await keepsClosedPlaces(tables));
   await runBatch([
     ...(nowHeld.length + held.length > 0 ? [settingStatement(HELD_ROWS_KEY, JSON.stringify(nowHeld))] : []),
     ...(tables.users ? [await heldEmailsStatement(masters.dilepas)] : []),
-    ...(tables.menu_items ? [gotMastersStatement(isWhole)] : []),
+    ...(wantsWhole && tables.menu_items
+      ? [gotWholeMastersStatement(isComplete)]
+      : gotSomeMastersStatements(isComplete)),
     await keptSumsStatement(lists),
   ]);
   if (refused.length > 0) {

@@ -10,6 +10,7 @@ import { PullCursor } from './cursor';
 import { contentFingerprint, HELD_ROWS_KEY, selectStillRejectedUnits } from './held-rows';
 import { reportPullRejections } from './held-rows-report';
 import type { PulledRow } from './statement';
+import { wantsWholeMasters } from './whole-masters';
 
 afterEach(() => vi.useRealTimers());
 
@@ -40,6 +41,16 @@ test('what came while its order could not be stored comes in once the order has'
   await pull({ orders: [order] });
   expect(await stored()).toEqual([{ id: 'nota' }, { id: 'a' }, { id: 'b' }]);
   expect(await query('SELECT unit FROM tarikan_tertunda')).toEqual([]);
+});
+
+test('a size that came before its dish is asked for again, whichever lists come meanwhile', async () => {
+  await openTestDatabase();
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-23T03:00:00Z') });
+  await pull({ item_variants: [{ id: 'besar', item_id: 'kopi', name: 'Besar', price: 1 }] });
+  await pull({ menu_items: [] });
+  expect(await wantsWholeMasters()).toBe(false);
+  vi.setSystemTime(new Date('2026-12-23T03:06:00Z'));
+  expect(await wantsWholeMasters()).toBe(true);
 });
 
 const MINUTE_MS = 60_000;
@@ -90,5 +101,5 @@ test('the server hears of refused rows once, of changes after five minutes, and 
 async function pull(tables: Record<string, PulledRow[]>): Promise<void> {
   const outlet = { id: OUTLET_ID, name: 'Pusat' };
   const answer = { ...tables, outlet, server_time: new Date().toISOString() };
-  await applyPullAnswer(OUTLET_ID, answer, await PullCursor.read());
+  await applyPullAnswer(OUTLET_ID, answer, { cursor: await PullCursor.read(), wantsWhole: false });
 }

@@ -42,13 +42,13 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
   let dikosongkan: OutletClearResult | null = null;
   try {
     let cursor = await PullCursor.read();
-    const whole = (await wantsWholeMasters()) ? '&utuh=1' : '';
+    const wantsWhole = await wantsWholeMasters();
     for (let hasMore = true; hasMore;) {
       tahap = 'jaringan';
       const { place } = cursor;
       const since = place && `&since=${encodeURIComponent(place)}`;
       const answer = await askServer({
-        path: `/api/v1/mobile/sync/pull?outlet_id=${encodeURIComponent(outletId)}${since}${whole}`,
+        path: `/api/v1/mobile/sync/pull?outlet_id=${encodeURIComponent(outletId)}${since}${wantsWhole ? '&utuh=1' : ''}`,
         headers: await pendingMoneyHeaders(outletId),
         read: query,
         limitMs: 30_000,
@@ -71,10 +71,11 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
         cursor = await PullCursor.read();
         continue;
       }
-      const applied = await applyPullAnswer(outletId, reply, cursor, onProgress);
+      const applied = await applyPullAnswer(outletId, reply, { cursor, wantsWhole }, onProgress);
       sum.recordsPulled += applied.recordsPulled;
       sum.disapu += applied.disapu;
-      sum.dilepas += applied.dilepas;
+      // These two count what the pages before have left, too.
+      sum.dilepas = applied.dilepas;
       sum.ditahan = applied.ditahan;
       // The server sends long lists in parts, so that neither side has to hold them whole.
       hasMore = reply.masih_ada === true && cursor.place !== place;

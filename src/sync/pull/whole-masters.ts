@@ -22,11 +22,16 @@ export function wantWholeMastersStatement(
   };
 }
 
-/** After a pull that brought them: whether some of their rows couldn't come in, and are to be tried again later. */
-export function gotMastersStatement(isComplete: boolean): BatchStatement {
-  return isComplete
-    ? deleteSettingStatement(KEY)
-    : settingStatement(KEY, new Date(Date.now() + RETRY_MS).toISOString());
+/** After an answer that held them all. Rows that couldn't come in are tried again later. */
+export function gotWholeMastersStatement(isComplete: boolean): BatchStatement {
+  return isComplete ? deleteSettingStatement(KEY) : settingStatement(KEY, inAWhile());
+}
+
+/** The same after an answer with only some of the lists, which says nothing of the others. */
+export function gotSomeMastersStatements(isComplete: boolean): BatchStatement[] {
+  if (isComplete) return [];
+  const statement = 'INSERT OR IGNORE INTO app_settings (key, value, updated_at) VALUES (?, ?, ?)';
+  return [{ statement, values: [KEY, inAWhile(), nowIso()] }];
 }
 
 export async function wantsWholeMasters(): Promise<boolean> {
@@ -35,3 +40,5 @@ export async function wantsWholeMasters(): Promise<boolean> {
   // A time further away was written before the clock was set back.
   return wait <= 0 || wait > RETRY_MS;
 }
+
+const inAWhile = () => new Date(Date.now() + RETRY_MS).toISOString();

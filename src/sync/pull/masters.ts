@@ -11,6 +11,7 @@ import { accountStatements } from './accounts';
 import { buildFloorOrnamentReplace } from './floor';
 import { loyaltyStatements } from './loyalty';
 import { checkPulledMasterParents, type CheckedMasters } from './master-parents';
+import { newsAmong } from './news';
 import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
 import {
   knownMaterialsStatements,
@@ -93,7 +94,9 @@ export async function masterStatements(
   );
   const dirty = Object.keys(answer).some(isProposalTable) ? await loadDirtyMasterKeys() : new Set<string>();
   const isDirty = (table: string, row: PulledRow) => isDirtyMasterRow(dirty, table, row);
-  const rowsOf = (table: CheckedTable) => checked.diterima.get(table) ?? [];
+  const news = new Map<string, PulledRow[]>();
+  for (const [table, rows] of checked.diterima) news.set(table, await newsAmong(columns, table, rows));
+  const rowsOf = (table: CheckedTable) => news.get(table) ?? [];
   const upserts = (...tables: CheckedTable[]) =>
     tables.flatMap((table) =>
       rowsOf(table)
@@ -150,7 +153,9 @@ export async function masterStatements(
   tellIfAny('gambar_menu', 'Foto Menu', photos);
   const recipes = await recipeStatements(columns, outletId, answer, isDirty);
   onProgress?.('item_recipes', 'Resep', recipes.length);
-  const accounts = await accountStatements(columns, rowsOf('users'), rowsOf('user_permissions'), isDirty);
+  // Who keeps which e-mail is decided among all of them.
+  const users = checked.diterima.get('users') ?? [];
+  const accounts = await accountStatements(columns, users, rowsOf('user_permissions'), isDirty);
   onProgress?.('staff', 'Akun Staff', received('users', 'user_permissions'));
   onProgress?.('outlet', 'Data Outlet', outlet ? 1 : 0);
 
@@ -194,18 +199,9 @@ async function outletStatements(
   if (!outlet) return [];
   const settings = (await areSettingsSent()) ? serverSettingsStatements(outlet) : [];
   if (!outlet.id) return settings;
-  const row = outletRowOf(outlet);
-  const known = Object.keys(row).filter((column) => columns.get('outlets')?.has(column));
-  // It comes with every pull, and every screen hangs on it: only news is written.
-  const isNews = [
-    'synced_at IS NULL',
-    'is_dirty = 1',
-    ...known.map((column) => `${column} IS NOT excluded.${column}`),
-  ];
-  const updateCondition = isNews.map((part) => `outlets.${part}`).join(' OR ');
-  const upsert = buildUpsert(columns, 'outlets', row, { updateCondition });
+  const news = await newsAmong(columns, 'outlets', [outletRowOf(outlet)]);
   return [
-    tagPullStatement(upsert, 'outlets', row),
+    ...news.map((row) => tagPullStatement(buildUpsert(columns, 'outlets', row), 'outlets', row)),
     settingStatement('outlet_pusat_id', textOf(outlet.id)),
     ...settings,
   ];

@@ -229,6 +229,20 @@ test('a row that the server sends without its id neither comes in nor takes othe
   expect(await query('SELECT id FROM shifts')).toEqual([]);
 });
 
+test('of a list that comes whole, only what has changed is written', async () => {
+  const { records } = server.business.sync;
+  const member = (id: string) => ({ id, outlet_id: OUTLET_ID, name: id, phone: id, joined_at: '' });
+  for (const id of ['ani', 'budi']) records.store('loyalty_members', member(id));
+  await pullFromServer(OUTLET_ID);
+  await run("UPDATE loyalty_members SET synced_at = 'dulu'");
+  records.change('loyalty_members', 'ani', { name: 'Ani' });
+  await pullFromServer(OUTLET_ID);
+  expect(await query("SELECT name, synced_at = 'dulu' AS lama FROM loyalty_members ORDER BY id")).toEqual([
+    { name: 'Ani', lama: 0 },
+    { name: 'budi', lama: 1 },
+  ]);
+});
+
 test('a member comes in without a look at every order of the tablet', async () => {
   const member = { id: 'm', outlet_id: OUTLET_ID, phone: '0812', total_points: 1 };
   const { statement } = buildUpsert(await loadPulledColumns(), 'loyalty_members', member);

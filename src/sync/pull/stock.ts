@@ -7,6 +7,7 @@ import { MAX_IMAGE_ACTION_ATTEMPTS } from '@/sync/pictures/photo-actions';
 import { productionPushFilterSql } from '@/services/stock/held-productions';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
+import { newsAmong } from './news';
 import { tagPullStatement, type PulledRow, type PulledTables, type PullStatement } from './statement';
 import { buildUpsert, ifClean } from './upsert';
 
@@ -49,20 +50,21 @@ export async function outletStockStatements(
     [outletId, JSON.stringify(ids)],
   );
   const local = new Map(stored.map((row) => [row.material_id, row]));
-  return rows.flatMap((row): PullStatement[] => {
+  const figures = rows.flatMap((row): PulledRow[] => {
     const material = textOf(row.material_id);
     const { id, tertahan } = local.get(material)!;
     if (!known.has(material) && !pulledMaterials.has(material)) return [];
-    const quantity = Number(row.quantity ?? 0);
-    const overrides = {
-      id: id ?? row.id,
-      outlet_id: outletId,
-      quantity: quantity + tertahan,
-      last_synced_qty: quantity,
-    };
-    const insertCondition = { syarat: `NOT ${unsentMove('?')}`, nilai: [material] };
-    const built = buildUpsert(columns, 'outlet_stocks', row, { overrides, insertCondition });
-    return [tagPullStatement(built, 'outlet_stocks', row)];
+    const last_synced_qty = Number(row.quantity ?? 0);
+    const quantity = last_synced_qty + tertahan;
+    return [{ ...row, id: id ?? row.id, outlet_id: outletId, quantity, last_synced_qty }];
+  });
+  return (await newsAmong(columns, 'outlet_stocks', figures)).map((row) => {
+    const insertCondition = { syarat: `NOT ${unsentMove('?')}`, nilai: [textOf(row.material_id)] };
+    return tagPullStatement(
+      buildUpsert(columns, 'outlet_stocks', row, { insertCondition }),
+      'outlet_stocks',
+      row,
+    );
   });
 }
 

@@ -1,6 +1,7 @@
 import { SPLIT_METHOD, PAYMENT_KIND_ORDER, paymentKindLabel } from '@/lib/money/payment-methods';
 import { isSplitPartKind, type PaymentPart } from '@/lib/money/split-payment';
-import { query, runBatch, type BatchStatement, type Query, type SqlValue } from './database';
+import { query as queryInBackground, runBatch } from './background';
+import { query, type BatchStatement, type Query, type SqlValue } from './database';
 
 export interface PaymentBreakdown {
   jenis: string;
@@ -111,7 +112,7 @@ export function readOrderPayments(orderId: string, read: Query = query): Promise
 export async function isiBagianTarikan(among?: readonly string[]): Promise<number> {
   let count = 0;
   try {
-    const orders = await query<{ id: string; pembayaran: string }>(
+    const orders = await queryInBackground<{ id: string; pembayaran: string }>(
       `SELECT id, pembayaran FROM orders WHERE payment_method = ? AND COALESCE(pembayaran, '') <> ''
          ${among ? 'AND id IN (SELECT value FROM json_each(?))' : ''}
          AND NOT EXISTS (SELECT 1 FROM order_payments AS bagian WHERE bagian.order_id = orders.id

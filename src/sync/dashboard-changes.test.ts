@@ -213,6 +213,17 @@ test('an account that the owner refuses opens the counter no longer, and leaves 
   expect(await query('SELECT id FROM users WHERE email = ?', [budi.email])).toEqual([{ id: 'budi' }]);
 });
 
+test('an e-mail that is corrected here while the accounts come in stays', async () => {
+  const { records } = server.business.sync;
+  const budi = { id: 'budi', name: 'Budi', role: 'cashier', is_active: 1 };
+  records.store('users', { ...budi, email: 'lama@warung.id' });
+  await sync();
+  records.change('users', 'budi', { email: 'pusat@warung.id' });
+  landBeforeNextChange("UPDATE users SET email = 'sini@warung.id', is_dirty = 1 WHERE id = 'budi'");
+  await pullFromServer(OUTLET_ID);
+  expect(await query("SELECT email FROM users WHERE id = 'budi'")).toEqual([{ email: 'sini@warung.id' }]);
+});
+
 test('what the owner has settled is sent no more, and what has changed since only once', async () => {
   const { sync: state } = server.business;
   const sent: Record<string, number[]> = {};

@@ -55,7 +55,7 @@ export async function resolvePulledUserEmails<User extends PulledUser>(
     result.baris.push(kept === record.email ? record : { ...record, email: kept });
     const stored = localEmail.get(record.id);
     if (stored !== undefined && stored !== null && stored !== kept) {
-      const statement = 'UPDATE users SET email = NULL WHERE id = ?';
+      const statement = 'UPDATE users SET email = NULL WHERE id = ? AND COALESCE(is_dirty, 0) = 0';
       result.sebelum.push({ statement, values: [record.id], unit: `users:${record.id}` });
     }
   }

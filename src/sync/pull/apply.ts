@@ -1,4 +1,4 @@
-import { query, runBatch } from '@/db/background';
+import { runBatch } from '@/db/background';
 import { GalatBatchBertahan, type BatchStatement } from '@/db/database';
 import {
   buildChildReferenceMap,
@@ -169,19 +169,13 @@ export async function applyPullAnswer(
       rows.filter((row) => !missing.get(table)?.includes(row)),
     ]),
   );
-  const withoutParent = new Map(
-    [...new Set([...checked.dilewatiBaris.keys(), ...missing.keys()])].map((table) => [
-      table,
-      [...(checked.dilewatiBaris.get(table) ?? []), ...(missing.get(table) ?? [])],
-    ]),
-  );
   await runBatch(
     pendingPullStatements({
       statements: all,
       leftOut,
       refused,
       entries: transactions.entries,
-      withoutParent,
+      withoutParent: [...checked.dilewatiBaris, ...missing],
       accepted,
       withoutReference: checked.menyusul,
       unsentHere: await rowsDirtyLocally(accepted, PLAIN_GUARD_TABLES),
@@ -206,7 +200,7 @@ export async function applyPullAnswer(
     console.info('[sync] kursor transaksi ditahan satu putaran karena ada baris master yang baru ditolak');
     cursor.hold();
   }
-  await cursor.passOver(await unsentOrdersAmong(tables.orders), checked.indukBelumAda);
+  await cursor.passOver(tables.orders ?? [], checked.indukBelumAda);
   const hasOlder = transactions.entries.some(({ jenis }) => jenis === 'pernyataan');
   if (hasOlder) await applyPendingPulls(coverageOf(all, new Map()), retryAll);
   // The orders come only once. At the app's start, all are looked through: it may have died at this very place.
@@ -220,15 +214,6 @@ export async function applyPullAnswer(
     ditahan: totalOf(summary.ditahan) + nowHeld.length,
     dilepas: totalOf(summary.dilepas),
   };
-}
-
-/** Their copy didn't come in, also where a cashier has changed them only since the list was made. */
-async function unsentOrdersAmong(orders: readonly PulledRow[] = []): Promise<string[]> {
-  const unsent = await query<{ id: string }>(
-    'SELECT id FROM orders WHERE is_dirty = 1 AND id IN (SELECT value FROM json_each(?))',
-    [JSON.stringify(orders.map(({ id }) => id))],
-  );
-  return unsent.map(({ id }) => id);
 }
 
 async function heldEmailsStatement(released: readonly ReleasedEmail[]): Promise<BatchStatement> {

@@ -3,8 +3,9 @@ import type { BatchStatement } from '@/db/database';
 import { deleteSettingStatement, readSettings, settingStatement } from '@/db/settings';
 import { groupBy } from '@/lib/group-by';
 import { findExistingIds } from './existing';
+import type { PulledRow } from './statement';
 
-export const CURSOR_KEY = 'pull_transaksi_since';
+const CURSOR_KEY = 'pull_transaksi_since';
 const PASSED_KEY = 'pull_nota_terlewat';
 
 /** What an answer has left open, and from where on to ask again. */
@@ -47,15 +48,11 @@ export class PullCursor {
     // Without a place everything comes anew.
     const passed = place === '' ? [] : passedFrom(stored[PASSED_KEY]);
     if (passed.length === 0) return new PullCursor(place, []);
-    const waiting = await query<{ id: string }>(
-      'SELECT id FROM orders WHERE is_dirty = 1 AND id IN (SELECT value FROM json_each(?))',
-      [JSON.stringify(passed.flatMap(({ nota }) => nota))],
-    );
-    const isWaiting = new Set(waiting.map(({ id }) => id));
+    const waiting = new Set(await unsentAmong(passed.flatMap(({ nota }) => nota)));
     const arrived = await existingAmong(passed.flatMap(({ induk }) => Object.entries(induk ?? {})));
     const settled = passed.findIndex(
       ({ nota, induk = {} }) =>
-        nota.some((id) => !isWaiting.has(id)) ||
+        nota.some((id) => !waiting.has(id)) ||
         Object.entries(induk).some(([table, ids]) => ids.some((id) => arrived.has(`${table}:${id}`))),
     );
     // Those that were passed over later come once more with the rest.
@@ -69,13 +66,16 @@ export class PullCursor {
     return this.#passed[0]?.sejak ?? this.place;
   }
 
-  /** Notes what an answer has left open, before its end becomes the new place. */
+  /**
+   * Notes what an answer has left open, before its end becomes the new place: also orders that a cashier has changed
+   * while it was written.
+   */
   async passOver(
-    orders: readonly string[],
+    orders: readonly PulledRow[],
     parents: ReadonlyMap<string, ReadonlySet<string>>,
   ): Promise<void> {
     const known = new Set(this.#passed.flatMap(({ nota }) => nota));
-    const nota = orders.filter((id) => !known.has(id));
+    const nota = (await unsentAmong(orders.map(({ id }) => id))).filter((id) => !known.has(id));
     const induk: Record<string, string[]> = {};
     for (const [table, ids] of parents) {
       const here = await findExistingIds(table, [...ids]);
@@ -106,6 +106,14 @@ export class PullCursor {
       ? settingStatement(PASSED_KEY, JSON.stringify(this.#passed))
       : deleteSettingStatement(PASSED_KEY);
   }
+}
+
+async function unsentAmong(orders: readonly unknown[]): Promise<string[]> {
+  const unsent = await query<{ id: string }>(
+    'SELECT id FROM orders WHERE is_dirty = 1 AND id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(orders)],
+  );
+  return unsent.map(({ id }) => id);
 }
 
 async function existingAmong(

@@ -4,9 +4,8 @@ import type { PulledColumns } from '@/sync/pulled-columns';
 import { SETTLED_STATUS_SQL } from '@/db/order-status';
 import { textOf } from '@/lib/parse-object';
 import { DECIDED_BY_OWNER } from './decisions';
-import { type PulledRow } from './statement';
-import type { CheckedTransactions } from './transaction-parents';
-import { buildParentConditions } from './transaction-parents';
+import type { PulledRow } from './statement';
+import { buildParentConditions, type CheckedTransactions } from './transaction-parents';
 import type { TransactionTable } from './transaction-tables';
 import { buildUpsert, ifClean } from './upsert';
 

@@ -125,7 +125,8 @@ export interface PendingInput {
   refused: readonly RefusedUnit[];
   /** As the pull has worked with them. */
   entries: readonly PendingPullEntry[];
-  withoutParent: ReadonlyMap<TransactionTable, readonly PulledRow[]>;
+  /** A table may come twice. */
+  withoutParent: Iterable<readonly [TransactionTable, readonly PulledRow[]]>;
   accepted: ReadonlyMap<TransactionTable, readonly PulledRow[]>;
   unsentHere: ReadonlyMap<TransactionTable, readonly PulledRow[]>;
   withoutReference: ReadonlyMap<TransactionTable, readonly PulledRow[]>;
@@ -164,7 +165,7 @@ export function pendingPullStatements(input: PendingInput): BatchStatement[] {
     });
   }
   const longAgo = Date.now() - LONGEST_WAIT_FOR_REFERENCE_MS;
-  const keepRows = (rows: PendingInput['accepted'], pesan: string, failed: number) => {
+  const keepRows = (rows: PendingInput['withoutParent'], pesan: string, failed: number) => {
     for (const [table, group] of rows) {
       for (const row of group) {
         const id = textOf(row.id);

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { HashRouter } from 'react-router';
+import { keepDatabaseSafe } from '@/db/safekeeping';
 import { messageOf } from '@/lib/message-of';
 import { AppShell } from './AppShell';
 import { BackButtonHandler } from './BackButtonHandler';
@@ -17,7 +18,7 @@ export function AppRoot() {
 
   useEffect(() => {
     let shown = true;
-    started ??= startApp();
+    started ??= startApp().then(keepDatabaseSafe);
     // Fetched while the database opens, so that it needn't be waited for afterwards.
     loginScreen.fetch().catch(() => undefined);
     started.then(

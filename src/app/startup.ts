@@ -1,7 +1,6 @@
 import { rapikanAlamatServerTersimpan } from '@/services/central/server-address';
 import { initDatabase, runBatch } from '@/db/database';
 import { rememberDeviceBusinessAtStart } from '@/services/central/device-business';
-import { keepDatabaseSafe } from '@/db/safekeeping';
 import { ensureSampleData, rehashSamplePins } from '@/db/sample-data';
 import { deleteSettingStatement, readSettings, settingStatement } from '@/db/settings';
 import { repairQuarantinedOrderTotals } from '@/services/order/totals-repair';
@@ -23,7 +22,6 @@ export async function startApp(): Promise<void> {
   await runBatch([deleteSettingStatement('auth_token')]);
   await useAppStore.getState().hydrateFromDb();
   await useAuthStore.getState().restoreSession();
-  keepDatabaseSafe();
   void retryStockPostings();
 }
 

@@ -88,14 +88,14 @@ export async function materialChildStatements(
   const parents = parent && (await findExistingIds(parent[1], idsOf(parent[0])));
   const pulledMaterials = pulledIds('inventory_materials');
   const pulledParents = parent && pulledIds(parent[1]);
-  return rows
-    .filter((row) => {
-      const material = textOf(row.material_id);
-      if (!materials.has(material) && !pulledMaterials.has(material)) return false;
-      const id = parent && textOf(row[parent[0]]);
-      return id === undefined || parents!.has(id) || pulledParents!.has(id);
-    })
-    .map((row) => tagPullStatement(buildUpsert(columns, table, row), table, row));
+  const complete = rows.filter((row) => {
+    const material = textOf(row.material_id);
+    if (!materials.has(material) && !pulledMaterials.has(material)) return false;
+    const id = parent && textOf(row[parent[0]]);
+    return id === undefined || parents!.has(id) || pulledParents!.has(id);
+  });
+  const news = await newsAmong(columns, table, complete);
+  return news.map((row) => tagPullStatement(buildUpsert(columns, table, row), table, row));
 }
 
 export async function menuPhotoStatements(
@@ -113,12 +113,13 @@ export async function menuPhotoStatements(
       WHERE item_id = ? AND percobaan < ${MAX_IMAGE_ACTION_ATTEMPTS})`,
     nilai: [item],
   });
-  return rows
-    .filter(({ item_id }) => items.has(textOf(item_id)) || pulledItems.has(textOf(item_id)))
-    .map((row) => {
-      const options = { insertCondition: isTold(textOf(row.item_id)) };
-      return tagPullStatement(buildUpsert(columns, 'menu_images', row, options), 'menu_images', row);
-    });
+  const ofItems = rows.filter(
+    ({ item_id }) => items.has(textOf(item_id)) || pulledItems.has(textOf(item_id)),
+  );
+  return (await newsAmong(columns, 'menu_images', ofItems)).map((row) => {
+    const options = { insertCondition: isTold(textOf(row.item_id)) };
+    return tagPullStatement(buildUpsert(columns, 'menu_images', row, options), 'menu_images', row);
+  });
 }
 
 /** A recipe that somebody is changing here stays, and a bundle has none of its own. */
@@ -145,21 +146,23 @@ export async function recipeStatements(
     const item = items.get(id);
     return item && !isDirty('menu_items', item) ? Boolean(Number(item.is_bundle ?? 0)) : local.get(id);
   };
-  return rows.flatMap((row): PullStatement[] => {
+  const recipes = rows.flatMap(({ created_at: _created, updated_at: _updated, ...row }): PulledRow[] => {
     const [item, material] = [textOf(row.item_id), textOf(row.material_id)];
     const hasParents =
       (items.has(item) || local.has(item)) && (materials.has(material) || pulledMaterials.has(material));
-    if (!hasParents || isBundle(item)) return [];
-    const now = nowIso();
+    return hasParents && !isBundle(item) ? [{ ...row, outlet_id: outletId, dicabut: 0 }] : [];
+  });
+  const now = nowIso();
+  return (await newsAmong(columns, 'item_recipes', recipes)).map((row) => {
     const built = buildUpsert(columns, 'item_recipes', row, {
-      overrides: { outlet_id: outletId, created_at: now, updated_at: now, dicabut: 0 },
+      overrides: { created_at: now, updated_at: now },
       insertCondition: {
         syarat: `NOT EXISTS (SELECT 1 FROM item_recipes WHERE item_id = ? AND material_id = ? AND is_dirty = 1)`,
-        nilai: [item, material],
+        nilai: [textOf(row.item_id), textOf(row.material_id)],
       },
       updateCondition: ifClean('item_recipes'),
     });
-    return [tagPullStatement(built, 'item_recipes', row)];
+    return tagPullStatement(built, 'item_recipes', row);
   });
 }
 

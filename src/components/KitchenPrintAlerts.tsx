@@ -40,27 +40,28 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
   const isPrinting = useKitchenPrintStore((state) => state.mencetak[orderId] ?? false);
   const { kirim, tutup } = useKitchenPrintStore.getState();
   return (
-    <Notice
-      tone={info ? 'baik' : 'bahaya'}
-      action={
+    <Notice tone={info ? 'baik' : 'bahaya'}>
+      <div className="flex items-start gap-2 text-tinta">
+        <p className="min-w-0 flex-1 font-tebal">{titleOf(entry)}</p>
         <IconButton
           label="Tutup"
           icon={<X />}
-          className="-my-2 -mr-2"
+          className="-my-3 -mr-3"
           onClick={() => tutup(orderId, kabar)}
         />
-      }
-    >
+      </div>
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
-        <div className="min-w-0 flex-[1_1_16rem] text-tinta">
-          <p className="font-tebal">{titleOf(entry)}</p>
-          <p className="font-biasa">
-            {pesan}
-            {!kabar && ` ${hintFor(hanyaLabel)}`}
-          </p>
-        </div>
+        <p className="min-w-0 flex-[1_1_14rem] font-biasa text-tinta max-tegak:text-kecil ceper:text-kecil">
+          {pesan}
+          {!kabar && ` ${hintFor(hanyaLabel)}`}
+        </p>
         {!kabar && (
-          <Button size="sedang" busy={isPrinting && 'Mencetak'} onClick={() => void kirim(orderId)}>
+          <Button
+            size="sedang"
+            className="text-tinta"
+            busy={isPrinting && 'Mencetak'}
+            onClick={() => void kirim(orderId)}
+          >
             {hanyaLabel ? 'Cetak ulang label' : 'Cetak ulang ke dapur'}
           </Button>
         )}

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
+import { bringIntoView } from '@/components/ui/bring-into-view';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { Notice } from '@/components/ui/Notice';
@@ -93,7 +94,7 @@ export function OpenShiftPage() {
         <TextArea label="Catatan (opsional)" rows={2} value={form.notes} onChange={form.setNotes} />
       </Panel>
       {form.error && (
-        <div ref={scrollTo}>
+        <div ref={bringIntoView}>
           <Notice tone="bahaya">{form.error}</Notice>
         </div>
       )}
@@ -114,11 +115,6 @@ export function OpenShiftPage() {
       )}
     </Screen>
   );
-}
-
-/** A refusal below the fold would look as if the button did nothing. */
-function scrollTo(refusal: HTMLElement | null): void {
-  refusal?.scrollIntoView({ block: 'nearest' });
 }
 
 function WaitingOrders({ form }: { form: ReturnType<typeof useOpenShiftForm> }) {
@@ -170,7 +166,11 @@ function OtherDrawerAlert({
 }) {
   const opened = drawerOpenedText(drawer);
   return (
-    <section role="alert" ref={scrollTo} className="flex flex-col gap-3 rounded-kartu bg-bahaya-muda p-4">
+    <section
+      role="alert"
+      ref={bringIntoView}
+      className="flex flex-col gap-3 rounded-kartu bg-bahaya-muda p-4"
+    >
       <h2 className="text-judul font-tebal text-bahaya">
         Shift Anda masih terbuka di {drawerDeviceLabel(drawer)}
       </h2>

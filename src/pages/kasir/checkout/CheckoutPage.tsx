@@ -19,7 +19,7 @@ import { differsFromSavedBill } from '@/stores/unsaved-changes';
 import { AmountsPanel } from './AmountsPanel';
 import { balanceBlock } from './balance-block';
 import { BillPayGate } from './BillPayGate';
-import { bringIntoView } from '@/pages/kasir/counter/bring-into-view';
+import { bringIntoView } from '@/components/ui/bring-into-view';
 import { CancelSavedItemsDialog } from '@/pages/kasir/counter/CancelSavedItemsDialog';
 import { CashChange, CashEntry } from './CashEntry';
 import { CheckoutItemList } from './CheckoutItemList';

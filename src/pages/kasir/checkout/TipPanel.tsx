@@ -4,7 +4,7 @@ import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SelectField } from '@/components/ui/SelectField';
 import { staffListQuery } from '@/services/accounts/staff.queries';
 import { useAppStore } from '@/stores/app.store';
-import { bringIntoView } from '@/pages/kasir/counter/bring-into-view';
+import { bringIntoView } from '@/components/ui/bring-into-view';
 
 const TIPPED_ROLES = ['waiter', 'cashier'];
 

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Amount } from '@/components/ui/Amount';
+import { bringIntoView } from '@/components/ui/bring-into-view';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
@@ -11,7 +12,7 @@ import { formatDateTime } from '@/lib/time';
 import { activeDenominationsQuery } from '@/services/cash/denominations';
 import { PESAN_HITUNG_LACI_BASI } from '@/services/cash/drawer-count';
 import { DenominationCounter, sumDenominations } from './DenominationCounter';
-import type { ClosingForm } from './use-close-shift';
+import { PESAN_CATATAN_SELISIH, type ClosingForm } from './use-close-shift';
 
 const MODES = [
   { id: 'manual', label: 'Jumlah total' },
@@ -21,16 +22,20 @@ const MAX_RECEIVER_LENGTH = 80;
 
 /** What lies in the drawer: counted first, then held against what should be there. */
 export function DrawerCounting({ form }: { form: ClosingForm }) {
+  const lacksNote = form.error === PESAN_CATATAN_SELISIH;
   return (
     <Panel title="Uang di laci sekarang" className="flex flex-col gap-4">
       {form.isLocked ? <Counted form={form} /> : <Counting form={form} />}
-      <TextArea
-        label={form.needsNote ? 'Catatan' : 'Catatan (opsional)'}
-        rows={2}
-        placeholder={form.needsNote ? 'Catatan wajib: kenapa ada selisih?' : 'Catatan (opsional)'}
-        value={form.notes}
-        onChange={form.setNotes}
-      />
+      <div ref={lacksNote ? bringIntoView : null}>
+        <TextArea
+          label={form.needsNote ? 'Catatan' : 'Catatan (opsional)'}
+          rows={2}
+          placeholder={form.needsNote ? 'Catatan wajib: kenapa ada selisih?' : 'Catatan (opsional)'}
+          error={lacksNote ? 'Catatan ini wajib diisi.' : null}
+          value={form.notes}
+          onChange={form.setNotes}
+        />
+      </div>
     </Panel>
   );
 }
@@ -90,7 +95,7 @@ function Counted({ form }: { form: ClosingForm }) {
             ? 'Hitung ulang memerlukan persetujuan manager dan kedua hitungan tercatat.'
             : 'Bila dihitung ulang, kedua hitungan tercatat.'}
         </p>
-        <Button size="sedang" disabled={isBusy} onClick={form.askRecount}>
+        <Button size="sedang" className="shrink-0" disabled={isBusy} onClick={form.askRecount}>
           Hitung ulang
         </Button>
       </div>

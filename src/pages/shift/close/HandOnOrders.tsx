@@ -19,7 +19,7 @@ export function HandOnOrders({ form }: { form: ClosingForm }) {
         </p>
       </div>
       <UnpaidOrdersList orders={orders} />
-      <div className="flex flex-col gap-2 rounded-tombol bg-kertas pb-3">
+      <div className={`flex flex-col gap-2 rounded-tombol bg-kertas ${handsOn ? 'pb-3' : ''}`}>
         <ChoiceRow kind="checkbox" checked={handsOn} onSelect={() => setHandsOn(!handsOn)}>
           Wariskan ke shift berikutnya. {needsSuperiorToHandOn && 'Perlu PIN owner atau manajer. '}
           Daftarnya tercetak di rekap shift dan tercatat atas nama Anda sampai kasir berikutnya menerimanya.

@@ -178,7 +178,10 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
     receiver,
     setReceiver,
     notes,
-    setNotes,
+    setNotes: (text: string) => {
+      setNotes(text);
+      setRefusal(null);
+    },
     needsNote: isLocked && mode === 'manual' && difference !== 0,
     handsOn,
     setHandsOn: (on: boolean) => {

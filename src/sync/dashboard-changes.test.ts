@@ -259,6 +259,7 @@ test('what the owner has settled is sent no more, and what has changed since onl
   settle('expenses', 'gas');
   await run('UPDATE orders SET notes = 1 WHERE id = ?', [changed]);
   await run("UPDATE expenses SET notes = 1 WHERE id = 'gas'");
+  await run('UPDATE order_items SET is_dirty = 1 WHERE order_id = ?', [orderId]);
   await sync(5);
   expect([sent[orderId], sent.es, sent[changed], sent.gas].map((versions) => versions!.length)).toEqual([
     3, 3, 6, 6,
@@ -267,6 +268,7 @@ test('what the owner has settled is sent no more, and what has changed since onl
     { target_id: orderId },
     { target_id: 'es' },
   ]);
+  expect(await query('SELECT DISTINCT is_dirty FROM order_items')).toEqual([{ is_dirty: 0 }]);
 });
 
 test('the server’s copy that comes with the owner’s decision takes the place of the refused one', async () => {

@@ -3,6 +3,7 @@ import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
+import { settledChildrenStatements } from './order-children';
 import { type PulledRow } from './statement';
 
 /** A change of master data that the owner has refused. */
@@ -119,12 +120,15 @@ function settle(
         SELECT ?, 'sync', 'tertahan_diputuskan_owner', id, ?, ?, ? FROM ${table} WHERE ${isDecided}`,
       values: [newId(), table === 'orders' ? 'order' : table, detail, now, ...decided],
     },
-    table === 'orders'
-      ? {
-          statement: `UPDATE orders SET is_dirty = 0, push_gagal = 0, push_alasan = ? WHERE ${isDecided}`,
-          values: [reason, ...decided],
-        }
-      : { statement: `UPDATE ${table} SET is_dirty = 0 WHERE ${isDecided}`, values: decided },
+    ...(table === 'orders'
+      ? [
+          ...settledChildrenStatements(id, isDecided, decided),
+          {
+            statement: `UPDATE orders SET is_dirty = 0, push_gagal = 0, push_alasan = ? WHERE ${isDecided}`,
+            values: [reason, ...decided],
+          },
+        ]
+      : [{ statement: `UPDATE ${table} SET is_dirty = 0 WHERE ${isDecided}`, values: decided }]),
     {
       statement: `INSERT INTO app_settings (key, value, updated_at)
         SELECT ?, ?, ? FROM ${table} WHERE ${isHeld}

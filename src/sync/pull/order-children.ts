@@ -1,4 +1,5 @@
 import { query } from '@/db/background';
+import type { BatchStatement, SqlValue } from '@/db/database';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { unitKey } from '@/sync/whole-units';
@@ -22,6 +23,19 @@ const CHILDREN: readonly { table: TransactionTable; order: string; where: string
     where: 'anak.order_id IN (SELECT value FROM json_each(?1))',
   },
 ];
+
+/** An order that needn't be sent any more takes what belongs to it along. */
+export function settledChildrenStatements(
+  orderId: string,
+  isSettled: string,
+  values: readonly SqlValue[],
+): BatchStatement[] {
+  return CHILDREN.map(({ table, where }) => ({
+    statement: `UPDATE ${table} AS anak SET is_dirty = 0
+      WHERE is_dirty = 1 AND ${where} AND EXISTS (SELECT 1 FROM orders WHERE ${isSettled})`,
+    values: [JSON.stringify([orderId]), ...values],
+  }));
+}
 
 /** Removes what the server's copy of an order has no longer. It sends an order with everything that belongs to it. */
 export async function reconcilePulledOrderChildren(

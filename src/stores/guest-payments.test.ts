@@ -99,6 +99,16 @@ test('what the provider vouches for settles its bill without a tap, once', async
   expect(again.claimedBy).toBeNull();
 });
 
+test('a bill that was paid with it tells the server so, though a restored backup has forgotten to', async () => {
+  const { orderId, total } = await bill();
+  const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total, referensi: 'R:2' });
+  await look();
+  Object.assign(payment, { hasil: null, order_id: null });
+  await look();
+  expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId });
+  expect(shown()).toEqual([]);
+});
+
 test('a guest who says to have paid needs a look at the bank first; two taps settle the bill once', async () => {
   const { orderId, total } = await bill();
   const payment = pay({ nota: [orderId], nominal: total, nama: 'Budi' });

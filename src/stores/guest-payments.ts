@@ -128,6 +128,13 @@ async function judge(payment: PembayaranTamu): Promise<void> {
   const { keadaan, ubah } = useBayarTamuStore.getState();
   const { sibuk, tagihan } = keadaan[id] ?? {};
   if (sibuk) return;
+  const { currentUser, permissions } = useAuthStore.getState();
+  const maySettle = holdsPermission(currentUser, permissions, 'can_settle_payment');
+  if (judged.jenis === 'selesai' && judged.sudahDipakai && maySettle) {
+    // The server never heard of it: a restored backup has forgotten to say so.
+    await tandaiDiterima(payment, judged.lunasQris!);
+    return;
+  }
   if (judged.jenis !== 'siap') {
     const selesai = judged.jenis === 'selesai' ? { lunasQris: judged.lunasQris } : undefined;
     return ubah(id, { alasan: judged.alasan, selesai });
@@ -137,8 +144,7 @@ async function judge(payment: PembayaranTamu): Promise<void> {
   if (jenis === 'statis') return ubah(id, { alasan: undefined, selesai: undefined });
   // Until then, what has failed stays on the screen.
   if (isWithin(RETRY_GAP_MS, lastAttempts.get(id) ?? 0)) return;
-  const { currentUser, permissions } = useAuthStore.getState();
-  if (!holdsPermission(currentUser, permissions, 'can_settle_payment')) {
+  if (!maySettle) {
     return ubah(id, {
       alasan: 'Menunggu kasir yang berhak menerima pembayaran masuk di tablet ini.',
       selesai: undefined,

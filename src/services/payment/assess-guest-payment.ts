@@ -2,6 +2,7 @@ import { getFirst, query } from '@/db/database';
 import { marks } from '@/db/statements';
 import { formatRupiah } from '@/lib/money/money';
 import { guestPaymentAmount, type PembayaranTamu } from '@/lib/order/guest-payment';
+import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
 import { barangBelumDibuat } from '@/services/kitchen/kitchen-queue';
 import { billsMadeItemsOnly } from '@/services/order/made-portions';
@@ -12,8 +13,8 @@ export type GuestPaymentJudgement =
   | { jenis: 'siap'; orderIds: string[] }
   /** Later by itself, or not before a person has looked. */
   | { jenis: 'tunda' | 'kasir'; alasan: string }
-  /** It was paid or called off before, perhaps with an order paid by QRIS. */
-  | { jenis: 'selesai'; alasan: string; lunasQris: string | null };
+  /** It was paid or called off before, perhaps with an order paid by QRIS, perhaps by this very payment. */
+  | { jenis: 'selesai'; alasan: string; lunasQris: string | null; sudahDipakai: boolean };
 
 export const PESAN_BILL_DI_KASIR = 'Bill ini sedang dibuka di layar kasir.';
 
@@ -36,7 +37,7 @@ export async function assessGuestPayment(
   const [first] = open;
   if (!first) {
     const alasan = 'Bill ini sudah lunas atau dibatalkan di kasir.';
-    return { jenis: 'selesai', alasan, lunasQris: await findPaidByQris(payment) };
+    return { jenis: 'selesai', alasan, ...(await findPaidByQris(payment)) };
   }
   const bill = new Set((await notaSatuTagihan(first.id)).map(({ id }) => id));
   if (cartOrderId && (bill.has(cartOrderId) || open.some(({ id }) => id === cartOrderId))) {
@@ -66,13 +67,17 @@ function readOrders(ids: readonly string[]): Promise<OrderRow[]> {
 }
 
 /** The latest of the bill; its orders may have become one that the guest didn't name. */
-async function findPaidByQris({ nota, tagihan_tamu_id }: PembayaranTamu): Promise<string | null> {
-  const paid = await getFirst<{ id: string }>(
-    `SELECT id FROM orders WHERE status = 'paid' AND payment_method = 'qris'
-       AND (id IN (${marks(nota)}) OR tagihan_tamu_id = ?) ORDER BY updated_at DESC LIMIT 1`,
-    [...nota, tagihan_tamu_id],
+async function findPaidByQris(
+  payment: PembayaranTamu,
+): Promise<{ lunasQris: string | null; sudahDipakai: boolean }> {
+  const { nota, tagihan_tamu_id } = payment;
+  const paid = await getFirst<{ id: string; sudahDipakai: number }>(
+    `SELECT id, COALESCE(payment_proof_image = ?, 0) AS sudahDipakai FROM orders
+     WHERE status = 'paid' AND payment_method = 'qris' AND (id IN (${marks(nota)}) OR tagihan_tamu_id = ?)
+     ORDER BY sudahDipakai DESC, updated_at DESC LIMIT 1`,
+    [guestPaymentProof(payment), ...nota, tagihan_tamu_id],
   );
-  return paid?.id ?? null;
+  return { lunasQris: paid?.id ?? null, sudahDipakai: paid?.sudahDipakai === 1 };
 }
 
 const forCashier = (alasan: string) => ({ jenis: 'kasir', alasan }) as const;

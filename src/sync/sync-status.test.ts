@@ -3,6 +3,11 @@ import { OUTLET_ID } from '#test/accounts';
 import { openTestDatabase, plansOf } from '#test/database';
 import { runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import { openCounter } from '#test/sale';
+import { todayWib } from '@/lib/time';
+import { createMaterial } from '@/services/stock/materials';
+import { createPurchaseOrder } from '@/services/stock/purchases';
+import { createSupplier } from '@/services/stock/suppliers';
 import { countPendingPayments } from './push/pending-money';
 import { PushPlace } from './push/push-place';
 import { collectPushRecords } from './push/records';
@@ -36,4 +41,14 @@ test('after years, what is still to be sent is found without reading what was se
   const growing = plans.filter((line) => GROWING.test(line));
   expect(growing.length).toBeGreaterThan(10);
   expect(growing.filter((line) => !/is_dirty|_kotor|autoindex/.test(line))).toEqual([]);
+});
+
+test('a purchase that was entered here waits to be sent', async () => {
+  await openTestDatabase({ sample: true });
+  const { outlet, owner: createdBy } = await openCounter();
+  const materialId = await createMaterial({ name: 'Gula', unit: 'gram' }, createdBy);
+  const supplierId = await createSupplier({ name: 'Toko Gula' }, createdBy);
+  const items = [{ materialId, quantity: 500, unitCost: 20 }];
+  await createPurchaseOrder({ supplierId, purchaseDate: todayWib(), items, createdBy });
+  expect((await getSyncStatus(outlet.id)).pendingBreakdown).toMatchObject({ purchase_orders: 1 });
 });

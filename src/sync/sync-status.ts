@@ -50,7 +50,8 @@ const PENDING = {
   receivables: IN_OUTLET,
   receivable_payments: `EXISTS (SELECT 1 FROM receivables WHERE id = receivable_id AND ${IN_OUTLET})`,
   supplier_payments: IN_OUTLET,
-  purchase_orders: IN_OUTLET,
+  // Those that were entered here name no outlet.
+  purchase_orders: `(${IN_OUTLET} OR outlet_id IS NULL)`,
   expenses: IN_OUTLET,
   productions: IN_OUTLET,
   attendances: IN_OUTLET,

@@ -85,6 +85,20 @@ test('a table that the server refuses is listed, and goes again when somebody as
   expect(await listFailedPushRows()).toEqual([]);
 });
 
+test('a bill that reaches the server before its table goes there once more', async () => {
+  await setUpBusiness();
+  await connectWithPairingCode('K7Q2M9', 'Kasir', () => undefined);
+  await runBatch([settingStatement('mode', 'online')]);
+  void server.disturb('/api/v1/mobile/sync/meja-tablet', { status: 500 });
+  await syncNow(true);
+  const { records } = server.business.sync;
+  const bill = records.rows('orders').find(({ status }) => status === 'open')!;
+  expect(records.find('dining_tables', bill.table_id)).toBeUndefined();
+  await syncNow(true);
+  const [table, order] = [records.find('dining_tables', bill.table_id)!, records.find('orders', bill.id)!];
+  expect(order.changedAt > table.changedAt).toBe(true);
+});
+
 /** A floor, a menu, prices, people, rules and bills of its own, beside what every tablet begins with. */
 async function setUpBusiness(): Promise<string> {
   const { outlet, owner } = counter;

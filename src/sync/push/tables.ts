@@ -1,5 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
+import { HELD_HERE_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
@@ -34,11 +35,13 @@ export async function pushRoomsAndTables(outletId: string): Promise<void> {
   if (answer.kind !== 'done') return;
   const { diterima, sudah_ada, ditolak } = recordOf(answer.data);
   const tableOf = (id: unknown) => (rooms.some((room) => room.id === id) ? 'dining_rooms' : 'dining_tables');
+  const known = [...listOf(diterima), ...listOf(sudah_ada)];
   await runBatch([
-    ...[...listOf(diterima), ...listOf(sudah_ada)].map((id): BatchStatement => ({
+    ...known.map((id): BatchStatement => ({
       statement: `UPDATE ${tableOf(id)} SET synced_at = ? WHERE id = ?`,
       values: [nowIso(), String(id)],
     })),
+    resendBillsAt(known),
     ...listOf(ditolak).flatMap((entry): BatchStatement[] => {
       const { id, alasan } = recordOf(entry);
       const table = tableOf(id);
@@ -48,6 +51,15 @@ export async function pushRoomsAndTables(outletId: string): Promise<void> {
       ];
     }),
   ]);
+}
+
+/** A bill may have gone ahead of its table: only now can the other tablets learn where its guests sit. */
+function resendBillsAt(tables: readonly unknown[]): BatchStatement {
+  return {
+    statement: `UPDATE orders SET is_dirty = 1, updated_at = ? WHERE table_id IN (SELECT value FROM json_each(?))
+      AND ${UNPAID_STATUS_SQL} AND ${HELD_HERE_SQL}`,
+    values: [nowIso(), JSON.stringify(tables)],
+  };
 }
 
 function listOf(value: unknown): unknown[] {

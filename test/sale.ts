@@ -1,4 +1,5 @@
 import type { Role } from '@/lib/people/hak-akses';
+import { readOutlet, resolveOutletId } from '@/db/current-outlet';
 import { getFirst, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
@@ -21,7 +22,7 @@ export interface Counter {
 
 /** A counter with an open drawer, on the sample business. */
 export async function openCounter(openingCash = 100_000, role: Role = 'owner'): Promise<Counter> {
-  const outlet = (await getFirst<Tables['outlets']>('SELECT * FROM outlets'))!;
+  const outlet = await outletHere();
   const [owner, seller] = [await userOf('owner'), await userOf(role)];
   const level = defaultPriceLevel(await listPriceLevels(outlet.id), outlet.id);
   await run('UPDATE users SET pin_hash = NULL');
@@ -35,6 +36,11 @@ export async function openCounter(openingCash = 100_000, role: Role = 'owner'): 
     approvedBy: null,
   });
   return { outlet, owner, seller, levelId: level?.id ?? null, shiftId };
+}
+
+/** Where the tablet stands. */
+export async function outletHere(): Promise<Tables['outlets']> {
+  return (await readOutlet(await resolveOutletId()))!;
 }
 
 /** The sample business has one of each role. */

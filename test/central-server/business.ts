@@ -27,6 +27,8 @@ export interface ServerDevice {
   name: string;
   /** Of the installation, by which a tablet that registers again is known. */
   fingerprint?: string;
+  /** Without one, it stands in the first. */
+  outletId?: string;
 }
 
 export interface Business {

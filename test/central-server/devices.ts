@@ -21,6 +21,7 @@ export const deviceRoutes: Routes = {
     };
     if (!known) business.devices.push(device);
     device.name = String(device_name);
+    device.outletId = outlet.id;
     device.token = accessToken(business.id, { oid: outlet.id, sub: device.id });
     return {
       body: {

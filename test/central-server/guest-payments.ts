@@ -1,6 +1,7 @@
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
 import type { Business } from './business';
 import type { Reply, Routes } from './server';
+import { isForOutlet, outletIdOf } from './sync/outlets';
 import { asTablet } from './tablets';
 
 /** What a guest has paid from the phone, and what the tablets have made of it. */
@@ -16,8 +17,12 @@ export interface ServerGuestPayment extends PembayaranTamu {
 const PATH = '/api/v1/mobile/sync/pembayaran-tamu';
 
 export const guestPaymentRoutes: Routes = {
-  [`GET ${PATH}`]: asTablet((_call, business) => ({
-    body: { data: business.guestPayments.filter(({ hasil }) => hasil === null) },
+  [`GET ${PATH}`]: asTablet((_call, business, device) => ({
+    body: {
+      data: business.guestPayments.filter(
+        (payment) => payment.hasil === null && isPaidAt(outletIdOf(business, device), payment, business),
+      ),
+    },
   })),
 
   [`POST ${PATH}/:payment/klaim`]: asTablet(({ params }, business, device) => {
@@ -38,6 +43,11 @@ export const guestPaymentRoutes: Routes = {
     return { body: { data: null } };
   }),
 };
+
+export function isPaidAt(outletId: string, { nota }: ServerGuestPayment, { sync }: Business): boolean {
+  const orders = nota.map((id) => sync.records.find('orders', id)?.data);
+  return orders.every((order) => !order || isForOutlet(sync.records, 'orders', order, outletId));
+}
 
 /** A guest pays for these orders. */
 export function payAsGuest(

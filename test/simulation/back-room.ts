@@ -7,7 +7,7 @@ export function workInBackRoom(cashier: Cashier): Promise<string> {
   return cashier.one(TASKS)!(cashier);
 }
 
-const changePrice: Happening = async ({ tablet: { app }, world, counter }) => {
+export const changePrice: Happening = async ({ tablet: { app }, world, counter }) => {
   const dish = (await app.cartOf(1))[0]!.menu_item_id;
   const base_price = 1000 * (5 + world.random(50));
   await app.updateMenuItem(dish, { base_price }, counter.owner);
@@ -15,7 +15,7 @@ const changePrice: Happening = async ({ tablet: { app }, world, counter }) => {
 };
 
 /** With options, which travel with their dish. */
-const addDish: Happening = async ({ tablet: { app }, world, counter }) => {
+export const addDish: Happening = async ({ tablet: { app }, world, counter }) => {
   const id = app.newId();
   const groups = await app.query<{ id: string }>('SELECT id FROM modifiers WHERE is_active = 1 ORDER BY id');
   const chosen = groups.filter(() => world.random(2) === 0).map((group) => group.id);
@@ -72,7 +72,7 @@ const buyGoods: Happening = async ({ tablet: { app }, world, counter }) => {
   return `bought ${id}`;
 };
 
-const meetCustomer: Happening = async ({ tablet: { app }, world, counter }) => {
+export const meetCustomer: Happening = async ({ tablet: { app }, world, counter }) => {
   // The same person may come to another tablet too.
   const phone = `081200010${10 + world.random(2)}`;
   const person = { name: `Bu Ani ${world.random(100)}`, phone };
@@ -98,14 +98,17 @@ const cancelPurchase: Happening = async (cashier) => {
 };
 
 const transfer: Happening = async ({ tablet: { app }, world, counter }) => {
+  const other = await app.getFirst<{ id: string }>('SELECT id FROM outlets WHERE id <> ?', [
+    counter.outlet.id,
+  ]);
   const id = await app.createStockTransfer({
     fromOutletId: counter.outlet.id,
-    toOutletId: 'cabang',
+    toOutletId: other!.id,
     transferDate: app.todayWib(),
     items: [{ materialId: 'kopi', quantity: 1 + world.random(50) }],
     userId: counter.owner,
   });
-  return `gave goods to the branch: ${id}`;
+  return `gave goods to the other outlet: ${id}`;
 };
 
 const produce: Happening = async ({ tablet: { app }, world, counter }) => {
@@ -140,7 +143,8 @@ const clock: Happening = async ({ tablet: { app }, counter }) => {
 };
 
 const changeMember: Happening = async ({ tablet: { app }, world, counter }) => {
-  const id = `anggota-${world.random(3)}`;
+  const members = "SELECT id FROM loyalty_members WHERE id LIKE 'anggota-%' ORDER BY id";
+  const { id } = (await app.query<{ id: string }>(members))[world.random(3)]!;
   const name = `Anggota ${world.random(100)}`;
   await app.updateLoyaltyMember(id, { name }, counter.owner);
   return `${id} is called ${name}`;

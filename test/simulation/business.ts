@@ -1,10 +1,12 @@
 import { databaseImage } from '#test/database';
-import { newBusiness, type Business } from '#test/central-server/business';
+import { newBusiness, type Business, type ServerDevice } from '#test/central-server/business';
 import { MASTER_TABLES } from '#test/central-server/sync/pull';
 import { Records } from '#test/central-server/sync/records';
 import { newSyncState } from '#test/central-server/sync/state';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
+import { textOf } from '@/lib/parse-object';
 import { seededRandom } from '#test/random';
+import { BRANCH_ID, prepareBranch, type Branch } from './branch';
 import type { Program } from './program';
 import { Tablet } from './tablet';
 import { VirtualTime } from './virtual-time';
@@ -16,27 +18,21 @@ export interface SharedStart {
   image: Uint8Array;
   /** By table. */
   rows: Map<string, Record<string, unknown>[]>;
+  branch: Branch;
+  /** Of a tablet that no server knows yet. */
+  newShop: Uint8Array;
 }
 
 /** A business that has been connected for a while: the sample one, with stock, recipes and members. */
 export async function prepareStart(program: Program): Promise<SharedStart> {
-  const time = new VirtualTime(MORNING);
-  const tablet = new Tablet({ time, program, random: seededRandom(4711), schema: new Map() }, () =>
-    Promise.reject(new TypeError()),
-  );
-  await time.play(
-    (async () => {
-      const { seedSampleData } = await tablet.start();
-      await seedSampleData();
-    })(),
-  );
+  const tablet = await openSample(program, 4711);
   const { database } = tablet;
   const tables = ['outlets', ...MASTER_TABLES];
   const now = new Date(MORNING).toISOString();
   database.exec(`
     DELETE FROM dining_reservations;
     DELETE FROM promotions WHERE id NOT IN (SELECT promotion_id FROM vouchers);
-    UPDATE users SET pin_hash = NULL, password_hash = NULL, dikenal_pusat = 1;
+    UPDATE users SET email = 'pusat.' || email, dikenal_pusat = 1;
     INSERT INTO inventory_materials (id, name, unit, cost) VALUES ('kopi', 'Kopi', 'gram', 200), ('sirup', 'Sirup', 'liter', 0);
     INSERT INTO outlet_stocks (id, material_id, quantity, outlet_id)
       SELECT 'stok-kopi', 'kopi', 100000, id FROM outlets UNION ALL SELECT 'stok-sirup', 'sirup', 10, id FROM outlets;
@@ -61,7 +57,7 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
       UNION ALL SELECT 'kosong_ke:' || id, '0' FROM outlets;
     INSERT OR REPLACE INTO app_settings (key, value) VALUES ('sync_server_ready', '1'), ('mode', 'online'),
       ('server_url', '${ALAMAT_SERVER_BAWAAN}');
-    INSERT INTO outlets (id, name) VALUES ('cabang', 'Cabang');
+    INSERT INTO outlets (id, name) VALUES ('${BRANCH_ID}', 'Cabang');
   `);
   const rows = new Map(
     tables.map((table) => {
@@ -69,24 +65,50 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
       if (columns.includes('synced_at')) database.exec(`UPDATE ${table} SET synced_at = '${now}'`);
       if (columns.includes('is_dirty')) database.exec(`UPDATE ${table} SET is_dirty = 0`);
       const all = database.selectObjects(`SELECT * FROM ${table}`) as Record<string, unknown>[];
-      // Goods go to the branch, which has a server's place of its own.
-      return [table, all.filter(({ id }) => id !== 'cabang')];
+      return [table, all.filter(({ id }) => id !== BRANCH_ID)];
     }),
   );
   const image = databaseImage(database);
   tablet.close();
-  return { image, rows };
+  const sample = await openSample(program, 4712);
+  const newShop = databaseImage(sample.database);
+  sample.close();
+  return { image, rows, newShop, branch: prepareBranch(image, textOf(rows.get('outlets')![0]!.id)) };
 }
 
-/** The server as it stands on the morning of the day. */
+/** A tablet's own business, as the app brings it along. PINs would only take long to check. */
+async function openSample(program: Program, seed: number): Promise<Tablet> {
+  const time = new VirtualTime(MORNING);
+  const tablet = new Tablet({ time, program, random: seededRandom(seed), schema: new Map() }, () =>
+    Promise.reject(new TypeError()),
+  );
+  await time.play(
+    (async () => {
+      const { seedSampleData } = await tablet.start();
+      await seedSampleData();
+    })(),
+  );
+  tablet.database.exec('UPDATE users SET pin_hash = NULL, password_hash = NULL');
+  return tablet;
+}
+
+/** The server as it stands on the morning of the day, with three tablets. */
 export function openBusiness({ rows }: SharedStart, time: VirtualTime, newId: () => string): Business {
   const records = new Records(() => time.now, newId);
   const business = { ...newBusiness(), sync: newSyncState(Object.fromEntries(rows), records) };
-  business.devices = [1, 2, 3].map((number) => ({
-    id: `perangkat-${number}`,
-    code: `K${number}`,
-    token: `token-${number}`,
-    name: `Kasir ${number}`,
-  }));
+  business.outlets = [{ id: textOf(rows.get('outlets')![0]!.id), name: 'Pusat' }];
+  const owner = rows.get('users')!.find(({ role }) => role === 'owner')!;
+  Object.assign(business.accounts[0]!, { id: owner.id, email: owner.email });
+  business.devices = [1, 2, 3].map(deviceOf);
   return business;
+}
+
+/** The business has a second outlet. */
+export function openBranch({ branch }: SharedStart, business: Business): void {
+  for (const [table, rows] of branch.rows) for (const row of rows) business.sync.records.store(table, row);
+  business.outlets!.push({ id: BRANCH_ID, name: 'Cabang' });
+}
+
+export function deviceOf(number: number): ServerDevice {
+  return { id: `perangkat-${number}`, code: `K${number}`, token: `token-${number}`, name: `Kasir ${number}` };
 }

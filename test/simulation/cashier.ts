@@ -160,7 +160,7 @@ export class Cashier {
   /** From then on, what guests pay by phone settles their bills here. */
   async #signIn(): Promise<void> {
     const { app } = this.tablet;
-    this.counter.outlet = (await app.getFirst('SELECT * FROM outlets'))!;
+    this.counter.outlet = await app.outletHere();
     const { owner, shiftId } = this.counter;
     app.useAuthStore.setState({
       currentUser: await app.getFirst('SELECT * FROM users WHERE id = ?', [owner]),

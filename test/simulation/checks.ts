@@ -7,7 +7,8 @@ import type { Row } from '#test/central-server/sync/records';
 import { derived } from '#test/central-server/sync/sums';
 import { partTexts, PAYMENT_PARTS, storedBill } from './bill-text';
 import { differingRows } from './same-rows';
-import type { Counters, Day } from './simulation';
+import type { Counters } from './counters';
+import type { Day } from './simulation';
 import type { Touched } from './touched';
 
 /** Everything that must be true once all have been in touch again. */
@@ -17,7 +18,7 @@ export function findFaults({ business, counters, touched }: Day): string[] {
     ...counters.flatMap((counter) =>
       [
         ...missingPayments(business, counter),
-        ...differingRows(business, counter.tablet, disputedIds(counter.tablet.database, business)),
+        ...differingRows(business, counter, disputedIds(counter.tablet.database, business)),
         ...differingParts(business, counter),
         ...wrongTables(business, counter),
         ...wrongDrawer(business, counter),
@@ -101,7 +102,8 @@ function differingParts({ sync }: Business, { tablet: { database } }: Counters):
 function disputedIds(database: Database, { sync }: Business): ReadonlySet<unknown> {
   const rows = database.selectObjects('SELECT tabel, baris_id FROM tolakan_baris WHERE gagal >= 3');
   const owners = rows.flatMap(({ tabel, baris_id }) => {
-    const row = database.selectObject(`SELECT * FROM ${textOf(tabel)} WHERE id = ?`, [textOf(baris_id)]);
+    const [table, id] = [textOf(tabel), textOf(baris_id)];
+    const row = database.selectObject(`SELECT * FROM ${table} WHERE ${KEYS[table] ?? 'id'} = ?`, [id]);
     return [baris_id, row?.order_id, row?.receivable_id, row?.member_id, row?.material_id];
   });
   const disputed = new Set<unknown>([
@@ -163,9 +165,10 @@ function wrongDrawer(
 /** Delivery partners keep a fifth of what they have sold. */
 function wrongCommission({ sync }: Business, { cashier, tablet: { database } }: Counters): string[] {
   if (database.selectValues(LISTED_ORDERS).length > 0) return [];
+  const { id } = cashier.counter.outlet;
   const sold = sync.records
     .rows('orders')
-    .filter(({ delivery_partner_id: partner, status }) => partner === 'mitra' && status === 'paid');
+    .filter((order) => order.outlet_id === id && order.delivery_partner_id && order.status === 'paid');
   const sales = sold.reduce((sum, { total }) => sum + Number(total), 0);
   const here = cashier.partners.map((one) =>
     [one.order_count, one.gross_sales, one.estimated_commission].join(),
@@ -243,6 +246,8 @@ const ofListedLines = (table: string) => `SELECT id FROM ${table} WHERE order_it
 const LISTED_WITH: Readonly<Record<string, string>> = {
   item_modifiers: listedRows('menu_items'),
   menu_item_components: listedRows('menu_items'),
+  menu_images: `SELECT id FROM menu_images
+    WHERE item_id IN (SELECT baris_id FROM usulan_tertunda WHERE tabel = 'menu_items' AND status = 'menunggu')`,
   purchase_order_items: listedRows('purchase_orders'),
   stock_mutations: `SELECT id FROM stock_mutations WHERE reference_id IN (${listedRows('productions')})`,
   production_items: `SELECT id FROM production_items WHERE production_id IN (${listedRows('productions')})`,

@@ -1,5 +1,5 @@
 import type { Business } from '#test/central-server/business';
-import type { Row } from '#test/central-server/sync/records';
+import type { Records, Row } from '#test/central-server/sync/records';
 import { textOf } from '@/lib/parse-object';
 
 type Work = (business: Business, random: (below: number) => number) => string;
@@ -8,6 +8,12 @@ type Work = (business: Business, random: (below: number) => number) => string;
 export const workAtDashboard: Work = (business, random) => CHANGES[random(CHANGES.length)]!(business, random);
 
 const any = (rows: readonly Row[], random: (below: number) => number) => rows[random(rows.length || 1)];
+
+/** Most businesses have one. */
+export function anyOutlet(records: Records, random: (below: number) => number): unknown {
+  const outlets = records.rows('outlets');
+  return outlets[outlets.length > 1 ? random(outlets.length) : 0]!.id;
+}
 
 const changePrice: Work = ({ sync: { records } }, random) => {
   const dish = any(
@@ -42,7 +48,7 @@ const changeOutlet: Work = ({ sync: { records } }, random) => {
     service_charge_rate: 5 * random(3),
     receipt_tagline: `Enak ${random(100)}`,
   };
-  records.change('outlets', records.rows('outlets')[0]!.id, changes);
+  records.change('outlets', anyOutlet(records, random), changes);
   return `the owner sets taxes to ${changes.tax_rate}, service to ${changes.service_charge_rate}`;
 };
 
@@ -62,7 +68,8 @@ const renameMember: Work = ({ sync: { records } }, random) => {
 /** Somebody whom a tablet may have met already, and not told of yet. */
 const addMember: Work = ({ sync: { records } }, random) => {
   const phone = `081200010${10 + random(2)}`;
-  const members = records.rows('loyalty_members');
+  const outlet = anyOutlet(records, random);
+  const members = records.rows('loyalty_members').filter((member) => member.outlet_id === outlet);
   if (members.some((member) => member.phone === phone)) return 'the owner knows that member';
   const { outlet_id, tier_id } = members[0]!;
   const id = records.newId();
@@ -80,7 +87,7 @@ const addMember: Work = ({ sync: { records } }, random) => {
 const buyGoods: Work = ({ sync: { records } }, random) => {
   const [id, now] = [records.newId(), records.now()];
   const quantity = 100 * (1 + random(9));
-  const { id: outlet_id } = records.rows('outlets')[0]!;
+  const outlet_id = anyOutlet(records, random);
   const price = { unit_cost: 200, total_cost: 200 * quantity };
   const head = { id, outlet_id, supplier_id: 'pemasok', total_amount: price.total_cost, paid_amount: 0 };
   records.store('purchase_orders', { ...head, purchase_date: now.slice(0, 10), created_at: now });

@@ -6,7 +6,7 @@ import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals, settleByHand, type Refusal } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
 import { textOf } from '@/lib/parse-object';
-import { workAtDashboard } from './dashboard';
+import { anyOutlet, workAtDashboard } from './dashboard';
 
 /** What comes over the server while the tablets work: guests order by phone, the owner sits at the dashboard. */
 export function actOutside(business: Business, random: (below: number) => number): string {
@@ -17,8 +17,9 @@ export function actOutside(business: Business, random: (below: number) => number
   const dish = one(records.rows('menu_items').filter(({ is_bundle }) => !is_bundle))!;
   const sale = one(records.rows('orders').filter((order) => isRefundable(order, business)));
   if (random(150) === 0) {
-    emptyOutlet(business);
-    return 'the owner empties the outlet';
+    const { id, name } = one(records.rows('outlets'))!;
+    emptyOutlet(business, textOf(id));
+    return `the owner empties the outlet ${textOf(name)}`;
   }
   const [held] = heldRefusals(business);
   if (held && random(4) === 0) return settle(business, held);
@@ -94,7 +95,7 @@ function reserve({ sync: { records } }: Business, dish: Row, random: (below: num
   const [id, now] = [records.newId(), records.now()];
   records.store('dining_reservations', {
     id,
-    outlet_id: records.rows('outlets')[0]!.id,
+    outlet_id: anyOutlet(records, random),
     jenis: 'pesanan',
     sumber: 'online',
     customer_name: `Tamu ${random(100)}`,
@@ -120,7 +121,6 @@ function reserve({ sync: { records } }: Business, dish: Row, random: (below: num
 
 export function openBill({ sync }: Business, random: (below: number) => number): Row {
   const { records } = sync;
-  const [outlet] = records.rows('outlets');
   const now = records.now();
   sync.orderCount += 1;
   const number = `P-${String(sync.orderCount).padStart(6, '0')}`;
@@ -128,7 +128,7 @@ export function openBill({ sync }: Business, random: (below: number) => number):
     id: records.newId(),
     local_order_number: number,
     server_order_number: number,
-    outlet_id: outlet!.id,
+    outlet_id: anyOutlet(records, random),
     order_type: 'takeaway',
     status: 'open',
     customer_name: `Tamu ${random(100)}`,

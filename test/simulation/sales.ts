@@ -15,13 +15,14 @@ export async function sell(cashier: Cashier): Promise<string> {
   const sale = app.cashSale(cashier.counter, items, { orderDiscount });
   const { subtotal, discountAmount } = sale.totals;
   const isDelivered = cashier.world.random(6) === 0;
+  const [partner] = await app.query<{ id: string }>('SELECT id FROM delivery_partners');
   const total = sale.totals.total + (isDelivered ? FEE : 0);
   const paid = { ...paymentOf(cashier, total), ...buyer };
   const { orderId } = await app.saveOrder({
     ...sale,
     ...paid,
     totals: { ...sale.totals, total },
-    ...(isDelivered ? { orderType: 'delivery', delivery: { partnerId: 'mitra', fee: FEE } } : {}),
+    ...(isDelivered ? { orderType: 'delivery', delivery: { partnerId: partner!.id, fee: FEE } } : {}),
     customerId: customer?.id ?? null,
     waiterId: cashier.counter.owner,
     ...(buyer.loyaltyMemberId

@@ -3,8 +3,9 @@ import type { Business } from '#test/central-server/business';
 import { ORDER_CHILDREN } from '#test/central-server/sync/orders';
 import { MASTER_TABLES, TRANSACTION_TABLES } from '#test/central-server/sync/pull';
 import { bare, keyOf, type Records, type Row } from '#test/central-server/sync/records';
+import { isForOutlet } from '#test/central-server/sync/outlets';
 import { derived } from '#test/central-server/sync/sums';
-import type { Tablet } from './tablet';
+import type { Counters } from './counters';
 
 /** The owner looks at changes of these before they count. */
 const MASTERS: readonly string[] = MASTER_TABLES;
@@ -13,7 +14,10 @@ const TABLES = ['outlets', ...MASTERS, ...TRANSACTION_TABLES, ...ORDER_CHILDREN]
 /** What a tablet keeps for itself, or writes anew each time. */
 const NOT_COMPARED: Readonly<Record<string, readonly string[]>> = {
   orders: ['shift_id_asal', 'pembayaran', 'jumlah_barang', 'potongan_dilepas'],
-  item_recipes: ['created_at', 'updated_at'],
+  // Whatever comes from the server is marked so.
+  users: ['dikenal_pusat'],
+  inventory_materials: ['dikenal_pusat'],
+  item_recipes: ['outlet_id', 'created_at', 'updated_at'],
   outlet_stocks: ['id', 'last_synced_qty'],
   loyalty_birthday_claims: ['id', 'order_id', 'claimed_at'],
 };
@@ -34,24 +38,41 @@ const BELONGS_TO = [
   'reference_id',
 ];
 
+const OWNERS: Readonly<Record<string, readonly string[]>> = {
+  outlet_stocks: ['material_id'],
+  user_permissions: ['user_id'],
+};
+
+/** A tablet that gives goods to another outlet writes there too. */
+const OF_TRANSFERS: readonly string[] = ['outlets', 'outlet_stocks', 'stock_mutations'];
+
 /** Every row that a tablet and the server share says the same on both sides, in all that both know of it. */
 export function differingRows(
   { sync: { records } }: Business,
-  { database }: Tablet,
+  { tablet: { database }, cashier, joins }: Counters,
   listed: ReadonlySet<unknown>,
 ): string[] {
   const linesThere = [...listed].flatMap((id) => records.under('order_items', id).map(({ data }) => data.id));
   const disputed = new Set([...listed, ...linesThere]);
+  const outletId = cashier.counter.outlet.id;
   return TABLES.flatMap((table) => {
-    const owners = table === 'outlet_stocks' ? ['material_id'] : BELONGS_TO;
+    const owners = OWNERS[table] ?? BELONGS_TO;
     const isDisputed = (row: Row) => owners.some((column) => disputed.has(row[column]));
     const byKey = (rows: readonly Row[]) => new Map(rows.map((row) => [keyIn(table, row), row]));
-    const here = byKey(database.selectObjects(`SELECT * FROM ${table}`));
-    const there = byKey(records.rows(table).map((row) => derived(records, table, row)));
+    // The app's examples stay where they were made.
+    const isReal = (row: Row) => !joins || row.is_dirty !== 0 || row.synced_at !== null;
+    const here = byKey(database.selectObjects(`SELECT * FROM ${table}`).filter(isReal));
+    const isOwn = (row: Row) => isForOutlet(records, table, row, outletId);
+    const known = records
+      .rows(table)
+      .filter((row) => isOwn(row) || (table === 'stock_mutations' && here.has(keyIn(table, row))));
+    const there = byKey(known.map((row) => derived(records, table, row)));
     return [...new Set([...here.keys(), ...there.keys()])].flatMap((key) => {
       const [local, stored] = [here.get(key), there.get(key)];
-      const known = [local, stored].filter((row) => row !== undefined);
-      if (known.some(isDisputed) || !known.some((row) => isShared(table, row, records))) return [];
+      if (local && !isOwn(local) && !OF_TRANSFERS.includes(table))
+        return [`${table} ${key} is another outlet's`];
+      const both = [local, stored].filter((row) => row !== undefined);
+      if (both.some(isDisputed) || !both.some((row) => isShared(table, row, records, outletId))) return [];
       if (!local || !stored) return [`${table} ${key} is only ${local ? 'here' : 'there'}`];
       return Object.keys(bare(local))
         .filter((column) => column in stored && !NOT_COMPARED[table]?.includes(column))
@@ -62,20 +83,33 @@ export function differingRows(
   });
 }
 
-/** What it names was refused by the server itself, so that no other tablet can know it. */
+/** What it names was refused by the server itself or waits for the owner, so that no other tablet can know it. */
 function isOfUnknown(column: string, id: string, records: Records): boolean {
-  const table = {
-    shift_id: 'shifts',
-    purchase_order_id: 'purchase_orders',
-    loyalty_member_id: 'loyalty_members',
-  }[column];
+  const table = NAMES[column];
   return table !== undefined && id !== '' && !records.find(table, id);
 }
+
+const NAMES: Readonly<Record<string, string>> = {
+  shift_id: 'shifts',
+  purchase_order_id: 'purchase_orders',
+  loyalty_member_id: 'loyalty_members',
+  user_id: 'users',
+  price_level_id: 'price_levels',
+  menu_item_id: 'menu_items',
+  child_item_id: 'menu_items',
+  variant_id: 'item_variants',
+  option_id: 'modifier_options',
+  material_id: 'inventory_materials',
+  supplier_id: 'suppliers',
+  delivery_partner_id: 'delivery_partners',
+};
 
 /** Tablets number the stock of a material as they like, and two may give the same birthday's discount. */
 const KEYS: Readonly<Record<string, readonly string[]>> = {
   outlet_stocks: ['outlet_id', 'material_id'],
   loyalty_birthday_claims: ['member_id', 'claim_year'],
+  loyalty_programs: ['outlet_id'],
+  loyalty_tiers: ['outlet_id', 'tier_order'],
 };
 
 function keyIn(table: string, row: Row): string {
@@ -92,11 +126,27 @@ function plain(value: unknown): string {
   return value === 0 || value === false ? '' : textOf(value === true ? 1 : value);
 }
 
+/** Without it, other tablets can't take the row in: the server has refused it, or the owner has yet to look at it. */
+const NEEDS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  attendances: { user_id: 'users' },
+  item_modifiers: { item_id: 'menu_items', modifier_id: 'modifiers' },
+  item_recipes: { item_id: 'menu_items', material_id: 'inventory_materials' },
+  item_variants: { item_id: 'menu_items' },
+  modifier_options: { modifier_id: 'modifiers' },
+  price_level_prices: { item_id: 'menu_items', level_id: 'price_levels' },
+  outlet_stocks: { material_id: 'inventory_materials' },
+  loyalty_point_logs: { member_id: 'loyalty_members' },
+  loyalty_birthday_claims: { member_id: 'loyalty_members' },
+};
+
 /** Not what has gone on one side, and is only switched off on the other. */
-function isShared(table: string, row: Row, records: Records): boolean {
-  if ((table === 'outlets' ? row.id : row.outlet_id) === 'cabang') return table === 'stock_mutations';
+function isShared(table: string, row: Row, records: Records, outletId: string): boolean {
+  if (!isForOutlet(records, table, row, outletId)) return table === 'stock_mutations';
+  const isKnown = ([column, needed]: [string, string]) => records.find(needed, row[column]) !== undefined;
+  if (!Object.entries(NEEDS[table] ?? {}).every(isKnown)) return false;
+  // Where nothing has moved, the server has no stock to tell of.
+  if (table === 'outlet_stocks') return row.quantity !== 0;
   if (MASTERS.includes(table)) return row.is_active !== 0;
-  if (table.startsWith('loyalty_') && !records.find('loyalty_members', row.member_id)) return false;
   return table !== 'receivables' || isOwed(row, records);
 }
 

@@ -2,22 +2,26 @@ import { seededRandom } from '#test/random';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
 import type { Verdict } from '#test/central-server/sync/push';
+import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
 import { backUp, restore } from './backup';
 import { MORNING, openBusiness, prepareStart, type SharedStart } from './business';
-import { Cashier } from './cashier';
 import { lookAtConnection } from './connection';
+import type { Cashier } from './cashier';
 import { findFaults } from './checks';
-import { Network } from './network';
+import { anyClockError, openCounters, type Counters } from './counters';
+import { joinBusiness } from './join-business';
+import { setUpShop } from './new-shop';
+import type { Network } from './network';
 import { actOutside, settle } from './outside';
 import { compileApp, type Program } from './program';
-import { Tablet, type World } from './tablet';
+import type { Tablet, World } from './tablet';
 import { Touched } from './touched';
 import { VirtualTime } from './virtual-time';
 
 const MINUTE_MS = 60_000;
-const ROLES = ['owner', 'manager', 'cashier'] as const;
+const ROLES = ['owner', 'manager', 'cashier', 'manager'] as const;
 /** Most faults need only a few things to happen, and short days are told quickly. */
 const ACTIONS = { fewest: 3, most: 16 };
 const QUIET_ROUNDS = 6;
@@ -26,12 +30,6 @@ export interface Stage {
   program: Program;
   start: SharedStart;
   schema: World['schema'];
-}
-
-export interface Counters {
-  cashier: Cashier;
-  tablet: Tablet;
-  network: Network;
 }
 
 export interface Report {
@@ -46,7 +44,7 @@ export async function prepareStage(): Promise<Stage> {
   return { program, start: await prepareStart(program), schema: new Map() };
 }
 
-/** A day of three tablets, and what is wrong after it has become quiet. The same number gives the same day. */
+/** A day of three tablets or four, and what is wrong after it has become quiet. The same number gives the same day. */
 export async function simulate(stage: Stage, seed: number): Promise<Report> {
   const day = new Day(stage, seed);
   try {
@@ -68,36 +66,18 @@ export class Day {
   readonly story: string[] = [];
   readonly touched = new Touched();
   readonly #actions: number;
+  readonly #world: World;
 
   constructor({ program, start, schema }: Stage, seed: number) {
     this.random = seededRandom(seed * 7919);
     this.#actions = ACTIONS.fewest + this.random(ACTIONS.most - ACTIONS.fewest + 1);
-    const world: World = { time: this.time, random: this.random, program, schema };
+    this.#world = { time: this.time, random: this.random, program, schema };
     this.business = openBusiness(start, this.time, () => `p-${this.random(2 ** 31)}-${this.random(2 ** 31)}`);
     const { sync } = this.business;
     sync.moneyWins = this.random(4) > 0;
     sync.pageSize = [500, 30, 7][this.random(3)]!;
     if (this.random(4) === 0) sync.overrule = this.#refuseSome;
-    this.counters = this.business.devices.map((device) => {
-      const network = new Network(this.time, this.random, this.business);
-      const clockError = this.#anyClockError();
-      const slowness = [0, 60, 2000][this.random(3)]!;
-      const tablet = new Tablet(world, network.fetch, start.image, { clockError, slowness });
-      tablet.database.exec({
-        sql: `INSERT OR REPLACE INTO app_settings (key, value) VALUES ('device_id', ?), ('device_code', ?),
-          ('device_token', ?), ('aturan_awal_terkirim', ?)`,
-        bind: [device.id, device.code, device.token, device.id],
-      });
-      // Most tablets have been in touch before; some begin with all that the server has.
-      if (this.random(5) > 0) {
-        const cursor = this.business.sync.records.now();
-        tablet.database.exec({
-          sql: "INSERT INTO app_settings (key, value) VALUES ('pull_transaksi_since', ?)",
-          bind: [cursor],
-        });
-      }
-      return { network, tablet, cashier: new Cashier(tablet, world, device) };
-    });
+    this.counters = openCounters(start, seed, this.business, this.#world);
   }
 
   async play(): Promise<void> {
@@ -113,6 +93,7 @@ export class Day {
     // Longer than any request may still be under way.
     await this.time.wait(15 * MINUTE_MS);
     if (this.random(2)) await this.#mendRefusals();
+    if (this.counters.some(({ joins }) => joins) && this.random(2)) this.#welcome();
     for (let round = 0; round < QUIET_ROUNDS; round += 1) {
       const before = this.business.sync.records.changes;
       for (const { tablet, cashier } of this.counters) {
@@ -131,7 +112,9 @@ export class Day {
     return findFaults(this);
   }
 
-  async #work({ cashier, tablet, network }: Counters): Promise<void> {
+  async #work(counter: Counters): Promise<void> {
+    const { cashier, tablet, network } = counter;
+    if (counter.joins) await this.#openShop(counter, counter.joins);
     const backup = this.random(4) === 0 ? backUp(tablet) : null;
     for (let done = 0; done < this.#actions; done += 1) {
       // Often before the server has heard of the last one.
@@ -143,7 +126,7 @@ export class Day {
       }
       if (this.random(15) === 0) {
         tablet.kill();
-        if (this.random(4) === 0) tablet.clockError = this.#anyClockError();
+        if (this.random(4) === 0) tablet.clockError = anyClockError(this.#world);
         await this.#switchOn(tablet);
         this.#tell(cashier.device.code, 'restarted');
       }
@@ -155,22 +138,37 @@ export class Day {
         this.#tell(cashier.device.code, 'restored its backup');
       }
       // A restart elsewhere in its own action would never let it end.
-      await cashier.act().then(
-        (what) => cashier.leave(this.#tell(cashier.device.code, what)),
-        (error: unknown) => {
-          this.#tell(cashier.device.code, `refused for ${cashier.lastBill}: ${String(error)}`);
-          // Some of it may have been done.
-          cashier.leave(cashier.left.keys());
-        },
-      );
-      await cashier.countDrawer('left');
+      await this.#act(cashier, () => cashier.act());
     }
     tablet.app.stopAutoSync();
   }
 
-  /** Most clocks are right. */
-  #anyClockError(): number {
-    return this.random(3) === 0 ? this.random(20 * MINUTE_MS) - 10 * MINUTE_MS : 0;
+  /** People set up a shop and sell, and then it becomes one of the business's. */
+  async #openShop({ cashier }: Counters, outletId: string): Promise<void> {
+    const { code } = cashier.device;
+    for (let done = 0; done < this.#actions; done += 1) {
+      await this.time.wait(this.random(MINUTE_MS));
+      await this.#act(cashier, () => (this.random(2) ? cashier.act() : setUpShop(cashier)));
+    }
+    while (!(await joinBusiness(cashier, this.business, outletId))) {
+      this.#tell(code, 'could not join the business');
+      await this.time.wait(MINUTE_MS);
+    }
+    this.#tell(code, 'has joined the business');
+    await cashier.countDrawer('left');
+  }
+
+  async #act(cashier: Cashier, act: () => Promise<string>): Promise<void> {
+    await act().then(
+      (what) => cashier.leave(this.#tell(cashier.device.code, what)),
+      (error: unknown) => {
+        this.#tell(cashier.device.code, `refused for ${cashier.lastBill}: ${String(error)}`);
+        // Some of it may have been done. What a backup has brought back is older than what was left.
+        if (cashier.hasRestored) cashier.left.clear();
+        else cashier.leave(cashier.left.keys());
+      },
+    );
+    await cashier.countDrawer('left');
   }
 
   /** For hours the tablet lies somewhere without a network, and its screen is off. */
@@ -187,6 +185,12 @@ export class Day {
     `${table}${textOf(row.id)}`.charCodeAt(table.length + 7) % 8 === 0
       ? { status: 'rejected', error: 'Baris ini tidak bisa disimpan.' }
       : undefined;
+
+  /** The owner lets in all that the new shop has brought along, and sold long ago. */
+  #welcome(): void {
+    for (const key of this.business.sync.proposals.keys()) decide(this.business, key, true);
+    this.#tell('--', 'the owner approves everything');
+  }
 
   /** The server is mended. Everybody sends again what it had refused, or it asks for that, or the owner decides. */
   async #mendRefusals(): Promise<void> {

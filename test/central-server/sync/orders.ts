@@ -194,7 +194,8 @@ function billAnew(business: Business, paid: Row, lines: readonly StoredRow[]): v
 /** The bill's amounts, after others than the tablet that holds it have changed its lines. */
 export function reprice({ sync: { records } }: Business, orderId: unknown): void {
   const order = records.find('orders', orderId)!.data as unknown as Tables['orders'];
-  const outlet = records.rows('outlets')[0] as unknown as Tables['outlets'];
+  const [first] = records.rows('outlets');
+  const outlet = (records.find('outlets', order.outlet_id)?.data ?? first) as unknown as Tables['outlets'];
   const lines = childrenOf(records, 'order_items', orderId)
     .map(({ data }) => data as unknown as Tables['order_items'])
     .filter(({ cancelled }) => !cancelled)

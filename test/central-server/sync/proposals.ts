@@ -1,4 +1,5 @@
 import type { Business } from '#test/central-server/business';
+import { resendNaming } from './naming';
 import type { Verdict } from './push';
 import { isSameRow, keyOf, type Row, type Sender } from './records';
 
@@ -28,6 +29,13 @@ export const PROPOSED_TABLES: readonly string[] = [
   'users',
   'user_permissions',
 ];
+
+/** Of these there is one in each place: what the owner approves takes it. */
+const PLACES: Readonly<Record<string, readonly string[]>> = {
+  loyalty_programs: ['outlet_id'],
+  loyalty_tiers: ['outlet_id', 'tier_order'],
+  item_recipes: ['item_id', 'material_id'],
+};
 
 export interface Proposal {
   table: string;
@@ -79,9 +87,11 @@ export function decide({ sync }: Business, key: string, isApproved: boolean, cat
 
 function approve(records: Business['sync']['records'], table: string, row: Row): void {
   const { modifier_ids: modifiers, bundle_items: bundle, ...columns } = row;
-  if (table === 'item_recipes') removeTwins(records, columns);
+  const isNew = !records.find(table, keyOf(table, columns));
+  makeRoom(records, table, columns);
   if (table === 'item_recipes' && Number(columns.quantity) === 0) records.remove(table, columns.id);
   else records.store(table, columns);
+  if (isNew) resendNaming(records, table, columns.id);
   if (table !== 'menu_items') return;
   for (const link of records.rows('item_modifiers')) {
     if (link.item_id === columns.id) records.remove('item_modifiers', keyOf('item_modifiers', link));
@@ -97,10 +107,13 @@ function approve(records: Business['sync']['records'], table: string, row: Row):
   }
 }
 
-/** Two tablets may each say what a dish takes of the same material. */
-function removeTwins(records: Business['sync']['records'], { id, item_id, material_id }: Row): void {
-  for (const other of records.rows('item_recipes')) {
-    const isTwin = other.item_id === item_id && other.material_id === material_id && other.id !== id;
-    if (isTwin) records.remove('item_recipes', other.id);
+/** Two tablets may each have put something there. */
+function makeRoom(records: Business['sync']['records'], table: string, row: Row): void {
+  const place = PLACES[table];
+  if (!place) return;
+  for (const other of records.rows(table)) {
+    if (other.id !== row.id && place.every((column) => other[column] === row[column])) {
+      records.remove(table, other.id);
+    }
   }
 }

@@ -2,6 +2,7 @@ import type { Business, ServerDevice } from '#test/central-server/business';
 import type { Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
 import { childrenOf } from './orders';
+import { isForOutlet, outletIdOf } from './outlets';
 import { resetCounterOf } from './push';
 import type { Row, StoredRow } from './records';
 import { notePendingMoney } from './settings';
@@ -103,10 +104,11 @@ export const pullRoutes: Routes = {
     const told = notices(business, device, place.since);
     // Without the whole lists, the tablet couldn't undo what the owner has refused.
     const wantsAll = call.query.get('utuh') === '1' || told.usulan_keputusan.length > 0;
-    const { rows, next } = changes(business, place);
+    const outletId = outletIdOf(business, device);
+    const { rows, next } = changes(business, outletId, place);
     return {
       body: {
-        ...(isFirstPage ? { ...masters(business, wantsAll ? '' : place.since), ...told } : {}),
+        ...(isFirstPage ? { ...masters(business, outletId, wantsAll ? '' : place.since), ...told } : {}),
         ...rows,
         server_time: next ?? place.until,
         ...(next ? { masih_ada: true } : {}),
@@ -124,6 +126,7 @@ function placeOf(cursor: string, now: string): Place {
 /** As many changed rows as one answer holds. An order comes with everything that belongs to it. */
 function changes(
   { sync }: Business,
+  outletId: string,
   { since, until, ...place }: Place,
 ): { rows: Record<string, Row[]>; next?: string } {
   const rows: Record<string, Row[]> = {};
@@ -132,7 +135,8 @@ function changes(
     const name = TRANSACTION_TABLES[table]!;
     const reached = table === place.table ? place.reached : since;
     const changed = [...sync.records.table(name).values()].filter(
-      ({ changedAt }) => changedAt > reached && changedAt <= until,
+      ({ changedAt, data }) =>
+        changedAt > reached && changedAt <= until && isForOutlet(sync.records, name, data, outletId),
     );
     const page = changed.slice(0, room);
     room -= page.length;
@@ -158,28 +162,38 @@ function contentsOf(
 }
 
 /** A list that hasn't changed is left out; one that refers to others comes with them. */
-function masters(business: Business, since: string): Record<string, unknown> {
+function masters(business: Business, outletId: string, since: string): Record<string, unknown> {
   const { records, isRestored: dipulihkan } = business.sync;
   const isNews = (table: string) => records.touchedAt(table) > since || since === '';
   const isAnyNews = MASTER_TABLES.some((table) => !(table in SUMMED_FROM) && isNews(table));
   const lists = MASTER_TABLES.filter(
     (table) => isAnyNews || [table, ...(SUMMED_FROM[table] ?? [])].some(isNews),
-  ).map((table): [string, Row[]] => [table, records.rows(table).map((row) => derived(records, table, row))]);
-  const [outlet] = records.rows('outlets');
+  ).map((table): [string, Row[]] => {
+    const rows = records.rows(table).filter((row) => isForOutlet(records, table, row, outletId));
+    return [table, rows.map((row) => derived(records, table, row))];
+  });
   return {
     ...Object.fromEntries(lists),
     ...(isAnyNews ? { gambar_menu: records.rows('menu_images') } : {}),
-    outlet: { ...outlet, kosong_ke: resetCounterOf(business), dipulihkan },
+    outlet: {
+      ...records.find('outlets', outletId)?.data,
+      kosong_ke: resetCounterOf(business, outletId),
+      dipulihkan,
+    },
   };
 }
 
 /** What concerns this tablet alone, until a later cursor shows that it has arrived. */
-function notices({ sync, devices }: Business, device: ServerDevice, since: string) {
+function notices(business: Business, device: ServerDevice, since: string) {
+  const { sync, devices } = business;
+  const outletId = outletIdOf(business, device);
   const newsOf = (list: readonly { device: string; at: string }[]) =>
     list
       .filter((notice) => notice.device === device.id && notice.at > since)
       .map(({ device: _device, at: _at, ...notice }) => notice);
-  const drawers = [...sync.records.table('shifts').values()].filter(({ data }) => data.status === 'open');
+  const drawers = [...sync.records.table('shifts').values()].filter(
+    ({ data }) => data.status === 'open' && isForOutlet(sync.records, 'shifts', data, outletId),
+  );
   return {
     usulan_keputusan: newsOf(sync.decisions),
     kirim_ulang: newsOf(sync.wantedAgain),
@@ -188,9 +202,10 @@ function notices({ sync, devices }: Business, device: ServerDevice, since: strin
       const holder = devices.find((known) => known.id === sender?.device);
       return { id, outlet_id, opened_at, user_id, device_id: holder?.id, device_name: holder?.name };
     }),
-    perangkat_tertunda: devices.flatMap(({ id, name, code }) => {
+    perangkat_tertunda: devices.flatMap((other) => {
+      const { id, name, code } = other;
       const report = sync.pendingMoney.get(id);
-      if (id === device.id || !report?.count) return [];
+      if (id === device.id || !report?.count || outletIdOf(business, other) !== outletId) return [];
       return [
         {
           id,

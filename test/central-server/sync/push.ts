@@ -3,12 +3,13 @@ import type { Business, ServerDevice } from '#test/central-server/business';
 import type { Call, Reply, Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
 import { judgeOrder, isOrderChild, type SentOrder } from './orders';
+import { outletIdOf, withOutlet } from './outlets';
 import { keepProposal, PROPOSED_TABLES } from './proposals';
 import { noteRefusals } from './reconciliation';
 import { isRefundedTwice, storeReturnedDishes } from './refunds';
 import { notePendingMoney } from './settings';
 import { joinMember, withKnownMember } from './same-member';
-import { derived } from './sums';
+import { derived, openStock } from './sums';
 import type { SyncState } from './state';
 import { isFromBackup, isSameRow, keyOf, type Row, type Sender } from './records';
 
@@ -54,7 +55,7 @@ const PART_OF: Readonly<Record<string, string>> = {
 
 export const pushRoutes: Routes = {
   'POST /api/v1/mobile/sync/push': asTablet((call, business, device) => {
-    const refusal = refuseEmptied(call, business);
+    const refusal = refuseEmptied(call, business, device);
     if (refusal) return refusal;
     notePendingMoney(call, business, device);
     const batch = call.body as unknown as Batch;
@@ -72,21 +73,23 @@ export const pushRoutes: Routes = {
 };
 
 /** The outlet was emptied since: what the tablet still holds belongs to the data from before. */
-export function refuseEmptied({ headers }: Call, business: Business): Reply | null {
+export function refuseEmptied({ headers }: Call, business: Business, device: ServerDevice): Reply | null {
   const known = headers['x-kosong-ke'];
-  if (known === undefined || Number(known) >= resetCounterOf(business)) return null;
+  if (known === undefined || Number(known) >= resetCounterOf(business, outletIdOf(business, device)))
+    return null;
   return { status: 409, body: { error: 'Data outlet sudah dikosongkan. Tarik data terbaru dulu.' } };
 }
 
-/** How often the data of the business's one outlet was emptied. */
-export function resetCounterOf({ resetCounters, outlets }: Business): number {
-  return resetCounters[outlets?.[0]?.id ?? ''] ?? 0;
+/** How often the outlet's data was emptied. */
+export function resetCounterOf({ resetCounters }: Business, outletId: string): number {
+  return resetCounters[outletId] ?? 0;
 }
 
 /** One result for each record, in their order. */
 function takeIn(batch: Batch, business: Business, device: ServerDevice): Result[] {
-  const records = batch.records.map((record) => withKnownMember(record, business.sync));
   const replaced = replacedEpochs(batch, business.sync);
+  const outletId = outletIdOf(business, device);
+  const records = batch.records.map((record) => withOutlet(withKnownMember(record, business.sync), outletId));
   const senderOf = (row: Row): Sender => ({
     device: device.id,
     epoch: batch.epoch_versi,
@@ -176,6 +179,7 @@ function judgeRow(record: PushRecord, business: Business, sender: Sender): Verdi
     return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah diretur.' };
   }
   records.store(table, data, sender);
+  if (table === 'stock_mutations') openStock(records, data);
   // What is still owed comes anew.
   if (table === 'receivable_payments') records.change('receivables', data.receivable_id, {});
   if (table === 'supplier_payments') records.change('purchase_orders', data.purchase_order_id, {});

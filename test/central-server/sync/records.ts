@@ -19,7 +19,16 @@ export interface StoredRow {
 }
 
 /** What a tablet keeps for itself beside a row. It neither makes two rows different nor is stored. */
-const TABLETS_OWN = ['is_dirty', 'synced_at', 'versi_lokal', 'push_gagal', 'push_alasan', 'pernah_dikirim'];
+const TABLETS_OWN = [
+  'is_dirty',
+  'synced_at',
+  'versi_lokal',
+  'push_gagal',
+  'push_alasan',
+  'pernah_dikirim',
+  'kolom_tertunda',
+  'kolom_dasar',
+];
 
 /** Rows that are looked for by another column than their key, among 100,000. */
 const FOUND_BY: Readonly<Record<string, string>> = {

@@ -2,34 +2,36 @@ import { textOf } from '@/lib/parse-object';
 import type { Business, ServerDevice } from '#test/central-server/business';
 import type { Call, Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
+import { outletIdOf } from './outlets';
 import type { Row } from './records';
 
 const PATH = '/api/v1/mobile/sync';
 
 export const settingRoutes: Routes = {
   /** Each column with the value that it had before the tablet changed it: the dashboard's own change stays. */
-  [`PUT ${PATH}/outlet`]: asTablet(({ body }, { sync }) => {
+  [`PUT ${PATH}/outlet`]: asTablet(({ body }, business, device) => {
     const { kolom, dasar = {} } = body as { kolom: Row; dasar?: Row };
-    const outlet = sync.records.rows('outlets')[0]!;
+    const { records } = business.sync;
+    const outlet = records.find('outlets', outletIdOf(business, device))!.data;
     const isSame = (one: unknown, other: unknown) => textOf(one) === textOf(other);
     const bentrok = Object.keys(kolom).filter(
       (column) =>
         column in dasar && !isSame(outlet[column], dasar[column]) && !isSame(outlet[column], kolom[column]),
     );
     const accepted = Object.entries(kolom).filter(([column]) => !bentrok.includes(column));
-    sync.records.change('outlets', outlet.id, Object.fromEntries(accepted));
+    records.change('outlets', outlet.id, Object.fromEntries(accepted));
     return { body: { data: { bentrok } } };
   }),
 
-  [`PUT ${PATH}/setelan-tablet`]: asTablet(({ body }, { sync }) => {
-    const outlet = sync.records.rows('outlets')[0]!;
-    sync.records.change('outlets', outlet.id, body.kolom as Row);
+  [`PUT ${PATH}/setelan-tablet`]: asTablet(({ body }, business, device) => {
+    business.sync.records.change('outlets', outletIdOf(business, device), body.kolom as Row);
     return { body: { data: null } };
   }),
 
   /** One tablet for each group of orders. What the call doesn't name stays. */
-  [`PUT ${PATH}/pencetak-dapur`]: asTablet(({ body }, { sync }, device) => {
-    const outlet = sync.records.rows('outlets')[0]!;
+  [`PUT ${PATH}/pencetak-dapur`]: asTablet(({ body }, business, device) => {
+    const { records } = business.sync;
+    const outlet = records.find('outlets', outletIdOf(business, device))!.data;
     const holders = { kot_pencetak_pusat: body.pusat, kot_pencetak_tablet: body.tablet };
     const named = Object.entries(holders).map(([column, wish]) => {
       const holder = outlet[column] ?? null;
@@ -37,14 +39,15 @@ export const settingRoutes: Routes = {
       return [column, wish === false && holder === device.id ? null : holder];
     });
     const data = Object.fromEntries(named) as Row;
-    sync.records.change('outlets', outlet.id, data);
+    records.change('outlets', outlet.id, data);
     return { body: { data } };
   }),
 
-  [`POST ${PATH}/meja-tablet`]: asTablet(({ body }, { sync: { records } }) => {
+  [`POST ${PATH}/meja-tablet`]: asTablet(({ body }, business, device) => {
+    const { records } = business.sync;
     const { ruang, meja } = body as { ruang: Row[]; meja: Row[] };
     const data = { diterima: [] as unknown[], sudah_ada: [] as unknown[], ditolak: [] as Row[] };
-    const outletId = records.rows('outlets')[0]!.id;
+    const outletId = outletIdOf(business, device);
     const take = (table: string, row: Row) => {
       if (records.find(table, row.id)) data.sudah_ada.push(row.id);
       else {

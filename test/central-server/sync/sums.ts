@@ -1,5 +1,6 @@
 import type { Tables } from '@/db/rows';
 import { memberTierValue, pickTierForValue, tierBasisOf } from '@/lib/people/loyalty-rules';
+import { textOf } from '@/lib/parse-object';
 import { isSettled } from './orders';
 import type { Records, Row } from './records';
 
@@ -75,6 +76,14 @@ const SUMS: Readonly<Record<string, (records: Records, row: Row) => Row>> = {
     return first ? { status: 'occupied', current_order_id: first.id } : { status, current_order_id: null };
   },
 };
+
+/** A material's first movement at an outlet begins its stock there. */
+export function openStock(records: Records, { outlet_id, material_id }: Row): void {
+  const isThere = (row: Row) => row.outlet_id === outlet_id && row.material_id === material_id;
+  if (!material_id || records.rows('outlet_stocks').some(isThere)) return;
+  const id = `stok-${textOf(outlet_id)}-${textOf(material_id)}`;
+  records.store('outlet_stocks', { id, outlet_id, material_id, quantity: 0 });
+}
 
 /** For the dishes that the guest has kept. */
 function owedFor(records: Records, orderId: unknown): number | undefined {

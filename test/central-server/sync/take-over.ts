@@ -5,7 +5,7 @@ import { refuseEmptied } from './push';
 export const takeOverRoutes: Routes = {
   /** From now on this tablet may change the bill, and no other. */
   'POST /api/v1/mobile/sync/orders/:order/ambil-alih': asTablet((call, business, device) => {
-    const refusal = refuseEmptied(call, business);
+    const refusal = refuseEmptied(call, business, device);
     if (refusal) return refusal;
     const { records } = business.sync;
     if (!records.find('orders', call.params.order)) {

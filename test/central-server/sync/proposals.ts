@@ -1,5 +1,4 @@
 import type { Business } from '#test/central-server/business';
-import { resendNaming } from './naming';
 import type { Verdict } from './push';
 import { isSameRow, keyOf, type Row, type Sender } from './records';
 
@@ -87,11 +86,9 @@ export function decide({ sync }: Business, key: string, isApproved: boolean, cat
 
 function approve(records: Business['sync']['records'], table: string, row: Row): void {
   const { modifier_ids: modifiers, bundle_items: bundle, ...columns } = row;
-  const isNew = !records.find(table, keyOf(table, columns));
   makeRoom(records, table, columns);
   if (table === 'item_recipes' && Number(columns.quantity) === 0) records.remove(table, columns.id);
   else records.store(table, columns);
-  if (isNew) resendNaming(records, table, columns.id);
   if (table !== 'menu_items') return;
   for (const link of records.rows('item_modifiers')) {
     if (link.item_id === columns.id) records.remove('item_modifiers', keyOf('item_modifiers', link));

@@ -81,13 +81,13 @@ function isListed(database: Database, orderId: string): boolean {
   return database.selectValue(`SELECT 1 FROM (${LISTED_ORDERS}) WHERE id = ?`, [orderId]) === 1;
 }
 
-/** Each part of a payment, which the server keeps with the bill. */
 /** The outlet was emptied right after the payment: its money waits for the cashier's decision. */
 function isInQuarantine(database: Database, orderId: string): boolean {
   const kept = "SELECT 1 FROM karantina_kosong WHERE tabel = 'orders' AND baris_id = ?";
   return database.selectValue(kept, [orderId]) === 1;
 }
 
+/** Each part of a payment, which the server keeps with the bill. */
 function differingParts({ sync }: Business, { tablet: { database } }: Counters): string[] {
   const listed = new Set([...database.selectValues(LISTED_ORDERS), ...turnedDownRows(sync)]);
   const parts = groupBy(database.selectObjects(PAYMENT_PARTS), ({ order_id }) => order_id);

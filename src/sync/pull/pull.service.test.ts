@@ -6,6 +6,7 @@ import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#t
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertQuietly, insertRow } from '@/db/statements';
+import { readOutletResetCounter, writeOutletResetCounter } from '@/services/central/reset-counter';
 import { loadPulledColumns } from '@/sync/pulled-columns';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { pullFromServer } from './pull.service';
@@ -241,6 +242,16 @@ test('of a list that comes whole, only what has changed is written', async () =>
     { name: 'Ani', lama: 0 },
     { name: 'budi', lama: 1 },
   ]);
+});
+
+test('an outlet that is emptied twice while the tablet fetches its data is emptied twice here', async () => {
+  const emptied = [1, 2];
+  Object.defineProperty(server.business.resetCounters, OUTLET_ID, {
+    get: () => (emptied.length > 1 ? emptied.shift() : emptied[0]),
+  });
+  await writeOutletResetCounter(OUTLET_ID, 0);
+  expect(await pullFromServer(OUTLET_ID)).toMatchObject({ success: true });
+  expect(await readOutletResetCounter(OUTLET_ID)).toBe(2);
 });
 
 test('a member comes in without a look at every order of the tablet', async () => {

@@ -66,8 +66,10 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
         throw new Error('Jawaban pusat tidak terbaca. Periksa koneksi internet lalu coba lagi.');
       const reply = recordOf(answer.reply);
       tahap = 'perangkat';
-      if (!dikosongkan && (dikosongkan = await applyServerResetCounter(outletId, reply.outlet))) {
+      const emptied = await applyServerResetCounter(outletId, reply.outlet);
+      if (emptied) {
         // Nothing of what this answer goes on from is here any more.
+        dikosongkan ??= emptied;
         cursor = await PullCursor.read();
         continue;
       }

@@ -18,6 +18,11 @@ export function derived(records: Records, table: string, row: Row): Row {
 }
 
 const SUMS: Readonly<Record<string, (records: Records, row: Row) => Row>> = {
+  // The owner may let a dish in without the category that the tablet has made for it.
+  menu_items: (records, { category_id }) => ({
+    category_id: records.find('menu_categories', category_id) ? category_id : null,
+  }),
+
   vouchers: (records, { id }) => ({
     used_count: records.rows('voucher_usages').filter(({ voucher_id }) => voucher_id === id).length,
   }),

@@ -134,6 +134,8 @@ export class Day {
         tablet.kill();
         await this.#switchOn(tablet);
         cashier.hasRestored = true;
+        // Whoever goes on with these doesn't know what was done with them since.
+        this.touched.note(`${cashier.device.code} before`, [...cashier.left.keys()].join(' '));
         await cashier.countDrawer('left');
         this.#tell(cashier.device.code, 'restored its backup');
       }
@@ -163,9 +165,8 @@ export class Day {
       (what) => cashier.leave(this.#tell(cashier.device.code, what)),
       (error: unknown) => {
         this.#tell(cashier.device.code, `refused for ${cashier.lastBill}: ${String(error)}`);
-        // Some of it may have been done. What a backup has brought back is older than what was left.
-        if (cashier.hasRestored) cashier.left.clear();
-        else cashier.leave(cashier.left.keys());
+        // Some of it may have been done.
+        cashier.leave(cashier.left.keys());
       },
     );
     await cashier.countDrawer('left');

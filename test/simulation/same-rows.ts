@@ -48,7 +48,7 @@ const OF_TRANSFERS: readonly string[] = ['outlets', 'outlet_stocks', 'stock_muta
 
 /** Every row that a tablet and the server share says the same on both sides, in all that both know of it. */
 export function differingRows(
-  { sync: { records } }: Business,
+  { sync: { records }, resetCounters }: Business,
   { tablet: { database }, cashier, joins }: Counters,
   listed: ReadonlySet<unknown>,
 ): string[] {
@@ -63,6 +63,8 @@ export function differingRows(
     const isReal = (row: Row) => !joins || row.is_dirty !== 0 || row.synced_at !== null;
     const here = byKey(database.selectObjects(`SELECT * FROM ${table}`).filter(isReal));
     const isOwn = (row: Row) => isForOutlet(records, table, row, outletId);
+    // The outlet that was given the goods has been emptied since.
+    const isGone = (row: Row) => !isOwn(row) && Boolean(resetCounters[textOf(row.outlet_id)]);
     const known = records
       .rows(table)
       .filter((row) => isOwn(row) || (table === 'stock_mutations' && here.has(keyIn(table, row))));
@@ -72,7 +74,11 @@ export function differingRows(
       if (local && !isOwn(local) && !OF_TRANSFERS.includes(table))
         return [`${table} ${key} is another outlet's`];
       const both = [local, stored].filter((row) => row !== undefined);
-      if (both.some(isDisputed) || !both.some((row) => isShared(table, row, records, outletId))) return [];
+      if (
+        both.some((row) => isDisputed(row) || isGone(row)) ||
+        !both.some((row) => isShared(table, row, records, outletId))
+      )
+        return [];
       if (!local || !stored) return [`${table} ${key} is only ${local ? 'here' : 'there'}`];
       return Object.keys(bare(local))
         .filter((column) => column in stored && !NOT_COMPARED[table]?.includes(column))

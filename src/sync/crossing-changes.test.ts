@@ -9,6 +9,7 @@ import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { voidOrder } from '@/services/order/cancel-void';
 import { refundOrder } from '@/services/order/refund-order';
 import { saveOrder } from '@/services/order/save-paid';
+import { addRecipeLine } from '@/services/stock/recipes';
 import { createPurchaseOrder } from '@/services/stock/purchases';
 import { todayWib } from '@/lib/time';
 import { approvalBy } from '#test/accounts';
@@ -17,6 +18,7 @@ import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { readPullHoldStatus } from './pull/held-rows';
 import { pullFromServer } from './pull/pull.service';
 import { requeueFailedOrders, requeueFailedRows } from './push/refusals';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
@@ -159,6 +161,27 @@ test('what a new size of a dish takes comes with the size', async () => {
   records.store('resep_varian', { ...recipe, unit: 'gram' });
   await sync();
   expect(await query('SELECT quantity FROM resep_varian')).toEqual([{ quantity: 30 }]);
+});
+
+test('what a dish takes here counts until the owner has decided, whatever another tablet has said of it', async () => {
+  const { business } = server;
+  const { records } = business.sync;
+  const [dish] = await query<{ id: string }>('SELECT * FROM menu_items WHERE is_bundle = 0 LIMIT 1');
+  records.store('menu_items', dish!);
+  records.store('inventory_materials', { id: 'kopi', name: 'Kopi', unit: 'gram' });
+  await sync();
+  await addRecipeLine(dish!.id, 'kopi', 5, 'gram', counter.outlet.id);
+  await sync();
+  const elsewhere = { id: 'lain', item_id: dish!.id, material_id: 'kopi', quantity: 30, unit: 'gram' };
+  records.store('item_recipes', elsewhere);
+  await sync();
+  const taken = 'SELECT quantity FROM item_recipes';
+  expect(await query(taken)).toEqual([{ quantity: 5 }]);
+  expect((await readPullHoldStatus())?.ditolak).toEqual([]);
+  const [proposal] = [...business.sync.proposals.keys()].filter((key) => key.startsWith('item_recipes'));
+  decide(business, proposal!, false);
+  await sync();
+  expect(await query(taken)).toEqual([{ quantity: 30 }]);
 });
 
 test('a sale to a member whom the owner has entered meanwhile counts for that member', async () => {

@@ -113,6 +113,7 @@ const NAMES: Readonly<Record<string, string>> = {
 /** Tablets number the stock of a material as they like, and two may give the same birthday's discount. */
 const KEYS: Readonly<Record<string, readonly string[]>> = {
   outlet_stocks: ['outlet_id', 'material_id'],
+  item_recipes: ['item_id', 'material_id'],
   loyalty_birthday_claims: ['member_id', 'claim_year'],
   loyalty_programs: ['outlet_id'],
   loyalty_tiers: ['outlet_id', 'tier_order'],

@@ -156,9 +156,12 @@ export async function recipeStatements(
   return (await newsAmong(columns, 'item_recipes', recipes)).map((row) => {
     const built = buildUpsert(columns, 'item_recipes', row, {
       overrides: { created_at: now, updated_at: now },
+      // Of a dish and its material there is one: what this tablet says of them counts until the owner has decided.
       insertCondition: {
-        syarat: `NOT EXISTS (SELECT 1 FROM item_recipes WHERE item_id = ? AND material_id = ? AND is_dirty = 1)`,
-        nilai: [textOf(row.item_id), textOf(row.material_id)],
+        syarat: `NOT EXISTS (SELECT 1 FROM item_recipes AS sini WHERE item_id = ? AND material_id = ?
+          AND (is_dirty = 1 OR id <> ? AND EXISTS (SELECT 1 FROM usulan_tertunda
+            WHERE tabel = 'item_recipes' AND baris_id = sini.id AND status = 'menunggu')))`,
+        nilai: [textOf(row.item_id), textOf(row.material_id), textOf(row.id)],
       },
       updateCondition: ifClean('item_recipes'),
     });

@@ -65,4 +65,14 @@ describe('while the server knows no owner', () => {
   ])('%s holds back the whole shift, and no other', (_what, made) => {
     expect(idsOf(filterPushForLocalAccounts([...evening, made], LOCAL, null))).toEqual(others);
   });
+
+  test('a purchase waits with what was bought', () => {
+    const records = [
+      record('purchase_orders', 'beli', { created_by: 'bawaan' }),
+      record('purchase_orders', 'beli-lain', { created_by: 'dewi' }),
+      record('purchase_order_items', 'gula', { purchase_order_id: 'beli' }),
+      record('purchase_order_items', 'kopi', { purchase_order_id: 'beli-lain' }),
+    ];
+    expect(idsOf(filterPushForLocalAccounts(records, LOCAL, null))).toEqual(['beli-lain', 'kopi']);
+  });
 });

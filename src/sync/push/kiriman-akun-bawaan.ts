@@ -1,3 +1,4 @@
+import { unitHeadOf, unitKey } from '@/sync/whole-units';
 import type { PushRecord } from './units';
 
 type Row = PushRecord['data'];
@@ -6,7 +7,6 @@ const PRIVATE_COLUMNS = ['password_hash', 'security_question', 'security_answer_
 const REFERENCES = ['user_id', 'waiter_id', 'voided_by', 'created_by', 'approved_by', 'used_by'];
 /** Here `user_id` says whose row it is, not who made it. */
 const PERSONAL_TABLES = ['shifts', 'attendances', 'audit_log'];
-const LINE_CHILDREN = ['order_item_modifiers', 'order_item_components'];
 
 /**
  * The central server never learns of accounts that exist on this tablet alone. What they have made goes in the
@@ -81,16 +81,21 @@ function withoutHeld(
       } else if (table !== 'shifts' && shifts.has(data.shift_id)) held.add(record);
     }
   }
-  const lines = new Set(
-    records
-      .filter(({ table, data }) => table === 'order_items' && orders.has(data.order_id))
-      .map(({ data }) => data.id),
+  const orderOfLine = new Map(
+    records.filter(({ table }) => table === 'order_items').map(({ data }) => [data.id, data.order_id]),
+  );
+  const keyOf = ({ table, data }: PushRecord) => {
+    const head = unitHeadOf(table, data, orderOfLine);
+    return head && unitKey(head);
+  };
+  const heldUnits = new Set(
+    records.filter((record) => held.has(record) || orders.has(record.data.id)).map(keyOf),
   );
   return records.filter((record) => {
     const { table, data } = record;
-    if (table === 'orders') return !orders.has(data.id);
+    const unit = keyOf(record);
+    if (unit && heldUnits.has(unit)) return false;
     if (table === 'shifts') return !shifts.has(data.id);
-    if (LINE_CHILDREN.includes(table)) return !lines.has(data.order_item_id);
     return !orders.has(data.order_id) && !held.has(record);
   });
 }

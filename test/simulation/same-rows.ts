@@ -100,6 +100,7 @@ const NAMES: Readonly<Record<string, string>> = {
   purchase_order_id: 'purchase_orders',
   loyalty_member_id: 'loyalty_members',
   user_id: 'users',
+  voided_by: 'users',
   price_level_id: 'price_levels',
   menu_item_id: 'menu_items',
   child_item_id: 'menu_items',
@@ -136,6 +137,7 @@ function plain(value: unknown): string {
 /** Without it, other tablets can't take the row in: the server has refused it, or the owner has yet to look at it. */
 const NEEDS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   attendances: { user_id: 'users' },
+  user_permissions: { user_id: 'users' },
   item_modifiers: { item_id: 'menu_items', modifier_id: 'modifiers' },
   item_recipes: { item_id: 'menu_items', material_id: 'inventory_materials' },
   item_variants: { item_id: 'menu_items' },

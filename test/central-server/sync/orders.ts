@@ -5,7 +5,7 @@ import { textOf } from '@/lib/parse-object';
 import { totalsColumns } from '@/services/order/order-statements';
 import type { Business, ServerDevice } from '#test/central-server/business';
 import type { PushRecord, Verdict } from './push';
-import { isSameRow, type Records, type Row, type Sender, type StoredRow } from './records';
+import { isOvertaken, isSameRow, type Records, type Row, type Sender, type StoredRow } from './records';
 
 export interface SentOrder {
   head: Row;
@@ -72,7 +72,7 @@ function compare(
   }
   const stale = (error: string): Verdict => ({ status: 'rejected', kode: 'basi', error });
   const isOwn = last?.device === sender.device && last.epoch === sender.epoch;
-  if (isOwn && last.version > sender.version) return stale('Pusat sudah menerima salinan yang lebih baru.');
+  if (isOvertaken(last, sender)) return stale('Pusat sudah menerima salinan yang lebih baru.');
   if (isSettled(data) && !isSettled(head)) return stale('Nota ini sudah selesai di pusat.');
   if (isSettled(data) && isSettled(head) && data.struk_kode !== head.struk_kode) {
     return { status: 'rejected', kode: 'uang_ganda', error: 'Nota ini sudah dibayar di perangkat lain.' };

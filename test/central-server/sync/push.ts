@@ -11,7 +11,7 @@ import { notePendingMoney } from './settings';
 import { joinMember, withKnownMember } from './same-member';
 import { derived, openStock } from './sums';
 import type { SyncState } from './state';
-import { isFromBackup, isSameRow, keyOf, type Row, type Sender } from './records';
+import { isFromBackup, isOvertaken, isSameRow, keyOf, type Row, type Sender } from './records';
 
 export interface PushRecord {
   table: string;
@@ -170,7 +170,7 @@ function judgeRow(record: PushRecord, business: Business, sender: Sender): Verdi
     const { sender: last } = stored;
     const isOwn = last?.device === sender.device && last.epoch === sender.epoch;
     // A late request overtaken by a newer one.
-    if (isOwn && last.version > sender.version) return { status: 'ok', kode: 'digantikan' };
+    if (isOvertaken(last, sender)) return { status: 'ok', kode: 'digantikan' };
     const isLater = textOf(stored.data.updated_at) > textOf(data.updated_at);
     if ((!isOwn && isLater) || (!data.updated_at && isFromBackup(last, sender))) {
       return { status: 'conflict', server_data: derived(records, table, stored.data) };

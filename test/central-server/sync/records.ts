@@ -132,6 +132,12 @@ export function isSameRow(one: Row, other: Row): boolean {
   );
 }
 
+/** Sent before the copy that stands here: by its version, or because a backup has taken the sender's place since. */
+export function isOvertaken(last: Sender | null, { device, epoch, version }: Sender): boolean {
+  if (last?.device !== device) return false;
+  return Boolean(last.replaced?.has(epoch)) || (last.epoch === epoch && last.version > version);
+}
+
 /** A restored backup holds this row as it was before the tablet's last change of it, which stands here. */
 export function isFromBackup(last: Sender | null, { device, replaced, version }: Sender): boolean {
   return last?.device === device && Boolean(replaced?.has(last.epoch)) && last.version > version;

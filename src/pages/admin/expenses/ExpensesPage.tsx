@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { Plus, Tags, Trash2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
@@ -8,7 +9,6 @@ import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Filters } from '@/components/ui/Filters';
 import { IconButton } from '@/components/ui/IconButton';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
@@ -44,12 +44,11 @@ export function ExpensesPage() {
   const [sheet, setSheet] = useState<'form' | 'categories' | null>(null);
   const [leaving, setLeaving] = useState<ListedExpense | null>(null);
   const { act } = useAct({ fallback: 'Gagal menghapus' });
-  const { data: expenses } = useQuery(expensesQuery(outletId, range.from, range.to));
-  const { data: categories = [] } = useQuery(expensesByCategoryQuery(outletId, range.from, range.to));
+  const expenses = useQuery(expensesQuery(outletId, range.from, range.to));
+  const categories = useQuery(expensesByCategoryQuery(outletId, range.from, range.to));
   useEffect(() => {
     if (outletId) seedDefaultExpenseCategories(outletId).catch(() => undefined);
   }, [outletId]);
-  const total = expenses?.reduce((sum, { amount }) => sum + amount, 0) ?? 0;
   return (
     <Screen
       title="Belanja"
@@ -75,33 +74,28 @@ export function ExpensesPage() {
       <Filters summary={`${formatDay(range.from)} s/d ${formatDay(range.to)}`}>
         <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
       </Filters>
-      <div className="grid items-start gap-4 lebar:grid-cols-[minmax(0,1fr)_360px]">
-        <div className="flex flex-col gap-4 lebar:order-2">
-          <Panel>
-            <p className="text-label text-tinta-2">Total biaya periode ini</p>
-            <Amount value={total} size="uang" />
-            <p className="text-label text-tinta-2">{expenses?.length ?? 0} catatan</p>
-          </Panel>
-          {categories.length > 0 && <CategoryTotals categories={categories} total={total} />}
-        </div>
-        {!expenses && <LoadingRows rows={6} />}
-        {expenses?.length === 0 && (
-          <EmptyState
-            title="Belum ada biaya tercatat di periode ini."
-            message="Tanpa data biaya, laporan laba akan terlihat lebih besar dari kenyataan."
-          />
+      <QueryView query={[expenses, categories]}>
+        {([rows, totals]) => (
+          <div className="grid items-start gap-4 lebar:grid-cols-[minmax(0,1fr)_360px]">
+            <Totals count={rows.length} categories={totals} />
+            {rows.length === 0 ? (
+              <EmptyState
+                title="Belum ada biaya tercatat di periode ini."
+                message="Tanpa data biaya, laporan laba akan terlihat lebih besar dari kenyataan."
+              />
+            ) : (
+              <Panel flush>
+                <LongList
+                  label="Biaya"
+                  rows={rows}
+                  rowKey={({ id }) => id}
+                  row={(expense) => <ExpenseRow expense={expense} onRemove={() => setLeaving(expense)} />}
+                />
+              </Panel>
+            )}
+          </div>
         )}
-        {expenses && expenses.length > 0 && (
-          <Panel flush>
-            <LongList
-              label="Biaya"
-              rows={expenses}
-              rowKey={({ id }) => id}
-              row={(expense) => <ExpenseRow expense={expense} onRemove={() => setLeaving(expense)} />}
-            />
-          </Panel>
-        )}
-      </div>
+      </QueryView>
       {sheet === 'form' && <ExpenseFormSheet outletId={outletId} onClose={() => setSheet(null)} />}
       {sheet === 'categories' && (
         <ExpenseCategoriesSheet outletId={outletId} onClose={() => setSheet(null)} />
@@ -145,6 +139,20 @@ function ExpenseRow({ expense, onRemove }: { expense: ListedExpense; onRemove: (
         />
       </div>
       <IconButton label="Hapus biaya" icon={<Trash2 />} onClick={onRemove} />
+    </div>
+  );
+}
+
+function Totals({ count, categories }: { count: number; categories: readonly ExpenseCategoryTotal[] }) {
+  const total = categories.reduce((sum, category) => sum + category.total, 0);
+  return (
+    <div className="flex flex-col gap-4 lebar:order-2">
+      <Panel>
+        <p className="text-label text-tinta-2">Total biaya periode ini</p>
+        <Amount value={total} size="uang" />
+        <p className="text-label text-tinta-2">{count} catatan</p>
+      </Panel>
+      {categories.length > 0 && <CategoryTotals categories={categories} total={total} />}
     </div>
   );
 }

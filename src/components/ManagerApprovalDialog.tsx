@@ -70,6 +70,7 @@ export function ManagerApprovalDialog({
       title={title}
       message={message}
       role="dialog"
+      aboveSheets
       beside={
         !choice && (
           <PinPad

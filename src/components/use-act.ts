@@ -1,14 +1,18 @@
 import { useMutation } from '@tanstack/react-query';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
+import { NobodyAgreed } from '@/lib/people/approval';
 
 const REFUSAL_SHOWN_MS = 6000;
 
 /** For buttons and switches whose change applies at once. What refuses it is told in passing. */
-export function useAct({ fallback = 'Gagal menyimpan.' }: { fallback?: string } = {}) {
+export function useAct({ fallback = 'Gagal menyimpan.', ms = REFUSAL_SHOWN_MS } = {}) {
   const { mutate, isPending } = useMutation({
     mutationFn: (task: () => Promise<unknown>) => task(),
-    onError: (error) => showToast(messageOf(error) || fallback, { failed: true, ms: REFUSAL_SHOWN_MS }),
+    onError: (error) => {
+      if (error instanceof NobodyAgreed) return;
+      showToast(messageOf(error) || fallback, { failed: true, ms });
+    },
   });
   return { act: mutate, busy: isPending };
 }

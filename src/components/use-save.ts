@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useRef } from 'react';
 import { messageOf } from '@/lib/message-of';
+import { NobodyAgreed } from '@/lib/people/approval';
 
 /** Runs one save at a time. What refuses it, the form's own checks included, throws the sentence to show. */
 export function useSave<Input = void, Result = unknown>(
@@ -25,7 +26,7 @@ export function useSave<Input = void, Result = unknown>(
     busy: isPending,
     done: isSuccess,
     result: data,
-    error: error && (messageOf(error) || fallback),
+    error: error && !(error instanceof NobodyAgreed) ? messageOf(error) || fallback : null,
     forget: reset,
   };
 }

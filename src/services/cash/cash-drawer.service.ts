@@ -15,7 +15,7 @@ import {
   type DrawerSkipReason,
 } from '@/lib/cash/laci-uang';
 import { messageOf } from '@/lib/message-of';
-import type { Approval } from '@/lib/people/approval';
+import { PerluPersetujuan, type Approval } from '@/lib/people/approval';
 import { holderOf, isActiveUser, isOwnerOrManager } from '@/lib/people/hak-akses';
 import { denganBatasWaktu, GalatBatasWaktu } from '@/lib/web/ambil-berbatas';
 import { getPrinterConfig } from '@/printing/printer-configs';
@@ -102,7 +102,12 @@ export async function openDrawerManually({
   });
   if (await needsPinForManualOpen(user.role, outletId)) {
     const approver = people.find(({ id }) => id === approvedBy && id !== userId);
-    if (!isActiveUser(approver) || !isOwnerOrManager(approver.role)) throw new Error(PESAN_LACI_PERLU_PIN);
+    if (!isActiveUser(approver) || !isOwnerOrManager(approver.role)) {
+      throw new PerluPersetujuan(PESAN_LACI_PERLU_PIN, {
+        title: 'Buka Laci',
+        question: 'Membuka laci uang tanpa transaksi perlu PIN owner atau manajer.',
+      });
+    }
     return openAndLog('manual', { userId, shiftId, approvedBy }, detail(`PIN ${approver.name || 'atasan'}`));
   }
   const own = { owner: 'Dibuka sendiri oleh owner', manager: 'Dibuka sendiri oleh manajer' };

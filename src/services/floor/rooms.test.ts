@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
-import { todayWib } from '@/lib/time';
+import { nowIso, todayWib } from '@/lib/time';
 import { saveOrderOpen } from '@/services/order/keep-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
@@ -32,19 +32,40 @@ test('the floor knows of every table who sits there, what they owe, and who come
     open_order: { id: last },
     jumlah_bill: 2,
     total_bill: totals.reduce((sum, { total }) => sum + total, 0),
-    upcoming_reservation: null,
+    reservasi_berikut: null,
   });
   expect(await tableOf(tables[1]!)).toMatchObject({
-    status: 'reserved',
+    status: 'occupied',
     open_order: null,
     jumlah_bill: 0,
-    upcoming_reservation: { id: 'duduk' },
+    reservasi_duduk: { id: 'duduk' },
     reservasi_berikut: { id: 'nanti' },
   });
 
   // Orders that share a guest's bill are paid in one go.
   await run("UPDATE orders SET tagihan_tamu_id = 'tamu' WHERE id IN (?, ?)", [first, last]);
   expect((await tableOf(tables[0]!)).jumlah_bill).toBe(1);
+});
+
+test('a table is taken from when its guests sit down until their bill is paid, wherever that is opened', async () => {
+  const state = async () => {
+    const free = (await listAvailableTables(counter.outlet.id)).some(({ id }) => id === tables[1]);
+    return [(await tableOf(tables[1]!)).status, free];
+  };
+  await reserve('tamu', todayWib(), '19:00', 'confirmed');
+  expect(await state()).toEqual(['available', true]);
+  await run("UPDATE dining_reservations SET status = 'seated', updated_at = ?", [nowIso()]);
+  expect(await state()).toEqual(['occupied', false]);
+  const bill = await seat(tables[1]!);
+  expect(await state()).toEqual(['occupied', false]);
+  await run("UPDATE orders SET status = 'paid'");
+  expect(await state()).toEqual(['available', true]);
+  // Their bill is opened at another table after all.
+  await run("UPDATE orders SET table_id = ?, status = 'open', reservation_id = 'tamu' WHERE id = ?", [
+    tables[0]!,
+    bill,
+  ]);
+  expect(await state()).toEqual(['available', true]);
 });
 
 test('tables in use or out of use are not offered', async () => {

@@ -1,18 +1,28 @@
+import { queryOptions } from '@tanstack/react-query';
 import { query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
+import type { PlanTable } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import { kunciBill } from '@/lib/order/open-bill';
 import { todayWib } from '@/lib/time';
 import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/made-portions';
-import { daftarMejaPilihan, type ChoosableTable, type RoomWithTables } from './tables.service';
+import {
+  daftarMejaPilihan,
+  RESERVED_TABLES_SQL,
+  SITS_WITHOUT_BILL_SQL,
+  type ChoosableTable,
+  type RoomWithTables,
+} from './tables.service';
 
 type Reservation = Tables['dining_reservations'];
 
-export interface FloorTable extends ChoosableTable {
+export interface FloorTable extends ChoosableTable, PlanTable {
+  /** A booking for later doesn't make it `reserved`: until then others may sit there. */
+  status: ChoosableTable['status'];
   room_name: string;
-  /** Of today: whose guests come next or sit there already. */
-  upcoming_reservation: Reservation | null;
+  /** The guests of today's reservation who sit here, with an unpaid bill or before they have one. */
+  reservasi_duduk: Reservation | null;
   /** Of today: whose guests are still to come. */
   reservasi_berikut: Reservation | null;
   open_order: UnpaidOrderRow | null;
@@ -25,15 +35,43 @@ export interface FloorRoom extends RoomWithTables {
   ornamen: Tables['denah_ornamen'][];
 }
 
+/** Its answer is that of `today`, which comes from `useBusinessDate`. */
+export const floorPlanQuery = (outletId: string, today: string) =>
+  queryOptions({
+    queryKey: ['rooms-tables', outletId, today],
+    queryFn: () => listRoomsWithTables(outletId),
+    meta: {
+      reads: [
+        'dining_rooms',
+        'dining_tables',
+        'dining_reservations',
+        'denah_ornamen',
+        'orders',
+        'order_items',
+        'menu_items',
+        'refund_items',
+        'shifts',
+        'outlets',
+      ],
+    },
+  });
+
+export const availableTablesQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['available-tables', outletId],
+    queryFn: () => listAvailableTables(outletId),
+    meta: { reads: ['dining_rooms', 'dining_tables', 'dining_reservations', 'orders'] },
+  });
+
 /** The outlet's rooms with all that happens at their tables now. */
 export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]> {
   const [rooms, orders, reservations, ornaments] = await Promise.all([
     daftarMejaPilihan(outletId),
     listOpenOrders(outletId),
-    query<Reservation>(
-      `SELECT * FROM dining_reservations WHERE reservation_date = ? AND status IN ('confirmed', 'seated')
-       ORDER BY arrival_time`,
-      [todayWib()],
+    query<Reservation & { tanpa_bill: number }>(
+      `SELECT pesan.*, ${SITS_WITHOUT_BILL_SQL} AS tanpa_bill FROM ${RESERVED_TABLES_SQL}
+       AND pesan.status IN ('confirmed', 'seated') ORDER BY pesan.arrival_time, pesan.id`,
+      [outletId, todayWib()],
     ),
     query<Tables['denah_ornamen']>('SELECT * FROM denah_ornamen ORDER BY urutan, id'),
   ]);
@@ -43,16 +81,19 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
   return rooms.map((room) => ({
     ...room,
     meja: room.meja.map((table) => {
-      const seated = ordersAt.get(table.id) ?? [];
+      const unpaid = ordersAt.get(table.id) ?? [];
       const reserved = reservationsAt.get(table.id) ?? [];
+      const isBilled = ({ id }: Reservation) => unpaid.some(({ reservation_id }) => reservation_id === id);
+      const free = table.disisihkan ? 'reserved' : 'available';
       return {
         ...table,
+        status: table.status === 'occupied' ? 'occupied' : free,
         room_name: room.name,
-        upcoming_reservation: reserved[0] ?? null,
+        reservasi_duduk: reserved.find((guests) => guests.tanpa_bill === 1 || isBilled(guests)) ?? null,
         reservasi_berikut: reserved.find(({ status }) => status === 'confirmed') ?? null,
-        open_order: seated.find(({ id }) => id === table.current_order_id) ?? null,
-        jumlah_bill: new Set(seated.map(kunciBill)).size,
-        total_bill: seated.reduce((sum, { total }) => sum + (total ?? 0), 0),
+        open_order: unpaid.find(({ id }) => id === table.current_order_id) ?? null,
+        jumlah_bill: new Set(unpaid.map(kunciBill)).size,
+        total_bill: unpaid.reduce((sum, { total }) => sum + (total ?? 0), 0),
       };
     }),
     ornamen: ornamentsOf.get(room.id) ?? [],
@@ -66,9 +107,10 @@ export function listAvailableTables(
   return query(
     `SELECT meja.*, ruang.name AS room_name FROM dining_tables AS meja
      JOIN dining_rooms AS ruang ON ruang.id = meja.room_id AND ruang.is_active = 1 AND ruang.outlet_id = ?
-     WHERE meja.is_active = 1 AND meja.status = 'available'
+     WHERE meja.is_active = 1 AND meja.status <> 'reserved'
        AND NOT EXISTS (SELECT 1 FROM orders WHERE table_id = meja.id AND orders.${UNPAID_STATUS_SQL})
+       AND NOT EXISTS (SELECT 1 FROM ${RESERVED_TABLES_SQL} AND pesan.table_id = meja.id AND ${SITS_WITHOUT_BILL_SQL})
      ORDER BY ruang.sort_order, meja.table_number`,
-    [outletId],
+    [outletId, outletId, todayWib()],
   );
 }

@@ -5,6 +5,7 @@ import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { updateQuietly } from '@/db/statements';
 import { committed } from '@/lib/committed';
+import type { TableStatus } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import { todayWib } from '@/lib/time';
 import { moveBill, readPlace } from '@/services/order/bill-place';
@@ -13,8 +14,12 @@ import { changeOrder } from '@/services/order/change-order';
 import { belumLunas, type OrderRow } from '@/services/order/money-rules';
 import { assertOrderHeldHere, isHeldElsewhere } from '@/services/order/order-holder';
 
-export type TableStatus = 'available' | 'occupied' | 'reserved';
-export type ChoosableTable = Tables['dining_tables'] & { status: TableStatus };
+export type ChoosableTable = Tables['dining_tables'] & {
+  /** `reserved` also while somebody has booked it for later today. */
+  status: TableStatus;
+  /** The central server keeps it free, without saying for whom. */
+  disisihkan: number;
+};
 export type RoomWithTables = Tables['dining_rooms'] & { meja: ChoosableTable[] };
 
 export const activeTableCountQuery = (outletId: string) =>
@@ -49,24 +54,34 @@ export const choosableTablesQuery = (outletId: string) =>
     meta: { reads: ['dining_rooms', 'dining_tables', 'dining_reservations', 'orders'] },
   });
 
+/** Whether the guests of the reservation `pesan` have sat down and nobody has opened a bill for them yet. */
+export const SITS_WITHOUT_BILL_SQL = `(pesan.status = 'seated'
+  AND NOT EXISTS (SELECT 1 FROM orders WHERE reservation_id = pesan.id)
+  AND NOT EXISTS (SELECT 1 FROM orders WHERE table_id = pesan.table_id AND created_at >= pesan.updated_at))`;
+/** The reservations `pesan` of an outlet for a day, without dishes that were ordered for it; bound with both. */
+export const RESERVED_TABLES_SQL = `dining_reservations AS pesan
+  WHERE pesan.outlet_id = ? AND pesan.jenis IN ('meja', '') AND pesan.reservation_date = ?`;
+
 /** The tables to choose from, each with what it is doing now. */
 export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTables[]> {
+  const today = todayWib();
   const [rooms, tables] = await Promise.all([
     query<Tables['dining_rooms']>(
       'SELECT * FROM dining_rooms WHERE is_active = 1 AND outlet_id = ? ORDER BY sort_order',
       [outletId],
     ),
     query<ChoosableTable>(
-      `SELECT meja.*, bill.id AS current_order_id,
-         CASE WHEN bill.id IS NOT NULL THEN 'occupied'
-           WHEN EXISTS (SELECT 1 FROM dining_reservations AS pesan WHERE pesan.table_id = meja.id
-             AND pesan.reservation_date = ? AND pesan.status IN ('confirmed', 'seated')) THEN 'reserved'
+      `SELECT meja.*, bill.id AS current_order_id, meja.status = 'reserved' AS disisihkan,
+         CASE WHEN bill.id IS NOT NULL OR meja.id IN
+             (SELECT pesan.table_id FROM ${RESERVED_TABLES_SQL} AND ${SITS_WITHOUT_BILL_SQL}) THEN 'occupied'
+           WHEN meja.status = 'reserved' OR meja.id IN
+             (SELECT pesan.table_id FROM ${RESERVED_TABLES_SQL} AND pesan.status = 'confirmed') THEN 'reserved'
            ELSE 'available' END AS status
        FROM dining_tables AS meja
        LEFT JOIN orders AS bill ON bill.id = (SELECT id FROM orders WHERE table_id = meja.id
          AND ${UNPAID_STATUS_SQL} ORDER BY id IS meja.current_order_id DESC, created_at, id LIMIT 1)
        WHERE meja.is_active = 1 ORDER BY meja.table_number`,
-      [todayWib()],
+      [outletId, today, outletId, today],
     ),
   ]);
   const byRoom = groupBy(tables, (table) => table.room_id);

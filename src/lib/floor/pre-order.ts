@@ -1,0 +1,78 @@
+import type { OrderStatus } from '@/lib/order/order-values';
+import { isDpMethod, type DepositFate, type ReservationStatus } from './reservation';
+
+/** Where a pre-order with a deposit stands, with the bill that was made from it. */
+export interface PreOrderState {
+  status: ReservationStatus;
+  order_id: string | null;
+  /** Null where its bill isn't on this tablet. */
+  order_status: OrderStatus | null;
+}
+
+export interface DpPreOrderForm {
+  customerName: string;
+  tanggalAmbil: string;
+  jamAmbil: string;
+  dp: number;
+  metodeDp: string | null;
+}
+
+/** A bill here that nobody has called off makes the pre-order a served one, whatever its own row says yet. */
+export function derivePreOrderStatus({ status, order_id, order_status }: PreOrderState): ReservationStatus {
+  return status === 'confirmed' && order_id && order_status !== 'cancelled' ? 'seated' : status;
+}
+
+export function dpPreOrderStatusLabel({
+  status,
+  order_id,
+  order_status,
+  dp_nasib,
+}: PreOrderState & { dp_nasib: DepositFate | null }): string {
+  if (status === 'cancelled') {
+    return dp_nasib === null
+      ? 'Dibatalkan'
+      : dp_nasib === 'hangus'
+        ? 'Batal, DP hangus'
+        : 'Batal, DP dikembalikan';
+  }
+  if (status !== 'seated') return 'Menunggu diambil';
+  if (order_status === null || !order_id) return 'Diproses di perangkat lain';
+  if (isUnpaid(order_status)) return 'Diproses, belum lunas';
+  if (order_status === 'cancelled') return 'Nota dibatalkan';
+  return order_status === 'voided' ? 'Nota di-void, DP belum diputuskan' : 'Sudah diambil';
+}
+
+export function isDpPreOrderCancellable({ status, order_status }: PreOrderState): boolean {
+  return status === 'confirmed' || (status === 'seated' && order_status !== null && order_status !== 'paid');
+}
+
+/** Nobody has fetched it or called it off yet. */
+export function isActiveDpPreOrder({ status, order_status }: PreOrderState): boolean {
+  return status === 'confirmed' || (status === 'seated' && order_status !== 'paid');
+}
+
+/** The bill that has to be called off with its pre-order. */
+export function openOrderOfSeatedReservation({
+  status,
+  order_id,
+  order_status,
+}: PreOrderState): string | null {
+  return status === 'seated' && isUnpaid(order_status) ? order_id : null;
+}
+
+/** What is still missing or wrong, for whoever takes the order; empty when nothing is. */
+export function validateDpPreOrderForm(
+  { customerName, tanggalAmbil, jamAmbil, dp, metodeDp }: DpPreOrderForm,
+  today: string,
+): string {
+  if (!customerName.trim()) return 'Isi nama pelanggan.';
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(tanggalAmbil)) return 'Isi tanggal ambil.';
+  if (tanggalAmbil < today) return 'Tanggal ambil tidak boleh sebelum hari ini.';
+  if (!/^([01]\d|2[0-3]):[0-5]\d$/.test(jamAmbil)) return 'Isi jam ambil.';
+  if (!Number.isInteger(dp) || dp < 0) return 'DP harus rupiah bulat.';
+  return dp > 0 && !isDpMethod(metodeDp) ? 'Pilih cara pembayaran DP.' : '';
+}
+
+function isUnpaid(status: OrderStatus | null): boolean {
+  return status === 'open' || status === 'ready';
+}

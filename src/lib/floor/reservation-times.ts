@@ -1,0 +1,45 @@
+const MINUTE_MS = 60_000;
+
+export interface ReservationTimes {
+  reservation_date: string;
+  arrival_time: string;
+  grace_period_minutes: number | null;
+}
+
+interface ArrivalWindow {
+  tiba: number;
+  akhirTenggang: number;
+}
+
+export type CountdownLevel = 'far' | 'soon' | 'near' | 'grace' | 'late';
+
+/** When the guests are expected and how long they may be late, on the device's clock; null without a time. */
+export function reservationArrivalWindow(reservation: ReservationTimes): ArrivalWindow | null {
+  const { reservation_date: date, arrival_time: time, grace_period_minutes: grace } = reservation;
+  const tiba = new Date(`${date}T${time.slice(0, 5)}:00`).getTime();
+  return Number.isNaN(tiba) ? null : { tiba, akhirTenggang: tiba + Math.max(0, grace ?? 0) * MINUTE_MS };
+}
+
+export function isPastArrivalGrace(reservation: ReservationTimes, now = Date.now()): boolean {
+  const window = reservationArrivalWindow(reservation);
+  return window !== null && now > window.akhirTenggang;
+}
+
+/** "4j 30m lagi", "Grace 12m", "Terlambat 20m", with how urgent that is. */
+export function reservationCountdown(
+  reservation: ReservationTimes,
+  now = Date.now(),
+): { level: CountdownLevel; label: string } {
+  const window = reservationArrivalWindow(reservation);
+  if (!window) return { level: 'far', label: '' };
+  const ahead = (window.tiba - now) / MINUTE_MS;
+  if (ahead > 0) {
+    const clock =
+      ahead > 60 ? `${Math.floor(ahead / 60)}j ${Math.floor(ahead % 60)}m` : `${Math.floor(ahead)}m`;
+    return { level: ahead > 240 ? 'far' : ahead > 60 ? 'soon' : 'near', label: `${clock} lagi` };
+  }
+  const left = (window.akhirTenggang - now) / MINUTE_MS;
+  return left >= 0
+    ? { level: 'grace', label: `Grace ${Math.ceil(left)}m` }
+    : { level: 'late', label: `Terlambat ${Math.floor(-left)}m` };
+}

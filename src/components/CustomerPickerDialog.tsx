@@ -1,18 +1,16 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { CUSTOMER_LIMITS, customerMatchesSearch, MIN_CUSTOMER_NAME } from '@/lib/people/customer-rules';
-import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
 import { customersQuery } from '@/services/customers/customer.queries';
 import { saveCustomer, type CustomerListRow } from '@/services/customers/customer.service';
 import { useAuthStore } from '@/stores/auth.store';
+import { QueryView } from './QueryView';
 import { BottomSheet } from './ui/BottomSheet';
 import { Button } from './ui/Button';
 import { ListRow } from './ui/ListRow';
-import { LoadingRows } from './ui/LoadingShape';
 import { LongList } from './ui/LongList';
 import { Notice } from './ui/Notice';
-import { EmptyState } from './ui/StateMessage';
 import { SearchField, TextField } from './ui/TextField';
 import { useSave } from './use-save';
 import { useSearch } from './use-search';
@@ -44,8 +42,8 @@ function CustomerSearch({
   onAdd,
   onClose,
 }: CustomerPickerProps & { search: string; onSearch: (text: string) => void; onAdd: () => void }) {
-  const { data: customers, error } = useQuery(customersQuery(outletId));
-  const found = useSearch(customers, search, customerMatchesSearch) ?? [];
+  const customers = useQuery(customersQuery(outletId));
+  const found = useSearch(customers.data, search, customerMatchesSearch);
   return (
     <BottomSheet
       title="Pilih pelanggan"
@@ -64,34 +62,38 @@ function CustomerSearch({
           value={search}
           onChange={onSearch}
         />
-        {error && <Notice tone="bahaya">{messageOf(error) || 'Daftar pelanggan gagal dimuat.'}</Notice>}
-        {!customers && !error && <LoadingRows rows={4} />}
-        {customers && found.length === 0 && (
-          <EmptyState
-            message={customers.length === 0 ? 'Belum ada pelanggan.' : 'Tidak ada pelanggan yang cocok.'}
-          />
-        )}
-        <div className="-mx-4">
-          <LongList
-            label="Pelanggan"
-            rows={found}
-            rowKey={({ id }) => id}
-            row={(customer) => (
-              <ListRow
-                title={customer.name}
-                detail={[customer.phone, customer.address].filter(Boolean).join(' · ') || 'Tanpa nomor HP'}
-                amount={
-                  customer.sisa_piutang > 0 && (
-                    <span className="text-label font-tegas text-awas">
-                      Bon {formatRupiah(customer.sisa_piutang)}
-                    </span>
-                  )
-                }
-                onClick={() => onPick(customer)}
+        <QueryView
+          query={customers}
+          shown={found}
+          rows={4}
+          empty={customers.data?.length ? 'Tidak ada pelanggan yang cocok.' : 'Belum ada pelanggan.'}
+        >
+          {(rows) => (
+            <div className="-mx-4">
+              <LongList
+                label="Pelanggan"
+                rows={rows}
+                rowKey={({ id }) => id}
+                row={(customer) => (
+                  <ListRow
+                    title={customer.name}
+                    detail={
+                      [customer.phone, customer.address].filter(Boolean).join(' · ') || 'Tanpa nomor HP'
+                    }
+                    amount={
+                      customer.sisa_piutang > 0 && (
+                        <span className="text-label font-tegas text-awas">
+                          Bon {formatRupiah(customer.sisa_piutang)}
+                        </span>
+                      )
+                    }
+                    onClick={() => onPick(customer)}
+                  />
+                )}
               />
-            )}
-          />
-        </div>
+            </div>
+          )}
+        </QueryView>
       </div>
     </BottomSheet>
   );

@@ -1,12 +1,11 @@
 import type { ReactNode } from 'react';
 import { Button } from './ui/Button';
-import { LoadingRows } from './ui/LoadingShape';
 import { Notice } from './ui/Notice';
 import { EmptyState, ErrorState } from './ui/StateMessage';
 
 /** What `useQuery` gives, as far as it is shown here. */
-interface Reading {
-  data: unknown;
+export interface Reading<T = unknown> {
+  data: T;
   isError: boolean;
   refetch: () => unknown;
 }
@@ -15,32 +14,39 @@ type Found<Q> = Q extends Reading
   ? Exclude<Q['data'], undefined>
   : { [K in keyof Q]: Q[K] extends Reading ? Exclude<Q[K]['data'], undefined> : never };
 
-interface QueryViewProps<Q> {
+interface QueryViewProps<Q, Shown> {
   /** One query, or several that are shown together: `[rows, totals]`. */
   query: Q;
-  /** Stands where the (first) query finds no rows: a sentence, or an `EmptyState` that says more. */
+  /** What a search or filter has left of it. */
+  shown?: Shown;
+  /** Stands where there are no rows (of the first query): a sentence, or an `EmptyState` that says more. */
   empty?: ReactNode;
+  /** So many grey rows tell that a list is coming. */
+  rows?: number;
   /** The shape of what comes, where it isn't a list. */
   loading?: ReactNode;
   failure?: string;
-  children?: (found: Found<Q>) => ReactNode;
+  children?: (found: Exclude<Shown, undefined>) => ReactNode;
 }
 
 /** Shows what was read, that it is being read, that it can't be read, or that there is nothing. */
-export function QueryView<const Q extends Reading | readonly Reading[]>({
+export function QueryView<const Q extends Reading | readonly Reading[], Shown = Found<Q>>({
   query,
+  shown,
   empty,
-  loading = <LoadingRows />,
+  rows = 6,
+  loading = <LoadingRows rows={rows} />,
   failure = 'Gagal memuat data. Coba lagi.',
   children,
-}: QueryViewProps<Q>) {
+}: QueryViewProps<Q, Shown>) {
   const readings: readonly Reading[] = 'refetch' in query ? [query] : query;
-  const found = readings.map(({ data }) => data);
+  const answers = readings.map(({ data }) => data);
   const failed = readings.filter(({ isError }) => isError);
   const again = <Button onClick={() => failed.forEach(({ refetch }) => void refetch())}>Coba lagi</Button>;
-  if (found.includes(undefined)) {
+  if (answers.includes(undefined)) {
     return failed.length > 0 ? <ErrorState message={failure} action={again} /> : loading;
   }
+  const found = shown ?? ('refetch' in query ? answers[0] : answers);
   return (
     <>
       {/* What was read before stays, since somebody may be typing in it. */}
@@ -49,12 +55,32 @@ export function QueryView<const Q extends Reading | readonly Reading[]>({
           {failure}
         </Notice>
       )}
-      {empty !== undefined && isNothing(found[0]) ? (
+      {empty !== undefined && isNothing(shown ?? answers[0]) ? (
         <Nothing empty={empty} />
       ) : (
-        children?.(('refetch' in query ? found[0] : found) as Found<Q>)
+        children?.(found as Exclude<Shown, undefined>)
       )}
     </>
+  );
+}
+
+/** The shape of the list that is coming. */
+function LoadingRows({ rows }: { rows: number }) {
+  return (
+    <div role="status" aria-busy aria-label="Memuat" className="overflow-hidden rounded-kartu bg-kertas">
+      {Array.from({ length: rows }, (_, row) => (
+        <div
+          key={row}
+          className="flex min-h-16 items-center gap-4 px-4 not-first:border-t not-first:border-garis"
+        >
+          <div className="flex-1 space-y-2">
+            <div className="h-4 w-2/5 rounded-tanda bg-baki" />
+            <div className="h-3 w-3/5 rounded-tanda bg-baki" />
+          </div>
+          <div className="h-4 w-20 rounded-tanda bg-baki" />
+        </div>
+      ))}
+    </div>
   );
 }
 

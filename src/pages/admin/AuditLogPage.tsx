@@ -1,14 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { useRef } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
+import { QueryView } from '@/components/QueryView';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Button } from '@/components/ui/Button';
 import { Filters } from '@/components/ui/Filters';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { auditCategoryLabel } from '@/lib/audit-labels';
 import { formatDateTime, formatDay } from '@/lib/time';
 import { auditUsersQuery } from '@/services/accounts/audit-log.queries';
@@ -59,20 +58,11 @@ export function AuditLogPage() {
       )}
       <LogFilters choices={log.choices} lockedTo={log.lockedTo} onChange={log.change} />
       <p ref={top} role="status" className="text-label text-tinta-2">
-        {log.rows ? `${log.total} entri • halaman ${log.page + 1}/${log.pages}` : !log.failed && 'Memuat...'}
+        {log.read.data && `${log.total} entri • halaman ${log.page + 1}/${log.pages}`}
       </p>
-      {log.failed ? (
-        <ErrorState
-          message="Audit log belum bisa dibaca."
-          action={<Button onClick={log.retry}>Coba lagi</Button>}
-        />
-      ) : !log.rows ? (
-        <LoadingRows />
-      ) : log.rows.length === 0 ? (
-        <EmptyState message="Tidak ada log untuk filter ini." />
-      ) : (
-        <AuditEntries entries={log.rows} />
-      )}
+      <QueryView query={log.read} empty="Tidak ada log untuk filter ini.">
+        {(rows) => <AuditEntries entries={rows} />}
+      </QueryView>
       <nav aria-label="Halaman" className="grid grid-cols-2 gap-3 tegak:flex tegak:justify-end">
         <Button size="sedang" disabled={log.page === 0} onClick={() => turnTo(log.page - 1)}>
           ← Prev

@@ -3,15 +3,15 @@ import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
+import { QueryView } from '@/components/QueryView';
 import { Avatar } from '@/components/ui/Avatar';
 import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { showToast } from '@/components/ui/Toast';
 import { TabBar } from '@/components/ui/TabBar';
@@ -69,15 +69,14 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
         <TabBar look="isi" label="Role" tabs={ROLE_FILTERS} value={role} onChange={setRole} />
         <SegmentedChoice label="Akun yang tampil" options={SHOWN} value={shown} onChange={setShown} />
       </div>
-      {staff.isPending && <LoadingRows />}
-      {staff.isError && (
-        <ErrorState
-          message="Daftar karyawan belum bisa dibaca."
-          action={<Button onClick={() => void staff.refetch()}>Coba lagi</Button>}
-        />
-      )}
-      {staff.data && <WideRightsNotice staff={staff.data} />}
-      {rows && <StaffRows staff={rows} openedId={besideId} onOpen={open} />}
+      <QueryView query={staff}>
+        {(everybody) => (
+          <>
+            <WideRightsNotice staff={everybody} />
+            <StaffRows staff={rows ?? []} openedId={besideId} onOpen={open} />
+          </>
+        )}
+      </QueryView>
       {adding && actorId && (
         <StaffForm
           actorId={actorId}

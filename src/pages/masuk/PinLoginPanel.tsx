@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { PersonPin } from '@/components/PersonPin';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import { useAuthStore } from '@/stores/auth.store';
@@ -28,43 +28,35 @@ function PeopleGrid({ forKitchen, onChoose }: { forKitchen: boolean; onChoose: (
     queryFn: () => useAuthStore.getState().listActiveCashiers(),
     gcTime: 0,
   });
-  if (people.isPending) return <LoadingRows rows={3} />;
-  if (people.isError) {
-    return (
-      <Notice
-        tone="bahaya"
-        action={
-          <Button size="sedang" onClick={() => void people.refetch()}>
-            Coba lagi
-          </Button>
-        }
-      >
-        Daftar nama belum bisa dibaca.
-      </Notice>
-    );
-  }
-  if (people.data.length === 0) {
-    return <Notice>Belum ada akun kasir aktif. Hubungi owner untuk menambahkan.</Notice>;
-  }
   return (
-    <>
-      <p className="text-tinta-2 lebar:text-center">
-        {forKitchen ? 'Pilih petugas dapur untuk masuk ke layar dapur:' : 'Pilih nama Anda lalu ketik PIN:'}
-      </p>
-      <div className="grid grid-cols-2 gap-2">
-        {people.data.map((person) => (
-          <button
-            key={person.id}
-            type="button"
-            onClick={() => onChoose(person)}
-            className="min-h-18 min-w-0 rounded-kartu bg-kertas px-3 py-2 text-left inset-ring inset-ring-garis inset-shadow-tuts active:bg-baki active:inset-shadow-none"
-          >
-            <span className="line-clamp-2 text-label font-tebal break-words">{person.name}</span>
-            <span className="block text-label text-tinta-2">{ROLE_LABELS[person.role as Role]}</span>
-          </button>
-        ))}
-      </div>
-    </>
+    <QueryView
+      query={people}
+      rows={3}
+      empty={<Notice>Belum ada akun kasir aktif. Hubungi owner untuk menambahkan.</Notice>}
+    >
+      {(rows) => (
+        <>
+          <p className="text-tinta-2 lebar:text-center">
+            {forKitchen
+              ? 'Pilih petugas dapur untuk masuk ke layar dapur:'
+              : 'Pilih nama Anda lalu ketik PIN:'}
+          </p>
+          <div className="grid grid-cols-2 gap-2">
+            {rows.map((person) => (
+              <button
+                key={person.id}
+                type="button"
+                onClick={() => onChoose(person)}
+                className="min-h-18 min-w-0 rounded-kartu bg-kertas px-3 py-2 text-left inset-ring inset-ring-garis inset-shadow-tuts active:bg-baki active:inset-shadow-none"
+              >
+                <span className="line-clamp-2 text-label font-tebal break-words">{person.name}</span>
+                <span className="block text-label text-tinta-2">{ROLE_LABELS[person.role as Role]}</span>
+              </button>
+            ))}
+          </div>
+        </>
+      )}
+    </QueryView>
   );
 }
 

@@ -62,10 +62,12 @@ export function useAuditLog() {
     },
     lockedTo: lock.lockedTo,
     hiddenSince: cutoff.isCut ? cutoff.since : null,
-    /** Nothing until it is known what must stay hidden. */
-    rows: ready ? entries.data?.rows : undefined,
-    failed: entries.isError,
-    retry: () => void entries.refetch(),
+    read: {
+      /** Nothing until it is known what must stay hidden. */
+      data: ready ? entries.data?.rows : undefined,
+      isError: entries.isError,
+      refetch: entries.refetch,
+    },
     total,
     page,
     pages: Math.max(1, Math.ceil(total / AUDIT_PAGE_SIZE)),

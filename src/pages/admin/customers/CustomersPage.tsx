@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { Filters } from '@/components/ui/Filters';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
@@ -25,8 +25,8 @@ export function CustomersPage() {
   const [search, setSearch] = useState('');
   const [withInactive, setWithInactive] = useState(false);
   const [edited, setEdited] = useState<CustomerListRow | 'new' | null>(null);
-  const { data: customers } = useQuery(customersQuery(outletId, withInactive));
-  const found = useSearch(customers, search, customerMatchesSearch) ?? [];
+  const customers = useQuery(customersQuery(outletId, withInactive));
+  const found = useSearch(customers.data, search, customerMatchesSearch);
   return (
     <Screen
       title="Pelanggan"
@@ -50,26 +50,31 @@ export function CustomersPage() {
           Tampilkan yang nonaktif
         </ChoiceRow>
       </Filters>
-      {!customers && <LoadingRows rows={6} />}
-      {customers?.length === 0 && (
-        <EmptyState
-          title="Belum ada pelanggan."
-          message="Pelanggan bisa ditambah di sini atau langsung dari keranjang saat melayani."
-        />
-      )}
-      {customers && customers.length > 0 && found.length === 0 && (
-        <EmptyState message="Tidak ada pelanggan yang cocok." />
-      )}
-      {found.length > 0 && (
-        <Panel flush>
-          <LongList
-            label="Pelanggan"
-            rows={found}
-            rowKey={({ id }) => id}
-            row={(customer) => <CustomerRow customer={customer} onOpen={() => setEdited(customer)} />}
-          />
-        </Panel>
-      )}
+      <QueryView
+        query={customers}
+        shown={found}
+        empty={
+          customers.data?.length ? (
+            'Tidak ada pelanggan yang cocok.'
+          ) : (
+            <EmptyState
+              title="Belum ada pelanggan."
+              message="Pelanggan bisa ditambah di sini atau langsung dari keranjang saat melayani."
+            />
+          )
+        }
+      >
+        {(rows) => (
+          <Panel flush>
+            <LongList
+              label="Pelanggan"
+              rows={rows}
+              rowKey={({ id }) => id}
+              row={(customer) => <CustomerRow customer={customer} onOpen={() => setEdited(customer)} />}
+            />
+          </Panel>
+        )}
+      </QueryView>
       {edited && (
         <CustomerFormSheet
           customer={edited === 'new' ? null : edited}

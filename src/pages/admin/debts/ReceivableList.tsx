@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Figures } from '@/components/ui/Figures';
 import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -28,76 +28,82 @@ const NONE: ListedReceivable[] = [];
 export function ReceivableList({ onPay }: { onPay: (target: PaymentTarget) => void }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const today = useBusinessDate();
-  const { data: open } = useQuery(receivablesQuery(outletId, 'open'));
-  const { data: summary } = useQuery(receivableSummaryQuery(outletId, today));
+  const open = useQuery(receivablesQuery(outletId, 'open'));
+  const summary = useQuery(receivableSummaryQuery(outletId, today));
   const [openedId, setOpened] = useState<string | null>(null);
   const [showsSettled, setShowsSettled] = useState(false);
-  const { visible, hasMore, endRef } = useGrowingList(open ?? NONE);
-  if (!open || !summary) return <LoadingRows rows={4} />;
+  const { visible, hasMore, endRef } = useGrowingList(open.data ?? NONE);
   return (
-    <>
-      <Figures
-        figures={[
-          {
-            label: 'Total belum tertagih',
-            value: <Amount value={summary.total_outstanding} size="judul" />,
-          },
-          {
-            label: 'Jatuh tempo lewat',
-            value: summary.count_overdue,
-            tone: summary.count_overdue ? 'bahaya' : undefined,
-          },
-        ]}
-      />
-      {open.length === 0 && (
-        <EmptyState
-          title="Tidak ada bon yang belum lunas."
-          message="Bon dibuat dari kasir dengan memilih metode bayar “Bon (Piutang)”."
-        />
-      )}
-      <div className="grid items-start gap-3 tegak:grid-cols-2">
-        {visible.map((receivable) => (
-          <ReceivableCard
-            key={receivable.id}
-            receivable={receivable}
-            today={today}
-            isOpened={receivable.id === openedId}
-            onToggle={() => setOpened(receivable.id === openedId ? null : receivable.id)}
-            onPay={onPay}
+    <QueryView query={[open, summary]} rows={4}>
+      {([rows, totals]) => (
+        <>
+          <Figures
+            figures={[
+              {
+                label: 'Total belum tertagih',
+                value: <Amount value={totals.total_outstanding} size="judul" />,
+              },
+              {
+                label: 'Jatuh tempo lewat',
+                value: totals.count_overdue,
+                tone: totals.count_overdue ? 'bahaya' : undefined,
+              },
+            ]}
           />
-        ))}
-      </div>
-      {hasMore && <div ref={endRef} aria-hidden className="pointer-events-none -mt-200 h-200 w-px" />}
-      {summary.count_settled > 0 && (
-        <Panel flush>
-          <button
-            type="button"
-            aria-expanded={showsSettled}
-            onClick={() => setShowsSettled(!showsSettled)}
-            className="flex min-h-14 w-full items-center px-4 text-left font-tegas"
-          >
-            Riwayat lunas ({summary.count_settled})
-          </button>
-          {showsSettled && <SettledReceivables outletId={outletId} />}
-        </Panel>
+          {rows.length === 0 && (
+            <EmptyState
+              title="Tidak ada bon yang belum lunas."
+              message="Bon dibuat dari kasir dengan memilih metode bayar “Bon (Piutang)”."
+            />
+          )}
+          <div className="grid items-start gap-3 tegak:grid-cols-2">
+            {visible.map((receivable) => (
+              <ReceivableCard
+                key={receivable.id}
+                receivable={receivable}
+                today={today}
+                isOpened={receivable.id === openedId}
+                onToggle={() => setOpened(receivable.id === openedId ? null : receivable.id)}
+                onPay={onPay}
+              />
+            ))}
+          </div>
+          {hasMore && <div ref={endRef} aria-hidden className="pointer-events-none -mt-200 h-200 w-px" />}
+          {totals.count_settled > 0 && (
+            <Panel flush>
+              <button
+                type="button"
+                aria-expanded={showsSettled}
+                onClick={() => setShowsSettled(!showsSettled)}
+                className="flex min-h-14 w-full items-center px-4 text-left font-tegas"
+              >
+                Riwayat lunas ({totals.count_settled})
+              </button>
+              {showsSettled && <SettledReceivables outletId={outletId} />}
+            </Panel>
+          )}
+        </>
       )}
-    </>
+    </QueryView>
   );
 }
 
 /** Years of them, which nobody waits for who came for the open ones. */
 function SettledReceivables({ outletId }: { outletId: string }) {
-  const { data: settled } = useQuery(receivablesQuery(outletId, 'settled'));
-  if (!settled) return <LoadingRows rows={4} />;
+  const settled = useQuery(receivablesQuery(outletId, 'settled'));
   return (
-    <LongList
-      label="Riwayat lunas"
-      rows={settled}
-      rowKey={({ id }) => id}
-      row={({ customer_name: name, amount }) => (
-        <ListRow title={name} amount={`${formatRupiah(amount)} lunas`} />
+    <QueryView query={settled} rows={4}>
+      {(rows) => (
+        <LongList
+          label="Riwayat lunas"
+          rows={rows}
+          rowKey={({ id }) => id}
+          row={({ customer_name: name, amount }) => (
+            <ListRow title={name} amount={`${formatRupiah(amount)} lunas`} />
+          )}
+        />
       )}
-    />
+    </QueryView>
   );
 }
 
@@ -161,16 +167,24 @@ function ReceivableCard({
 }
 
 function ReceivablePaymentHistory({ receivableId }: { receivableId: string }) {
-  const { data: payments } = useQuery(receivablePaymentsQuery(receivableId));
-  if (payments?.length === 0) return <p className="mt-3 text-label text-tinta-2">Belum ada pembayaran.</p>;
+  const payments = useQuery(receivablePaymentsQuery(receivableId));
   return (
-    <ul className="mt-3 divide-y divide-garis rounded-tombol bg-baki px-4 text-label">
-      {payments?.map(({ id, paid_at: at, method, amount }) => (
-        <li key={id} className="flex justify-between gap-4 py-2">
-          {formatDateTime(at, false)} · {DEBT_PAYMENT_METHOD_LABELS[method as DebtPaymentMethod] ?? method}
-          <Amount value={amount} />
-        </li>
-      ))}
-    </ul>
+    <QueryView
+      query={payments}
+      rows={1}
+      empty={<p className="mt-3 text-label text-tinta-2">Belum ada pembayaran.</p>}
+    >
+      {(rows) => (
+        <ul className="mt-3 divide-y divide-garis rounded-tombol bg-baki px-4 text-label">
+          {rows.map(({ id, paid_at: at, method, amount }) => (
+            <li key={id} className="flex justify-between gap-4 py-2">
+              {formatDateTime(at, false)} ·{' '}
+              {DEBT_PAYMENT_METHOD_LABELS[method as DebtPaymentMethod] ?? method}
+              <Amount value={amount} />
+            </li>
+          ))}
+        </ul>
+      )}
+    </QueryView>
   );
 }

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
@@ -27,7 +27,7 @@ import { MaterialForm } from './MaterialForm';
 import { MATERIAL_ROW_HEIGHT, MaterialRow } from './MaterialRow';
 
 export function MaterialsTab({ head }: { head: TabHead }) {
-  const { data: materials } = useQuery(allMaterialsQuery);
+  const materials = useQuery(allMaterialsQuery);
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const mayEdit = useAuthStore((state) => isSuperior(state.currentUser, state.permissions));
   const mayImport = useCanInputStock();
@@ -36,7 +36,7 @@ export function MaterialsTab({ head }: { head: TabHead }) {
   const [edited, setEdited] = useState<Material | 'new' | null>(null);
   const [doomed, setDoomed] = useState<Material | null>(null);
   const { act } = useAct();
-  const shown = useSearch(materials, typed, matchesMenuSearch) ?? [];
+  const shown = useSearch(materials.data, typed, matchesMenuSearch);
   return (
     <TabScreen
       head={head}
@@ -70,48 +70,53 @@ export function MaterialsTab({ head }: { head: TabHead }) {
           Data bahan baku diatur owner atau manajer. Catat stok masuk, keluar dan opname di tab Stok.
         </Notice>
       )}
-      {!materials && <LoadingRows />}
-      {materials?.length === 0 && (
-        <EmptyState
-          title="Belum ada bahan baku"
-          message="Tambahkan bahan baku menggunakan tombol di bawah."
-        />
+      {materials.data && materials.data.length > 0 && (
+        <div className="flex items-center gap-3">
+          <SearchField
+            className="flex-1"
+            label="Cari bahan baku"
+            placeholder="Cari"
+            value={typed}
+            onChange={setTyped}
+          />
+          <p className="shrink-0 text-label text-tinta-2">{materials.data.length} bahan baku</p>
+        </div>
       )}
-      {materials && materials.length > 0 && (
-        <>
-          <div className="flex items-center gap-3">
-            <SearchField
-              className="flex-1"
-              label="Cari bahan baku"
-              placeholder="Cari"
-              value={typed}
-              onChange={setTyped}
+      <QueryView
+        query={materials}
+        shown={shown}
+        empty={
+          materials.data?.length ? (
+            'Tidak ada bahan yang cocok.'
+          ) : (
+            <EmptyState
+              title="Belum ada bahan baku"
+              message="Tambahkan bahan baku menggunakan tombol di bawah."
             />
-            <p className="shrink-0 text-label text-tinta-2">{materials.length} bahan baku</p>
-          </div>
-          {shown.length === 0 && <EmptyState message="Tidak ada bahan yang cocok." />}
-          {shown.length > 0 && (
-            <Panel flush>
-              <LongList
-                label="Bahan baku"
-                rows={shown}
-                rowKey={({ id }) => id}
-                rowHeight={MATERIAL_ROW_HEIGHT}
-                row={(material) => (
-                  <MaterialRow
-                    material={material}
-                    mayEdit={mayEdit}
-                    userId={userId}
-                    onEdit={() => setEdited(material)}
-                    onToggle={() => act(() => toggleMaterialActive(material.id, userId))}
-                    onDelete={() => setDoomed(material)}
-                  />
-                )}
-              />
-            </Panel>
-          )}
-        </>
-      )}
+          )
+        }
+      >
+        {(rows) => (
+          <Panel flush>
+            <LongList
+              label="Bahan baku"
+              rows={rows}
+              rowKey={({ id }) => id}
+              rowHeight={MATERIAL_ROW_HEIGHT}
+              row={(material) => (
+                <MaterialRow
+                  material={material}
+                  mayEdit={mayEdit}
+                  userId={userId}
+                  onEdit={() => setEdited(material)}
+                  onToggle={() => act(() => toggleMaterialActive(material.id, userId))}
+                  onDelete={() => setDoomed(material)}
+                />
+              )}
+            />
+          </Panel>
+        )}
+      </QueryView>
       {isImporting && <ImportDialog kind="bahan" userId={userId} onClose={() => setImporting(false)} />}
       {edited && <MaterialForm material={edited === 'new' ? null : edited} onClose={() => setEdited(null)} />}
       {doomed && (

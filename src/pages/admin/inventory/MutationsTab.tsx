@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
 import { Filters } from '@/components/ui/Filters';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { SelectField } from '@/components/ui/SelectField';
@@ -43,16 +43,16 @@ export function MutationsTab({ head }: { head: TabHead }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const [filter, setFilter] = useState(NO_FILTER);
   const change = (changes: Partial<typeof filter>) => setFilter({ ...filter, ...changes });
-  const { data: mutations } = useQuery(stockMutationsQuery({ outletId, ...filter }));
+  const mutations = useQuery(stockMutationsQuery({ outletId, ...filter }));
   const { data: materials = [] } = useQuery(allMaterialsQuery);
   const { isPhone } = useViewport();
   const active = Object.values(filter).filter(Boolean).length;
   return (
-    <TabScreen head={head} footer={<CsvButton rows={mutations} name="mutasi_stok.csv" />}>
+    <TabScreen head={head} footer={<CsvButton rows={mutations.data} name="mutasi_stok.csv" />}>
       <Filters
         active={active}
         onClear={() => setFilter(NO_FILTER)}
-        summary={active > 0 ? `${mutations?.length ?? 0} mutasi cocok` : 'Mutasi terbaru'}
+        summary={active > 0 && mutations.data ? `${mutations.data.length} mutasi cocok` : 'Mutasi terbaru'}
       >
         <DateField label="Dari Tanggal" value={filter.from} onChange={(from) => change({ from })} />
         <DateField label="Sampai" value={filter.to} onChange={(to) => change({ to })} />
@@ -77,24 +77,27 @@ export function MutationsTab({ head }: { head: TabHead }) {
           ]}
         />
       </Filters>
-      {!mutations && <LoadingRows />}
-      {mutations?.length === 0 && (
-        <EmptyState
-          message="Belum ada mutasi stok"
-          action={active > 0 && <Button onClick={() => setFilter(NO_FILTER)}>Tampilkan semua</Button>}
-        />
-      )}
-      {mutations && mutations.length > 0 && (
-        <Panel flush>
-          <LongList
-            label="Mutasi stok"
-            rows={mutations}
-            rowKey={({ id }) => id}
-            rowHeight={isPhone ? PHONE_ROW_HEIGHT : undefined}
-            row={(mutation) => <MutationRow mutation={mutation} isPhone={isPhone} />}
+      <QueryView
+        query={mutations}
+        empty={
+          <EmptyState
+            message="Belum ada mutasi stok"
+            action={active > 0 && <Button onClick={() => setFilter(NO_FILTER)}>Tampilkan semua</Button>}
           />
-        </Panel>
-      )}
+        }
+      >
+        {(rows) => (
+          <Panel flush>
+            <LongList
+              label="Mutasi stok"
+              rows={rows}
+              rowKey={({ id }) => id}
+              rowHeight={isPhone ? PHONE_ROW_HEIGHT : undefined}
+              row={(mutation) => <MutationRow mutation={mutation} isPhone={isPhone} />}
+            />
+          </Panel>
+        )}
+      </QueryView>
     </TabScreen>
   );
 }

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { RefreshCw } from 'lucide-react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
@@ -25,9 +25,8 @@ const RESULT_SHOWN_MS = 4000;
 export function PendingPostingsPage() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const { data: postings } = useQuery(outstandingPostingsQuery(outletId));
+  const postings = useQuery(outstandingPostingsQuery(outletId));
   const { act, busy } = useAct({ fallback: 'Gagal mencoba ulang.' });
-  const failed = postings?.filter(({ status }) => status === 'failed').length ?? 0;
   const retry = async () => {
     const { ok, gagal } = await retryPendingPostings(userId, outletId);
     const text = gagal
@@ -41,8 +40,8 @@ export function PendingPostingsPage() {
       subtitle="Pemotongan stok yang belum selesai diproses"
       back="/admin/inventory"
       footer={
-        postings &&
-        postings.length > 0 && (
+        postings.data &&
+        postings.data.length > 0 && (
           <Button
             kind="aksi"
             className="max-tegak:w-full"
@@ -55,31 +54,39 @@ export function PendingPostingsPage() {
         )
       }
     >
-      {!postings && <LoadingRows />}
-      {postings?.length === 0 && (
-        <EmptyState
-          title="Tidak ada pekerjaan tertunda"
-          message="Semua penjualan sudah memotong stok sebagaimana mestinya. Stok di layar sama dengan stok yang seharusnya."
-        />
-      )}
-      {postings && postings.length > 0 && (
-        <>
-          <Notice tone="awas">
-            <p className="font-tebal">
-              {postings.length} pemotongan stok belum selesai{failed > 0 && ` (${failed} gagal)`}
-            </p>
-            <p className="font-biasa">
-              Penjualannya sendiri sudah tercatat benar dan uangnya aman. Yang tertunda hanya pengurangan stok
-              bahan, jadi angka stok saat ini lebih besar daripada yang sebenarnya.
-            </p>
-          </Notice>
-          {postings.map((posting) => (
-            <PostingCard key={posting.id} posting={posting} />
-          ))}
-        </>
-      )}
+      <QueryView
+        query={postings}
+        empty={
+          <EmptyState
+            title="Tidak ada pekerjaan tertunda"
+            message="Semua penjualan sudah memotong stok sebagaimana mestinya. Stok di layar sama dengan stok yang seharusnya."
+          />
+        }
+      >
+        {(rows) => (
+          <>
+            <Notice tone="awas">
+              <p className="font-tebal">
+                {rows.length} pemotongan stok belum selesai{failedText(rows)}
+              </p>
+              <p className="font-biasa">
+                Penjualannya sendiri sudah tercatat benar dan uangnya aman. Yang tertunda hanya pengurangan
+                stok bahan, jadi angka stok saat ini lebih besar daripada yang sebenarnya.
+              </p>
+            </Notice>
+            {rows.map((posting) => (
+              <PostingCard key={posting.id} posting={posting} />
+            ))}
+          </>
+        )}
+      </QueryView>
     </Screen>
   );
+}
+
+function failedText(postings: readonly OutstandingPosting[]): string {
+  const failed = postings.filter(({ status }) => status === 'failed').length;
+  return failed > 0 ? ` (${failed} gagal)` : '';
 }
 
 function PostingCard({ posting }: { posting: OutstandingPosting }) {

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { DetailPanel } from '@/components/ui/DetailPanel';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { TextField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
@@ -25,15 +25,16 @@ import { useAuthStore } from '@/stores/auth.store';
 const KEPT_PRICES_SHOWN_MS = 12_000;
 
 export function PurchaseOrderDetail({ id, onClose }: { id: string; onClose: () => void }) {
-  const { data: purchase } = useQuery(purchaseOrderQuery(id));
+  const read = useQuery(purchaseOrderQuery(id));
   const mayCancel = useAuthStore((state) => isSuperior(state.currentUser, state.permissions));
-  if (!purchase) {
+  if (!read.data) {
     return (
       <DetailPanel title="Detail Pembelian" onClose={onClose}>
-        {purchase === undefined && <LoadingRows rows={3} />}
+        <QueryView query={read} rows={3} />
       </DetailPanel>
     );
   }
+  const purchase = read.data;
   const { dibatalkan_pada: cancelledAt, alasan_batal: reason } = purchase;
   const isSent = purchase.synced_at !== null || Boolean(purchase.pernah_dikirim);
   return (

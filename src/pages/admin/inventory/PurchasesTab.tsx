@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
 import { Filters } from '@/components/ui/Filters';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { SelectField } from '@/components/ui/SelectField';
@@ -35,7 +35,7 @@ function Purchases({ head }: { head: TabHead }) {
   const navigate = useNavigate();
   const [filter, setFilter] = useState(NO_FILTER);
   const change = (changes: Partial<typeof filter>) => setFilter({ ...filter, ...changes });
-  const { data: purchases } = useQuery(purchaseOrdersQuery(filter));
+  const purchases = useQuery(purchaseOrdersQuery(filter));
   const { data: suppliers = [] } = useQuery(allSuppliersQuery);
   const [openedId, setOpenedId] = useState<string | null>(null);
   const active = Object.values(filter).filter(Boolean).length;
@@ -43,13 +43,13 @@ function Purchases({ head }: { head: TabHead }) {
     <TabScreen
       head={head}
       beside={
-        !openedId && purchases?.length ? (
+        !openedId && purchases.data?.length ? (
           <EmptyState message="Ketuk satu pembelian untuk melihat isinya." />
         ) : null
       }
       footer={
         <>
-          <CsvButton rows={purchases} name="purchase_orders.csv" />
+          <CsvButton rows={purchases.data} name="purchase_orders.csv" />
           <Button
             kind="aksi"
             className="max-tegak:flex-1"
@@ -63,7 +63,7 @@ function Purchases({ head }: { head: TabHead }) {
       <Filters
         active={active}
         onClear={() => setFilter(NO_FILTER)}
-        summary={`${purchases?.length ?? 0} purchase order`}
+        summary={purchases.data ? `${purchases.data.length} purchase order` : 'Purchase order'}
       >
         <DateField label="Dari" value={filter.from} onChange={(from) => change({ from })} />
         <DateField label="Sampai" value={filter.to} onChange={(to) => change({ to })} />
@@ -79,29 +79,32 @@ function Purchases({ head }: { head: TabHead }) {
           ]}
         />
       </Filters>
-      {!purchases && <LoadingRows />}
-      {purchases?.length === 0 && (
-        <EmptyState
-          message="Belum ada purchase order"
-          action={active > 0 && <Button onClick={() => setFilter(NO_FILTER)}>Tampilkan semua</Button>}
-        />
-      )}
-      {purchases && purchases.length > 0 && (
-        <Panel flush>
-          <LongList
-            label="Pembelian"
-            rows={purchases}
-            rowKey={({ id }) => id}
-            row={(purchase) => (
-              <PurchaseRow
-                purchase={purchase}
-                selected={purchase.id === openedId}
-                onOpen={() => setOpenedId(purchase.id === openedId ? null : purchase.id)}
-              />
-            )}
+      <QueryView
+        query={purchases}
+        empty={
+          <EmptyState
+            message="Belum ada purchase order"
+            action={active > 0 && <Button onClick={() => setFilter(NO_FILTER)}>Tampilkan semua</Button>}
           />
-        </Panel>
-      )}
+        }
+      >
+        {(rows) => (
+          <Panel flush>
+            <LongList
+              label="Pembelian"
+              rows={rows}
+              rowKey={({ id }) => id}
+              row={(purchase) => (
+                <PurchaseRow
+                  purchase={purchase}
+                  selected={purchase.id === openedId}
+                  onOpen={() => setOpenedId(purchase.id === openedId ? null : purchase.id)}
+                />
+              )}
+            />
+          </Panel>
+        )}
+      </QueryView>
       {openedId && <PurchaseOrderDetail key={openedId} id={openedId} onClose={() => setOpenedId(null)} />}
     </TabScreen>
   );

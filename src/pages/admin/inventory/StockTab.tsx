@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
@@ -24,7 +24,7 @@ import { isLow, STOCK_ROW_HEIGHT, StockRow } from './StockRow';
 
 export function StockTab({ head, onPurchases }: { head: TabHead; onPurchases: () => void }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { data: stocks } = useQuery(materialStockQuery(outletId));
+  const stocks = useQuery(materialStockQuery(outletId));
   const badge = useLowStockCount();
   const [filter, setFilter] = useState<'semua' | 'kritis'>('semua');
   const [typed, setTyped] = useState('');
@@ -38,16 +38,16 @@ export function StockTab({ head, onPurchases }: { head: TabHead; onPurchases: ()
     setPosted('');
     setCounted(await readStockToCount(userId, outletId));
   };
-  const low = useMemo(() => stocks?.filter(isLow) ?? [], [stocks]);
-  const shown = useSearch(filter === 'kritis' ? low : stocks, typed, matchesMenuSearch) ?? [];
-  const moved = stocks?.find(({ id }) => id === movedId);
+  const low = useMemo(() => stocks.data?.filter(isLow) ?? [], [stocks.data]);
+  const shown = useSearch(filter === 'kritis' ? low : stocks.data, typed, matchesMenuSearch);
+  const moved = stocks.data?.find(({ id }) => id === movedId);
   return (
     <TabScreen
       head={head}
       footer={
         mayCount &&
-        stocks &&
-        stocks.length > 0 && (
+        stocks.data &&
+        stocks.data.length > 0 && (
           <>
             <p className="min-w-0 flex-1 text-label text-tinta-2 max-tegak:hidden pendek:hidden">
               Hitung banyak bahan sekaligus lalu sesuaikan stoknya sekali posting.
@@ -71,60 +71,62 @@ export function StockTab({ head, onPurchases }: { head: TabHead; onPurchases: ()
           <Notice tone="bahaya">{low.length} bahan baku di bawah stok minimum</Notice>
         </div>
       )}
-      {!stocks && <LoadingRows />}
-      {stocks?.length === 0 && (
-        <EmptyState
-          title="Belum ada data stok"
-          message="Tambah bahan baku terlebih dahulu di tab Bahan Baku."
-        />
-      )}
-      {stocks && stocks.length > 0 && (
-        <>
-          <div className="grid items-center gap-3 tegak:grid-cols-[auto_minmax(0,1fr)]">
-            <TabBar
-              label="Saringan stok"
-              look="isi"
-              value={filter}
-              onChange={setFilter}
-              tabs={[
-                { id: 'semua', label: 'Semua Stok' },
-                {
-                  id: 'kritis',
-                  label: (
-                    <>
-                      Stok Kritis
-                      {badge.label && (
-                        <span
-                          className={`min-w-6 rounded-bulat px-1.5 text-kecil leading-6 font-tebal ${badge.hasEmpty ? 'bg-bahaya text-pada-bahaya' : 'bg-awas text-pada-awas'}`}
-                        >
-                          {badge.label}
-                        </span>
-                      )}
-                    </>
-                  ),
-                },
-              ]}
-            />
-            <SearchField label="Cari bahan" placeholder="Cari bahan" value={typed} onChange={setTyped} />
-          </div>
-          {shown.length === 0 && (
-            <EmptyState
-              message={typed ? 'Tidak ada bahan yang cocok.' : 'Tidak ada bahan yang menipis atau habis.'}
-            />
-          )}
-          {shown.length > 0 && (
-            <Panel flush>
-              <LongList
-                label="Stok"
-                rows={shown}
-                rowKey={({ id }) => id}
-                rowHeight={STOCK_ROW_HEIGHT}
-                row={(stock) => <StockRow stock={stock} onMove={() => setMovedId(stock.id)} />}
+      <QueryView
+        query={stocks}
+        empty={
+          <EmptyState
+            title="Belum ada data stok"
+            message="Tambah bahan baku terlebih dahulu di tab Bahan Baku."
+          />
+        }
+      >
+        {() => (
+          <>
+            <div className="grid items-center gap-3 tegak:grid-cols-[auto_minmax(0,1fr)]">
+              <TabBar
+                label="Saringan stok"
+                look="isi"
+                value={filter}
+                onChange={setFilter}
+                tabs={[
+                  { id: 'semua', label: 'Semua Stok' },
+                  {
+                    id: 'kritis',
+                    label: (
+                      <>
+                        Stok Kritis
+                        {badge.label && (
+                          <span
+                            className={`min-w-6 rounded-bulat px-1.5 text-kecil leading-6 font-tebal ${badge.hasEmpty ? 'bg-bahaya text-pada-bahaya' : 'bg-awas text-pada-awas'}`}
+                          >
+                            {badge.label}
+                          </span>
+                        )}
+                      </>
+                    ),
+                  },
+                ]}
               />
-            </Panel>
-          )}
-        </>
-      )}
+              <SearchField label="Cari bahan" placeholder="Cari bahan" value={typed} onChange={setTyped} />
+            </div>
+            {shown?.length === 0 ? (
+              <EmptyState
+                message={typed ? 'Tidak ada bahan yang cocok.' : 'Tidak ada bahan yang menipis atau habis.'}
+              />
+            ) : (
+              <Panel flush>
+                <LongList
+                  label="Stok"
+                  rows={shown ?? []}
+                  rowKey={({ id }) => id}
+                  rowHeight={STOCK_ROW_HEIGHT}
+                  row={(stock) => <StockRow stock={stock} onMove={() => setMovedId(stock.id)} />}
+                />
+              </Panel>
+            )}
+          </>
+        )}
+      </QueryView>
       {counted && (
         <StockOpnameDialog
           stocks={counted}

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { DetailPanel } from '@/components/ui/DetailPanel';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
@@ -7,7 +8,7 @@ import { formatDay } from '@/lib/time';
 import { supplierPurchasesQuery, type Supplier } from '@/services/stock/suppliers';
 
 export function SupplierDetail({ supplier, onClose }: { supplier: Supplier; onClose: () => void }) {
-  const { data: purchases, isError } = useQuery(supplierPurchasesQuery(supplier.id));
+  const purchases = useQuery(supplierPurchasesQuery(supplier.id));
   const facts = [
     ['Alamat', supplier.address],
     ['HP', supplier.phone],
@@ -21,28 +22,32 @@ export function SupplierDetail({ supplier, onClose }: { supplier: Supplier; onCl
       </dl>
       <section>
         <h3 className="font-tebal">Riwayat Pembelian</h3>
-        {!purchases && (
-          <p className="py-3 text-tinta-2">{isError ? 'Riwayat belum bisa dibaca.' : 'Memuat riwayat...'}</p>
-        )}
-        {purchases?.length === 0 && <p className="py-3 text-tinta-2">Belum ada riwayat pembelian</p>}
-        <div className="-mx-4">
-          {purchases?.map((purchase) => (
-            <ListRow
-              key={purchase.id}
-              title={formatDay(purchase.purchase_date)}
-              detail={[
-                `${purchase.item_count} item`,
-                purchase.invoice_number && `#${purchase.invoice_number}`,
-                purchase.dibatalkan_pada && 'Dibatalkan',
-              ]
-                .filter(Boolean)
-                .join(' · ')}
-              amount={
-                <Amount value={purchase.total_amount ?? 0} struck={purchase.dibatalkan_pada !== null} />
-              }
-            />
-          ))}
-        </div>
+        <QueryView
+          query={purchases}
+          rows={3}
+          empty={<p className="py-3 text-tinta-2">Belum ada riwayat pembelian</p>}
+        >
+          {(rows) => (
+            <div className="-mx-4">
+              {rows.map((purchase) => (
+                <ListRow
+                  key={purchase.id}
+                  title={formatDay(purchase.purchase_date)}
+                  detail={[
+                    `${purchase.item_count} item`,
+                    purchase.invoice_number && `#${purchase.invoice_number}`,
+                    purchase.dibatalkan_pada && 'Dibatalkan',
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
+                  amount={
+                    <Amount value={purchase.total_amount ?? 0} struck={purchase.dibatalkan_pada !== null} />
+                  }
+                />
+              ))}
+            </div>
+          )}
+        </QueryView>
       </section>
     </DetailPanel>
   );

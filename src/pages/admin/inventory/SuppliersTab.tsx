@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { MoreMenu } from '@/components/ui/MoreMenu';
 import { Panel } from '@/components/ui/Panel';
@@ -33,18 +33,18 @@ export function SuppliersTab({ head }: { head: TabHead }) {
 }
 
 function Suppliers({ head }: { head: TabHead }) {
-  const { data: suppliers } = useQuery(allSuppliersQuery);
+  const suppliers = useQuery(allSuppliersQuery);
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const [openedId, setOpenedId] = useState<string | null>(null);
   const [edited, setEdited] = useState<Supplier | 'new' | null>(null);
   const [doomed, setDoomed] = useState<Supplier | null>(null);
   const { act } = useAct();
-  const opened = suppliers?.find(({ id }) => id === openedId);
+  const opened = suppliers.data?.find(({ id }) => id === openedId);
   return (
     <TabScreen
       head={head}
       beside={
-        !opened && suppliers?.length ? (
+        !opened && suppliers.data?.length ? (
           <EmptyState message="Ketuk satu supplier untuk melihat riwayat pembeliannya." />
         ) : null
       }
@@ -54,30 +54,33 @@ function Suppliers({ head }: { head: TabHead }) {
         </Button>
       }
     >
-      {!suppliers && <LoadingRows />}
-      {suppliers && <p className="text-label text-tinta-2">{suppliers.length} supplier</p>}
-      {suppliers?.length === 0 && (
-        <EmptyState message="Belum ada supplier. Tambahkan yang pertama sebelum mencatat pembelian." />
-      )}
-      {suppliers && suppliers.length > 0 && (
-        <Panel flush>
-          <LongList
-            label="Supplier"
-            rows={suppliers}
-            rowKey={({ id }) => id}
-            row={(supplier) => (
-              <SupplierRow
-                supplier={supplier}
-                selected={supplier.id === openedId}
-                onOpen={() => setOpenedId(supplier.id === openedId ? null : supplier.id)}
-                onEdit={() => setEdited(supplier)}
-                onToggle={() => act(() => toggleSupplierActive(supplier.id, userId))}
-                onDelete={() => setDoomed(supplier)}
+      <QueryView
+        query={suppliers}
+        empty="Belum ada supplier. Tambahkan yang pertama sebelum mencatat pembelian."
+      >
+        {(rows) => (
+          <>
+            <p className="text-label text-tinta-2">{rows.length} supplier</p>
+            <Panel flush>
+              <LongList
+                label="Supplier"
+                rows={rows}
+                rowKey={({ id }) => id}
+                row={(supplier) => (
+                  <SupplierRow
+                    supplier={supplier}
+                    selected={supplier.id === openedId}
+                    onOpen={() => setOpenedId(supplier.id === openedId ? null : supplier.id)}
+                    onEdit={() => setEdited(supplier)}
+                    onToggle={() => act(() => toggleSupplierActive(supplier.id, userId))}
+                    onDelete={() => setDoomed(supplier)}
+                  />
+                )}
               />
-            )}
-          />
-        </Panel>
-      )}
+            </Panel>
+          </>
+        )}
+      </QueryView>
       {opened && <SupplierDetail key={opened.id} supplier={opened} onClose={() => setOpenedId(null)} />}
       {edited && <SupplierForm supplier={edited === 'new' ? null : edited} onClose={() => setEdited(null)} />}
       {doomed && (

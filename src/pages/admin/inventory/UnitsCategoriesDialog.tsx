@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
@@ -42,9 +42,8 @@ export function UnitsCategoriesDialog({ onClose }: { onClose: () => void }) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const [tab, setTab] = useState<keyof typeof LISTS>('satuan');
   const { label, placeholder, add, setActive } = LISTS[tab];
-  const units = useQuery(allMaterialUnitsQuery).data;
-  const categories = useQuery(allMaterialCategoriesQuery).data;
-  const rows = tab === 'satuan' ? units : categories;
+  const units = useQuery(allMaterialUnitsQuery);
+  const categories = useQuery(allMaterialCategoriesQuery);
   const [name, setName] = useState('');
   const adding = useSave(() => add(name, userId), { onDone: () => setName('') });
   const { act, busy } = useAct();
@@ -82,29 +81,35 @@ export function UnitsCategoriesDialog({ onClose }: { onClose: () => void }) {
             Tambah
           </Button>
         </form>
-        {!rows && <LoadingRows rows={4} />}
-        {rows?.length === 0 && <p className="text-tinta-2">Belum ada data.</p>}
-        <ul>
-          {rows?.map((row) => {
-            const isActive = row.is_active === 1;
-            return (
-              <li key={row.id} className="flex min-h-14 items-center gap-3 border-b border-garis">
-                <span
-                  className={`min-w-0 flex-1 wrap-anywhere ${isActive ? '' : 'text-tinta-2 line-through'}`}
-                >
-                  {row.name}
-                </span>
-                <ToggleSwitch
-                  label={`${row.name} aktif`}
-                  hideLabel
-                  checked={isActive}
-                  disabled={busy}
-                  onChange={(active) => act(() => setActive(row.id, active, userId))}
-                />
-              </li>
-            );
-          })}
-        </ul>
+        <QueryView
+          query={tab === 'satuan' ? units : categories}
+          rows={4}
+          empty={<p className="text-tinta-2">Belum ada data.</p>}
+        >
+          {(rows) => (
+            <ul>
+              {rows.map((row) => {
+                const isActive = row.is_active === 1;
+                return (
+                  <li key={row.id} className="flex min-h-14 items-center gap-3 border-b border-garis">
+                    <span
+                      className={`min-w-0 flex-1 wrap-anywhere ${isActive ? '' : 'text-tinta-2 line-through'}`}
+                    >
+                      {row.name}
+                    </span>
+                    <ToggleSwitch
+                      label={`${row.name} aktif`}
+                      hideLabel
+                      checked={isActive}
+                      disabled={busy}
+                      onChange={(active) => act(() => setActive(row.id, active, userId))}
+                    />
+                  </li>
+                );
+              })}
+            </ul>
+          )}
+        </QueryView>
         <p className="text-label text-tinta-2">
           Yang dinonaktifkan tidak muncul saat menambah bahan baru, tapi data bahan yang sudah memakainya
           tetap utuh.

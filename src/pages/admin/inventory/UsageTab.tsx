@@ -1,11 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { DataTable } from '@/components/ui/DataTable';
 import { DateField } from '@/components/ui/DateField';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Panel } from '@/components/ui/Panel';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
-import { EmptyState } from '@/components/ui/StateMessage';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useGrowingList } from '@/components/use-growing-list';
 import { addDaysToDate } from '@/lib/cash/expense-date';
@@ -31,10 +30,10 @@ export function UsageTab({ head }: { head: TabHead }) {
   const [custom, setCustom] = useState({ from: '', to: '' });
   const from = period === 'custom' ? custom.from || today : addDaysToDate(today, -Number(period));
   const to = (period === 'custom' && custom.to) || today;
-  const { data: usage } = useQuery(materialUsageQuery(from, to));
-  const { visible, hasMore, endRef } = useGrowingList(usage ?? NOTHING);
+  const usage = useQuery(materialUsageQuery(from, to));
+  const { visible, hasMore, endRef } = useGrowingList(usage.data ?? NOTHING);
   return (
-    <TabScreen head={head} footer={<CsvButton rows={usage} name={`pemakaian_${from}_${to}.csv`} />}>
+    <TabScreen head={head} footer={<CsvButton rows={usage.data} name={`pemakaian_${from}_${to}.csv`} />}>
       <SegmentedChoice label="Periode" options={PERIODS} value={period} onChange={setPeriod} />
       {period === 'custom' && (
         <div className="grid grid-cols-2 gap-3">
@@ -51,35 +50,35 @@ export function UsageTab({ head }: { head: TabHead }) {
           />
         </div>
       )}
-      {!usage && <LoadingRows />}
-      {usage?.length === 0 && <EmptyState message="Tidak ada data pemakaian pada periode ini" />}
-      {usage && usage.length > 0 && (
-        <>
-          <p className="text-label text-tinta-2">{usage.length} bahan baku</p>
-          <Panel flush>
-            <DataTable<MaterialUsage>
-              label="Pemakaian"
-              rows={visible}
-              rowKey={(row) => row.material_id}
-              columns={[
-                { id: 'nama', title: 'Nama Bahan', cell: (row) => row.material_name },
-                { id: 'satuan', title: 'Satuan', cell: (row) => row.unit },
-                { id: 'terpakai', title: 'Terpakai', number: true, cell: (row) => orDash(row.total_out) },
-                { id: 'masuk', title: 'Masuk', number: true, cell: (row) => orDash(row.total_in) },
-                {
-                  id: 'net',
-                  title: 'Net',
-                  number: true,
-                  cell: ({ net_change: net }) => (
-                    <span className={`font-tebal ${net < 0 ? 'text-bahaya' : ''}`}>{formatQty(net)}</span>
-                  ),
-                },
-              ]}
-            />
-            {hasMore && <div ref={endRef} className="-mt-100 h-100" aria-hidden />}
-          </Panel>
-        </>
-      )}
+      <QueryView query={usage} empty="Tidak ada data pemakaian pada periode ini">
+        {(rows) => (
+          <>
+            <p className="text-label text-tinta-2">{rows.length} bahan baku</p>
+            <Panel flush>
+              <DataTable<MaterialUsage>
+                label="Pemakaian"
+                rows={visible}
+                rowKey={(row) => row.material_id}
+                columns={[
+                  { id: 'nama', title: 'Nama Bahan', cell: (row) => row.material_name },
+                  { id: 'satuan', title: 'Satuan', cell: (row) => row.unit },
+                  { id: 'terpakai', title: 'Terpakai', number: true, cell: (row) => orDash(row.total_out) },
+                  { id: 'masuk', title: 'Masuk', number: true, cell: (row) => orDash(row.total_in) },
+                  {
+                    id: 'net',
+                    title: 'Net',
+                    number: true,
+                    cell: ({ net_change: net }) => (
+                      <span className={`font-tebal ${net < 0 ? 'text-bahaya' : ''}`}>{formatQty(net)}</span>
+                    ),
+                  },
+                ]}
+              />
+              {hasMore && <div ref={endRef} className="-mt-100 h-100" aria-hidden />}
+            </Panel>
+          </>
+        )}
+      </QueryView>
     </TabScreen>
   );
 }

@@ -1,7 +1,7 @@
 import { Plus, Users } from 'lucide-react';
 import { useNavigate } from 'react-router';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { NumberField } from '@/components/ui/NumberField';
 import { Panel } from '@/components/ui/Panel';
@@ -25,7 +25,7 @@ const BASES = (['points', 'spend', 'visits'] as const).map((id) => ({
 export function LoyaltySettingsPage() {
   const navigate = useNavigate();
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { isReady, form, change, changeRatio, tiers, setTiers, saving } = useLoyaltySettings(outletId);
+  const { read, isReady, form, change, changeRatio, tiers, setTiers, saving } = useLoyaltySettings(outletId);
   const { basis } = form;
   return (
     <Screen
@@ -51,70 +51,71 @@ export function LoyaltySettingsPage() {
         />
       }
     >
-      {!isReady && <LoadingRows rows={5} />}
-      {isReady && (
-        <>
-          <Panel title="Pengaturan Program" className="flex flex-col gap-4">
-            <TextField
-              label="Nama Program"
-              placeholder="contoh: Sorvena Club"
-              value={form.name}
-              onChange={(name) => change({ name })}
-            />
-            <div>
-              <p className="mb-1 text-label text-tinta-2">Dasar Kenaikan Tingkatan</p>
-              <SegmentedChoice<TierBasis>
-                label="Dasar Kenaikan Tingkatan"
-                options={BASES}
-                value={basis}
-                onChange={(next) => change({ basis: next })}
+      <QueryView query={read}>
+        {() => (
+          <>
+            <Panel title="Pengaturan Program" className="flex flex-col gap-4">
+              <TextField
+                label="Nama Program"
+                placeholder="contoh: Sorvena Club"
+                value={form.name}
+                onChange={(name) => change({ name })}
               />
-              <p className="mt-1 text-label text-tinta-2">{TIER_BASIS_TEXT[basis].explanation}</p>
-            </div>
-            {basis !== 'points' && (
-              <Notice tone="awas">
-                Poin tetap terkumpul dan tetap tampil, tapi tidak lagi menentukan tingkatan. Mengubah pilihan
-                ini langsung menghitung ulang tingkatan seluruh member.
-              </Notice>
-            )}
-            <div className="grid gap-4 tegak:grid-cols-2">
-              <RupiahInput
-                label="Rasio Poin (rupiah = 1 poin)"
-                value={form.ratio}
-                onChange={changeRatio}
-                hint={`Rp 10.000 belanja = ${pointsFor(10_000, form.pointsPerRupiah)} poin`}
+              <div>
+                <p className="mb-1 text-label text-tinta-2">Dasar Kenaikan Tingkatan</p>
+                <SegmentedChoice<TierBasis>
+                  label="Dasar Kenaikan Tingkatan"
+                  options={BASES}
+                  value={basis}
+                  onChange={(next) => change({ basis: next })}
+                />
+                <p className="mt-1 text-label text-tinta-2">{TIER_BASIS_TEXT[basis].explanation}</p>
+              </div>
+              {basis !== 'points' && (
+                <Notice tone="awas">
+                  Poin tetap terkumpul dan tetap tampil, tapi tidak lagi menentukan tingkatan. Mengubah
+                  pilihan ini langsung menghitung ulang tingkatan seluruh member.
+                </Notice>
+              )}
+              <div className="grid gap-4 tegak:grid-cols-2">
+                <RupiahInput
+                  label="Rasio Poin (rupiah = 1 poin)"
+                  value={form.ratio}
+                  onChange={changeRatio}
+                  hint={`Rp 10.000 belanja = ${pointsFor(10_000, form.pointsPerRupiah)} poin`}
+                />
+                <NumberField
+                  whole
+                  label="Beku Akun Setelah"
+                  unit="bulan tidak transaksi"
+                  value={form.months}
+                  onChange={(months) => change({ months })}
+                />
+              </div>
+            </Panel>
+            {tiers.map((tier, place) => (
+              <LoyaltyTierCard
+                key={tier.id ?? `baru-${tier.tier_order}`}
+                tier={tier}
+                place={place}
+                isOnly={tiers.length === 1}
+                basis={basis}
+                onChange={(changes) =>
+                  setTiers(tiers.map((one, at) => (at === place ? { ...one, ...changes } : one)))
+                }
+                onRemove={() => setTiers(withoutTier(tiers, place))}
               />
-              <NumberField
-                whole
-                label="Beku Akun Setelah"
-                unit="bulan tidak transaksi"
-                value={form.months}
-                onChange={(months) => change({ months })}
-              />
-            </div>
-          </Panel>
-          {tiers.map((tier, place) => (
-            <LoyaltyTierCard
-              key={tier.id ?? `baru-${tier.tier_order}`}
-              tier={tier}
-              place={place}
-              isOnly={tiers.length === 1}
-              basis={basis}
-              onChange={(changes) =>
-                setTiers(tiers.map((one, at) => (at === place ? { ...one, ...changes } : one)))
-              }
-              onRemove={() => setTiers(withoutTier(tiers, place))}
-            />
-          ))}
-          <Button
-            icon={<Plus className="size-5" />}
-            disabled={tiers.length >= MAX_TIERS}
-            onClick={() => setTiers(withNextTier(tiers))}
-          >
-            Tambah Tier
-          </Button>
-        </>
-      )}
+            ))}
+            <Button
+              icon={<Plus className="size-5" />}
+              disabled={tiers.length >= MAX_TIERS}
+              onClick={() => setTiers(withNextTier(tiers))}
+            >
+              Tambah Tier
+            </Button>
+          </>
+        )}
+      </QueryView>
     </Screen>
   );
 }

@@ -2,11 +2,11 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { Plus, Settings } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { Filters } from '@/components/ui/Filters';
 import { IconButton } from '@/components/ui/IconButton';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Figures as FigureTiles } from '@/components/ui/Figures';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
@@ -25,6 +25,12 @@ import { MemberDetailSheet } from './MemberDetailSheet';
 import { MemberInitial, TierName } from './MemberInitial';
 import { RegisterMemberSheet } from './RegisterMemberSheet';
 
+const TILES = [
+  ['Total Member', 'totalMembers'],
+  ['Aktif', 'activeMembers'],
+  ['Total Poin', 'totalPointsIssued'],
+] as const;
+
 /** Guests who collect points, those with most of them first. */
 export function MemberListPage() {
   const navigate = useNavigate();
@@ -34,12 +40,12 @@ export function MemberListPage() {
   const [isRegistering, setRegistering] = useState(false);
   const [opened, setOpened] = useState<string | null>(null);
   const { data: tiers = [] } = useQuery(loyaltyTiersQuery(outletId));
-  const { data: members } = useQuery({
+  const members = useQuery({
     ...loyaltyMembersQuery(outletId, search.trim(), tierId),
     placeholderData: keepPreviousData,
   });
   const isNarrowed = search.trim() !== '' || tierId !== '';
-  const member = members?.find(({ id }) => id === opened);
+  const member = members.data?.find(({ id }) => id === opened);
   return (
     <Screen
       title="Data Member"
@@ -78,21 +84,27 @@ export function MemberListPage() {
           ]}
         />
       </Filters>
-      {!members && <LoadingRows rows={6} />}
-      {members?.length === 0 && isNarrowed && <EmptyState message="Tidak ada member yang cocok." />}
-      {members?.length === 0 && !isNarrowed && (
-        <EmptyState
-          message="Belum ada member terdaftar."
-          action={<Button onClick={() => setRegistering(true)}>Daftar Member Pertama</Button>}
-        />
-      )}
-      {members && members.length > 0 && (
-        <Panel flush>
-          {members.map((row) => (
-            <MemberRow key={row.id} member={row} onOpen={() => setOpened(row.id)} />
-          ))}
-        </Panel>
-      )}
+      <QueryView
+        query={members}
+        empty={
+          isNarrowed ? (
+            'Tidak ada member yang cocok.'
+          ) : (
+            <EmptyState
+              message="Belum ada member terdaftar."
+              action={<Button onClick={() => setRegistering(true)}>Daftar Member Pertama</Button>}
+            />
+          )
+        }
+      >
+        {(rows) => (
+          <Panel flush>
+            {rows.map((row) => (
+              <MemberRow key={row.id} member={row} onOpen={() => setOpened(row.id)} />
+            ))}
+          </Panel>
+        )}
+      </QueryView>
       {isRegistering && <RegisterMemberSheet outletId={outletId} onClose={() => setRegistering(false)} />}
       {member && <MemberDetailSheet member={member} onClose={() => setOpened(null)} />}
     </Screen>
@@ -100,29 +112,27 @@ export function MemberListPage() {
 }
 
 function Figures({ outletId }: { outletId: string }) {
-  const { data: figures } = useQuery(loyaltyStatisticsQuery(outletId));
-  if (!figures) return null;
-  const tiles = [
-    ['Total Member', figures.totalMembers],
-    ['Aktif', figures.activeMembers],
-    ['Total Poin', figures.totalPointsIssued],
-  ] as const;
+  const statistics = useQuery(loyaltyStatisticsQuery(outletId));
   return (
-    <>
-      <FigureTiles
-        figures={tiles.map(([label, value]) => ({ label, value: value.toLocaleString('id-ID') }))}
-      />
-      {figures.tierDistribution.length > 0 && (
-        <ul className="flex flex-wrap gap-2 text-label">
-          {figures.tierDistribution.map(({ tier_name: name, color, count }) => (
-            <li key={name ?? ''} className="flex items-center gap-2 rounded-bulat bg-kertas px-3 py-1">
-              <i className="size-3 rounded-bulat" style={{ backgroundColor: color ?? NO_TIER_COLOR }} />
-              {name ?? 'Belum tier'}: {count}
-            </li>
-          ))}
-        </ul>
+    <QueryView query={statistics} loading={null}>
+      {({ tierDistribution, ...figures }) => (
+        <>
+          <FigureTiles
+            figures={TILES.map(([label, key]) => ({ label, value: figures[key].toLocaleString('id-ID') }))}
+          />
+          {tierDistribution.length > 0 && (
+            <ul className="flex flex-wrap gap-2 text-label">
+              {tierDistribution.map(({ tier_name: name, color, count }) => (
+                <li key={name ?? ''} className="flex items-center gap-2 rounded-bulat bg-kertas px-3 py-1">
+                  <i className="size-3 rounded-bulat" style={{ backgroundColor: color ?? NO_TIER_COLOR }} />
+                  {name ?? 'Belum tier'}: {count}
+                </li>
+              ))}
+            </ul>
+          )}
+        </>
       )}
-    </>
+    </QueryView>
   );
 }
 

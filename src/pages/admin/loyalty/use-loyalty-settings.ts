@@ -66,6 +66,7 @@ export function useLoyaltySettings(outletId: string) {
     },
   );
   return {
+    read: [program, stored] as const,
     // Saved before both were read, the samples would replace the stored programme.
     isReady: program.isSuccess && stored.isSuccess,
     form,

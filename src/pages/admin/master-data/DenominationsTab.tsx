@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { RupiahInput } from '@/components/ui/RupiahInput';
@@ -16,7 +16,7 @@ import {
 import { AddPanel } from './AddPanel';
 
 export function DenominationsTab() {
-  const { data: listed } = useQuery(allDenominationsQuery);
+  const denominations = useQuery(allDenominationsQuery);
   const { act, busy } = useAct();
   return (
     <>
@@ -24,28 +24,29 @@ export function DenominationsTab() {
         Pecahan yang dicentang muncul saat hitung kas di tutup shift. Matikan pecahan yang tidak pernah Anda
         pegang (mis. koin) supaya hitungannya lebih cepat.
       </p>
-      {listed?.every(({ is_active }) => is_active !== 1) && (
+      {denominations.data?.every(({ is_active }) => is_active !== 1) && (
         <Notice tone="awas">Semua pecahan mati — layar hitung kas akan memakai daftar bawaan.</Notice>
       )}
       <NewDenomination />
-      {!listed && <LoadingRows />}
-      {listed && (
-        <Panel title="Dipakai" className="flex flex-col gap-3">
-          <div className="grid grid-cols-2 gap-2 tegak:grid-cols-3">
-            {listed.map(({ id, value, is_active }) => (
-              <ChoiceRow
-                key={id}
-                kind="checkbox"
-                checked={is_active === 1}
-                disabled={busy}
-                onSelect={() => act(() => setCashDenominationActive(id, is_active !== 1))}
-              >
-                {formatRupiah(value)}
-              </ChoiceRow>
-            ))}
-          </div>
-        </Panel>
-      )}
+      <QueryView query={denominations}>
+        {(listed) => (
+          <Panel title="Dipakai" className="flex flex-col gap-3">
+            <div className="grid grid-cols-2 gap-2 tegak:grid-cols-3">
+              {listed.map(({ id, value, is_active }) => (
+                <ChoiceRow
+                  key={id}
+                  kind="checkbox"
+                  checked={is_active === 1}
+                  disabled={busy}
+                  onSelect={() => act(() => setCashDenominationActive(id, is_active !== 1))}
+                >
+                  {formatRupiah(value)}
+                </ChoiceRow>
+              ))}
+            </div>
+          </Panel>
+        )}
+      </QueryView>
     </>
   );
 }

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { LoadingRows } from '@/components/ui/LoadingShape';
+import { QueryView } from '@/components/QueryView';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TextField } from '@/components/ui/TextField';
@@ -15,7 +15,7 @@ import { NamedRow } from './NamedRow';
 export function KitchenStationsTab() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const { data: stations } = useQuery(allKitchensQuery(outletId));
+  const stations = useQuery(allKitchensQuery(outletId));
   const { act, busy } = useAct();
   return (
     <>
@@ -25,32 +25,36 @@ export function KitchenStationsTab() {
         pesanan yang hilang saat fitur ini baru dinyalakan.
       </p>
       <NewStation outletId={outletId || null} userId={userId} />
-      {!stations && <LoadingRows rows={3} />}
-      {stations?.length === 0 && (
-        <EmptyState
-          title="Belum ada stasiun."
-          message="Tanpa stasiun, semua pesanan tampil di satu layar dapur seperti biasa."
-        />
-      )}
-      {stations && stations.length > 0 && (
-        <Panel flush>
-          <ul>
-            {stations.map(({ id, name, item_count, is_active }) => (
-              <NamedRow
-                key={id}
-                name={name}
-                detail={`${item_count} menu diarahkan ke sini`}
-                isActive={is_active === 1}
-                busy={busy}
-                onToggle={(active) => act(() => setKitchenActive(id, active, userId))}
-                question={`Hapus stasiun "${name}"?`}
-                warning="Menu yang diarahkan ke stasiun ini akan kembali tampil di semua layar dapur. Tidak ada menu yang hilang."
-                onDelete={() => act(() => deleteKitchen(id, userId))}
-              />
-            ))}
-          </ul>
-        </Panel>
-      )}
+      <QueryView
+        query={stations}
+        rows={3}
+        empty={
+          <EmptyState
+            title="Belum ada stasiun."
+            message="Tanpa stasiun, semua pesanan tampil di satu layar dapur seperti biasa."
+          />
+        }
+      >
+        {(rows) => (
+          <Panel flush>
+            <ul>
+              {rows.map(({ id, name, item_count, is_active }) => (
+                <NamedRow
+                  key={id}
+                  name={name}
+                  detail={`${item_count} menu diarahkan ke sini`}
+                  isActive={is_active === 1}
+                  busy={busy}
+                  onToggle={(active) => act(() => setKitchenActive(id, active, userId))}
+                  question={`Hapus stasiun "${name}"?`}
+                  warning="Menu yang diarahkan ke stasiun ini akan kembali tampil di semua layar dapur. Tidak ada menu yang hilang."
+                  onDelete={() => act(() => deleteKitchen(id, userId))}
+                />
+              ))}
+            </ul>
+          </Panel>
+        )}
+      </QueryView>
     </>
   );
 }

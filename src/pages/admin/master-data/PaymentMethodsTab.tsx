@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { LoadingRows } from '@/components/ui/LoadingShape';
+import { QueryView } from '@/components/QueryView';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { SelectField } from '@/components/ui/SelectField';
@@ -27,7 +27,7 @@ const drawerText = (type: SettlementType) => (type === 'cash' ? 'masuk laci' : '
 export function PaymentMethodsTab() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const { data: methods } = useQuery(allPaymentMethodsQuery(outletId));
+  const methods = useQuery(allPaymentMethodsQuery(outletId));
   const { act, busy } = useAct({ fallback: 'Gagal menghapus.' });
   return (
     <>
@@ -43,35 +43,39 @@ export function PaymentMethodsTab() {
         </details>
       </Notice>
       <NewMethod outletId={outletId || null} userId={userId} />
-      {!methods && <LoadingRows rows={3} />}
-      {methods?.length === 0 && (
-        <EmptyState
-          title="Belum ada metode bernama."
-          message="Tanpa ini, layar kasir tetap memakai 5 jenis bawaan seperti biasa."
-        />
-      )}
-      {methods && methods.length > 0 && (
-        <Panel flush>
-          <ul>
-            {methods.map(({ id, name, settlement_type, is_active }) => {
-              const type = settlement_type as SettlementType;
-              return (
-                <NamedRow
-                  key={id}
-                  name={name}
-                  detail={`${settlementTypeLabel(type)} · ${drawerText(type)}`}
-                  isActive={is_active === 1}
-                  busy={busy}
-                  onToggle={(active) => act(() => setPaymentMethodActive(id, active, userId))}
-                  question={`Hapus "${name}"?`}
-                  warning="Metode yang sudah dipakai di transaksi tidak bisa dihapus — nonaktifkan saja agar riwayat laporan tetap utuh."
-                  onDelete={() => act(() => deletePaymentMethod(id, userId))}
-                />
-              );
-            })}
-          </ul>
-        </Panel>
-      )}
+      <QueryView
+        query={methods}
+        rows={3}
+        empty={
+          <EmptyState
+            title="Belum ada metode bernama."
+            message="Tanpa ini, layar kasir tetap memakai 5 jenis bawaan seperti biasa."
+          />
+        }
+      >
+        {(rows) => (
+          <Panel flush>
+            <ul>
+              {rows.map(({ id, name, settlement_type, is_active }) => {
+                const type = settlement_type as SettlementType;
+                return (
+                  <NamedRow
+                    key={id}
+                    name={name}
+                    detail={`${settlementTypeLabel(type)} · ${drawerText(type)}`}
+                    isActive={is_active === 1}
+                    busy={busy}
+                    onToggle={(active) => act(() => setPaymentMethodActive(id, active, userId))}
+                    question={`Hapus "${name}"?`}
+                    warning="Metode yang sudah dipakai di transaksi tidak bisa dihapus — nonaktifkan saja agar riwayat laporan tetap utuh."
+                    onDelete={() => act(() => deletePaymentMethod(id, userId))}
+                  />
+                );
+              })}
+            </ul>
+          </Panel>
+        )}
+      </QueryView>
     </>
   );
 }

@@ -1,14 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { FormDialog } from '@/components/ui/FormDialog';
 import { IconButton } from '@/components/ui/IconButton';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { MoreMenu } from '@/components/ui/MoreMenu';
 import { Panel } from '@/components/ui/Panel';
-import { EmptyState } from '@/components/ui/StateMessage';
 import { TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
 import { useSave } from '@/components/use-save';
@@ -27,15 +26,15 @@ import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 
 /** In the order in which the counter shows them. */
 export function CategoryTab({ head }: { head: TabHead }) {
-  const { data: categories } = useQuery(allCategoriesQuery);
+  const categories = useQuery(allCategoriesQuery);
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const mayDelete = useCanDeleteMenu();
   const { act, busy } = useAct();
   const [renamed, setRenamed] = useState<MenuCategory | null>(null);
   const [deleted, setDeleted] = useState<MenuCategory | null>(null);
 
-  const move = (from: number, to: number) => {
-    const ids = categories!.map(({ id }) => id);
+  const move = (rows: readonly MenuCategory[], from: number, to: number) => {
+    const ids = rows.map(({ id }) => id);
     [ids[from], ids[to]] = [ids[to]!, ids[from]!];
     act(() => reorderMenuCategories(ids));
   };
@@ -62,39 +61,39 @@ export function CategoryTab({ head }: { head: TabHead }) {
   return (
     <TabScreen head={head}>
       <NewCategory userId={userId} />
-      {!categories && <LoadingRows />}
-      {categories?.length === 0 && <EmptyState message="Belum ada kategori." />}
-      {categories && categories.length > 0 && (
-        <Panel flush>
-          <ul>
-            {categories.map((category, at) => (
-              <li
-                key={category.id}
-                className="flex min-h-16 items-center gap-1 px-2 not-first:border-t not-first:border-garis"
-              >
-                <IconButton
-                  label={`Naikkan ${category.name}`}
-                  icon={<ChevronUp />}
-                  disabled={busy || at === 0}
-                  onClick={() => move(at, at - 1)}
-                />
-                <IconButton
-                  label={`Turunkan ${category.name}`}
-                  icon={<ChevronDown />}
-                  disabled={busy || at === categories.length - 1}
-                  onClick={() => move(at, at + 1)}
-                />
-                <span
-                  className={`min-w-0 flex-1 px-2 font-tegas wrap-anywhere ${category.is_active === 1 ? '' : 'text-tinta-2 line-through'}`}
+      <QueryView query={categories} empty="Belum ada kategori.">
+        {(rows) => (
+          <Panel flush>
+            <ul>
+              {rows.map((category, at) => (
+                <li
+                  key={category.id}
+                  className="flex min-h-16 items-center gap-1 px-2 not-first:border-t not-first:border-garis"
                 >
-                  {category.name}
-                </span>
-                <MoreMenu label={`Pilihan untuk ${category.name}`} groups={[choicesFor(category)]} />
-              </li>
-            ))}
-          </ul>
-        </Panel>
-      )}
+                  <IconButton
+                    label={`Naikkan ${category.name}`}
+                    icon={<ChevronUp />}
+                    disabled={busy || at === 0}
+                    onClick={() => move(rows, at, at - 1)}
+                  />
+                  <IconButton
+                    label={`Turunkan ${category.name}`}
+                    icon={<ChevronDown />}
+                    disabled={busy || at === rows.length - 1}
+                    onClick={() => move(rows, at, at + 1)}
+                  />
+                  <span
+                    className={`min-w-0 flex-1 px-2 font-tegas wrap-anywhere ${category.is_active === 1 ? '' : 'text-tinta-2 line-through'}`}
+                  >
+                    {category.name}
+                  </span>
+                  <MoreMenu label={`Pilihan untuk ${category.name}`} groups={[choicesFor(category)]} />
+                </li>
+              ))}
+            </ul>
+          </Panel>
+        )}
+      </QueryView>
       {renamed && <RenameDialog category={renamed} userId={userId} onClose={() => setRenamed(null)} />}
       {deleted && (
         <ConfirmDialog

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { modifierGroupsWithOptionsQuery } from '@/services/menu/menu.queries';
@@ -14,17 +14,17 @@ import { ModifierGroupPanel } from './ModifierGroupPanel';
 
 /** Groups of options, each defined once and offered by any number of products. */
 export function ModifierGroupsTab({ head }: { head: TabHead }) {
-  const { data: groups } = useQuery(modifierGroupsWithOptionsQuery);
+  const groups = useQuery(modifierGroupsWithOptionsQuery);
   const [openedId, setOpenedId] = useState<string | null>(null);
   const [isAdding, setAdding] = useState(false);
   // The next group often has the same rules as the one before.
   const [rules, setRules] = useState(NEW_GROUP);
-  const opened = groups?.find(({ id }) => id === openedId);
+  const opened = groups.data?.find(({ id }) => id === openedId);
   return (
     <TabScreen
       head={head}
       beside={
-        !opened && groups?.length ? (
+        !opened && groups.data?.length ? (
           <EmptyState message="Ketuk satu grup untuk melihat dan mengubah opsinya." />
         ) : null
       }
@@ -34,22 +34,22 @@ export function ModifierGroupsTab({ head }: { head: TabHead }) {
         </Button>
       }
     >
-      {!groups && <LoadingRows />}
-      {groups?.length === 0 && <EmptyState message="Belum ada modifier." />}
-      {groups && groups.length > 0 && (
-        <Panel flush>
-          {groups.map((group) => (
-            <ListRow
-              key={group.id}
-              title={group.name}
-              detail={`${modifierRuleText(group)} · ${group.options.length} opsi · dipakai ${group.item_count} item`}
-              amount={<ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />}
-              selected={group.id === openedId}
-              onClick={() => setOpenedId(group.id === openedId ? null : group.id)}
-            />
-          ))}
-        </Panel>
-      )}
+      <QueryView query={groups} empty="Belum ada modifier.">
+        {(rows) => (
+          <Panel flush>
+            {rows.map((group) => (
+              <ListRow
+                key={group.id}
+                title={group.name}
+                detail={`${modifierRuleText(group)} · ${group.options.length} opsi · dipakai ${group.item_count} item`}
+                amount={<ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />}
+                selected={group.id === openedId}
+                onClick={() => setOpenedId(group.id === openedId ? null : group.id)}
+              />
+            ))}
+          </Panel>
+        )}
+      </QueryView>
       {opened && <ModifierGroupPanel key={opened.id} group={opened} onClose={() => setOpenedId(null)} />}
       {isAdding && (
         <ModifierGroupForm

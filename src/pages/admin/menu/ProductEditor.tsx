@@ -1,11 +1,11 @@
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { SaveBar } from '@/components/ui/SaveBar';
 import { Screen } from '@/components/ui/Screen';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
 import { deleteMenuItem } from '@/services/menu/menu.service';
@@ -34,7 +34,7 @@ export function ProductEditor({
   onClose: () => void;
 }) {
   const title = productId ? 'Edit Produk' : 'Tambah Produk Baru';
-  const { editor, failed, isGone } = useProductEditor(productId, categoryId, (saved) => {
+  const { editor, read } = useProductEditor(productId, categoryId, (saved) => {
     if (!productId) onAdded(saved.categoryId);
     showToast(`${saved.name.trim()} tersimpan.`);
     onClose();
@@ -42,19 +42,16 @@ export function ProductEditor({
   if (editor) return <OpenEditor title={title} editor={editor} onClose={onClose} />;
   return (
     <Screen title={title} back={onClose}>
-      {failed ? (
-        <ErrorState
-          message="Produk ini belum bisa dibaca."
-          action={<Button onClick={onClose}>Kembali</Button>}
-        />
-      ) : isGone ? (
-        <EmptyState
-          message="Produk ini sudah tidak ada."
-          action={<Button onClick={onClose}>Kembali</Button>}
-        />
-      ) : (
-        <LoadingRows rows={8} />
-      )}
+      <QueryView
+        query={read}
+        rows={8}
+        empty={
+          <EmptyState
+            message="Produk ini sudah tidak ada."
+            action={<Button onClick={onClose}>Kembali</Button>}
+          />
+        }
+      />
     </Screen>
   );
 }

@@ -1,12 +1,12 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
 import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
@@ -99,48 +99,47 @@ export function ProductListTab({
         />
         <CategoryFilter value={categoryId} onChange={setCategoryId} />
       </div>
-      {products.isError ? (
-        <ErrorState
-          message="Daftar produk belum bisa dibaca."
-          action={<Button onClick={() => void products.refetch()}>Coba lagi</Button>}
-        />
-      ) : !shown ? (
-        <LoadingRows />
-      ) : shown.length === 0 ? (
-        <EmptyState
-          message="Tidak ada produk ditemukan."
-          action={
-            (typed || categoryId) && (
-              <Button
-                onClick={() => {
-                  setTyped('');
-                  setCategoryId('');
-                }}
-              >
-                Tampilkan semua
-              </Button>
-            )
-          }
-        />
-      ) : (
-        <Panel flush>
-          <LongList
-            label="Produk"
-            rows={shown}
-            rowKey={(item) => item.id}
-            rowHeight={ROW_HEIGHT}
-            row={(item) => (
-              <ProductRow
-                item={item}
-                mayDelete={mayDelete}
-                onOpen={onOpen}
-                onToggle={toggle}
-                onDelete={setDoomed}
-              />
-            )}
+      <QueryView
+        query={products}
+        shown={shown}
+        empty={
+          <EmptyState
+            message="Tidak ada produk ditemukan."
+            action={
+              (typed || categoryId) && (
+                <Button
+                  onClick={() => {
+                    setTyped('');
+                    setCategoryId('');
+                  }}
+                >
+                  Tampilkan semua
+                </Button>
+              )
+            }
           />
-        </Panel>
-      )}
+        }
+      >
+        {(rows) => (
+          <Panel flush>
+            <LongList
+              label="Produk"
+              rows={rows}
+              rowKey={(item) => item.id}
+              rowHeight={ROW_HEIGHT}
+              row={(item) => (
+                <ProductRow
+                  item={item}
+                  mayDelete={mayDelete}
+                  onOpen={onOpen}
+                  onToggle={toggle}
+                  onDelete={setDoomed}
+                />
+              )}
+            />
+          </Panel>
+        )}
+      </QueryView>
       {doomed && (
         <ConfirmDialog
           danger

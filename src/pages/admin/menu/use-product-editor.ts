@@ -84,8 +84,7 @@ export function useProductEditor(
 
   const isComplete = !id || (stored.isSuccess && linked.isSuccess && goods.isSuccess);
   return {
-    failed: stored.isError || linked.isError || goods.isError,
-    isGone: stored.data === null,
+    read: [stored, linked, goods] as const,
     editor:
       !isComplete || stored.data === null
         ? null

@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
-import { LoadingRows } from '@/components/ui/LoadingShape';
+import { QueryView } from '@/components/QueryView';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { TextField } from '@/components/ui/TextField';
@@ -26,7 +26,7 @@ export function OutletsTab({ head }: { head: TabHead }) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const currentId = useAppStore((state) => state.outlet?.id);
   const switchOutlet = useAppStore((state) => state.switchOutlet);
-  const { data: outlets } = useQuery(allOutletsQuery);
+  const outlets = useQuery(allOutletsQuery);
   const { data: mainId } = useQuery(mainOutletQuery);
   const { data: boundId } = useQuery(boundOutletQuery);
   const { data: isLinked } = useQuery(serverConnectedQuery);
@@ -43,26 +43,27 @@ export function OutletsTab({ head }: { head: TabHead }) {
   };
   return (
     <TabScreen head={head}>
-      {!outlets && <LoadingRows rows={3} />}
-      {outlets && outlets.length > 0 && (
-        <Panel flush>
-          <ul aria-label="Outlet">
-            {outlets.map((outlet) => (
-              <OutletRow
-                key={outlet.id}
-                outlet={outlet}
-                isMain={outlet.id === mainId}
-                isCurrent={outlet.id === currentId}
-                isOpenToTablet={!boundId || boundId === outlet.id}
-                entering={entering.busy && outlet.id === enteredId}
-                disabled={entering.busy || toggling.busy}
-                onEnter={() => enter(outlet.id)}
-                onToggle={(active) => toggling.act(() => setOutletActive(outlet.id, active, userId))}
-              />
-            ))}
-          </ul>
-        </Panel>
-      )}
+      <QueryView query={outlets} rows={3}>
+        {(rows) => (
+          <Panel flush>
+            <ul aria-label="Outlet">
+              {rows.map((outlet) => (
+                <OutletRow
+                  key={outlet.id}
+                  outlet={outlet}
+                  isMain={outlet.id === mainId}
+                  isCurrent={outlet.id === currentId}
+                  isOpenToTablet={!boundId || boundId === outlet.id}
+                  entering={entering.busy && outlet.id === enteredId}
+                  disabled={entering.busy || toggling.busy}
+                  onEnter={() => enter(outlet.id)}
+                  onToggle={(active) => toggling.act(() => setOutletActive(outlet.id, active, userId))}
+                />
+              ))}
+            </ul>
+          </Panel>
+        )}
+      </QueryView>
       {isLinked === true && <Notice>{PESAN_OUTLET_BARU_DI_DASHBOARD}</Notice>}
       {isLinked === false && <NewOutlet userId={userId} />}
       <div className="flex max-w-240 flex-col gap-3 text-label text-tinta-2">

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { DateField } from '@/components/ui/DateField';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Panel } from '@/components/ui/Panel';
 import { SaveBar } from '@/components/ui/SaveBar';
 import { SelectField } from '@/components/ui/SelectField';
@@ -17,7 +17,7 @@ import {
 import { MaterialLines } from '@/pages/admin/inventory/MaterialLines';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { activeOutletsQuery, type OutletRow } from '@/services/settings/outlets.service';
-import { allMaterialsQuery } from '@/services/stock/materials';
+import { allMaterialsQuery, type Material } from '@/services/stock/materials';
 import { createStockTransfer } from '@/services/stock/transfer.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { useDraft } from '@/stores/drafts.store';
@@ -31,24 +31,35 @@ interface TransferForm {
 }
 
 export function StockTransferTab({ head }: { head: TabHead }) {
-  const { data: outlets } = useQuery(activeOutletsQuery);
-  if (outlets && outlets.length > 1) return <TransferScreen head={head} outlets={outlets} />;
+  const outlets = useQuery(activeOutletsQuery);
+  const materials = useQuery(allMaterialsQuery);
+  if (outlets.data && outlets.data.length > 1 && materials.data) {
+    return <TransferScreen head={head} outlets={outlets.data} materials={materials.data} />;
+  }
   return (
     <TabScreen head={head}>
-      {!outlets && <LoadingRows />}
-      {outlets && (
-        <EmptyState
-          title="Transfer butuh minimal dua outlet aktif."
-          message="Tambahkan outlet dulu di tab Kelola Outlet."
-        />
-      )}
+      <QueryView query={[outlets, materials]}>
+        {() => (
+          <EmptyState
+            title="Transfer butuh minimal dua outlet aktif."
+            message="Tambahkan outlet dulu di tab Kelola Outlet."
+          />
+        )}
+      </QueryView>
     </TabScreen>
   );
 }
 
-function TransferScreen({ head, outlets }: { head: TabHead; outlets: readonly OutletRow[] }) {
+function TransferScreen({
+  head,
+  outlets,
+  materials,
+}: {
+  head: TabHead;
+  outlets: readonly OutletRow[];
+  materials: readonly Material[];
+}) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const { data: materials = [] } = useQuery(allMaterialsQuery);
   const [empty] = useState<TransferForm>(() => ({
     fromOutletId: '',
     toOutletId: '',

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { DataTable } from '@/components/ui/DataTable';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
@@ -8,7 +9,6 @@ import { Figures } from '@/components/ui/Figures';
 import { Filters } from '@/components/ui/Filters';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -34,15 +34,15 @@ export function TransferHistoryTab({ head }: { head: TabHead }) {
     const to = todayWib();
     return { from: addDaysToDate(to, -DAYS_SHOWN), to };
   });
-  const { data: transfers } = useQuery(stockTransfersQuery(range.from, range.to));
-  const { data: summary } = useQuery(transferSummaryQuery(range.from, range.to));
+  const transfers = useQuery(stockTransfersQuery(range.from, range.to));
+  const summary = useQuery(transferSummaryQuery(range.from, range.to));
   const [openedId, setOpenedId] = useState<string | null>(null);
-  const opened = transfers?.find(({ id }) => id === openedId);
+  const opened = transfers.data?.find(({ id }) => id === openedId);
   return (
     <TabScreen
       head={head}
       beside={
-        !opened && transfers?.length ? (
+        !opened && transfers.data?.length ? (
           <EmptyState message="Ketuk satu transfer untuk melihat isinya." />
         ) : null
       }
@@ -50,33 +50,33 @@ export function TransferHistoryTab({ head }: { head: TabHead }) {
       <Filters summary={`${formatDay(range.from)} – ${formatDay(range.to)}`}>
         <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
       </Filters>
-      {!transfers && <LoadingRows />}
-      {transfers?.length === 0 && <EmptyState message="Belum ada transfer di rentang ini." />}
-      {transfers && transfers.length > 0 && (
-        <>
-          {summary && <Summary summary={summary} />}
-          <Panel flush>
-            <LongList
-              label="Transfer"
-              rows={transfers}
-              rowKey={({ id }) => id}
-              row={(transfer) => (
-                <ListRow
-                  selected={transfer.id === openedId}
-                  onClick={() => setOpenedId(transfer.id === openedId ? null : transfer.id)}
-                  title={<Way transfer={transfer} />}
-                  detail={[
-                    formatDay(transfer.transfer_date),
-                    `${transfer.item_count} bahan`,
-                    ...(transfer.notes ? [transfer.notes] : []),
-                  ].join(' · ')}
-                  amount={<Amount value={transfer.total_value ?? 0} />}
-                />
-              )}
-            />
-          </Panel>
-        </>
-      )}
+      <QueryView query={[transfers, summary]} empty="Belum ada transfer di rentang ini.">
+        {([rows, totals]) => (
+          <>
+            <Summary summary={totals} />
+            <Panel flush>
+              <LongList
+                label="Transfer"
+                rows={rows}
+                rowKey={({ id }) => id}
+                row={(transfer) => (
+                  <ListRow
+                    selected={transfer.id === openedId}
+                    onClick={() => setOpenedId(transfer.id === openedId ? null : transfer.id)}
+                    title={<Way transfer={transfer} />}
+                    detail={[
+                      formatDay(transfer.transfer_date),
+                      `${transfer.item_count} bahan`,
+                      ...(transfer.notes ? [transfer.notes] : []),
+                    ].join(' · ')}
+                    amount={<Amount value={transfer.total_value ?? 0} />}
+                  />
+                )}
+              />
+            </Panel>
+          </>
+        )}
+      </QueryView>
       {opened && <TransferDetail key={opened.id} transfer={opened} onClose={() => setOpenedId(null)} />}
     </TabScreen>
   );
@@ -120,7 +120,7 @@ function Summary({ summary }: { summary: StockTransferSummary }) {
 }
 
 function TransferDetail({ transfer, onClose }: { transfer: StockTransferRow; onClose: () => void }) {
-  const { data: items } = useQuery(transferItemsQuery(transfer.id));
+  const items = useQuery(transferItemsQuery(transfer.id));
   return (
     <DetailPanel
       title={<Way transfer={transfer} />}
@@ -131,21 +131,24 @@ function TransferDetail({ transfer, onClose }: { transfer: StockTransferRow; onC
         <LabelValueRow label="Tanggal" value={formatDay(transfer.transfer_date)} />
         {transfer.notes && <LabelValueRow label="Catatan" value={transfer.notes} />}
       </dl>
-      {!items && <LoadingRows rows={3} />}
-      <ul>
-        {items?.map((item) => (
-          <li
-            key={item.id}
-            className="flex min-h-14 items-center justify-between gap-4 border-b border-garis py-2"
-          >
-            <span className="min-w-0">
-              <span className="block font-tegas wrap-anywhere">{item.material_name}</span>
-              <span className="text-label text-tinta-2">{formatQtyUnit(item.quantity, item.unit)}</span>
-            </span>
-            <Amount value={item.subtotal} />
-          </li>
-        ))}
-      </ul>
+      <QueryView query={items} rows={3}>
+        {(rows) => (
+          <ul>
+            {rows.map((item) => (
+              <li
+                key={item.id}
+                className="flex min-h-14 items-center justify-between gap-4 border-b border-garis py-2"
+              >
+                <span className="min-w-0">
+                  <span className="block font-tegas wrap-anywhere">{item.material_name}</span>
+                  <span className="text-label text-tinta-2">{formatQtyUnit(item.quantity, item.unit)}</span>
+                </span>
+                <Amount value={item.subtotal} />
+              </li>
+            ))}
+          </ul>
+        )}
+      </QueryView>
     </DetailPanel>
   );
 }

@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { DataTable } from '@/components/ui/DataTable';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -29,8 +29,8 @@ const DAY_MS = 86_400_000;
 export function DeliveryPartnersPage() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const [edited, setEdited] = useState<Partner | 'new' | null>(null);
-  const { data: partners } = useQuery(allPartnersQuery(outletId));
-  const { data: cod = 0 } = useQuery(partnerCodTotalQuery(outletId));
+  const partners = useQuery(allPartnersQuery(outletId));
+  const cod = useQuery(partnerCodTotalQuery(outletId));
   const { act, busy } = useAct();
   return (
     <Screen
@@ -49,45 +49,51 @@ export function DeliveryPartnersPage() {
     >
       <Panel>
         <p className="text-label text-tinta-2">COD masih dipegang mitra</p>
-        <Amount value={cod} size="uang" />
+        <QueryView query={cod} rows={1}>
+          {(total) => <Amount value={total} size="uang" />}
+        </QueryView>
         <p className="text-label text-tinta-2">
           Uang ini belum masuk laci. Catat penyetorannya di halaman Piutang & Hutang.
         </p>
       </Panel>
-      {!partners && <LoadingRows rows={3} />}
-      {partners?.length === 0 && (
-        <EmptyState
-          title="Belum ada mitra terdaftar."
-          message="Contoh: GoFood, GrabFood, ShopeeFood, atau kurir sendiri."
-        />
-      )}
-      {partners && partners.length > 0 && (
-        <Panel title="Daftar mitra" flush>
-          {partners.map((partner) => {
-            const isOn = partner.is_active === 1;
-            return (
-              <div key={partner.id} className="flex items-center pr-4">
-                <div className="min-w-0 flex-1">
-                  <ListRow
-                    onClick={() => setEdited(partner)}
-                    title={<span className={isOn ? '' : 'text-tinta-2 line-through'}>{partner.name}</span>}
-                    detail={[`Komisi ${formatPercent(partner.commission_pct)}%`, partner.phone]
-                      .filter(Boolean)
-                      .join(' · ')}
+      <QueryView
+        query={partners}
+        rows={3}
+        empty={
+          <EmptyState
+            title="Belum ada mitra terdaftar."
+            message="Contoh: GoFood, GrabFood, ShopeeFood, atau kurir sendiri."
+          />
+        }
+      >
+        {(rows) => (
+          <Panel title="Daftar mitra" flush>
+            {rows.map((partner) => {
+              const isOn = partner.is_active === 1;
+              return (
+                <div key={partner.id} className="flex items-center pr-4">
+                  <div className="min-w-0 flex-1">
+                    <ListRow
+                      onClick={() => setEdited(partner)}
+                      title={<span className={isOn ? '' : 'text-tinta-2 line-through'}>{partner.name}</span>}
+                      detail={[`Komisi ${formatPercent(partner.commission_pct)}%`, partner.phone]
+                        .filter(Boolean)
+                        .join(' · ')}
+                    />
+                  </div>
+                  <ToggleSwitch
+                    hideLabel
+                    label={isOn ? 'Nonaktifkan mitra' : 'Aktifkan mitra'}
+                    checked={isOn}
+                    disabled={busy}
+                    onChange={(on) => act(() => setDeliveryPartnerActive(partner.id, on))}
                   />
                 </div>
-                <ToggleSwitch
-                  hideLabel
-                  label={isOn ? 'Nonaktifkan mitra' : 'Aktifkan mitra'}
-                  checked={isOn}
-                  disabled={busy}
-                  onChange={(on) => act(() => setDeliveryPartnerActive(partner.id, on))}
-                />
-              </div>
-            );
-          })}
-        </Panel>
-      )}
+              );
+            })}
+          </Panel>
+        )}
+      </QueryView>
       <Performance outletId={outletId} />
       {edited && (
         <DeliveryPartnerForm
@@ -105,41 +111,49 @@ function Performance({ outletId }: { outletId: string }) {
     const now = Date.now();
     return [new Date(now - 30 * DAY_MS).toISOString(), new Date(now + DAY_MS).toISOString()] as const;
   });
-  const { data: rows } = useQuery(partnerPerformanceQuery(outletId, ...range));
+  const performance = useQuery(partnerPerformanceQuery(outletId, ...range));
   return (
     <Panel title="Performa 30 hari">
-      {rows?.length === 0 ? (
-        <p className="text-tinta-2">Belum ada order delivery dalam 30 hari terakhir.</p>
-      ) : (
-        <DataTable<DeliveryPartnerPerformance>
-          label="Performa 30 hari"
-          rows={rows ?? []}
-          rowKey={({ partner_id }) => partner_id ?? ''}
-          columns={[
-            { id: 'mitra', title: 'Mitra', cell: (row) => row.partner_name },
-            { id: 'order', title: 'Order', number: true, cell: (row) => row.order_count },
-            {
-              id: 'jual',
-              title: 'Penjualan',
-              number: true,
-              cell: (row) => <Amount value={row.gross_sales} />,
-            },
-            {
-              id: 'komisi',
-              title: 'Komisi',
-              number: true,
-              cell: (row) => (row.commission_pct > 0 ? <Amount value={row.estimated_commission} /> : '—'),
-            },
-            {
-              id: 'cod',
-              title: 'COD belum setor',
-              number: true,
-              cell: (row) =>
-                row.cod_outstanding > 0 ? <Amount value={row.cod_outstanding} className="text-awas" /> : '—',
-            },
-          ]}
-        />
-      )}
+      <QueryView
+        query={performance}
+        rows={3}
+        empty={<p className="text-tinta-2">Belum ada order delivery dalam 30 hari terakhir.</p>}
+      >
+        {(rows) => (
+          <DataTable<DeliveryPartnerPerformance>
+            label="Performa 30 hari"
+            rows={rows}
+            rowKey={({ partner_id }) => partner_id ?? ''}
+            columns={[
+              { id: 'mitra', title: 'Mitra', cell: (row) => row.partner_name },
+              { id: 'order', title: 'Order', number: true, cell: (row) => row.order_count },
+              {
+                id: 'jual',
+                title: 'Penjualan',
+                number: true,
+                cell: (row) => <Amount value={row.gross_sales} />,
+              },
+              {
+                id: 'komisi',
+                title: 'Komisi',
+                number: true,
+                cell: (row) => (row.commission_pct > 0 ? <Amount value={row.estimated_commission} /> : '—'),
+              },
+              {
+                id: 'cod',
+                title: 'COD belum setor',
+                number: true,
+                cell: (row) =>
+                  row.cod_outstanding > 0 ? (
+                    <Amount value={row.cod_outstanding} className="text-awas" />
+                  ) : (
+                    '—'
+                  ),
+              },
+            ]}
+          />
+        )}
+      </QueryView>
       <p className="mt-3 text-label text-tinta-2">
         Komisi adalah perkiraan dari persen yang diatur per mitra — bukan tagihan resmi dari pihak mitra.
       </p>

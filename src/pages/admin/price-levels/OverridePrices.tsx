@@ -1,11 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
+import { QueryView } from '@/components/QueryView';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { RupiahInput } from '@/components/ui/RupiahInput';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { formatRupiah } from '@/lib/money/money';
 import { CategoryFilter } from '@/pages/admin/menu/CategoryFilter';
 import { allCategoriesQuery } from '@/services/menu/menu.queries';
@@ -32,41 +30,35 @@ export function OverridePrices({ prices }: { prices: ReturnType<typeof useOverri
         <CategoryFilter value={categoryId} onChange={setCategoryId} />
         {shown && <p className="text-label text-tinta-2">{shown.length} item</p>}
       </div>
-      {items.isPending && <LoadingRows />}
-      {items.isError && (
-        <ErrorState
-          message="Daftar harga belum bisa dibaca."
-          action={<Button onClick={() => void items.refetch()}>Coba lagi</Button>}
-        />
-      )}
-      {shown?.length === 0 && <EmptyState message="Tidak ada item ditemukan." />}
-      {shown && shown.length > 0 && (
-        <Panel flush>
-          <div
-            aria-hidden
-            className={`${COLUMNS} border-b border-garis py-2 text-label text-tinta-2 max-tegak:hidden`}
-          >
-            <span>Produk</span>
-            <span className="text-right">Harga Default</span>
-            <span>Override</span>
-            <span className="text-right">Selisih</span>
-          </div>
-          <LongList
-            label="Harga per produk"
-            rows={shown}
-            rowKey={(item) => item.item_id}
-            rowHeight={ROW_HEIGHT}
-            row={(item) => (
-              <PriceRow
-                item={item}
-                digits={digitsOf(item)}
-                state={states[item.item_id]}
-                onChange={(digits) => change(item.item_id, digits)}
-              />
-            )}
-          />
-        </Panel>
-      )}
+      <QueryView query={items} shown={shown} empty="Tidak ada item ditemukan.">
+        {(rows) => (
+          <Panel flush>
+            <div
+              aria-hidden
+              className={`${COLUMNS} border-b border-garis py-2 text-label text-tinta-2 max-tegak:hidden`}
+            >
+              <span>Produk</span>
+              <span className="text-right">Harga Default</span>
+              <span>Override</span>
+              <span className="text-right">Selisih</span>
+            </div>
+            <LongList
+              label="Harga per produk"
+              rows={rows}
+              rowKey={(item) => item.item_id}
+              rowHeight={ROW_HEIGHT}
+              row={(item) => (
+                <PriceRow
+                  item={item}
+                  digits={digitsOf(item)}
+                  state={states[item.item_id]}
+                  onChange={(digits) => change(item.item_id, digits)}
+                />
+              )}
+            />
+          </Panel>
+        )}
+      </QueryView>
     </>
   );
 }

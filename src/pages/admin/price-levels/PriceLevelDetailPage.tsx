@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { FormDialog } from '@/components/ui/FormDialog';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
@@ -28,19 +28,15 @@ export function PriceLevelDetailPage() {
   if (level.data) return <OpenLevel key={id} level={level.data} />;
   return (
     <Screen title="Harga Khusus" back={LIST}>
-      {level.isPending && <LoadingRows />}
-      {level.isError && (
-        <ErrorState
-          message="Harga khusus ini belum bisa dibaca."
-          action={<Button onClick={() => void level.refetch()}>Coba lagi</Button>}
-        />
-      )}
-      {level.data === null && (
-        <EmptyState
-          message="Harga khusus tidak ditemukan."
-          action={<Button onClick={() => void navigate(LIST)}>Kembali</Button>}
-        />
-      )}
+      <QueryView
+        query={level}
+        empty={
+          <EmptyState
+            message="Harga khusus tidak ditemukan."
+            action={<Button onClick={() => void navigate(LIST)}>Kembali</Button>}
+          />
+        }
+      />
     </Screen>
   );
 }

@@ -3,14 +3,13 @@ import { ChevronRight, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { IconButton } from '@/components/ui/IconButton';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { useSave } from '@/components/use-save';
 import { deletePriceLevel, priceLevelsQuery, type PriceLevelRow } from '@/services/menu/price-level.service';
@@ -38,26 +37,20 @@ export function PriceLevelListPage() {
       }
     >
       {deletion.error && <Notice tone="bahaya">{deletion.error}</Notice>}
-      {levels.isPending && <LoadingRows rows={3} />}
-      {levels.isError && (
-        <ErrorState
-          message="Daftar harga khusus belum bisa dibaca."
-          action={<Button onClick={() => void levels.refetch()}>Coba lagi</Button>}
-        />
-      )}
-      {levels.data?.length === 0 && <EmptyState message="Belum ada harga khusus." />}
-      {levels.data && levels.data.length > 0 && (
-        <Panel flush>
-          {levels.data.map((level) => (
-            <LevelRow
-              key={level.id}
-              level={level}
-              outletName={outlet?.name}
-              onDelete={() => setDoomed(level)}
-            />
-          ))}
-        </Panel>
-      )}
+      <QueryView query={levels} rows={3} empty="Belum ada harga khusus.">
+        {(rows) => (
+          <Panel flush>
+            {rows.map((level) => (
+              <LevelRow
+                key={level.id}
+                level={level}
+                outletName={outlet?.name}
+                onDelete={() => setDoomed(level)}
+              />
+            ))}
+          </Panel>
+        )}
+      </QueryView>
       {isAdding && (
         <PriceLevelForm
           draft={draft}

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { DetailPanel } from '@/components/ui/DetailPanel';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { formatQtyUnit, typedAmountText } from '@/lib/money/quantity';
 import { formatDateTime, formatDay } from '@/lib/time';
@@ -27,7 +27,7 @@ export function BatchDetailPanel({
   userId: string;
   onClose: () => void;
 }) {
-  const { data: items } = useQuery(batchItemsQuery(batch.id));
+  const items = useQuery(batchItemsQuery(batch.id));
   const { data: state } = useQuery(batchStatusQuery(batch.id));
   const mayCancel = useCanCancelBatch();
   const [isCancelling, setCancelling] = useState(false);
@@ -64,25 +64,27 @@ export function BatchDetailPanel({
       {batch.notes && <p>{batch.notes}</p>}
       <section>
         <h3 className="font-tebal">Bahan dipakai</h3>
-        {!items && <LoadingRows rows={3} />}
-        {items?.length === 0 && '—'}
-        <ul>
-          {items?.map((item) => (
-            <li
-              key={item.id}
-              className="flex min-h-14 items-center justify-between gap-4 border-b border-garis py-2"
-            >
-              <span className="min-w-0">
-                <span className="block font-tegas wrap-anywhere">{item.material_name}</span>
-                <span className="text-label text-tinta-2">
-                  {typedAmountText(item)}
-                  {!item.unit_cost && <span className="text-awas"> (belum ada harga)</span>}
-                </span>
-              </span>
-              <Amount value={Math.round(item.subtotal ?? 0)} />
-            </li>
-          ))}
-        </ul>
+        <QueryView query={items} rows={3} empty={<p>—</p>}>
+          {(rows) => (
+            <ul>
+              {rows.map((item) => (
+                <li
+                  key={item.id}
+                  className="flex min-h-14 items-center justify-between gap-4 border-b border-garis py-2"
+                >
+                  <span className="min-w-0">
+                    <span className="block font-tegas wrap-anywhere">{item.material_name}</span>
+                    <span className="text-label text-tinta-2">
+                      {typedAmountText(item)}
+                      {!item.unit_cost && <span className="text-awas"> (belum ada harga)</span>}
+                    </span>
+                  </span>
+                  <Amount value={Math.round(item.subtotal ?? 0)} />
+                </li>
+              ))}
+            </ul>
+          )}
+        </QueryView>
       </section>
       {isCancelling && state && (
         <CancelBatchDialog

@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Figures } from '@/components/ui/Figures';
 import { Filters } from '@/components/ui/Filters';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
@@ -43,13 +43,13 @@ export function ProductionPage() {
   const today = useBusinessDate();
   const [range, setRange] = useState({ from: addDaysToDate(today, 1 - DAYS_SHOWN), to: today });
   const period = [outletId, range.from, range.to] as const;
-  const { data: batches } = useQuery(productionsQuery(...period));
-  const { data: summary } = useQuery(productionSummaryQuery(...period));
+  const batches = useQuery(productionsQuery(...period));
+  const summary = useQuery(productionSummaryQuery(...period));
   const { data: statuses } = useQuery(productionStatusesQuery(...period));
   const { data: connected = false } = useQuery(serverConnectedQuery);
   const [openedId, setOpenedId] = useState<string | null>(null);
   const [isAdding, setAdding] = useState(false);
-  const opened = batches?.find(({ id }) => id === openedId);
+  const opened = batches.data?.find(({ id }) => id === openedId);
   return (
     <Screen
       title="Produksi"
@@ -57,7 +57,9 @@ export function ProductionPage() {
       back={menu && siap ? backRouteForScreen('lain', menu) : undefined}
       wide
       beside={
-        !opened && batches?.length ? <EmptyState message="Ketuk satu batch untuk melihat isinya." /> : null
+        !opened && batches.data?.length ? (
+          <EmptyState message="Ketuk satu batch untuk melihat isinya." />
+        ) : null
       }
       footer={
         <Button
@@ -73,32 +75,38 @@ export function ProductionPage() {
       <Filters summary={`${formatDay(range.from)} s/d ${formatDay(range.to)}`}>
         <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
       </Filters>
-      <Figures
-        figures={[
-          { label: 'Jumlah batch', value: summary?.batch_count ?? 0 },
-          { label: 'Nilai bahan diolah', value: formatRupiah(summary?.total_cost ?? 0) },
-        ]}
-      />
-      {!batches && outletId && <LoadingRows />}
-      {batches?.length === 0 && <EmptyState message="Belum ada batch produksi di periode ini." />}
-      {batches && batches.length > 0 && (
-        <Panel flush>
-          <LongList
-            label="Batch produksi"
-            rows={batches}
-            rowKey={({ id }) => id}
-            row={(batch) => (
-              <BatchRow
-                batch={batch}
-                status={statuses?.get(batch.id)}
-                connected={connected}
-                selected={batch.id === openedId}
-                onOpen={() => setOpenedId(batch.id === openedId ? null : batch.id)}
-              />
+      <QueryView query={[batches, summary]}>
+        {([rows, totals]) => (
+          <>
+            <Figures
+              figures={[
+                { label: 'Jumlah batch', value: totals.batch_count },
+                { label: 'Nilai bahan diolah', value: formatRupiah(totals.total_cost) },
+              ]}
+            />
+            {rows.length === 0 ? (
+              <EmptyState message="Belum ada batch produksi di periode ini." />
+            ) : (
+              <Panel flush>
+                <LongList
+                  label="Batch produksi"
+                  rows={rows}
+                  rowKey={({ id }) => id}
+                  row={(batch) => (
+                    <BatchRow
+                      batch={batch}
+                      status={statuses?.get(batch.id)}
+                      connected={connected}
+                      selected={batch.id === openedId}
+                      onOpen={() => setOpenedId(batch.id === openedId ? null : batch.id)}
+                    />
+                  )}
+                />
+              </Panel>
             )}
-          />
-        </Panel>
-      )}
+          </>
+        )}
+      </QueryView>
       {opened && (
         <BatchDetailPanel
           key={opened.id}

@@ -1,11 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Panel } from '@/components/ui/Panel';
-import { EmptyState } from '@/components/ui/StateMessage';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
 import type { Tables } from '@/db/rows';
@@ -19,7 +18,7 @@ import { promoTypeLabel } from './promo-types';
 type Promotion = Tables['promotions'];
 
 export function PromoListTab({ head }: { head: TabHead }) {
-  const { data: promotions } = useQuery(allPromotionsQuery);
+  const promotions = useQuery(allPromotionsQuery);
   const [edited, setEdited] = useState<Promotion | 'new' | null>(null);
   const { act, busy } = useAct();
   return (
@@ -37,27 +36,29 @@ export function PromoListTab({ head }: { head: TabHead }) {
       }
     >
       <Panel title="Daftar Promo" flush>
-        {!promotions && <LoadingRows rows={4} />}
-        {promotions?.length === 0 && <EmptyState message="Belum ada promo." />}
-        {promotions?.map((promotion) => (
-          <div key={promotion.id} className="flex items-center pr-4">
-            <div className="min-w-0 flex-1">
-              <ListRow
-                onClick={() => setEdited(promotion)}
-                title={promotion.name}
-                detail={promoTypeLabel(promotion.type)}
-                amount={valueOf(promotion)}
-              />
-            </div>
-            <ToggleSwitch
-              hideLabel
-              label={`${promotion.name} aktif`}
-              checked={promotion.is_active === 1}
-              disabled={busy}
-              onChange={(on) => act(() => setPromotionActive(promotion.id, on))}
-            />
-          </div>
-        ))}
+        <QueryView query={promotions} rows={4} empty="Belum ada promo.">
+          {(rows) =>
+            rows.map((promotion) => (
+              <div key={promotion.id} className="flex items-center pr-4">
+                <div className="min-w-0 flex-1">
+                  <ListRow
+                    onClick={() => setEdited(promotion)}
+                    title={promotion.name}
+                    detail={promoTypeLabel(promotion.type)}
+                    amount={valueOf(promotion)}
+                  />
+                </div>
+                <ToggleSwitch
+                  hideLabel
+                  label={`${promotion.name} aktif`}
+                  checked={promotion.is_active === 1}
+                  disabled={busy}
+                  onChange={(on) => act(() => setPromotionActive(promotion.id, on))}
+                />
+              </div>
+            ))
+          }
+        </QueryView>
       </Panel>
       {edited && <PromoEditor promotion={edited === 'new' ? null : edited} onClose={() => setEdited(null)} />}
     </TabScreen>

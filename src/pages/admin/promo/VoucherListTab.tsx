@@ -1,13 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
-import { EmptyState } from '@/components/ui/StateMessage';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
 import type { Tables } from '@/db/rows';
@@ -18,11 +17,11 @@ import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { VoucherGenerator } from './VoucherGenerator';
 
 export function VoucherListTab({ head }: { head: TabHead }) {
-  const { data: vouchers } = useQuery(allVouchersQuery);
-  const { data: promotions } = useQuery(allPromotionsQuery);
+  const vouchers = useQuery(allVouchersQuery);
+  const promotions = useQuery(allPromotionsQuery);
   const [isGenerating, setGenerating] = useState(false);
   const { act, busy } = useAct();
-  const sources = promotions?.filter(({ type }) => type === 'voucher') ?? [];
+  const sources = promotions.data?.filter(({ type }) => type === 'voucher') ?? [];
   return (
     <TabScreen
       head={head}
@@ -38,39 +37,41 @@ export function VoucherListTab({ head }: { head: TabHead }) {
         </Button>
       }
     >
-      {promotions && sources.length === 0 && (
+      {promotions.data && sources.length === 0 && (
         <Notice>
           Buat dulu promo dengan tipe <b>voucher</b> di tab Promo sebelum generate kode.
         </Notice>
       )}
       <Panel title="Daftar Voucher" flush>
-        {!vouchers && <LoadingRows rows={4} />}
-        {vouchers?.length === 0 && <EmptyState message="Belum ada voucher." />}
-        <LongList
-          label="Daftar Voucher"
-          rows={vouchers ?? []}
-          rowKey={({ id }) => id}
-          row={(voucher) => (
-            <div className="flex items-center pr-4">
-              <div className="min-w-0 flex-1">
-                <ListRow
-                  title={voucher.code}
-                  detail={[promotions?.find(({ id }) => id === voucher.promotion_id)?.name, periodOf(voucher)]
-                    .filter(Boolean)
-                    .join(' · ')}
-                  amount={`${voucher.used_count ?? 0}/${voucher.max_uses ?? 0}`}
-                />
-              </div>
-              <ToggleSwitch
-                hideLabel
-                label={`${voucher.code} aktif`}
-                checked={voucher.is_active === 1}
-                disabled={busy}
-                onChange={(on) => act(() => setVoucherActive(voucher.id, on))}
-              />
-            </div>
+        <QueryView query={[vouchers, promotions]} rows={4} empty="Belum ada voucher.">
+          {([rows, promos]) => (
+            <LongList
+              label="Daftar Voucher"
+              rows={rows}
+              rowKey={({ id }) => id}
+              row={(voucher) => (
+                <div className="flex items-center pr-4">
+                  <div className="min-w-0 flex-1">
+                    <ListRow
+                      title={voucher.code}
+                      detail={[promos.find(({ id }) => id === voucher.promotion_id)?.name, periodOf(voucher)]
+                        .filter(Boolean)
+                        .join(' · ')}
+                      amount={`${voucher.used_count ?? 0}/${voucher.max_uses ?? 0}`}
+                    />
+                  </div>
+                  <ToggleSwitch
+                    hideLabel
+                    label={`${voucher.code} aktif`}
+                    checked={voucher.is_active === 1}
+                    disabled={busy}
+                    onChange={(on) => act(() => setVoucherActive(voucher.id, on))}
+                  />
+                </div>
+              )}
+            />
           )}
-        />
+        </QueryView>
       </Panel>
       {isGenerating && <VoucherGenerator promotions={sources} onClose={() => setGenerating(false)} />}
     </TabScreen>

@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Avatar } from '@/components/ui/Avatar';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { useAct } from '@/components/use-act';
 import { PERMISSION_GROUPS, ROLE_LABELS, type PermissionFlag, type Role } from '@/lib/people/hak-akses';
@@ -35,14 +35,11 @@ export function StaffDetail({ id, back }: { id: string; back?: string }) {
   if (staff.data) return <KnownStaff staff={staff.data} back={back} />;
   return (
     <Screen title="Karyawan" back={back}>
-      {staff.isPending && <LoadingRows rows={4} />}
-      {staff.isError && (
-        <ErrorState
-          message="Data staf belum bisa dibaca."
-          action={<Button onClick={() => void staff.refetch()}>Coba lagi</Button>}
-        />
-      )}
-      {staff.data === null && <EmptyState drawing="karyawan" message="Staf tidak ditemukan." />}
+      <QueryView
+        query={staff}
+        rows={4}
+        empty={<EmptyState drawing="karyawan" message="Staf tidak ditemukan." />}
+      />
     </Screen>
   );
 }

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { Receipt } from 'lucide-react';
 import { useNavigate } from 'react-router';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Screen } from '@/components/ui/Screen';
 import { printersQuery } from '@/services/printing/printer.queries';
 import { AfterPayment } from './AfterPayment';
@@ -15,7 +15,7 @@ import { PrinterRoleSection } from './PrinterRoleSection';
 /** This device's printers, what they print, and when. */
 export function PrinterSettingsPage() {
   const navigate = useNavigate();
-  const { data: printers } = useQuery(printersQuery);
+  const read = useQuery(printersQuery);
   return (
     <Screen
       title="Printer dan Struk"
@@ -30,20 +30,20 @@ export function PrinterSettingsPage() {
         </Button>
       }
     >
-      {!printers ? (
-        <LoadingRows />
-      ) : (
-        <>
-          <AfterPayment />
-          <DrawerSettings hasPrinter={printers.kasir !== null} />
-          {(['kasir', 'dapur', 'bar'] as const).map((role) => (
-            <PrinterRoleSection key={role} role={role} printers={printers} />
-          ))}
-          <LabelPrinterSection printers={printers} />
-          <OutsideOrders />
-          <CategoryRouting />
-        </>
-      )}
+      <QueryView query={read}>
+        {(printers) => (
+          <>
+            <AfterPayment />
+            <DrawerSettings hasPrinter={printers.kasir !== null} />
+            {(['kasir', 'dapur', 'bar'] as const).map((role) => (
+              <PrinterRoleSection key={role} role={role} printers={printers} />
+            ))}
+            <LabelPrinterSection printers={printers} />
+            <OutsideOrders />
+            <CategoryRouting />
+          </>
+        )}
+      </QueryView>
     </Screen>
   );
 }

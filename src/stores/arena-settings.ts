@@ -1,24 +1,74 @@
+import { arenaScreenTitle } from '@/lib/arena/unit-kinds';
+import type { ArenaMap } from '@/lib/arena/records';
+import type { CarWashConfig } from '@/lib/arena/car-wash';
 import { useAppStore } from './app.store';
 
-const UNIT_WORDS: Record<string, string> = {
-  '': 'Meja',
-  billiard: 'Meja',
-  tenis_meja: 'Meja',
-  futsal: 'Lapangan',
-  padel: 'Lapangan',
-  badminton: 'Lapangan',
-  karaoke: 'Ruang',
-  studio_musik: 'Studio',
-};
+/** What the server has last said of the games and the car wash, so that the menus need not ask it. */
 
-/** Whether this outlet rents out tables or courts, as the server last said. */
+export const ARENA_KIND_KEY = 'arena_jenis';
+export const ARENA_SWITCH_KEY = 'arena_outlet_aktif';
+const CAR_WASH_KEY = 'cuci_outlet_aktif';
+const CAR_WASH_FINISHES_KEY = 'cuci_outlet_selesaikan';
+
+/** Whether this outlet rents out tables or courts. */
 export function useArenaEnabled(): boolean {
-  return useAppStore((state) => state.settings.arena_outlet_aktif !== '0');
+  return useAppStore((state) => state.settings[ARENA_SWITCH_KEY] !== '0');
 }
 
 export const useArenaScreenVisible = useArenaEnabled;
 
 export function useArenaScreenTitle(): string {
-  const kind = useAppStore((state) => state.settings.arena_jenis ?? '');
-  return `Layar ${UNIT_WORDS[kind] ?? 'Unit'}`;
+  return arenaScreenTitle(useAppStore((state) => state.settings[ARENA_KIND_KEY]));
+}
+
+export async function syncArenaActiveSetting({ arena_aktif }: ArenaMap): Promise<void> {
+  await mirrorSwitch(ARENA_SWITCH_KEY, arena_aktif);
+}
+
+export async function saveArenaKindSetting(kind: string | undefined): Promise<void> {
+  if (kind) await mirror(ARENA_KIND_KEY, kind);
+}
+
+/** Asks the server whether there are games here. Never fails: the menus then stay as they are. */
+export async function refreshArenaSettings(): Promise<void> {
+  try {
+    const { fetchArenaMap } = await import('@/arena/games');
+    const { peta } = await fetchArenaMap();
+    await syncArenaActiveSetting(peta);
+    await saveArenaKindSetting(peta.jenis);
+  } catch {
+    // It is asked again with the next look at the games.
+  }
+}
+
+export async function fetchCarWashConfig(): Promise<CarWashConfig> {
+  const { readCarWashConfig } = await import('@/arena/car-wash');
+  const config = await readCarWashConfig();
+  await mirrorSwitch(CAR_WASH_KEY, config.aktif);
+  await mirrorSwitch(CAR_WASH_FINISHES_KEY, config.selesaikan);
+  return config;
+}
+
+let refresh: Promise<void> | undefined;
+
+/** The same for whoever only wants the menus to be right: one question for all who ask meanwhile. */
+export function refreshCarWashConfig(): Promise<void> {
+  refresh ??= fetchCarWashConfig()
+    .then(
+      () => undefined,
+      () => undefined,
+    )
+    .finally(() => {
+      refresh = undefined;
+    });
+  return refresh;
+}
+
+async function mirrorSwitch(key: string, isOn: unknown): Promise<void> {
+  if (typeof isOn === 'boolean') await mirror(key, isOn ? '1' : '0');
+}
+
+async function mirror(key: string, value: string): Promise<void> {
+  const { settings, setSetting } = useAppStore.getState();
+  if (settings[key] !== value) await setSetting(key, value).catch(() => undefined);
 }

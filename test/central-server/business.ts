@@ -1,10 +1,14 @@
 import type { Role } from '@/lib/people/hak-akses';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { OUTLET_ID, TENANT_ID } from '#test/accounts';
+import { newCarWash, type CarWash } from './arena/car-wash';
+import { newHall, type Hall } from './arena/hall';
+import { newRaffles, type Raffles } from './arena/raffles';
 import type { ServerCustomer } from './customers';
 import type { BalanceCharge, ServerMember } from './member-balance';
 import type { ServerGuestPayment } from './guest-payments';
 import type { ServerMenuChange } from './menu-changes';
+import type { Reply } from './server';
 import { newSyncState, type SyncState } from './sync/state';
 
 export interface ServerAccount {
@@ -67,6 +71,11 @@ export interface Business {
   /** Paid dishes that a kitchen refused. */
   menuChanges: ServerMenuChange[];
   guestPayments: ServerGuestPayment[];
+  hall: Hall;
+  carWash: CarWash;
+  raffles: Raffles;
+  /** By idempotency key, of what must not happen twice. */
+  firstAnswers: Map<string, Reply>;
   sync: SyncState;
 }
 
@@ -112,6 +121,10 @@ export function newBusiness(): Business {
     balanceCharges: [],
     menuChanges: [],
     guestPayments: [],
+    hall: newHall(),
+    carWash: newCarWash(),
+    raffles: newRaffles(),
+    firstAnswers: new Map(),
     sync: newSyncState({ outlets, users }),
   };
 }

@@ -1,6 +1,9 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { accountRoutes } from './accounts';
+import { carWashRoutes } from './arena/car-wash';
+import { gameRoutes } from './arena/games';
+import { raffleRoutes } from './arena/raffles';
 import { newBusiness, type Business } from './business';
 import { customerRoutes } from './customers';
 import { dashboardRoutes } from './dashboard';
@@ -71,6 +74,9 @@ const ROUTES: Routes = {
   ...guestBillRoutes,
   ...guestPaymentRoutes,
   ...productionRoutes,
+  ...gameRoutes,
+  ...raffleRoutes,
+  ...carWashRoutes,
 };
 
 /** Stands in for the central server, with one business on it. */

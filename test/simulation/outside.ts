@@ -1,7 +1,7 @@
 import type { Business } from '#test/central-server/business';
 import { payAsGuest } from '#test/central-server/guest-payments';
 import { emptyOutlet } from '#test/central-server/sync/empty';
-import { reprice } from '#test/central-server/sync/orders';
+import { addLine, newBill } from '#test/central-server/sync/new-bill';
 import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals, settleByHand, type Refusal } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
@@ -119,47 +119,10 @@ function reserve({ sync: { records } }: Business, dish: Row, random: (below: num
   return `a guest reserves ${textOf(dish.name)} (${id})`;
 }
 
-export function openBill({ sync }: Business, random: (below: number) => number): Row {
-  const { records } = sync;
-  const now = records.now();
-  sync.orderCount += 1;
-  const number = `P-${String(sync.orderCount).padStart(6, '0')}`;
-  const order = {
-    id: records.newId(),
-    local_order_number: number,
-    server_order_number: number,
-    outlet_id: anyOutlet(records, random),
-    order_type: 'takeaway',
-    status: 'open',
+export function openBill(business: Business, random: (below: number) => number): Row {
+  return newBill(business, {
+    outlet_id: anyOutlet(business.sync.records, random),
     customer_name: `Tamu ${random(100)}`,
-    asal_pusat: 1,
     asal_publik: 1,
-    created_at: now,
-    updated_at: now,
-  };
-  records.store('orders', order);
-  return order;
-}
-
-export function addLine(business: Business, orderId: unknown, dish: Row, quantity: number): void {
-  const { records } = business.sync;
-  const unit_price = Number(dish.base_price);
-  records.store('order_items', {
-    id: records.newId(),
-    order_id: orderId,
-    menu_item_id: dish.id,
-    name: dish.name,
-    unit_price,
-    quantity,
-    subtotal: unit_price * quantity,
-    discount_amount: 0,
-    status: 'pending',
-    jumlah_dibuat: 0,
-    jumlah_diantar: 0,
-    cancelled: 0,
-    is_taxable: dish.is_taxable,
-    is_service_charged: dish.is_service_charged,
-    created_at: records.now(),
   });
-  reprice(business, orderId);
 }

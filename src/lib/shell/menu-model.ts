@@ -121,6 +121,6 @@ export function backRouteForScreen(screen: 'absensi' | 'lain', menu: RoleMenu): 
   return menu.inventori ? '/admin/inventory' : '/pos';
 }
 
-function mayUseCarWash(role: string, holds: PermissionTest): boolean {
+export function mayUseCarWash(role: string, holds: PermissionTest): boolean {
   return role === 'owner' || holds('can_take_order') || holds('can_settle_payment');
 }

@@ -14,36 +14,62 @@ export class GalatMeja extends Error {
   }
 }
 
+export interface DeskRequest extends Pick<ServerQuestion, 'method' | 'body' | 'headers'> {
+  /** An answer that can't be read is none: without what it says, nobody can go on. */
+  needsReply?: boolean;
+}
+
+/** A part of the business that the server runs itself, and how it speaks. */
+interface Desk {
+  lane: string;
+  unreachable: string;
+  refusalText: (refused: Refused) => string;
+  failure: (message: string, status: number) => Error;
+}
+
 const NOT_LINKED = -1;
 const LIMIT_MS = 15_000;
+const ROOT = '/api/v1/mobile/sync';
 
 /** Games, their guests and the balances of members are the server's alone: asks it and gives its `data`. */
 export async function arenaRequest<Data>(
   path: string,
-  options: Pick<ServerQuestion, 'method' | 'body' | 'headers'> = {},
+  options: DeskRequest = {},
   context = 'Layar Meja',
 ): Promise<Data> {
-  const { device_token: token, server_url: server } = await readSettings(['device_token', 'server_url']);
-  if (!token) throw new GalatMeja('Tablet belum terdaftar ke pusat.', NOT_LINKED);
-  if (!server) {
-    throw new GalatMeja('Tablet belum tersambung ke pusat. Atur di Koneksi Sync lebih dulu.', NOT_LINKED);
-  }
-  const lane = ['arena', ...path.split('?')[0]!.split('/').slice(1, 3)].join('/');
-  const answer = await askServer({
-    path: `/api/v1/mobile/sync/arena${path}`,
-    ...options,
-    as: 'registered',
-    limitMs: LIMIT_MS,
-    lane,
+  return askDesk(`/arena${path}`, options, {
+    lane: ['arena', ...path.split('?')[0]!.split('/').slice(1, 3)].join('/'),
+    unreachable: `${context} butuh internet. Periksa koneksi lalu coba lagi.`,
+    refusalText: arenaRefusal,
+    failure: (message, status) => new GalatMeja(message, status),
   });
-  if (answer.kind === 'done') return answer.data as Data;
-  if (answer.kind === 'refused') throw new GalatMeja(refusalText(answer), answer.status);
-  throw new GalatMeja(`${context} butuh internet. Periksa koneksi lalu coba lagi.`, 0);
 }
 
-function refusalText({ status, message: error, reply }: Refused): string {
+/** These answer as soon as the tablet is registered, whatever mode its people have set. */
+export async function askDesk<Data>(path: string, options: DeskRequest, desk: Desk): Promise<Data> {
+  const { device_token: token, server_url: server } = await readSettings(['device_token', 'server_url']);
+  if (!token) throw desk.failure('Tablet belum terdaftar ke pusat.', NOT_LINKED);
+  if (!server) {
+    throw desk.failure('Tablet belum tersambung ke pusat. Atur di Koneksi Sync lebih dulu.', NOT_LINKED);
+  }
+  const { needsReply, ...question } = options;
+  const answer = await askServer({
+    path: `${ROOT}${path}`,
+    ...question,
+    as: 'registered',
+    limitMs: LIMIT_MS,
+    lane: desk.lane,
+  });
+  if (answer.kind === 'refused') {
+    throw desk.failure(desk.refusalText(answer) || `Pusat menolak (kode ${answer.status}).`, answer.status);
+  }
+  const isUnread = answer.kind === 'done' && needsReply && answer.reply === undefined;
+  if (answer.kind === 'unreachable' || isUnread) throw desk.failure(desk.unreachable, 0);
+  return answer.data as Data;
+}
+
+function arenaRefusal({ status, message: error, reply }: Refused): string {
   // The one sentence of the server that isn't meant for people.
   const right = error === 'insufficient permissions' ? '' : error;
-  const said = status === 403 ? right : textOf(reply.message) || error;
-  return said || `Pusat menolak (kode ${status}).`;
+  return status === 403 ? right : textOf(reply.message) || error;
 }

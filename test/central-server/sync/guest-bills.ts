@@ -1,5 +1,6 @@
 import type { Routes } from '#test/central-server/server';
 import { asTablet } from '#test/central-server/tablets';
+import type { Records, Row } from './records';
 
 /** Bills that guests add to from their phones. */
 export const guestBillRoutes: Routes = {
@@ -8,19 +9,7 @@ export const guestBillRoutes: Routes = {
     const { records } = business.sync;
     const order = records.find('orders', call.params.order)?.data;
     if (!order) return { status: 404, body: { error: 'Bill ini belum sampai di pusat.' } };
-    if (!order.tagihan_tamu_id) {
-      const code = String(100 + records.rows('orders').filter((row) => row.tagihan_tamu_id).length);
-      records.change('orders', call.params.order, {
-        tagihan_tamu_id: records.newId(),
-        tagihan_kode: code,
-        tagihan_rahasia: newSecret(records.newId()),
-        tagihan_jalur: `/t/${code}`,
-      });
-    }
-    const { tagihan_tamu_id, tagihan_kode, tagihan_rahasia, tagihan_jalur } = records.find(
-      'orders',
-      call.params.order,
-    )!.data;
+    const { tagihan_tamu_id, tagihan_kode, tagihan_rahasia, tagihan_jalur } = guestBillOf(records, order.id);
     return {
       body: { tagihan_tamu_id, tagihan_kode: `T-${String(tagihan_kode)}`, tagihan_rahasia, tagihan_jalur },
     };
@@ -35,5 +24,19 @@ export const guestBillRoutes: Routes = {
     return { body: { rahasia } };
   }),
 };
+
+/** The order with its guests' own bill, which it gets on the first occasion. */
+export function guestBillOf(records: Records, orderId: unknown): Row {
+  if (!records.find('orders', orderId)!.data.tagihan_tamu_id) {
+    const code = String(100 + records.rows('orders').filter((row) => row.tagihan_tamu_id).length);
+    records.change('orders', orderId, {
+      tagihan_tamu_id: records.newId(),
+      tagihan_kode: code,
+      tagihan_rahasia: newSecret(records.newId()),
+      tagihan_jalur: `/t/${code}`,
+    });
+  }
+  return records.find('orders', orderId)!.data;
+}
 
 const newSecret = (id: string) => id.slice(0, 6).toUpperCase();

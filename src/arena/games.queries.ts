@@ -1,0 +1,16 @@
+import { queryOptions } from '@tanstack/react-query';
+import { needsFastArenaPoll } from '@/lib/arena/unit-state';
+
+const POLL_MS = 15_000;
+const FAST_POLL_MS = 5_000;
+
+/** Every command to the games makes it stale. */
+export const arenaMapQuery = queryOptions({
+  queryKey: ['arena-meja'],
+  queryFn: async () => {
+    const { fetchArenaMap } = await import('./games');
+    return fetchArenaMap();
+  },
+  retry: 1,
+  refetchInterval: ({ state }) => (needsFastArenaPoll(state.data) ? FAST_POLL_MS : POLL_MS),
+});

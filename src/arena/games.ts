@@ -1,0 +1,121 @@
+import type { ArenaAnswer, ArenaMap, ArenaRentBreakdown } from '@/lib/arena/records';
+import { arenaRequest, GalatMeja } from '@/services/central/arena-request';
+import { IdempotencyKeys } from './request-keys';
+
+/** The server keeps the games. Each of these tells it one thing, and fails with a GalatMeja to show. */
+
+export const ARENA_ADD_TIME_UNCERTAIN_MESSAGE =
+  'Belum pasti tercatat. Tekan paket yang sama lagi untuk mencoba. Waktu tidak akan bertambah dua kali.';
+
+export interface SessionStart {
+  unit_id: string;
+  cara: 'menit' | 'paket';
+  /** Empty for free time. */
+  paket_id: string;
+  tamu_nama: string;
+  tamu_hp: string;
+  /** Of the guest's place in the queue, if they had one. */
+  antrean_id: string;
+  user_id: string;
+  /** Of the café bill that joins the game's. */
+  tagihan_tamu_id?: string;
+  /** For guests who play already. */
+  mulai_sejak?: string;
+}
+
+export interface QueueEntry {
+  nama: string;
+  hp: string;
+  jumlah_orang: number;
+  /** Empty: any will do. */
+  unit_id: string;
+}
+
+const addTimeKeys = new IdempotencyKeys();
+
+export async function fetchArenaMap(): Promise<ArenaAnswer> {
+  const { peta, qr } = await arenaRequest<{ peta: ArenaMap; qr?: ArenaAnswer['qr'] | null }>('/meja/peta', {
+    needsReply: true,
+  });
+  const { unit, paket, antrean } = peta;
+  // An empty list may come as none.
+  return { peta: { ...peta, unit: unit ?? [], paket: paket ?? [], antrean: antrean ?? [] }, qr: qr ?? [] };
+}
+
+/** The order is the package's bill. */
+export function startArenaSession(start: SessionStart): Promise<{ id: string; order_id?: string | null }> {
+  return arenaRequest('/meja/sesi', { method: 'POST', body: start, needsReply: true });
+}
+
+/** However often it is pressed until the server's answer has come, the time is added once. */
+export function addArenaSessionTime(
+  sessionId: string,
+  packageId: string,
+  userId: string,
+): Promise<{ order_id?: string | null }> {
+  const call = async (key: string) => {
+    try {
+      return await arenaRequest<{ order_id?: string | null }>(sessionPath(sessionId, 'tambah'), {
+        method: 'POST',
+        body: { paket_id: packageId, user_id: userId },
+        headers: { 'Idempotency-Key': key },
+        needsReply: true,
+      });
+    } catch (error) {
+      if (arenaErrorStatus(error) !== 0) throw error;
+      throw new GalatMeja(ARENA_ADD_TIME_UNCERTAIN_MESSAGE, 0);
+    }
+  };
+  return addTimeKeys.jalankan(`${sessionId}:${packageId}`, call, arenaErrorStatus);
+}
+
+export async function moveArenaSession(sessionId: string, unitId: string, userId: string): Promise<void> {
+  await tell(sessionPath(sessionId, 'pindah'), { unit_id: unitId, user_id: userId });
+}
+
+export async function setArenaSessionPaused(
+  sessionId: string,
+  paused: boolean,
+  userId: string,
+): Promise<void> {
+  await tell(sessionPath(sessionId, paused ? 'jeda' : 'lanjut'), { user_id: userId });
+}
+
+/** Rent is due when `per_menit` is above 0: the order is its bill. */
+export function finishArenaSession(
+  sessionId: string,
+  userId: string,
+): Promise<{ order_id?: string | null; rincian?: ArenaRentBreakdown | null }> {
+  const body = { user_id: userId };
+  return arenaRequest(sessionPath(sessionId, 'selesai'), { method: 'POST', body, needsReply: true });
+}
+
+export async function cancelArenaSession(sessionId: string, reason: string, userId: string): Promise<void> {
+  await tell(sessionPath(sessionId, 'batal'), { alasan: reason, user_id: userId });
+}
+
+export async function addArenaQueueEntry(entry: QueueEntry): Promise<void> {
+  await tell('/meja/antrean', entry);
+}
+
+export async function removeArenaQueueEntry(entryId: string): Promise<void> {
+  await arenaRequest(`/meja/antrean/${encodeURIComponent(entryId)}`, { method: 'DELETE' });
+}
+
+/** The guest begins to play, on the unit that they chose or on this one. */
+export async function markQrStartOccupied(entryId: string, userId: string, unitId = ''): Promise<void> {
+  await tell(`/meja/qr/${encodeURIComponent(entryId)}/tandai`, { unit_id: unitId, user_id: userId });
+}
+
+/** Of the server's answer; 0 when there was none. */
+export function arenaErrorStatus(error: unknown): number {
+  return error instanceof GalatMeja ? error.status : 0;
+}
+
+async function tell(path: string, body: object): Promise<void> {
+  await arenaRequest(path, { method: 'POST', body });
+}
+
+function sessionPath(sessionId: string, command: string): string {
+  return `/meja/sesi/${encodeURIComponent(sessionId)}/${command}`;
+}

@@ -21,18 +21,55 @@ const NARROW_TYPES: Readonly<Record<string, string>> = {
   'printer_configs.label_bahasa': 'LabelLanguage',
   'category_printer_map.printer_type': 'CategoryPrinter',
   'kot_tercetak.tujuan': 'KitchenDestination',
+  'cash_mutations.type': 'CashDirection',
+  'arena_kupon_lokal.status': "'baru' | 'terkirim' | 'ditolak'",
+  'expenses.payment_source': "'cash' | 'bank' | 'other'",
+  'expenses.recurring_period': "'monthly'",
+  'inventory_postings.kind': "'deduct' | 'reversal'",
+  'inventory_postings.status': "'pending' | 'done' | 'failed'",
+  'loyalty_programs.tier_basis': 'TierBasis',
+  'menu_items.hpp_mode': "'manual' | 'resep'",
+  'menu_items.jenis_item': 'ItemKind',
+  'modifier_options.hpp_mode': "'manual' | 'resep'",
+  'order_discounts.type': "'discount_item' | 'discount_order' | 'voucher'",
+  'order_discounts.value_type': "'percent' | 'nominal'",
+  'orders.price_mode_snapshot': 'PriceMode',
+  'orders.rounding_mode_snapshot': 'RoundingMode',
+  'orders.tax_type_snapshot': 'TaxType',
+  'outlets.price_mode': 'PriceMode',
+  'outlets.qris_mode': "'static' | 'dynamic'",
+  'outlets.rounding_mode': 'RoundingMode',
+  'outlets.tax_type': 'TaxType',
+  'payment_methods.settlement_type': 'SettlementType',
+  'promotions.type': 'PromotionType',
+  'promotions.value_type': "'percent' | 'nominal'",
+  'receivable_payments.method': 'DebtPaymentMethod',
+  'receivables.status': "'open' | 'settled'",
+  'refunds.jenis': "'penuh' | 'sebagian'",
+  'refunds.method': 'PaymentKind',
+  'stock_mutations.type': 'StockMovementType',
+  'supplier_payments.method': 'DebtPaymentMethod',
+  'sync_log.status': "'success' | 'error' | 'rejected'",
+  'usulan_tertunda.status': "'menunggu' | 'ditolak'",
 };
-const IMPORTS = `import type { PaymentMethod } from '@/lib/money/payment-methods';
+const IMPORTS = `import type { CashDirection } from '@/lib/cash/cash-kinds';
+import type { ItemKind } from '@/lib/menu/item-kind';
+import type { DebtPaymentMethod } from '@/lib/money/debt-payment';
+import type { PriceMode, RoundingMode, TaxType } from '@/lib/money/order-totals';
+import type { PaymentKind, PaymentMethod, SettlementType } from '@/lib/money/payment-methods';
 import type { SplitPartKind } from '@/lib/money/split-payment';
 import type { OrderItemStatus, OrderStatus, OrderType } from '@/lib/order/order-values';
+import type { PromotionType } from '@/lib/order/promotion-type';
 import type { Approval } from '@/lib/people/approval';
 import type { Role } from '@/lib/people/hak-akses';
+import type { TierBasis } from '@/lib/people/loyalty-rules';
 import type {
   CategoryPrinter,
   KitchenDestination,
   LabelLanguage,
   PrinterRole,
 } from '@/lib/printer-roles';
+import type { StockMovementType } from '@/lib/stock/movement-type';
 `;
 /** The builders of `db/statements` set these by themselves. */
 const MARKS = ['is_dirty', 'updated_at'];

@@ -81,7 +81,7 @@ function totals(due: Fraction, { rounding_mode: mode, rounding_to: step }: Tarif
   const steps = due.over(Fraction.of(step));
   const down = steps.floor();
   const isWhole = steps.minus(down).n === 0n;
-  const taken = { up: isWhole ? down : down.plus(ONE), down, nearest: steps.rounded() }[mode ?? ''] ?? down;
+  const taken = { up: isWhole ? down : down.plus(ONE), down, nearest: steps.rounded() }[mode ?? 'down'];
   return [taken.toNumber() * step];
 }
 

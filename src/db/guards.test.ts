@@ -23,7 +23,7 @@ beforeEach(async () => {
     insertRow('promotions', {
       id: 'promo',
       name: 'Hemat',
-      type: 'order',
+      type: 'discount_order',
       value_type: 'percent',
       value: 10,
     }),

@@ -1,15 +1,22 @@
 // Written by `npm run rows` from the migrations. Change those, not this file.
-import type { PaymentMethod } from '@/lib/money/payment-methods';
+import type { CashDirection } from '@/lib/cash/cash-kinds';
+import type { ItemKind } from '@/lib/menu/item-kind';
+import type { DebtPaymentMethod } from '@/lib/money/debt-payment';
+import type { PriceMode, RoundingMode, TaxType } from '@/lib/money/order-totals';
+import type { PaymentKind, PaymentMethod, SettlementType } from '@/lib/money/payment-methods';
 import type { SplitPartKind } from '@/lib/money/split-payment';
 import type { OrderItemStatus, OrderStatus, OrderType } from '@/lib/order/order-values';
+import type { PromotionType } from '@/lib/order/promotion-type';
 import type { Approval } from '@/lib/people/approval';
 import type { Role } from '@/lib/people/hak-akses';
+import type { TierBasis } from '@/lib/people/loyalty-rules';
 import type {
   CategoryPrinter,
   KitchenDestination,
   LabelLanguage,
   PrinterRole,
 } from '@/lib/printer-roles';
+import type { StockMovementType } from '@/lib/stock/movement-type';
 
 export interface Tables {
   app_settings: {
@@ -23,7 +30,7 @@ export interface Tables {
     nomor: string;
     urutan: number;
     order_id: string;
-    status: string;
+    status: 'baru' | 'terkirim' | 'ditolak';
     pesan: string | null;
     dicetak: number;
     dibuat_pada: string;
@@ -86,7 +93,7 @@ export interface Tables {
   cash_mutations: {
     id: string;
     shift_id: string | null;
-    type: string;
+    type: CashDirection;
     amount: number;
     description: string | null;
     created_at: string | null;
@@ -255,9 +262,9 @@ export interface Tables {
     description: string;
     amount: number;
     expense_date: string;
-    payment_source: string;
+    payment_source: 'cash' | 'bank' | 'other';
     is_recurring: number | null;
-    recurring_period: string | null;
+    recurring_period: 'monthly' | null;
     notes: string | null;
     created_by: string | null;
     created_at: string | null;
@@ -304,8 +311,8 @@ export interface Tables {
     id: string;
     order_id: string;
     outlet_id: string;
-    kind: string;
-    status: string;
+    kind: 'deduct' | 'reversal';
+    status: 'pending' | 'done' | 'failed';
     attempts: number;
     last_error: string | null;
     created_at: string;
@@ -442,7 +449,7 @@ export interface Tables {
     is_active: number;
     created_at: string;
     updated_at: string;
-    tier_basis: string;
+    tier_basis: TierBasis;
     synced_at: string | null;
     is_dirty: number;
     versi_lokal: number;
@@ -540,9 +547,9 @@ export interface Tables {
     is_service_charged: number | null;
     kitchen_id: string | null;
     is_bundle: number;
-    hpp_mode: string;
+    hpp_mode: 'manual' | 'resep';
     sku: string | null;
-    jenis_item: string | null;
+    jenis_item: ItemKind | null;
     merek: string | null;
     rak: string | null;
     versi_lokal: number;
@@ -559,7 +566,7 @@ export interface Tables {
     synced_at: string | null;
     is_dirty: number;
     hpp: number;
-    hpp_mode: string;
+    hpp_mode: 'manual' | 'resep';
     versi_lokal: number;
   };
   modifiers: {
@@ -578,8 +585,8 @@ export interface Tables {
     order_id: string | null;
     promotion_id: string | null;
     voucher_id: string | null;
-    type: string;
-    value_type: string;
+    type: 'discount_item' | 'discount_order' | 'voucher';
+    value_type: 'percent' | 'nominal';
     value: number;
     amount: number;
     approved_by: Approval | null;
@@ -695,10 +702,10 @@ export interface Tables {
     tip_amount: number | null;
     waiter_id: string | null;
     payment_method_id: string | null;
-    tax_type_snapshot: string | null;
+    tax_type_snapshot: TaxType | null;
     tax_rate_snapshot: number | null;
     service_charge_rate_snapshot: number | null;
-    price_mode_snapshot: string | null;
+    price_mode_snapshot: PriceMode | null;
     refunded_at: string | null;
     owner_device_id: string | null;
     push_gagal: number;
@@ -711,7 +718,7 @@ export interface Tables {
     batal_disetujui_oleh: Approval | null;
     batal_disetujui_pada: string | null;
     harga_terkunci: number;
-    rounding_mode_snapshot: string | null;
+    rounding_mode_snapshot: RoundingMode | null;
     rounding_to_snapshot: number | null;
     tagihan_tamu_id: string | null;
     tagihan_kode: string | null;
@@ -742,12 +749,12 @@ export interface Tables {
     name: string;
     address: string | null;
     phone: string | null;
-    tax_type: string | null;
+    tax_type: TaxType | null;
     stok_offline_ketat: number;
     tax_rate: number | null;
     service_charge_rate: number | null;
-    price_mode: string | null;
-    rounding_mode: string | null;
+    price_mode: PriceMode | null;
+    rounding_mode: RoundingMode | null;
     rounding_to: number | null;
     payment_cash: number | null;
     payment_qris: number | null;
@@ -755,7 +762,7 @@ export interface Tables {
     payment_transfer: number | null;
     qris_image_path: string | null;
     qris_merchant_name: string | null;
-    qris_mode: string | null;
+    qris_mode: 'static' | 'dynamic' | null;
     qris_nmid: string | null;
     qris_merchant_city: string | null;
     transfer_bank_name: string | null;
@@ -809,7 +816,7 @@ export interface Tables {
     id: string;
     outlet_id: string | null;
     name: string;
-    settlement_type: string;
+    settlement_type: SettlementType;
     is_active: number;
     sort_order: number;
     created_at: string | null;
@@ -894,8 +901,8 @@ export interface Tables {
   promotions: {
     id: string;
     name: string;
-    type: string;
-    value_type: string;
+    type: PromotionType;
+    value_type: 'percent' | 'nominal';
     value: number;
     buy_qty: number | null;
     get_qty: number | null;
@@ -948,7 +955,7 @@ export interface Tables {
     shift_id: string | null;
     cash_mutation_id: string | null;
     amount: number;
-    method: string;
+    method: DebtPaymentMethod;
     paid_at: string;
     notes: string | null;
     created_by: string | null;
@@ -967,7 +974,7 @@ export interface Tables {
     amount: number;
     paid_amount: number | null;
     due_date: string | null;
-    status: string;
+    status: 'open' | 'settled';
     notes: string | null;
     created_by: string | null;
     created_at: string | null;
@@ -994,7 +1001,7 @@ export interface Tables {
     outlet_id: string;
     shift_id: string | null;
     refund_at: string;
-    method: string;
+    method: PaymentKind;
     amount: number;
     tip_amount: number;
     tax_amount: number;
@@ -1007,7 +1014,7 @@ export interface Tables {
     created_at: string;
     synced_at: string | null;
     is_dirty: number;
-    jenis: string;
+    jenis: 'penuh' | 'sebagian';
     versi_lokal: number;
     saldo_amount: number;
   };
@@ -1089,7 +1096,7 @@ export interface Tables {
   stock_mutations: {
     id: string;
     material_id: string | null;
-    type: string;
+    type: StockMovementType;
     quantity: number;
     notes: string | null;
     purchase_order_id: string | null;
@@ -1134,7 +1141,7 @@ export interface Tables {
     shift_id: string | null;
     cash_mutation_id: string | null;
     amount: number;
-    method: string;
+    method: DebtPaymentMethod;
     paid_at: string;
     notes: string | null;
     created_by: string | null;
@@ -1158,7 +1165,7 @@ export interface Tables {
   sync_log: {
     id: string;
     direction: string;
-    status: string;
+    status: 'success' | 'error' | 'rejected';
     records_pushed: number | null;
     records_pulled: number | null;
     error_message: string | null;
@@ -1249,7 +1256,7 @@ export interface Tables {
     tabel: string;
     baris_id: string;
     dikirim_pada: string | null;
-    status: string;
+    status: 'menunggu' | 'ditolak';
     catatan: string | null;
     diputus_pada: string | null;
   };

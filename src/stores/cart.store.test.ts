@@ -219,7 +219,7 @@ test('with 200 lines a tap still changes cart and totals at once', () => {
     price_mode: 'exclude',
     rounding_mode: 'nearest',
     rounding_to: 100,
-  };
+  } as const;
   for (let index = 0; index < 200; index++) {
     cart().addItem({ ...coffee, menu_item_id: `menu-${index}`, modifiers: options('a', 'b', 'c') });
   }

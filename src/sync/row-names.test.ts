@@ -30,7 +30,7 @@ test('a row that gets stuck is called by what people know of it', async () => {
     insertRow('stock_mutations', {
       id: 'masuk',
       material_id: 'beras',
-      type: 'in',
+      type: 'purchase',
       quantity: 2,
       notes: 'Pagi',
     }),

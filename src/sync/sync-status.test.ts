@@ -29,7 +29,7 @@ const SENT_BY_ITSELF = [
 
 test('after years, what is still to be sent is found without reading what was sent', async () => {
   await openTestDatabase();
-  await runBatch([insertRow('stock_mutations', { id: 'susu', type: 'sale', quantity: 1 })]);
+  await runBatch([insertRow('stock_mutations', { id: 'susu', type: 'order_deduct', quantity: 1 })]);
   const plans = await plansOf(async () => {
     await getSyncStatus(OUTLET_ID);
     await countPendingPayments(OUTLET_ID);

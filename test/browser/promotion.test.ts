@@ -63,7 +63,7 @@ async function startPromotions(): Promise<void> {
   const { getFirst, insertRow, runBatch } = appDatabase;
   const idOf = async (name: string) =>
     (await getFirst<{ id: string }>('SELECT id FROM menu_items WHERE name = ?', [name]))!.id;
-  const common = { value_type: 'nominal', value: 3000, item_id: await idOf('Es Jeruk') };
+  const common = { value_type: 'nominal', value: 3000, item_id: await idOf('Es Jeruk') } as const;
   const gift = { buy_qty: 2, get_qty: 1, get_item_id: await idOf('Roti Bakar') };
   await runBatch([
     { statement: "UPDATE promotions SET is_active = 0 WHERE type <> 'voucher'", values: [] },

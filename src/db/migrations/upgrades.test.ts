@@ -75,7 +75,7 @@ test('a stock count that an older version posted twice keeps its first movement,
     insertRow('stock_mutations', {
       id,
       material_id,
-      type: reference_type,
+      type: 'opname',
       quantity,
       reference_id: 'hitung-1',
       reference_type,

@@ -26,7 +26,7 @@ const bill: PricedLine[] = [
   { unit_price: 12_000, quantity: 1, is_taxable: 0, is_service_charged: 0 },
 ];
 
-test.each([
+test.each<[string, Partial<Tariff>, number[]]>([
   ['charges on top', {}, [71_000, 2633, 5530, 137]],
   ['without rounding', { rounding_mode: 'off' }, [70_864, 2633, 5530, 1]],
   ['charges inside the prices', { price_mode: 'include' }, [62_500, 2280, 4788, -200]],
@@ -92,7 +92,7 @@ test.each([
 ])('Rp %d less %d %% is shown as the bill asks for it', (unit_price, percent) => {
   const amount = Math.round(unit_price * percent) / 100;
   const line = { unit_price, quantity: 1, discount: { amount } };
-  const untaxed = { ...tariff, tax_rate: 0, service_charge_rate: 0, rounding_mode: 'off' };
+  const untaxed: Tariff = { ...tariff, tax_rate: 0, service_charge_rate: 0, rounding_mode: 'off' };
   expect(afterDiscount(unit_price, amount)).toBe(calculateOrderTotals([line], untaxed).total);
 });
 

@@ -2,14 +2,16 @@ import { priceTimesQty } from './quantity';
 
 export const ROUNDING_MODES = ['off', 'up', 'down', 'nearest'] as const;
 export type RoundingMode = (typeof ROUNDING_MODES)[number];
+export type PriceMode = 'exclude' | 'include';
+export type TaxType = 'pb1' | 'ppn' | 'custom';
 
 /** The charges that price one order. */
 export interface Tariff {
-  tax_type?: string | null;
+  tax_type?: TaxType | null;
   tax_rate: number | null;
   service_charge_rate: number | null;
-  price_mode: string | null;
-  rounding_mode: string | null;
+  price_mode: PriceMode | null;
+  rounding_mode: RoundingMode | null;
   rounding_to: number | null;
 }
 

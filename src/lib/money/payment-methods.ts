@@ -14,6 +14,16 @@ export type PaymentKind = keyof typeof METHODS;
 export const SPLIT_METHOD = 'split';
 export type PaymentMethod = PaymentKind | typeof SPLIT_METHOD;
 
+/** Whether money lies in the drawer is accounting, not a choice: people only add names below these. */
+export const SETTLEMENT_TYPES = [
+  'cash',
+  'qris',
+  'edc',
+  'transfer',
+  'credit',
+] as const satisfies readonly PaymentKind[];
+export type SettlementType = (typeof SETTLEMENT_TYPES)[number];
+
 export const PAYMENT_KIND_ORDER = ['cash', 'qris', 'edc', 'transfer', 'credit', 'saldo'] as const;
 
 export function isPaymentKind(kind: unknown): kind is PaymentKind {

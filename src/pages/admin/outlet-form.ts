@@ -1,4 +1,4 @@
-import type { RoundingMode } from '@/lib/money/order-totals';
+import type { RoundingMode, TaxType } from '@/lib/money/order-totals';
 import { qrisAmountWarning } from '@/lib/money/qris';
 import type { OutletQris } from '@/services/payment/qris-code.queries';
 import type { OutletChanges } from '@/services/settings/outlet-settings.service';
@@ -16,7 +16,6 @@ export const PAYMENT_METHODS = [
 ] as const;
 type PaymentKey = (typeof PAYMENT_METHODS)[number]['key'];
 
-export type TaxType = 'pb1' | 'ppn' | 'custom';
 export const TAX_RATES: Partial<Record<TaxType, string>> = { pb1: '10', ppn: '11' };
 
 export interface OutletForm extends Record<PaymentKey, boolean> {

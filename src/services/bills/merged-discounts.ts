@@ -95,7 +95,9 @@ function withDiscountOnLines(bill: StoredBill, row: DiscountRow): StoredBill {
     discounts: [
       ...bill.discounts.filter((one) => one !== row),
       ...[...shares].flatMap(([order_item_id, share]) =>
-        share > 0 ? [{ ...row, ...fixed(share), id: newId(), type: 'discount_item', order_item_id }] : [],
+        share > 0
+          ? [{ ...row, ...fixed(share), id: newId(), type: 'discount_item' as const, order_item_id }]
+          : [],
       ),
     ],
   };

@@ -80,7 +80,7 @@ test('the list shows what is still owed on account', async () => {
   await runBatch([
     insertRow('receivables', { ...bill, id: 'a', status: 'open', paid_amount: null }),
     insertRow('receivables', { ...bill, id: 'b', status: 'open', paid_amount: 20_000 }),
-    insertRow('receivables', { ...bill, id: 'c', status: 'paid', paid_amount: 50_000 }),
+    insertRow('receivables', { ...bill, id: 'c', status: 'settled', paid_amount: 50_000 }),
   ]);
   expect(await listCustomers(OUTLET)).toMatchObject([{ sisa_piutang: 80_000, bon_terbuka: 2 }]);
 

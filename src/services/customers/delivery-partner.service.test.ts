@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import type { SettlementType } from '@/lib/money/payment-methods';
 import { openTestDatabase } from '#test/database';
 import {
   deliveryPartnerCodTotal,
@@ -16,7 +17,7 @@ const PARTNER = { outletId: 'kota', name: ' Kurir ', phone: ' ', commissionPct: 
 
 beforeEach(async () => {
   await openTestDatabase();
-  const method = (id: string, settlement_type: string, changes = {}) =>
+  const method = (id: string, settlement_type: SettlementType, changes = {}) =>
     insertRow('payment_methods', { id, name: id, settlement_type, ...changes });
   const level = (id: string, changes = {}) => insertRow('price_levels', { id, name: id, ...changes });
   await runBatch([
@@ -77,7 +78,7 @@ test('the report estimates commissions and shows what couriers still hold', asyn
       created_at: '2025-03-10T10:00:00.000Z',
       ...changes,
     });
-  const debt = (order_id: string, paid_amount: number, status: string) =>
+  const debt = (order_id: string, paid_amount: number, status: 'open' | 'settled') =>
     insertRow('receivables', {
       id: `${order_id}-${status}`,
       outlet_id: 'kota',

@@ -14,7 +14,7 @@ const amounts = (lines: PromoLine[], ...promotions: Promotion[]) => {
 };
 
 const KOPI = { item_id: 'kopi' };
-const minus = (value: number) => ({ value_type: 'nominal', value });
+const minus = (value: number) => ({ value_type: 'nominal', value }) as const;
 const two = (first: Partial<PromoLine>, second: Partial<PromoLine>) => [
   promoLine({ line_id: '1', ...first }),
   promoLine({ line_id: '2', ...second }),
@@ -59,8 +59,8 @@ test('of promotions that all exceed what they take from, the later one gives its
 
 test('on equal worth an item promotion wins over a time promotion, and that over a gift', () => {
   const item = { id: 'item', value: 50 };
-  const time = { id: 'time', type: 'time_promo', value: 50 };
-  const gift = { id: 'gift', type: 'buy_x_get_y', ...KOPI, buy_qty: 2, get_item_id: 'kopi' };
+  const time = { id: 'time', type: 'time_promo', value: 50 } as const;
+  const gift = { id: 'gift', type: 'buy_x_get_y', ...KOPI, buy_qty: 2, get_item_id: 'kopi' } as const;
   const winner = (...promotions: Promotion[]) =>
     apply([promoLine({ quantity: 2 })], ...promotions).lineDiscounts.get('baris')?.promotion_id;
   expect(winner(gift, time, item)).toBe('item');
@@ -85,7 +85,7 @@ test('an amount is shared out to the rupiah, and no line gets more than it costs
   }
 });
 
-const GIFT = { type: 'buy_x_get_y', ...KOPI, buy_qty: 2, get_qty: 1 };
+const GIFT = { type: 'buy_x_get_y', ...KOPI, buy_qty: 2, get_qty: 1 } as const;
 const SNACK = { ...GIFT, get_item_id: 'roti' };
 const roti = (changes: Partial<PromoLine>) =>
   promoLine({ line_id: 'roti', menu_item_id: 'roti', ...changes });
@@ -163,7 +163,7 @@ test.each<[string, PromoLine[], Promotion[], (number | null)[], [free: number, b
   expect(given.map(({ total_free_units, dari_beli }) => [total_free_units, dari_beli])).toEqual(gifts);
 });
 
-const ORDER = { type: 'discount_order' };
+const ORDER = { type: 'discount_order' } as const;
 test.each<[string, PromoLine[], Promotion[], number | undefined]>([
   ['after the line promotions', [promoLine({})], [{ ...KOPI, value: 50 }, ORDER], 500],
   ['the best, the first of equals', [promoLine({})], [ORDER, { ...ORDER, ...minus(1000) }], 1000],

@@ -1,6 +1,5 @@
+import type { PromotionType } from '@/lib/order/promotion-type';
 import type { Promotion } from './promo-period';
-
-const PROMOTION_TYPES = ['discount_item', 'discount_order', 'buy_x_get_y', 'time_promo', 'voucher'] as const;
 
 type Texts =
   | 'get_item_id'
@@ -14,7 +13,7 @@ type Texts =
 
 export interface PromotionInput extends Partial<Pick<Promotion, Texts | 'get_discount_pct'>> {
   name: string;
-  type: (typeof PROMOTION_TYPES)[number];
+  type: PromotionType;
   value_type: 'percent' | 'nominal';
   value: number;
   buy_qty?: number;

@@ -21,7 +21,7 @@ test.each([
   expect(check.valid ? null : check.errorMessage).toBe(refusal);
 });
 
-test.each([
+test.each<['percent' | 'nominal', number, number, number]>([
   ['percent', 20, 0, 0],
   ['percent', 10, 995, 100],
   ['nominal', 50_000, 30_000, 30_000],

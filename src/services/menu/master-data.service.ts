@@ -2,24 +2,13 @@ import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
-import type { PaymentKind } from '@/lib/money/payment-methods';
+import { SETTLEMENT_TYPES, type SettlementType } from '@/lib/money/payment-methods';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { nextPosition } from './list-position';
 import { freeName, logListChange } from './named-list';
 
 /** Payment methods with names of their own, each under the way in which its money comes in. */
-
-/** Whether money lies in the drawer is accounting, not a choice: people only add names below these. */
-export type SettlementType = Exclude<PaymentKind, 'saldo'>;
-export const SETTLEMENT_TYPES = [
-  'cash',
-  'qris',
-  'edc',
-  'transfer',
-  'credit',
-] as const satisfies readonly SettlementType[];
-
 export type NamedPaymentMethod = Tables['payment_methods'];
 
 export interface PaymentMethodInput {

@@ -80,7 +80,7 @@ describe('a kept bill', () => {
   });
 
   test('of a pre-order without its reservation is not kept', async () => {
-    const kunciPesanan = { ...counter.outlet, tax_type: 'pb1' };
+    const kunciPesanan = { ...counter.outlet, tax_type: 'pb1' } as const;
     await expect(keep(await cartOf(1), { kunciPesanan })).rejects.toThrow('Pesanan untuk nota ini tidak');
     expect(await query('SELECT 1 FROM orders')).toEqual([]);
   });

@@ -4,7 +4,7 @@ import type { Tables } from '@/db/rows';
 import { insertQuietly, insertRow, updateRow } from '@/db/statements';
 import type { MovedMoney } from '@/lib/committed';
 import { SPLIT_METHOD } from '@/lib/money/payment-methods';
-import { amountDue, roundRupiah, type OrderTotals } from '@/lib/money/order-totals';
+import { amountDue, roundRupiah, type OrderTotals, type Tariff } from '@/lib/money/order-totals';
 import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
 import { collapseSpaces } from '@/lib/text';
 import { newId } from '@/lib/uuid';
@@ -60,12 +60,7 @@ export interface SettledOrder {
   now: string;
 }
 
-export interface Levy {
-  tax_type?: string | null;
-  tax_rate: number | null;
-  service_charge_rate: number | null;
-  price_mode: string | null;
-}
+export type Levy = Pick<Tariff, 'tax_type' | 'tax_rate' | 'service_charge_rate' | 'price_mode'>;
 
 /** What follows the row and the lines of an order that is being paid. */
 export function settlementStatements(

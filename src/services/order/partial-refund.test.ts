@@ -60,7 +60,7 @@ test('however an order is returned, its refunds add up to it', () => {
   for (let round = 0; round < 2000; round += 1) {
     const cart = Array.from({ length: 1 + random(5) }, line);
     const [tax_rate, service_charge_rate] = [pick([0, 10, 11]), pick([0, 5, 7.5])];
-    const price_mode = pick(['include', 'exclude']);
+    const price_mode = pick(['include', 'exclude'] as const);
     const rounding = { rounding_mode: pick(ROUNDING_MODES), rounding_to: pick([0, 100, 500]) };
     const tariff = { tax_rate, service_charge_rate, price_mode, ...rounding };
     const totals = calculateOrderTotals(cart, tariff, [{ amount: pick([0, 2500]) }]);

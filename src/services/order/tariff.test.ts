@@ -30,7 +30,7 @@ const outlet = {
   price_mode: 'exclude',
   rounding_mode: 'nearest',
   rounding_to: 100,
-};
+} as const;
 const snapshot = {
   tax_type_snapshot: 'ppn',
   tax_rate_snapshot: 11,
@@ -38,9 +38,9 @@ const snapshot = {
   price_mode_snapshot: 'include',
   rounding_mode_snapshot: null,
   rounding_to_snapshot: null,
-};
+} as const;
 
-test.each([
+test.each<[string, object, unknown[]]>([
   ['keeps its own charges and takes the rounding of the outlet', {}, [11, 'include', 'nearest', 100]],
   [
     'keeps a rounding of its own',
@@ -70,7 +70,7 @@ describe('on the database', () => {
     beforeEach(async () => {
       await reserve('pesanan', { jenis: 'pesanan', deposit_amount: 20_000, status: 'confirmed' });
       const { payment: _, ...sale } = cashSale(counter, await cartOf(2, 1), { reservationId: 'pesanan' });
-      const kunciPesanan = { ...outlet, tax_rate: 12, price_mode: 'include' };
+      const kunciPesanan = { ...outlet, tax_rate: 12, price_mode: 'include' } as const;
       bill = (await saveOrderOpen({ ...sale, deliveryPartnerId: null, kunciPesanan })).orderId;
       cart = (await resumeOrderToCart(bill)).items;
     });

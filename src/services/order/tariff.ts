@@ -3,7 +3,7 @@ import type { Obstacle } from '@/db/checked-change';
 import { query, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
-import { ROUNDING_MODES, type RoundingMode, type Tariff } from '@/lib/money/order-totals';
+import { ROUNDING_MODES, type RoundingMode, type Tariff, type TaxType } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
 import type { OrderRow } from './money-rules';
 import type { StoredBill } from './stored-bill';
@@ -17,10 +17,10 @@ export const PESAN_TARIF_KUNCI_BELUM_LENGKAP =
 
 export interface LockedTariff extends Tariff {
   orderId: string;
-  tax_type: string;
+  tax_type: TaxType;
 }
 /** The tariff that an unlocked bill brought with it. */
-export type SavedTariff = Tariff & { tax_type: string | null };
+export type SavedTariff = Tariff & { tax_type: TaxType | null };
 
 type PriceLock = Pick<StoredBill, 'order' | 'reservation'>;
 

@@ -25,7 +25,7 @@ interface Sold {
 
 beforeEach(async () => {
   await openTestDatabase();
-  const kinds = { nasi: 'racikan', teh: 'racikan', galon: 'barang', pijat: 'jasa', hemat: 'paket' };
+  const kinds = { nasi: 'racikan', teh: 'racikan', galon: 'barang', pijat: 'jasa', hemat: 'paket' } as const;
   const material = (id: string) =>
     insertRow('inventory_materials', { id, name: id, unit: 'kg', min_stock: 1 });
   const recipe = (item_id: string, material_id: string, quantity: number) =>

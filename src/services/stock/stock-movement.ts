@@ -1,20 +1,8 @@
 import type { BatchStatement } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import type { StockMovementType } from '@/lib/stock/movement-type';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-
-export type StockMovementType =
-  | 'purchase'
-  | 'adjustment'
-  | 'spoilage'
-  | 'opname'
-  | 'order_deduct'
-  | 'order_reversal'
-  | 'transfer_out'
-  | 'transfer_in'
-  | 'production_out'
-  | 'production_in'
-  | 'production_void';
 
 export interface StockMovement {
   outletId: string;

@@ -188,7 +188,7 @@ test('a long first pull that breaks off goes on where it was, though a figure ca
     material_id: 'kopi',
     type: 'adjustment',
     quantity: -50,
-  };
+  } as const;
   records.store('inventory_materials', KOPI);
   records.store('outlet_stocks', { id: 's', outlet_id: OUTLET_ID, material_id: 'kopi', quantity: 470 });
   records.store('stock_mutations', counted);

@@ -15,7 +15,7 @@ import { withCapital } from '@/lib/text';
 import { formatDateTime } from '@/lib/time';
 import { allMaterialsQuery } from '@/services/stock/materials';
 import { stockMutationsQuery, type StockMutationRow } from '@/services/stock/stock-history';
-import type { StockMovementType } from '@/services/stock/stock-movement';
+import type { StockMovementType } from '@/lib/stock/movement-type';
 import { useAppStore } from '@/stores/app.store';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { CsvButton } from './CsvButton';

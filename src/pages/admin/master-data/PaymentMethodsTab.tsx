@@ -8,14 +8,12 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
 import { useSave } from '@/components/use-save';
-import { settlementTypeLabel } from '@/lib/money/payment-methods';
+import { SETTLEMENT_TYPES, settlementTypeLabel, type SettlementType } from '@/lib/money/payment-methods';
 import {
   allPaymentMethodsQuery,
   createPaymentMethod,
   deletePaymentMethod,
   setPaymentMethodActive,
-  SETTLEMENT_TYPES,
-  type SettlementType,
 } from '@/services/menu/master-data.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -56,22 +54,19 @@ export function PaymentMethodsTab() {
         {(rows) => (
           <Panel flush>
             <ul>
-              {rows.map(({ id, name, settlement_type, is_active }) => {
-                const type = settlement_type as SettlementType;
-                return (
-                  <NamedRow
-                    key={id}
-                    name={name}
-                    detail={`${settlementTypeLabel(type)} · ${drawerText(type)}`}
-                    isActive={is_active === 1}
-                    busy={busy}
-                    onToggle={(active) => act(() => setPaymentMethodActive(id, active, userId))}
-                    question={`Hapus "${name}"?`}
-                    warning="Metode yang sudah dipakai di transaksi tidak bisa dihapus — nonaktifkan saja agar riwayat laporan tetap utuh."
-                    onDelete={() => act(() => deletePaymentMethod(id, userId))}
-                  />
-                );
-              })}
+              {rows.map(({ id, name, settlement_type: type, is_active }) => (
+                <NamedRow
+                  key={id}
+                  name={name}
+                  detail={`${settlementTypeLabel(type)} · ${drawerText(type)}`}
+                  isActive={is_active === 1}
+                  busy={busy}
+                  onToggle={(active) => act(() => setPaymentMethodActive(id, active, userId))}
+                  question={`Hapus "${name}"?`}
+                  warning="Metode yang sudah dipakai di transaksi tidak bisa dihapus — nonaktifkan saja agar riwayat laporan tetap utuh."
+                  onDelete={() => act(() => deletePaymentMethod(id, userId))}
+                />
+              ))}
             </ul>
           </Panel>
         )}

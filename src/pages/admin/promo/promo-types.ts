@@ -1,4 +1,4 @@
-import type { PromotionInput } from '@/services/customers/promo-rules';
+import type { PromotionType } from '@/lib/order/promotion-type';
 
 export const PROMO_TYPES = [
   { value: 'discount_item', label: 'Diskon Item' },
@@ -6,7 +6,7 @@ export const PROMO_TYPES = [
   { value: 'buy_x_get_y', label: 'Beli X Dapat Y' },
   { value: 'time_promo', label: 'Promo Waktu (Happy Hour)' },
   { value: 'voucher', label: 'Voucher (kode)' },
-] as const satisfies readonly { value: PromotionInput['type']; label: string }[];
+] as const satisfies readonly { value: PromotionType; label: string }[];
 
 export function promoTypeLabel(type: string | null): string {
   return PROMO_TYPES.find(({ value }) => value === type)?.label ?? type ?? '';

@@ -226,7 +226,7 @@ test('portions that were ordered in the happy hour keep it on their bill, new on
 });
 
 test('200 promotions on a cart of 50 lines take less than a frame', () => {
-  const kinds = ['discount_item', 'time_promo', 'buy_x_get_y', 'discount_order'];
+  const kinds = ['discount_item', 'time_promo', 'buy_x_get_y', 'discount_order'] as const;
   const promotions = Array.from({ length: 200 }, (_, index) =>
     promotion({
       id: `${index}`,

@@ -1,7 +1,7 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { SCREENS, WITH_DATABASE } from './app';
+import { arriveAt, KIT, SCREENS, WITH_DATABASE } from './app';
 import { addFirstItem, openShift } from './business';
 import { openBusiness } from './for-test';
 
@@ -31,7 +31,7 @@ test('every screen can be read and used by everybody, in both themes, and never 
     found.push(...(await faults(page, path)));
   }
   for (const name of FLOATING) {
-    await open(page, '/dev/kit');
+    await open(page, KIT);
     await page.getByRole('button', { name, exact: true }).first().click();
     await page.getByRole('dialog').or(page.getByRole('alertdialog')).or(page.getByRole('menu')).waitFor();
     found.push(...(await faults(page, name, '[role=dialog], [role=alertdialog], [role=menu]')));
@@ -46,11 +46,8 @@ async function open(page: Page, path: string): Promise<void> {
   const sql = ROWS[path];
   if (path.includes(':') && !sql) throw new Error(`Which row does ${path} open? Say it in ROWS.`);
   const [row] = sql ? await page.evaluate((query) => appDatabase.query<{ id: string }>(query), sql) : [];
-  await page.evaluate((hash) => (location.hash = hash), path.replace(/:\w+/, row?.id ?? ''));
-  // The screen before is still there until the next picture.
-  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 50))));
-  await page.locator('h1').first().waitFor({ state: 'attached' });
-  if (path !== '/dev/kit') await page.getByLabel('Memuat', { exact: true }).waitFor({ state: 'detached' });
+  await arriveAt(page, path.replace(/:\w+/, row?.id ?? ''));
+  if (path !== KIT) await page.getByLabel('Memuat', { exact: true }).waitFor({ state: 'detached' });
 }
 
 async function faults(page: Page, place: string, within = 'html'): Promise<string[]> {
@@ -72,14 +69,13 @@ async function faults(page: Page, place: string, within = 'html'): Promise<strin
   }
   for (const [name, size] of Object.entries(SCREENS)) {
     await page.setViewportSize(size);
-    const sticksOut = await page.evaluate(async () => {
+    const fits = () => {
       const { documentElement: root } = document;
-      const isLarger = () => root.scrollWidth > innerWidth || root.scrollHeight > innerHeight;
-      // Turning the tablet may take the screen a moment.
-      if (isLarger()) await new Promise((resolve) => setTimeout(resolve, 500));
-      return isLarger();
-    });
-    if (sticksOut) found.push(`${name}: the page itself scrolls`);
+      return root.scrollWidth <= innerWidth && root.scrollHeight <= innerHeight;
+    };
+    // Turning the tablet may take the screen a moment.
+    const isWhole = page.waitForFunction(fits, undefined, { timeout: 10_000 });
+    if (!(await isWhole.catch(() => false))) found.push(`${name}: the page itself scrolls`);
   }
   await page.setViewportSize(SCREENS.tablet);
   return found.map((fault) => `${place} ${fault}`);

@@ -6,6 +6,9 @@ import { chromium, type BrowserContext, type Page } from 'playwright-core';
 /** The app in a page that reaches its database, relative to its address. */
 export const WITH_DATABASE = 'test/browser/with-database.html';
 
+/** The page of the kit, which everybody may open. */
+export const KIT = '/dev/kit';
+
 export const SCREENS = {
   tablet: { width: 1280, height: 800 },
   upright: { width: 800, height: 1280 },
@@ -113,6 +116,20 @@ function stretchLongWaits(): void {
     wait(act, stretch(ms), ...values)) as typeof setTimeout;
   const limit = AbortSignal.timeout.bind(AbortSignal);
   AbortSignal.timeout = (ms) => limit(stretch(ms));
+}
+
+/**
+ * Opens a screen and waits for where its address leads. The screen before stays until then and may look the same,
+ * so the way goes over one that looks like no other.
+ */
+export async function arriveAt(page: Page, path: string): Promise<void> {
+  const kit = page.locator('h1', { hasText: 'Bahan layar' });
+  await page.evaluate((to) => (location.hash = to), KIT);
+  await kit.waitFor();
+  if (path === KIT) return;
+  await page.evaluate((to) => (location.hash = to), path);
+  await kit.waitFor({ state: 'detached' });
+  await page.locator('h1').first().waitFor({ state: 'attached' });
 }
 
 async function killProcesses(context: BrowserContext): Promise<void> {

@@ -15,6 +15,7 @@ export async function startBusiness(page: Page): Promise<void> {
   await page.getByText('Akun berikut di tablet').waitFor();
   for (const pin of STAFF_PINS) {
     await page.getByRole('button', { name: 'Beri PIN baru' }).first().click();
+    await page.getByLabel('PIN baru', { exact: true }).waitFor();
     const password = page.getByLabel(/^Sandi baru/);
     if (await password.count()) {
       await password.fill('rahasia-lain');
@@ -51,6 +52,19 @@ export async function addFirstItem(page: Page): Promise<void> {
     await group.getByRole('radio').first().click();
   }
   await confirm.click();
+}
+
+/** The cart has fields of the same names, so those of the sheet are looked for in it. */
+export async function payLater(page: Page, buyer: { name: string; phone?: string }): Promise<void> {
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  const sheet = page.getByRole('dialog', { name: 'Bayar Nanti' });
+  if (buyer.phone) {
+    await sheet.getByLabel('Nomor HP, boleh kosong').fill(buyer.phone);
+    await sheet.getByText(/Nomor baru|Pelanggan lama/).waitFor();
+  }
+  const name = sheet.getByLabel('Nama pembeli');
+  if (await name.isEditable()) await name.fill(buyer.name);
+  await sheet.getByRole('button', { name: 'Simpan, Bayar Nanti' }).click();
 }
 
 export async function signOut(page: Page): Promise<void> {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
-import { addFirstItem, openShift } from './business';
+import { addFirstItem, openShift, payLater } from './business';
 import { openBusiness } from './for-test';
 import { linkTablet, reachServer } from './linked-tablet';
 import { WITH_DATABASE } from './app';
@@ -54,19 +54,20 @@ test('a returning buyer is known by phone, and the bill gets the personal code',
 test('a bill that is called off while the server is asked is not kept', async () => {
   let answer = () => {};
   mayAnswer = new Promise((resolve) => (answer = resolve));
-  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
-  await page.getByLabel('Nomor HP, boleh kosong').fill('081398765432');
-  await page.getByLabel('Nama pembeli').last().fill('Wayan');
-  await page.getByText('Nomor baru').waitFor();
-  await page.getByRole('button', { name: 'Simpan, Bayar Nanti' }).click();
+  const wayan = { name: 'Wayan', phone: '081398765432' };
+  await payLater(page, wayan);
   await page.getByText('Menyimpan…').waitFor();
   await page.getByRole('button', { name: 'Batal' }).click();
   const answered = page.waitForResponse((response) => response.request().method() === 'PUT');
   answer();
   await (await answered).finished();
-  await page.waitForTimeout(500);
-  expect(await storedBills()).toEqual([]);
-  expect(await page.getByLabel('Keranjang', { exact: true }).innerText()).toContain('1 item');
+  // The same bill is kept once it is wanted, and only that one.
+  await payLater(page, wayan);
+  await page
+    .getByText(/atas nama Wayan tersimpan|Sebutkan kode ini/)
+    .first()
+    .waitFor();
+  expect(await storedBills()).toMatchObject([{ customer_name: 'Wayan' }]);
 });
 
 const storedBills = () =>

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, openShift } from './business';
+import { addFirstItem, openShift, payLater } from './business';
 import { openBusiness, openForTest } from './for-test';
 import { connectByCode } from './linked-tablet';
 
@@ -21,9 +21,7 @@ test('a café that has sold offline connects amid a sale, and no sale or bill is
   await page.getByLabel('Mode order').selectOption('takeaway');
   await sell(page);
   await addFirstItem(page);
-  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
-  await page.getByLabel('Nama pembeli').last().fill('Ratna');
-  await page.getByRole('button', { name: 'Simpan, Bayar Nanti' }).click();
+  await payLater(page, { name: 'Ratna' });
   await page.getByText('Keranjang kosong').waitFor();
   await page.locator('[data-menu]', { hasText: 'Risoles' }).click();
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, openShift } from './business';
+import { addFirstItem, openShift, payLater } from './business';
 import { openBusiness } from './for-test';
 
 test('a saved order is made, stands ready and is carried out', async () => {
@@ -13,9 +13,7 @@ test('a saved order is made, stands ready and is carried out', async () => {
   await openShift(page, '100000');
   await page.getByLabel('Mode order').selectOption('takeaway');
   await addFirstItem(page);
-  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
-  await page.getByLabel('Nama pembeli').last().fill('Ratna');
-  await page.getByRole('button', { name: 'Simpan, Bayar Nanti' }).click();
+  await payLater(page, { name: 'Ratna' });
   await page.getByText('Keranjang kosong').waitFor();
 
   await page.evaluate(() => (location.hash = '/kasir/kds'));

@@ -82,7 +82,8 @@ test.each(['tablet', 'phone'] as const)(
     await options.getByText('Aren').click();
     await options.getByRole('button', { name: /Tambah ke Cart/ }).click();
     if (screen === 'phone') await page.getByRole('tab', { name: /Keranjang/ }).click();
-    await page.getByLabel('Mode order').selectOption('takeaway');
+    // On a phone the menu has the same choice until the cart has taken its place.
+    await page.getByLabel('Mode order').filter({ visible: true }).selectOption('takeaway');
     await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
     await page.getByRole('button', { name: /Uang pas/ }).click();
     await page.locator('[data-uji="lunas"]').waitFor();

@@ -52,7 +52,9 @@ export async function killWhileGuardingData(
       await app.kill();
       outcome.kills += 1;
       if (hasReturned) outcome.confirmed += 1;
-      await (await app.relaunch()).getByText('Masukkan PIN').waitFor();
+      const entrance = await app.relaunch();
+      // Who was signed in may have died with the browser: only the database is looked at.
+      await entrance.getByText('Masukkan PIN').or(entrance.getByText('Cara masuk lain')).first().waitFor();
       const after = await app.page.evaluate(
         async (tried) => (await appDatabase.dataSafety()).look(tried),
         passwords,

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { addFirstItem, openShift } from './business';
+import { addFirstItem, openShift, payLater } from './business';
 import { openBusiness } from './for-test';
 
 let page: Page;
@@ -34,9 +34,7 @@ test('a coffee with options is sold for cash, and the change is shown', async ()
 test('a bill is kept for later under a name', async () => {
   await addFirstItem(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
-  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
-  await page.getByLabel('Nama pembeli').last().fill('Ratna');
-  await page.getByRole('button', { name: 'Simpan, Bayar Nanti' }).click();
+  await payLater(page, { name: 'Ratna' });
   await page.getByText(/Pesanan atas nama Ratna tersimpan/).waitFor();
   await page.getByText('Keranjang kosong').waitFor();
 });

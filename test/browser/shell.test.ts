@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { APP_VERSION } from '@/lib/web/app-version';
-import type { OpenedApp } from './app';
+import { arriveAt, type OpenedApp } from './app';
 import { signInByPin, signOut, STAFF_PINS, tapPin } from './business';
 import { openBusiness, openForTest } from './for-test';
 
@@ -77,6 +77,7 @@ test('an update is told until it is put off, and a needed one at every start', a
   await page.clock.install();
   const startAgain = async () => {
     asked = 0;
+    await visit('/login');
     await page.reload();
     await page.getByText('Cara masuk lain').waitFor();
     await page.clock.fastForward('00:05');
@@ -88,7 +89,9 @@ test('an update is told until it is put off, and a needed one at every start', a
   await startAgain();
   // The login screen asks as well, and earlier.
   await expect.poll(() => asked).toBe(2);
-  await page.waitForTimeout(300);
+  // Whoever asks after that has an answer after that.
+  await visit('/settings/tentang');
+  await page.getByText('Versi baru tersedia').waitFor();
   expect(await later.count()).toBe(0);
 
   latest.wajib = true;
@@ -105,10 +108,6 @@ async function visit(path: string): Promise<void> {
 
 /** Who opens this path ends up at that place. */
 async function expectLanding(path: string, place: string): Promise<void> {
-  await visit(path);
-  const landing = () => new URL(page.url()).hash.slice(1);
-  await expect.poll(landing, { message: path }).toBe(place);
-  // Guards may send on several times.
-  await page.waitForTimeout(300);
-  expect(landing(), path).toBe(place);
+  await arriveAt(page, path);
+  expect(new URL(page.url()).hash.slice(1), path).toBe(place);
 }

@@ -11,9 +11,9 @@ test('a double tap presses only what lay there at first, and the last key of a P
   const sheet = page.locator('[data-uji="opsi-menu"]');
 
   await tapTwice(finger, dish('Nasi Goreng Spesial'));
-  await sheet.waitFor();
-  await page.waitForTimeout(400);
-  expect(await sheet.isVisible()).toBe(true);
+  const notes = sheet.getByLabel('Catatan');
+  await notes.tap();
+  await expect.poll(() => notes.evaluate((field) => field === document.activeElement)).toBe(true);
   expect(await sheet.getByRole('radio', { checked: true }).innerText()).toContain('Standar');
   await page.keyboard.press('Escape');
   await sheet.waitFor({ state: 'detached' });
@@ -30,9 +30,9 @@ test('a double tap presses only what lay there at first, and the last key of a P
     if (key === OWNER_PIN.at(-1)) await page.getByText('Masukkan PIN').waitFor({ state: 'detached' });
     await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
   }
-  await page.waitForTimeout(300);
-  expect(await page.getByText('Masukkan PIN').count()).toBe(0);
-  expect(await sold()).toEqual(['2×']);
+  // The next tap finds the counter as it was.
+  await dish('Ayam Bakar Madu').tap();
+  await expect.poll(sold).toEqual(['3×']);
   expect(await sheet.isVisible()).toBe(false);
 });
 

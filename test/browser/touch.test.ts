@@ -14,16 +14,16 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
     });
   const sold = () => page.locator('[aria-label$=", kurangi"]').allTextContents();
   const options = page.locator('[data-uji="opsi-menu"]');
+  const search = page.getByLabel('Cari menu');
+  const isSearching = () => search.evaluate((field) => field === document.activeElement);
 
   // As cards the menu is long enough to be still in motion when the finger comes back.
   await page.getByRole('button', { name: 'Tampilan kartu foto' }).tap();
-  await page.getByLabel('Cari menu').fill('e');
+  await search.fill('e');
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).tap();
-  expect(await page.getByLabel('Cari menu').evaluate((field) => field === document.activeElement)).toBe(
-    false,
-  );
+  await expect.poll(isSearching).toBe(false);
   await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).tap();
-  await page.getByLabel('Cari menu').fill('');
+  await search.fill('');
   await page.locator('[data-menu]', { hasText: 'Kopi Susu' }).first().tap();
   await options.waitFor();
   await page.keyboard.press('Escape');
@@ -59,10 +59,11 @@ test('a tap sells once, and a finger that scrolls the menu or stops it sells not
     ]);
     await page.waitForTimeout(200);
     await Promise.all([touch('touchStart', 500), touch('touchEnd')]);
-    // A tap of the browser's own making would have come by then.
-    await page.waitForTimeout(300);
     const isMoving = (await menu.getAttribute('data-moving')) === 'true';
     if (isMoving) {
+      // A tap of the browser's own making comes before the next one.
+      await search.tap();
+      await expect.poll(isSearching).toBe(true);
       expect(await options.isVisible()).toBe(false);
       await toTop();
       await expect.poll(sold).toEqual(before);

@@ -4,7 +4,7 @@ import { keepDatabaseSafe } from '@/db/safekeeping';
 import { messageOf } from '@/lib/message-of';
 import { AppShell } from './AppShell';
 import { BackButtonHandler } from './BackButtonHandler';
-import { loginScreen } from './routes';
+import { loginScreen } from './pages';
 import { StartFailed, Starting } from './StartScreens';
 import { startApp } from './startup';
 import { UpdateDialog } from './UpdateDialog';

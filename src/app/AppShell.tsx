@@ -10,7 +10,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { CartLeaveGuard } from './CartLeaveGuard';
 import { OutletResetNoticeHost } from './OutletResetNoticeHost';
 import { PushNotificationBridge } from './PushNotificationBridge';
-import { guardedScreen, screenRoutes } from './routes';
+import { screenRoutes } from './routes';
 import { ScreenBoundary } from './ScreenBoundary';
 import {
   useDailyBackup,
@@ -51,7 +51,7 @@ export function AppShell() {
             <Suspense fallback={null}>
               <Routes>
                 {screenRoutes.map((route) => (
-                  <Route key={route.path} path={route.path} element={guardedScreen(route)} />
+                  <Route key={route.path} {...route} />
                 ))}
               </Routes>
             </Suspense>

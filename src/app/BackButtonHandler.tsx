@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { showToast } from '@/components/ui/Toast';
+import { pathOf } from '@/lib/shell/screens';
 import { backButton } from '@/platform/lifecycle';
 import { useAuthStore } from '@/stores/auth.store';
 import { useMenuModel } from '@/stores/menu-model';
@@ -14,7 +15,7 @@ export function BackButtonHandler() {
   const navigate = useNavigate();
   const isLocked = useAuthStore((state) => state.isLocked);
   const promptedAt = useRef(-Infinity);
-  const home = menu?.stasiunDapur ? '/kasir/kds' : '/beranda';
+  const home = menu?.stasiunDapur ? pathOf('kitchen') : pathOf('home');
 
   const offerToLeave = () => {
     const now = performance.now();
@@ -24,7 +25,7 @@ export function BackButtonHandler() {
   };
 
   const press = useEffectEvent(({ canGoBack }: { canGoBack: boolean }) => {
-    const atRoot = ['/beranda', '/login', '/activate', home].includes(pathname);
+    const atRoot = [pathOf('home'), pathOf('login'), pathOf('connectTablet'), home].includes(pathname);
     if (atRoot || isLocked) return offerToLeave();
     void (canGoBack ? navigate(-1) : navigate(home, { replace: true }));
   });

@@ -1,12 +1,13 @@
 import type { ReactNode } from 'react';
-import { Navigate, useSearchParams } from 'react-router';
+import { Navigate } from 'react-router';
 import { holdsPermission, type PermissionFlag, type Role } from '@/lib/people/hak-akses';
 import type { RoleMenu } from '@/lib/shell/menu-model';
+import { pathOf } from '@/lib/shell/screens';
 import { useAuthStore } from '@/stores/auth.store';
 import { useFeatureFlags, type FeatureFlags } from '@/stores/feature-flags';
 import { useMenuModel } from '@/stores/menu-model';
 
-export interface ProtectedOptions {
+interface ProtectedOptions {
   roles?: readonly Role[];
   permission?: PermissionFlag;
   fallbackTo?: string;
@@ -16,15 +17,15 @@ export interface ProtectedOptions {
 export function ProtectedRoute({
   roles,
   permission,
-  fallbackTo = '/pos',
+  fallbackTo = pathOf('cashier'),
   children,
 }: ProtectedOptions & { children: ReactNode }) {
   const user = useAuthStore((state) => state.currentUser);
   const permissions = useAuthStore((state) => state.permissions);
   const mustReplaceCredentials = useAuthStore((state) => state.wajibGantiKredensial);
 
-  if (!user) return <Navigate to="/login" replace />;
-  if (mustReplaceCredentials) return <Navigate to="/ganti-kredensial" replace />;
+  if (!user) return <Navigate to={pathOf('login')} replace />;
+  if (mustReplaceCredentials) return <Navigate to={pathOf('defaultCredentials')} replace />;
   const rightRole = !roles?.length || roles.includes(user.role as Role);
   const rightGranted = !permission || holdsPermission(user, permissions, permission);
   return rightRole && rightGranted ? children : <Navigate to={fallbackTo} replace />;
@@ -33,10 +34,10 @@ export function ProtectedRoute({
 /** Waits for the role menu rather than sending anybody away too early. */
 export function MenuGate({ boleh, children }: { boleh: (menu: RoleMenu) => boolean; children: ReactNode }) {
   const { menu, siap } = useMenuModel();
-  if (!menu) return <Navigate to="/login" replace />;
+  if (!menu) return <Navigate to={pathOf('login')} replace />;
   if (!siap) return null;
   if (boleh(menu)) return children;
-  return <Navigate to={menu.stasiunDapur ? '/kasir/kds' : '/pos'} replace />;
+  return <Navigate to={pathOf(menu.stasiunDapur ? 'kitchen' : 'cashier')} replace />;
 }
 
 interface FeatureGateProps {
@@ -45,12 +46,6 @@ interface FeatureGateProps {
   children: ReactNode;
 }
 
-export function FeatureGate({ feature, fallbackTo = '/admin/dashboard', children }: FeatureGateProps) {
+export function FeatureGate({ feature, fallbackTo = pathOf('dashboard'), children }: FeatureGateProps) {
   return useFeatureFlags()[feature] ? children : <Navigate to={fallbackTo} replace />;
-}
-
-/** Whoever comes here without wanting to connect the tablet wants to sign in. */
-export function ConnectGate({ children }: { children: ReactNode }) {
-  const [search] = useSearchParams();
-  return search.get('hubungkan') === '1' ? children : <Navigate to="/login" replace />;
 }

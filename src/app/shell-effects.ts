@@ -5,7 +5,7 @@ import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useDrawerNoticeStore } from '@/stores/drawer-notice.store';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
-import { fetchScreens } from './routes';
+import { fetchScreens } from './pages';
 import { ONLINE_SWITCH_MARKER } from './startup';
 
 const DRAWER_NOTICE_MS = 8000;

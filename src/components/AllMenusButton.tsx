@@ -1,5 +1,6 @@
 import { Menu } from 'lucide-react';
 import { useNavigate } from 'react-router';
+import { pathOf } from '@/lib/shell/screens';
 import { useBottomBarStore } from '@/stores/bottom-bar.store';
 import { IconButton } from './ui/IconButton';
 
@@ -8,5 +9,7 @@ export function AllMenusButton() {
   const barApplies = useBottomBarStore((state) => state.berlaku);
   const navigate = useNavigate();
   if (barApplies) return null;
-  return <IconButton label="Buka semua menu" icon={<Menu />} onClick={() => void navigate('/semua-menu')} />;
+  return (
+    <IconButton label="Buka semua menu" icon={<Menu />} onClick={() => void navigate(pathOf('allMenus'))} />
+  );
 }

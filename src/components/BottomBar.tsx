@@ -1,54 +1,31 @@
-import {
-  Armchair,
-  Calculator,
-  Car,
-  ChefHat,
-  Clock,
-  Gamepad2,
-  House,
-  LayoutGrid,
-  ListOrdered,
-  Package,
-  ReceiptText,
-  type LucideIcon,
-} from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { activeNavItemId, bottomBarItems, shouldShowBottomBar, type BarItemId } from '@/lib/shell/bottom-bar';
-import { useArenaScreenTitle, useArenaScreenVisible } from '@/stores/arena-settings';
+import {
+  activeNavItemId,
+  BAR_SCREENS,
+  bottomBarItems,
+  shouldShowBottomBar,
+  type BarItemId,
+} from '@/lib/shell/bottom-bar';
+import { SCREENS, titleOf } from '@/lib/shell/screens';
 import { useBottomBarStore } from '@/stores/bottom-bar.store';
-import { useFeatureFlags } from '@/stores/feature-flags';
-import { useMenuModel } from '@/stores/menu-model';
 import { leaveScreen } from './leave-screen';
+import { SCREEN_ICONS } from './screen-icons';
 import { CountBadge } from './ui/CountBadge';
 import { useKeyboardOpen } from './use-keyboard-open';
 import { useNavBadges } from './use-nav-badges';
+import { useScreenFacts } from './use-screen-facts';
 import { useViewport } from './use-viewport';
-
-const ICONS: Record<BarItemId, LucideIcon> = {
-  beranda: House,
-  kasir: Calculator,
-  arena: Gamepad2,
-  meja: Armchair,
-  open_bill: ReceiptText,
-  cuci: Car,
-  antrean: ListOrdered,
-  dapur: ChefHat,
-  produksi: Package,
-  absensi: Clock,
-  semua: LayoutGrid,
-};
 
 /** Always there, so that every place is one tap away. A line marks where one is. */
 export function BottomBar() {
-  const { menu } = useMenuModel();
+  const facts = useScreenFacts();
   const { pathname } = useLocation();
   const navigate = useNavigate();
   const { isPhone, isShortViewport } = useViewport();
-  const items = bottomBarItems({ menu, arena: useArenaScreenVisible() });
+  const items = facts ? bottomBarItems({ menu: facts.menu, arena: facts.layarMeja }) : [];
   const applies = shouldShowBottomBar(pathname, items);
   const keyboard = useKeyboardOpen(items.length > 0 && (isPhone || isShortViewport));
-  const labels = useBarLabels();
   const bar = usePublishedHeight(applies, applies && !keyboard);
   const active = activeNavItemId(pathname, items);
   const isDrawn = applies && !keyboard;
@@ -58,7 +35,7 @@ export function BottomBar() {
     antrean: has('antrean'),
   });
 
-  if (!isDrawn) return null;
+  if (!isDrawn || !facts) return null;
   // Seven names beside each other are wider than a phone: the long ones take two lines. On an upright
   // tablet they stand below their pictures.
   const isFull = items.length > 6;
@@ -80,7 +57,10 @@ export function BottomBar() {
       className={`relative z-30 grid shrink-0 grid-flow-col border-t border-garis bg-kertas pb-[env(safe-area-inset-bottom)] ${wraps ? 'auto-cols-fr' : 'auto-cols-auto lebar:auto-cols-fr'}`}
     >
       {items.map(({ id, jalur }) => {
-        const Icon = ICONS[id];
+        const screen = BAR_SCREENS[id];
+        const Icon = SCREEN_ICONS[SCREENS[screen].icon];
+        // Written like a name here, unlike above the screen itself.
+        const label = id === 'semua' ? 'Semua Menu' : titleOf(screen, facts);
         const current = id === active;
         const count = badges[id] ?? 0;
         return (
@@ -88,35 +68,18 @@ export function BottomBar() {
             key={id}
             type="button"
             aria-current={current ? 'page' : undefined}
-            aria-label={count > 0 ? `${labels[id]}, ${count}` : undefined}
+            aria-label={count > 0 ? `${label}, ${count}` : undefined}
             onClick={() => leaveScreen(() => void navigate(jalur))}
             className={`relative flex min-w-12 items-center ${shape} ${place} ${current ? 'font-tebal text-tinta before:absolute before:top-0 before:h-[3px] before:w-12 before:rounded-b-tanda before:bg-pilih' : 'font-tegas text-tinta-2'}`}
           >
             <Icon className="size-5.5 shrink-0" aria-hidden />
-            {labels[id]}
+            {label}
             <CountBadge count={count} tone={id === 'antrean' ? 'awas' : 'info'} className={badgePlace} />
           </button>
         );
       })}
     </nav>
   );
-}
-
-function useBarLabels(): Record<BarItemId, string> {
-  const { labels } = useFeatureFlags();
-  return {
-    beranda: 'Beranda',
-    kasir: 'Kasir',
-    arena: useArenaScreenTitle(),
-    meja: `Denah ${labels.table}`,
-    open_bill: 'Open Bill',
-    cuci: 'Car Wash',
-    antrean: 'Antrean',
-    dapur: labels.kitchen,
-    produksi: 'Produksi',
-    absensi: 'Absensi',
-    semua: 'Semua Menu',
-  };
 }
 
 /** Sheets, toasts and dialogs stay above the bar by reading its height from the page. */

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { pathOf } from '@/lib/shell/screens';
 import { aturPinAkun } from '@/services/accounts/akun-pin.service';
 import { PinField } from './PinField';
 import { Button } from './ui/Button';
@@ -11,7 +12,7 @@ import { useSave } from './use-save';
 /** The way out of every PIN that the central server doesn't accept: a new one, without a password. */
 function useConnectRoute(): () => void {
   const navigate = useNavigate();
-  return () => void navigate('/activate?hubungkan=1');
+  return () => void navigate(`${pathOf('connectTablet')}?hubungkan=1`);
 }
 
 export function ForgotPinLink() {

@@ -1,23 +1,23 @@
 import { useNavigate } from 'react-router';
-import { useMenuModel } from '@/stores/menu-model';
+import { pathOf, titleOf, type ScreenId } from '@/lib/shell/screens';
 import { Button } from './ui/Button';
 import { EmptyState } from './ui/StateMessage';
+import { useScreenFacts } from './use-screen-facts';
 
 /** What a route shows whose screen is still to come. */
-export function NotBuiltYet({ name }: { name: string }) {
+export function NotBuiltYet({ screen }: { screen: ScreenId }) {
   const navigate = useNavigate();
-  const { menu } = useMenuModel();
-  const [label, way] = !menu
-    ? ['Kembali ke layar masuk', '/login']
-    : // The kitchen has no home screen, and its first screen may be this one.
-      menu.stasiunDapur
-      ? ['Lihat semua menu', '/semua-menu']
-      : ['Kembali ke beranda', '/beranda'];
+  const facts = useScreenFacts();
+  if (!facts) return null;
+  // The kitchen has no home screen, and its first screen may be this one.
+  const [label, way] = facts.menu.stasiunDapur
+    ? ['Lihat semua menu', pathOf('allMenus')]
+    : ['Kembali ke beranda', pathOf('home')];
   return (
     <div className="flex h-full items-center justify-center p-4">
       <EmptyState
         isScreen
-        title={name}
+        title={titleOf(screen, facts)}
         message="Layar ini belum tersedia di versi ini."
         action={
           <Button kind="garis" onClick={() => void navigate(way)}>

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { pathOf } from '@/lib/shell/screens';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
@@ -87,7 +88,7 @@ function useNews({ otherDevices, aboveMenu = false, refusals = 'money' }: Warnin
 function LookIntoIt() {
   const navigate = useNavigate();
   return (
-    <Button size="sedang" className="text-tinta" onClick={() => void navigate('/settings/connection')}>
+    <Button size="sedang" className="text-tinta" onClick={() => void navigate(pathOf('connection'))}>
       Periksa
     </Button>
   );

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { Navigate, useNavigate } from 'react-router';
 import { shiftGateDecision } from '@/lib/cash/shift-gate';
+import { pathOf } from '@/lib/shell/screens';
 import { useAuthStore } from '@/stores/auth.store';
 import { Button } from './ui/Button';
 import { EmptyState } from './ui/StateMessage';
@@ -13,8 +14,10 @@ export function ShiftGate({ children }: { children: ReactNode }) {
   const decision = shiftGateDecision({ role, ...state, adaShift: activeShift !== null });
   if (decision === 'lanjut') return children;
   if (decision === 'panel-atasan') return <SuperiorPanel />;
-  if (decision === '/shift/open') return <Navigate to={decision} replace />;
-  return <p className="grid h-full place-items-center text-tinta-2">Memuat status shift...</p>;
+  if (decision === 'memuat') {
+    return <p className="grid h-full place-items-center text-tinta-2">Memuat status shift...</p>;
+  }
+  return <Navigate to={decision} replace />;
 }
 
 function SuperiorPanel() {
@@ -27,10 +30,10 @@ function SuperiorPanel() {
         message="Untuk memulai transaksi, buka shift terlebih dahulu."
         action={
           <div className="flex flex-col gap-2">
-            <Button kind="aksi" onClick={() => void navigate('/shift/open')}>
+            <Button kind="aksi" onClick={() => void navigate(pathOf('openShift'))}>
               Buka Shift Sekarang
             </Button>
-            <Button kind="polos" onClick={() => void navigate('/beranda')}>
+            <Button kind="polos" onClick={() => void navigate(pathOf('home'))}>
               Lewati, kembali ke beranda
             </Button>
           </div>

@@ -1,7 +1,7 @@
-import { useQuery } from '@tanstack/react-query';
-import { LayoutGrid, LogOut } from 'lucide-react';
+import { LogOut } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { SCREEN_ICONS } from '@/components/screen-icons';
 import { SyncButton } from '@/components/SyncButton';
 import { LockButton } from '@/components/LockButton';
 import { ThemeModePicker } from '@/components/ThemeModePicker';
@@ -12,6 +12,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { SearchField } from '@/components/ui/TextField';
 import { useLowStockCount } from '@/components/use-low-stock-count';
+import { useScreenFacts } from '@/components/use-screen-facts';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import {
@@ -20,24 +21,19 @@ import {
   type MenuEntry,
   type MenuGroup,
 } from '@/lib/shell/menu-catalogue';
-import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
-import { useArenaEnabled, useArenaScreenTitle, useArenaScreenVisible } from '@/stores/arena-settings';
 import { useAuthStore } from '@/stores/auth.store';
-import { useFeatureFlags } from '@/stores/feature-flags';
-import { useMenuModel, usePermissionTest } from '@/stores/menu-model';
-import { MENU_ENTRY_ICONS } from './menu-entry-icons';
 
 /** Every screen that the person may open, and the way out. */
 export function AllMenuPage() {
   const [search, setSearch] = useState('');
   const user = useAuthStore((state) => state.currentUser);
   const outlet = useAppStore((state) => state.outlet?.name);
-  const catalogue = useCatalogue();
-  if (!user || !catalogue) return null;
+  const facts = useScreenFacts();
+  if (!user || !facts) return null;
 
-  const groups = filterMenuCatalogue(catalogue, search);
+  const groups = filterMenuCatalogue(buildMenuCatalogue(facts), search);
   return (
     <Screen
       wide
@@ -94,7 +90,7 @@ function Group({ group, isSearching }: { group: MenuGroup; isSearching: boolean 
 
 function Entry({ entry, tag }: { entry: MenuEntry; tag: React.ReactNode }) {
   const navigate = useNavigate();
-  const Icon = MENU_ENTRY_ICONS[entry.id] ?? LayoutGrid;
+  const Icon = SCREEN_ICONS[entry.icon];
   return (
     <button
       type="button"
@@ -143,26 +139,4 @@ function Foot() {
       )}
     </footer>
   );
-}
-
-function useCatalogue(): MenuGroup[] | null {
-  const { menu } = useMenuModel();
-  const role = useAuthStore((state) => state.currentUser?.role ?? null);
-  const holds = usePermissionTest();
-  const { data: connected = false } = useQuery(serverConnectedQuery);
-  const { labels, table } = useFeatureFlags();
-  const arenaTitle = useArenaScreenTitle();
-  const arena = useArenaEnabled();
-  const layarMeja = useArenaScreenVisible();
-  if (!menu) return null;
-  return buildMenuCatalogue({
-    menu,
-    role,
-    holds,
-    tersambung: connected,
-    arena,
-    layarMeja,
-    fiturMeja: table,
-    labels: { ...labels, arena: arenaTitle },
-  });
 }

@@ -8,6 +8,7 @@ import { PinPad } from '@/components/ui/PinPad';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
 import { buildSettings } from '@/config/build-settings';
+import { pathOf } from '@/lib/shell/screens';
 import { dashboardRoutePath } from '@/services/device/dashboard-address';
 import {
   dashboardReadiness,
@@ -46,7 +47,7 @@ export function BusinessDashboardPage() {
   return (
     <Screen
       title="Kelola usaha"
-      back="/beranda"
+      back={pathOf('home')}
       footer={
         <>
           <Button onClick={() => void navigate(-1)}>Kembali</Button>

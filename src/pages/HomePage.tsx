@@ -10,20 +10,24 @@ import { StateTag } from '@/components/ui/StateTag';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useLowStockCount } from '@/components/use-low-stock-count';
 import { useNavBadges } from '@/components/use-nav-badges';
+import { useScreenFacts } from '@/components/use-screen-facts';
 import { useViewport } from '@/components/use-viewport';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import { buildHomeTiles, type HomeTile } from '@/lib/shell/home-tiles';
+import type { ScreenFacts } from '@/lib/shell/screens';
 import { loadHomeCounters, type HomeCounters } from '@/reports/home-counters';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
-import { useArenaScreenTitle, useArenaScreenVisible } from '@/stores/arena-settings';
 import { useAuthStore } from '@/stores/auth.store';
-import { useFeatureFlags } from '@/stores/feature-flags';
-import { useMenuModel } from '@/stores/menu-model';
 import { tileText, type TileText } from './home-tile-texts';
 
 export function HomePage() {
-  const { tiles, textOf, counters } = useHomeTiles();
+  const facts = useScreenFacts();
+  return facts && <Home facts={facts} />;
+}
+
+function Home({ facts }: { facts: ScreenFacts }) {
+  const { tiles, counters } = useHomeTiles(facts);
   return (
     <div className="flex h-full flex-col overflow-y-auto">
       <HomeHeader />
@@ -31,7 +35,7 @@ export function HomePage() {
       <KitchenPrintAlerts className="px-4 pb-3 lebar:px-6" />
       <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
         {tiles.map((tile, place) => (
-          <Tile key={tile.id} tile={tile} text={textOf(tile)} counters={counters} first={place === 0} />
+          <Tile key={tile.id} tile={tile} text={tile.text} counters={counters} first={place === 0} />
         ))}
       </div>
     </div>
@@ -118,15 +122,10 @@ function Tile({
   );
 }
 
-function useHomeTiles() {
-  const { menu } = useMenuModel();
-  const role = useAuthStore((state) => state.currentUser?.role ?? null);
-  const arena = useArenaScreenVisible();
-  const arenaTitle = useArenaScreenTitle();
+function useHomeTiles(screens: ScreenFacts) {
   const shiftOpen = useActiveShiftStore((state) => state.activeShift !== null);
-  const { labels } = useFeatureFlags();
   const lowStock = useLowStockCount();
-  const tiles = menu ? buildHomeTiles({ menu, role, arena, shiftTerbuka: shiftOpen }) : [];
+  const tiles = buildHomeTiles({ ...screens, arena: screens.layarMeja, shiftTerbuka: shiftOpen });
 
   const outletId = useAppStore((state) => state.outlet?.id);
   const date = useBusinessDate();
@@ -141,14 +140,11 @@ function useHomeTiles() {
   const waiting = useNavBadges({ open_bill: hasTile('tagihan'), antrean: hasTile('antrean') });
   // TODO(arena): the running games and the car wash queue, as the server's map and board give them
 
-  const facts = {
-    labels,
-    arenaTitle,
+  return {
     counters,
-    waiting,
-    menuHasShift: menu?.shift ?? false,
-    shiftOpen,
-    lowStock,
+    tiles: tiles.map((tile) => ({
+      ...tile,
+      text: tileText(tile, { screens, counters, waiting, shiftOpen, lowStock }),
+    })),
   };
-  return { tiles, counters, textOf: (tile: HomeTile) => tileText(tile.id, facts) };
 }

@@ -11,6 +11,7 @@ import { withCurrentDiscounts } from '@/lib/order/discount';
 import { memberBase } from '@/lib/money/order-totals';
 import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
 import type { Approval } from '@/lib/people/approval';
+import { pathOf } from '@/lib/shell/screens';
 import { newId } from '@/lib/uuid';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import type { CartContent } from '@/services/order/cart-content';
@@ -254,7 +255,8 @@ export const useCartStore = create<Cart>()((store, get) => {
 });
 
 export function isPosPath(path: string): boolean {
-  return path === '/pos' || path.startsWith('/pos/');
+  const cashier = pathOf('cashier');
+  return path === cashier || path.startsWith(`${cashier}/`);
 }
 
 function withPriceLock(actions: CartActions, isLocked: () => boolean): CartActions {

@@ -1,5 +1,6 @@
 import { preferences } from '@/platform/preferences';
 import { isOwnerOrManager, type Role } from '@/lib/people/hak-akses';
+import { pathOf } from '@/lib/shell/screens';
 
 /** Through which door the person came in: the till, or the kitchen. */
 export type EntryMode = 'kasir' | 'dapur';
@@ -47,7 +48,7 @@ export function entryModeVersion(): number {
 /** Where somebody goes who has signed in through this door. */
 export function routeAfterSignIn(mode: EntryMode | 'email' | 'pin'): string {
   // TODO(arena): read the arena settings anew from the server, except for the kitchen
-  return mode === 'dapur' ? '/kasir/kds' : '/beranda';
+  return mode === 'dapur' ? pathOf('kitchen') : pathOf('home');
 }
 
 function tellListeners(): void {

@@ -1,38 +1,27 @@
 import type { RoleMenu } from './menu-model';
+import { pathOf, type ScreenId } from './screens';
 
-export type BarItemId =
-  | 'beranda'
-  | 'kasir'
-  | 'arena'
-  | 'meja'
-  | 'open_bill'
-  | 'cuci'
-  | 'antrean'
-  | 'dapur'
-  | 'produksi'
-  | 'absensi'
-  | 'semua';
+export const BAR_SCREENS = {
+  beranda: 'home',
+  kasir: 'cashier',
+  arena: 'arena',
+  meja: 'floorPlan',
+  open_bill: 'openBills',
+  cuci: 'carWash',
+  antrean: 'kitchenQueue',
+  dapur: 'kitchen',
+  produksi: 'production',
+  absensi: 'attendance',
+  semua: 'allMenus',
+} as const satisfies Record<string, ScreenId>;
+export type BarItemId = keyof typeof BAR_SCREENS;
 
 export interface BarItem {
   id: BarItemId;
   jalur: string;
 }
 
-const ROUTES: Record<BarItemId, string> = {
-  beranda: '/beranda',
-  kasir: '/pos',
-  arena: '/kasir/arena',
-  meja: '/kasir/tables',
-  open_bill: '/kasir/open-bill',
-  cuci: '/kasir/cuci',
-  antrean: '/kasir/antrean',
-  dapur: '/kasir/kds',
-  produksi: '/admin/production',
-  absensi: '/admin/attendance',
-  semua: '/semua-menu',
-};
-
-const WITHOUT_BAR = ['/activate', '/login', '/ganti-kredensial'];
+const WITHOUT_BAR = [pathOf('connectTablet'), pathOf('login'), pathOf('defaultCredentials')];
 
 export function bottomBarItems({ menu, arena }: { menu: RoleMenu | null; arena: boolean }): BarItem[] {
   if (!menu) return [];
@@ -55,7 +44,7 @@ export function bottomBarItems({ menu, arena }: { menu: RoleMenu | null; arena: 
         [!queue && menu.layarDapur, 'dapur'],
         [true, 'semua'],
       ];
-  return shown.flatMap(([visible, id]) => (visible ? [{ id, jalur: ROUTES[id] }] : []));
+  return shown.flatMap(([visible, id]) => (visible ? [{ id, jalur: pathOf(BAR_SCREENS[id]) }] : []));
 }
 
 export function shouldShowBottomBar(route: string, items: readonly BarItem[]): boolean {

@@ -1,5 +1,6 @@
 import { isOwnerOrManager, type Role } from '@/lib/people/hak-akses';
 import type { RoleMenu } from './menu-model';
+import { pathOf, type ScreenId } from './screens';
 
 export type HomeTileId =
   | 'arena'
@@ -20,6 +21,7 @@ export type HomeTileId =
 
 export interface HomeTile {
   id: HomeTileId;
+  screen: ScreenId;
   jalur: string;
   /** Takes two places. */
   lebar: boolean;
@@ -41,40 +43,43 @@ export function buildHomeTiles({
 }): HomeTile[] {
   if (menu.stasiunDapur) return [];
   const superior = isOwnerOrManager(role);
-  const candidates: [boolean, HomeTileId, string, boolean?][] = [
-    [arena && menu.pos, 'arena', '/kasir/arena', true],
-    [menu.cuci, 'cuci', '/kasir/cuci', !arena],
-    [menu.pos, 'kasir', '/pos'],
-    [menu.pos, 'tagihan', '/kasir/open-bill'],
-    [menu.denah && !arena, 'meja', '/kasir/tables'],
-    [menu.layarDapur, 'pesanan', '/kasir/kds'],
-    [menu.antrean && menu.pos, 'antrean', '/kasir/antrean'],
+  const candidates: [boolean, HomeTileId, ScreenId, boolean?][] = [
+    [arena && menu.pos, 'arena', 'arena', true],
+    [menu.cuci, 'cuci', 'carWash', !arena],
+    [menu.pos, 'kasir', 'cashier'],
+    [menu.pos, 'tagihan', 'openBills'],
+    [menu.denah && !arena, 'meja', 'floorPlan'],
+    [menu.layarDapur, 'pesanan', 'kitchen'],
+    [menu.antrean && menu.pos, 'antrean', 'kitchenQueue'],
     ...((superior
       ? [
-          [menu.dashboard, 'hari_ini', '/admin/dashboard'],
-          [menu.inventori, 'stok', '/admin/inventory'],
-          [menu.kelolaMenu, 'menu', '/admin/menu'],
-          [menu.staf, 'karyawan', '/admin/staff'],
-          [menu.absensi && !menu.staf, 'absensi', '/admin/attendance'],
+          [menu.dashboard, 'hari_ini', 'dashboard'],
+          [menu.inventori, 'stok', 'stock'],
+          [menu.kelolaMenu, 'menu', 'products'],
+          [menu.staf, 'karyawan', 'staff'],
+          [menu.absensi && !menu.staf, 'absensi', 'attendance'],
         ]
       : [
-          [menu.riwayat, 'riwayat', '/kasir/history'],
-          [menu.shift, 'shift', shiftTerbuka ? '/shift/close' : '/shift/open'],
-          [menu.absensi, 'absensi', '/admin/attendance'],
-          [menu.inventori, 'stok', '/admin/inventory'],
-          [menu.kelolaMenu, 'menu', '/admin/menu'],
-        ]) as [boolean, HomeTileId, string][]),
+          [menu.riwayat, 'riwayat', 'orderHistory'],
+          [menu.shift, 'shift', shiftTerbuka ? 'closeShift' : 'openShift'],
+          [menu.absensi, 'absensi', 'attendance'],
+          [menu.inventori, 'stok', 'stock'],
+          [menu.kelolaMenu, 'menu', 'products'],
+        ]) as [boolean, HomeTileId, ScreenId][]),
   ];
   const manages = superior && menu.dashboard;
   let free = manages ? HOME_TILE_SLOTS - 1 : HOME_TILE_SLOTS;
   const tiles: HomeTile[] = [];
-  for (const [shown, id, jalur, lebar = false] of candidates) {
+  for (const [shown, id, screen, lebar = false] of candidates) {
     const places = lebar ? 2 : 1;
     // One that doesn't fit is passed over: a smaller one may still take the last place.
     if (!shown || places > free) continue;
     free -= places;
-    tiles.push({ id, jalur, lebar });
+    tiles.push({ id, screen, jalur: pathOf(screen), lebar });
   }
-  if (manages) tiles.push({ id: 'kelola_usaha', jalur: '/kelola-usaha', lebar: false });
+  if (manages) {
+    const screen = 'businessDashboard';
+    tiles.push({ id: 'kelola_usaha', screen, jalur: pathOf(screen), lebar: false });
+  }
   return tiles;
 }

@@ -1,5 +1,6 @@
 import { isKitchenStationEntry } from './business-types';
 import { isOwnerOrManager, type PermissionFlag } from '@/lib/people/hak-akses';
+import { pathOf } from '@/lib/shell/screens';
 
 export type PermissionTest = (flag: PermissionFlag) => boolean;
 
@@ -116,9 +117,9 @@ export function buildMenuModel(
 
 /** Where the arrow of an admin screen leads: home, seen from who came in how. */
 export function backRouteForScreen(screen: 'absensi' | 'lain', menu: RoleMenu): string {
-  if (menu.stasiunDapur) return '/kasir/kds';
-  if (screen === 'absensi') return menu.dashboard ? '/admin/dashboard' : '/pos';
-  return menu.inventori ? '/admin/inventory' : '/pos';
+  if (menu.stasiunDapur) return pathOf('kitchen');
+  if (screen === 'absensi') return menu.dashboard ? pathOf('dashboard') : pathOf('cashier');
+  return menu.inventori ? pathOf('stock') : pathOf('cashier');
 }
 
 export function mayUseCarWash(role: string, holds: PermissionTest): boolean {

@@ -34,6 +34,7 @@ import { saveBusinessFeatures, type BusinessFeatures } from '@/services/settings
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { SaveBar } from '@/components/ui/SaveBar';
+import { pathOf } from '@/lib/shell/screens';
 import { useSettingsSave } from '@/pages/settings/use-settings-save';
 import { storedFeatures, withFlag, withPreset } from './business-features-form';
 
@@ -68,7 +69,7 @@ export function BusinessFeaturesPage() {
     <Screen
       title="Jenis Usaha & Fitur"
       subtitle="Pilih preset atau sesuaikan fitur sesuai kebutuhan usaha"
-      back="/semua-menu"
+      back={pathOf('allMenus')}
       footer={<SaveBar label="Simpan Pengaturan" {...saving} disabled={!editable} />}
     >
       {linked && <Notice>{PESAN_ATURAN_DARI_PUSAT} Yang tampil di sini adalah nilai dari pusat.</Notice>}

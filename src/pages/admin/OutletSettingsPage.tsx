@@ -16,6 +16,7 @@ import { PESAN_OUTLET_DARI_DASHBOARD, saveOutletInfo } from '@/services/settings
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { SaveBar } from '@/components/ui/SaveBar';
+import { pathOf } from '@/lib/shell/screens';
 import { useSettingsSave } from '@/pages/settings/use-settings-save';
 import {
   fieldProblems,
@@ -69,7 +70,7 @@ function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | 
   return (
     <Screen
       title="Pengaturan Outlet"
-      back="/semua-menu"
+      back={pathOf('allMenus')}
       footer={<SaveBar label="Simpan Pengaturan" {...saving} save={ask} disabled={!editable} />}
     >
       {linked && <Notice>{PESAN_OUTLET_DARI_DASHBOARD}</Notice>}
@@ -79,7 +80,7 @@ function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | 
       <OutletPolicies editable={editable} linked={linked === true} />
       <OutletPayments {...section} outlet={outlet} qris={qris} />
       <Receipt {...section} />
-      <LinkPanel title="Printer" link="Atur Printer" to="/settings/printers">
+      <LinkPanel title="Printer" link="Atur Printer" to={pathOf('printers')}>
         <p className="text-label text-tinta-2">
           Konfigurasi printer kasir, dapur, dan bar di halaman Pengaturan Printer.
         </p>
@@ -220,7 +221,7 @@ function Rounding({ form, lockedBy, change }: OutletSectionProps) {
 
 function Receipt({ form, lockedBy, change }: OutletSectionProps) {
   return (
-    <LinkPanel title="Struk" link="Atur Tampilan Struk" to="/settings/receipt-branding">
+    <LinkPanel title="Struk" link="Atur Tampilan Struk" to={pathOf('receiptLook')}>
       <ToggleSwitch
         label="Tampilkan Service Charge"
         checked={form.showService}

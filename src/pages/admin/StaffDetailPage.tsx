@@ -1,5 +1,6 @@
 import { useParams } from 'react-router';
 import { useViewport } from '@/components/use-viewport';
+import { pathOf } from '@/lib/shell/screens';
 import { StaffDetail } from './staff/StaffDetail';
 import { StaffListPage } from './StaffListPage';
 
@@ -7,5 +8,5 @@ import { StaffListPage } from './StaffListPage';
 export function StaffDetailPage() {
   const { id = '' } = useParams();
   const { isLargeTablet } = useViewport();
-  return isLargeTablet ? <StaffListPage openedId={id} /> : <StaffDetail id={id} back="/admin/staff" />;
+  return isLargeTablet ? <StaffListPage openedId={id} /> : <StaffDetail id={id} back={pathOf('staff')} />;
 }

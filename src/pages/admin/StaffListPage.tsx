@@ -17,6 +17,7 @@ import { showToast } from '@/components/ui/Toast';
 import { TabBar } from '@/components/ui/TabBar';
 import { useViewport } from '@/components/use-viewport';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
+import { pathOf } from '@/lib/shell/screens';
 import { staffListQuery } from '@/services/accounts/staff.queries';
 import { hakKasirDiLuarStandar, type StaffMember } from '@/services/accounts/staff.service';
 import { useAppStore } from '@/stores/app.store';
@@ -49,7 +50,7 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   const rows = staff.data?.filter((member) => role === 'all' || member.role === role);
   // Whoever is shown at first stays: an account that leaves the list must not put another under the finger.
   if (isLargeTablet && !opened && rows?.[0]) setOpened(rows[0].id);
-  const open = (id: string) => (isLargeTablet ? setOpened(id) : void navigate(`/admin/staff/${id}`));
+  const open = (id: string) => (isLargeTablet ? setOpened(id) : void navigate(pathOf('staffMember', id)));
   const besideId = isLargeTablet ? opened : undefined;
   const list = (
     <Screen

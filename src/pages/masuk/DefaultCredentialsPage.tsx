@@ -6,6 +6,7 @@ import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import type { Tables } from '@/db/rows';
 import { isPinLoginRole } from '@/lib/people/hak-akses';
+import { pathOf } from '@/lib/shell/screens';
 import { usesBuiltInCredentials, type CredentialStatus } from '@/services/accounts/akun-bawaan';
 import { setelPinPemilikPusat } from '@/services/accounts/akun-pin.service';
 import { readCredentialTasks } from '@/services/accounts/kredensial-bawaan.service';
@@ -23,7 +24,7 @@ type User = Tables['users'];
 /** Nobody works on with secrets that are the same on every tablet. */
 export function DefaultCredentialsPage() {
   const user = useAuthStore((state) => state.currentUser);
-  return user ? <CredentialTasks user={user} /> : <Navigate to="/login" replace />;
+  return user ? <CredentialTasks user={user} /> : <Navigate to={pathOf('login')} replace />;
 }
 
 function CredentialTasks({ user }: { user: User }) {
@@ -159,7 +160,7 @@ function FirstPin({ user, atServer, onDone }: { user: User; atServer: boolean; o
         onDone={onDone}
       />
       {atServer && isOwner && (
-        <Button size="sedang" onClick={() => void navigate('/activate?hubungkan=1')}>
+        <Button size="sedang" onClick={() => void navigate(`${pathOf('connectTablet')}?hubungkan=1`)}>
           Tanpa sandi: buat PIN dengan Google atau kode
         </Button>
       )}

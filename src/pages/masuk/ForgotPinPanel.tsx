@@ -13,6 +13,7 @@ import {
 } from '@/services/accounts/kredensial.service';
 import { PinField } from '@/components/PinField';
 import { ResultLine } from '@/components/ui/ResultLine';
+import { pathOf } from '@/lib/shell/screens';
 
 /** A new PIN for whoever knows the answer to their own question. */
 export function ForgotPinPanel({ userId, onDone }: { userId: string; onDone: () => void }) {
@@ -33,7 +34,7 @@ export function ForgotPinPanel({ userId, onDone }: { userId: string; onDone: () 
       ) : account.data.atServer ? (
         <>
           <p>{PESAN_PIN_DIATUR_PUSAT}</p>
-          <Button onClick={() => void navigate('/activate?hubungkan=1')}>
+          <Button onClick={() => void navigate(`${pathOf('connectTablet')}?hubungkan=1`)}>
             Saya owner: buat PIN baru dengan Google atau kode
           </Button>
         </>

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { EntranceFrame } from '@/components/EntranceFrame';
 import { Button } from '@/components/ui/Button';
+import { pathOf } from '@/lib/shell/screens';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { openExternalLink } from '@/lib/web/external-link';
 import { hasServerOwnerWithPin } from '@/services/accounts/login-help.service';
@@ -87,7 +88,7 @@ function OtherEntrances({
   const navigate = useNavigate();
   const { kitchen } = useFeatureFlags();
   const [open, setOpen] = useState(false);
-  const connect = () => void navigate('/activate?hubungkan=1');
+  const connect = () => void navigate(`${pathOf('connectTablet')}?hubungkan=1`);
   const entrance = (to: SignInMode, label: string) =>
     to !== mode && (
       <Button

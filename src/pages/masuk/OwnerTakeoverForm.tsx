@@ -6,6 +6,7 @@ import { PasswordField, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { buildSettings } from '@/config/build-settings';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
+import { pathOf } from '@/lib/shell/screens';
 import { verifyBusinessOwner } from '@/services/accounts/akun-bawaan.service';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
 import { sesiKini } from '@/stores/auth.store';
@@ -61,7 +62,11 @@ export function OwnerTakeoverForm({
       <Button kind="aksi" type="submit" disabled={!complete} busy={busy && 'Memeriksa…'}>
         Verifikasi owner
       </Button>
-      <Button size="sedang" kind="polos" onClick={() => void navigate('/activate?hubungkan=1')}>
+      <Button
+        size="sedang"
+        kind="polos"
+        onClick={() => void navigate(`${pathOf('connectTablet')}?hubungkan=1`)}
+      >
         Tanpa sandi: hubungkan dengan Google atau kode
       </Button>
       <p className="text-center text-label text-tinta-2">

@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
+import { pathOf } from '@/lib/shell/screens';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { openExternalLink } from '@/lib/web/external-link';
 import { formatClock } from '@/lib/time';
@@ -27,7 +28,7 @@ export function AboutUpdatePage() {
     <Screen
       title="Tentang & Pembaruan"
       subtitle="Versi aplikasi dan pemeriksaan pembaruan"
-      back={signedIn ? '/semua-menu' : '/login'}
+      back={signedIn ? pathOf('allMenus') : pathOf('login')}
     >
       <Panel className="flex items-center gap-4">
         <AppLogo withName={false} />

@@ -23,6 +23,7 @@ import {
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { SaveBar } from '@/components/ui/SaveBar';
+import { pathOf } from '@/lib/shell/screens';
 import { useSettingsSave } from './use-settings-save';
 
 /** How this device works and, where no dashboard sets it, how all devices of the business do. */
@@ -45,7 +46,7 @@ export function DeviceSettingsPage() {
   return (
     <Screen
       title={linked ? 'Pengaturan Perangkat' : 'Mode Operasional'}
-      back="/semua-menu"
+      back={pathOf('allMenus')}
       footer={
         <SaveBar
           label="Simpan Pengaturan"

@@ -14,6 +14,7 @@ import { TextArea, TextField } from '@/components/ui/TextField';
 import { UnpaidOrdersList } from '@/components/UnpaidOrders';
 import { useActiveShift } from '@/components/use-active-shift';
 import { formatRupiah } from '@/lib/money/money';
+import { pathOf } from '@/lib/shell/screens';
 import { formatDateTime } from '@/lib/time';
 import type { LeftoverCash } from '@/services/cash/leftover-cash';
 import {
@@ -37,12 +38,12 @@ export function OpenShiftPage() {
   const [isAsking, setAsking] = useState(false);
   const [openedAt] = useState(() => formatDateTime(new Date()));
 
-  if (activeShift) return <Navigate to="/pos" replace />;
+  if (activeShift) return <Navigate to={pathOf('cashier')} replace />;
   return (
     <Screen
       title="Buka Shift"
       subtitle={`${outletName ?? '—'} · ${userName ?? '—'} · ${openedAt}`}
-      back="/beranda"
+      back={pathOf('home')}
       footer={
         <div className="flex w-full flex-col gap-2 tegak:flex-row-reverse">
           <Button
@@ -55,7 +56,7 @@ export function OpenShiftPage() {
           >
             Buka Shift
           </Button>
-          <Button kind="polos" onClick={() => void navigate('/beranda')}>
+          <Button kind="polos" onClick={() => void navigate(pathOf('home'))}>
             Nanti saja, kembali ke beranda
           </Button>
         </div>

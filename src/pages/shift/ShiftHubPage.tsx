@@ -5,15 +5,16 @@ import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Screen } from '@/components/ui/Screen';
 import { useActiveShift } from '@/components/use-active-shift';
 import { formatRupiah } from '@/lib/money/money';
+import { pathOf } from '@/lib/shell/screens';
 import { formatClock } from '@/lib/time';
 import type { ShiftRow } from '@/services/cash/shift.service';
 
 /** Where the work with an open drawer begins. */
 export function ShiftHubPage() {
   const { activeShift: shift, isLoading, isReady } = useActiveShift();
-  if (isReady && !isLoading && !shift) return <Navigate to="/shift/open" replace />;
+  if (isReady && !isLoading && !shift) return <Navigate to={pathOf('openShift')} replace />;
   return (
-    <Screen title="Shift dan Kas" back="/pos">
+    <Screen title="Shift dan Kas" back={pathOf('cashier')}>
       {shift ? <OpenDrawer shift={shift} /> : <LoadingRows rows={4} />}
     </Screen>
   );
@@ -30,14 +31,19 @@ function OpenDrawer({ shift }: { shift: ShiftRow }) {
       </section>
       <nav aria-label="Pekerjaan shift" className="flex flex-col gap-3">
         <Entry
-          to="/shift/cash"
+          to={pathOf('cashMovements')}
           Icon={ArrowLeftRight}
           title="Catat kas masuk atau keluar"
           detail="Tambah receh, belanja dari laci, setoran"
         />
-        <Entry to="/shift/close" Icon={Lock} title="Tutup shift" detail="Hitung uang di laci lalu tutup" />
         <Entry
-          to={`/shift/summary/${shift.id}`}
+          to={pathOf('closeShift')}
+          Icon={Lock}
+          title="Tutup shift"
+          detail="Hitung uang di laci lalu tutup"
+        />
+        <Entry
+          to={pathOf('shiftSummary', shift.id)}
           Icon={ClipboardList}
           title="Lihat ringkasan shift"
           detail="Penjualan dan mutasi kas shift ini"

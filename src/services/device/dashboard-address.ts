@@ -1,3 +1,5 @@
+import { pathOf } from '@/lib/shell/screens';
+
 export const DASHBOARD_START = '/app';
 
 const LONGEST_PATH = 300;
@@ -20,7 +22,7 @@ export function dashboardRoutePath(path: string | null | undefined): string {
 
 /** The screen of the app that opens this page of the dashboard. */
 export function dashboardOpenerRoute(path: string): string {
-  return `/kelola-usaha?ke=${encodeURIComponent(dashboardRoutePath(path))}`;
+  return `${pathOf('businessDashboard')}?ke=${encodeURIComponent(dashboardRoutePath(path))}`;
 }
 
 /** The ticket stands behind the hash, so that it is never part of what is asked of a server. */

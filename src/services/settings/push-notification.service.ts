@@ -1,6 +1,7 @@
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { askServer, GalatBelumTersambung } from '@/services/central/ask-server';
 import { recordOf } from '@/lib/parse-object';
+import { pathOf } from '@/lib/shell/screens';
 import { pushMessages, type PushChannel, type PushMessage } from '@/platform/push';
 import { playChime } from '@/platform/sound';
 
@@ -112,8 +113,8 @@ export const playOrderChime = playChime;
 
 /** The screen that a tapped notification is about. */
 export function routeForNotice(jenis: string | undefined): string {
-  if (jenis === 'arena') return '/kasir/arena';
-  return jenis === 'lunas' ? '/kasir/history' : '/kasir/open-bill';
+  if (jenis === 'arena') return pathOf('arena');
+  return jenis === 'lunas' ? pathOf('orderHistory') : pathOf('openBills');
 }
 
 async function setUp(ask: boolean): Promise<void> {

@@ -3,6 +3,7 @@ import { Button } from '@/components/ui/Button';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { isActiveOwner } from '@/lib/people/hak-akses';
+import { pathOf } from '@/lib/shell/screens';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { AutoBackupPanel } from './AutoBackupPanel';
@@ -24,7 +25,7 @@ export function BackupRestorePage() {
   if (!user) return null;
   const isOwner = isActiveOwner(user);
   return (
-    <Screen title="Backup & Restore" back="/semua-menu">
+    <Screen title="Backup & Restore" back={pathOf('allMenus')}>
       <BackupStatus />
       <BackupPasswordPanel userId={user.id} outletId={outlet?.id ?? ''} isOwner={isOwner} />
       <ManualBackupPanel userId={user.id} outletId={outlet?.id} />

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
+import { pathOf } from '@/lib/shell/screens';
 import type { BackupFileEntry } from '@/services/device/backup-files';
 import {
   GalatBelumTerkirimPulih,
@@ -38,7 +39,7 @@ export function useRestore(outletId: string, userId: string) {
       });
       setStep(null);
       await enterNewData();
-      await navigate('/login', { replace: true });
+      await navigate(pathOf('login'), { replace: true });
     } catch (error) {
       setStep(nextStep(error, attempt));
     }

@@ -14,6 +14,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
 import { useSearch } from '@/components/use-search';
 import { customerMatchesSearch } from '@/lib/people/customer-rules';
+import { pathOf } from '@/lib/shell/screens';
 import { customersQuery } from '@/services/customers/customer.queries';
 import type { CustomerListRow } from '@/services/customers/customer.service';
 import { useAppStore } from '@/stores/app.store';
@@ -30,7 +31,7 @@ export function CustomersPage() {
   return (
     <Screen
       title="Pelanggan"
-      back="/admin/dashboard"
+      back={pathOf('dashboard')}
       footer={
         <Button
           kind="aksi"

@@ -3,6 +3,7 @@ import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { showToast } from '@/components/ui/Toast';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { pathOf } from '@/lib/shell/screens';
 import { recordSupplierPayment } from '@/services/cash/payables';
 import { recordReceivablePayment } from '@/services/cash/receivables';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
@@ -42,7 +43,7 @@ export function ReceivablesPayablesPage() {
   };
 
   return (
-    <Screen title={isSuperior ? 'Piutang & Hutang' : 'Piutang Pelanggan'} back="/admin/dashboard">
+    <Screen title={isSuperior ? 'Piutang & Hutang' : 'Piutang Pelanggan'} back={pathOf('dashboard')}>
       {isSuperior && (
         <SegmentedChoice label="Piutang & Hutang" options={TABS} value={tab} onChange={setTab} />
       )}

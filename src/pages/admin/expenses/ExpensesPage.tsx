@@ -17,6 +17,7 @@ import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
 import { useBusinessDate } from '@/components/use-business-date';
 import { addDaysToDate } from '@/lib/cash/expense-date';
+import { pathOf } from '@/lib/shell/screens';
 import { formatDay } from '@/lib/time';
 import { seedDefaultExpenseCategories } from '@/services/cash/expense-categories';
 import {
@@ -53,7 +54,7 @@ export function ExpensesPage() {
     <Screen
       title="Belanja"
       subtitle="Biaya harian usaha seperti sewa, gaji, listrik dan gas. Dipakai laporan Laba Rugi dan masuk ke Buku Kas di dashboard."
-      back="/admin/dashboard"
+      back={pathOf('dashboard')}
       wide
       footer={
         <>

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { TriangleAlert } from 'lucide-react';
 import { Link } from 'react-router';
+import { pathOf } from '@/lib/shell/screens';
 import { outstandingPostingsQuery } from '@/services/stock/postings';
 import { useAppStore } from '@/stores/app.store';
 
@@ -11,7 +12,7 @@ export function PendingPostingsBanner() {
   if (postings.length === 0) return null;
   return (
     <Link
-      to="/admin/inventory/postings"
+      to={pathOf('stockPostings')}
       className="flex items-center gap-3 rounded-tombol bg-awas-muda px-4 py-3 text-label font-tegas text-awas"
     >
       <TriangleAlert className="size-5.5 shrink-0" aria-hidden />

@@ -9,6 +9,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
+import { pathOf } from '@/lib/shell/screens';
 import { formatDateTime } from '@/lib/time';
 import {
   outstandingPostingsQuery,
@@ -38,7 +39,7 @@ export function PendingPostingsPage() {
     <Screen
       title="Rekonsiliasi Stok"
       subtitle="Pemotongan stok yang belum selesai diproses"
-      back="/admin/inventory"
+      back={pathOf('stock')}
       footer={
         postings.data &&
         postings.data.length > 0 && (

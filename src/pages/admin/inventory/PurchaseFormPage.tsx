@@ -14,6 +14,7 @@ import { showToast } from '@/components/ui/Toast';
 import { useSave } from '@/components/use-save';
 import { expenseDateInputBounds } from '@/lib/cash/expense-date';
 import { formatRupiah } from '@/lib/money/money';
+import { pathOf } from '@/lib/shell/screens';
 import { todayWib } from '@/lib/time';
 import { allMaterialsQuery } from '@/services/stock/materials';
 import { createPurchaseOrder } from '@/services/stock/purchases';
@@ -58,7 +59,7 @@ export function PurchaseFormPage() {
       onDone: () => {
         setDraft(() => undefined);
         showToast('Pembelian tersimpan, stoknya sudah bertambah.');
-        void navigate('/admin/inventory', { replace: true });
+        void navigate(pathOf('stock'), { replace: true });
       },
     },
   );

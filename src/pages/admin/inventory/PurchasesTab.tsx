@@ -11,6 +11,7 @@ import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { SelectField } from '@/components/ui/SelectField';
 import { EmptyState } from '@/components/ui/StateMessage';
+import { pathOf } from '@/lib/shell/screens';
 import { formatDay } from '@/lib/time';
 import { purchaseOrdersQuery, type PurchaseOrderRow } from '@/services/stock/purchases';
 import { allSuppliersQuery } from '@/services/stock/suppliers';
@@ -53,7 +54,7 @@ function Purchases({ head }: { head: TabHead }) {
           <Button
             kind="aksi"
             className="max-tegak:flex-1"
-            onClick={() => void navigate('/admin/inventory/purchase/new')}
+            onClick={() => void navigate(pathOf('newPurchase'))}
           >
             + Buat Pembelian
           </Button>

@@ -12,6 +12,7 @@ import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
 import { MAX_TIERS, TIER_BASIS_TEXT, withNextTier, withoutTier } from '@/lib/people/loyalty-form';
 import { pointsFor, type TierBasis } from '@/lib/people/loyalty-rules';
+import { pathOf } from '@/lib/shell/screens';
 import { useAppStore } from '@/stores/app.store';
 import { LoyaltyTierCard } from './LoyaltyTierCard';
 import { useLoyaltySettings } from './use-loyalty-settings';
@@ -31,12 +32,12 @@ export function LoyaltySettingsPage() {
     <Screen
       title="Member & Poin"
       subtitle="Pengaturan poin dan tingkat member"
-      back="/semua-menu"
+      back={pathOf('allMenus')}
       aside={
         <Button
           size="sedang"
           icon={<Users className="size-5" />}
-          onClick={() => void navigate('/admin/loyalty/members')}
+          onClick={() => void navigate(pathOf('members'))}
         >
           Data Member
         </Button>

@@ -14,6 +14,7 @@ import { SelectField } from '@/components/ui/SelectField';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { SearchField } from '@/components/ui/TextField';
 import { NO_TIER_COLOR } from '@/lib/people/loyalty-form';
+import { pathOf } from '@/lib/shell/screens';
 import type { LoyaltyMemberRow } from '@/services/customers/loyalty-members';
 import {
   loyaltyMembersQuery,
@@ -50,12 +51,12 @@ export function MemberListPage() {
     <Screen
       title="Data Member"
       subtitle="Member & Poin"
-      back="/semua-menu"
+      back={pathOf('allMenus')}
       aside={
         <IconButton
           label="Setting"
           icon={<Settings />}
-          onClick={() => void navigate('/admin/loyalty/settings')}
+          onClick={() => void navigate(pathOf('loyaltySettings'))}
         />
       }
       footer={

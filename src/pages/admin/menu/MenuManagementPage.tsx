@@ -1,6 +1,7 @@
 import { useCallback, useState } from 'react';
 import { useLocation, useNavigate, useSearchParams } from 'react-router';
 import { TabBar } from '@/components/ui/TabBar';
+import { pathOf } from '@/lib/shell/screens';
 import { CategoryTab } from './CategoryTab';
 import { ModifierGroupsTab } from './ModifierGroupsTab';
 import { ProductEditor } from './ProductEditor';
@@ -14,7 +15,7 @@ const TABS = [
   { id: 'varian', label: 'Varian' },
 ] as const;
 
-const PATH = '/admin/menu';
+const PATH = pathOf('products');
 
 /** Everything that is sold, for all outlets. A product opens over its list, which waits as it was left. */
 export function MenuManagementPage() {

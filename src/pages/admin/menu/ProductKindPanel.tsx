@@ -11,6 +11,7 @@ import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { itemKindOptions, type ItemKind } from '@/lib/menu/item-kind';
 import { formatQtyUnit } from '@/lib/money/quantity';
+import { pathOf } from '@/lib/shell/screens';
 import { clearBundle, markAsBundle } from '@/services/menu/bundles';
 import { MAX_GOODS_UNIT, PESAN_RESEP_BANYAK_BAHAN } from '@/services/stock/barang.service';
 import { useAuthStore } from '@/stores/auth.store';
@@ -92,7 +93,7 @@ function RecipeHint({ isNew }: { isNew: boolean }) {
       <Button
         size="sedang"
         className="shrink-0 text-tinta"
-        onClick={() => void navigate('/admin/business-features')}
+        onClick={() => void navigate(pathOf('businessFeatures'))}
       >
         Nyalakan
       </Button>

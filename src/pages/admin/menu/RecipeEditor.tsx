@@ -12,6 +12,7 @@ import { TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
 import { useSave } from '@/components/use-save';
 import { readAmount, typedAmountText } from '@/lib/money/quantity';
+import { pathOf } from '@/lib/shell/screens';
 import { allMaterialsQuery } from '@/services/stock/materials';
 import { addRecipeLine, recipeQuery, revokeRecipeLine } from '@/services/stock/recipes';
 
@@ -65,7 +66,7 @@ function NewLine({ itemId, outletId }: { itemId: string; outletId: string }) {
     return (
       <div className="mt-4 flex items-center justify-between gap-3">
         Bahan bakunya dicatat dulu di Inventori.
-        <Button size="sedang" className="shrink-0" onClick={() => void navigate('/admin/inventory')}>
+        <Button size="sedang" className="shrink-0" onClick={() => void navigate(pathOf('stock'))}>
           Buka Inventori
         </Button>
       </div>

@@ -12,6 +12,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
 import type { Tables } from '@/db/rows';
+import { pathOf } from '@/lib/shell/screens';
 import {
   allPartnersQuery,
   partnerCodTotalQuery,
@@ -35,7 +36,7 @@ export function DeliveryPartnersPage() {
   return (
     <Screen
       title="Mitra Pengantaran"
-      back="/admin/dashboard"
+      back={pathOf('dashboard')}
       footer={
         <Button
           kind="aksi"

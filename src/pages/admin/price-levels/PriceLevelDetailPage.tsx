@@ -13,12 +13,13 @@ import { TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useAct } from '@/components/use-act';
 import { useSave } from '@/components/use-save';
+import { pathOf } from '@/lib/shell/screens';
 import { priceLevelQuery, updatePriceLevel, type PriceLevelRow } from '@/services/menu/price-level.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { OverridePrices } from './OverridePrices';
 import { useOverridePrices } from './use-override-prices';
 
-const LIST = '/admin/price-levels';
+const LIST = pathOf('priceLevels');
 
 /** One price level with the price of every product under it. */
 export function PriceLevelDetailPage() {

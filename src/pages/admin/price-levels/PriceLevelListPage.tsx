@@ -12,6 +12,7 @@ import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { StateTag } from '@/components/ui/StateTag';
 import { useSave } from '@/components/use-save';
+import { pathOf } from '@/lib/shell/screens';
 import { deletePriceLevel, priceLevelsQuery, type PriceLevelRow } from '@/services/menu/price-level.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -99,7 +100,7 @@ function LevelRow({
     <div className="flex items-center pr-2 not-first:border-t not-first:border-garis">
       <button
         type="button"
-        onClick={() => void navigate(`/admin/price-levels/${level.id}`)}
+        onClick={() => void navigate(pathOf('priceLevel', level.id))}
         className="flex min-h-18 min-w-0 flex-1 items-center gap-3 py-2 pl-4 text-left active:bg-baki"
       >
         <span className="min-w-0 flex-1">

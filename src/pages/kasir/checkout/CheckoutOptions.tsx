@@ -1,5 +1,6 @@
 import { useNavigate } from 'react-router';
 import { ActionMenu } from '@/components/ui/ActionMenu';
+import { pathOf } from '@/lib/shell/screens';
 import { useCartStore } from '@/stores/cart.store';
 
 /** Other ways to settle the bill than by one payment now. */
@@ -93,7 +94,7 @@ export function CheckoutOptions({
           {
             id: 'bayar-nanti',
             label: 'Simpan jadi Bayar Nanti',
-            onSelect: () => void navigate('/pos?simpan=bayar-nanti'),
+            onSelect: () => void navigate(`${pathOf('cashier')}?simpan=bayar-nanti`),
           },
         ],
       ]}

@@ -20,6 +20,7 @@ import { AmountsPanel } from './AmountsPanel';
 import { balanceBlock } from './balance-block';
 import { BillPayGate } from './BillPayGate';
 import { bringIntoView } from '@/components/ui/bring-into-view';
+import { pathOf } from '@/lib/shell/screens';
 import { CancelSavedItemsDialog } from '@/pages/kasir/counter/CancelSavedItemsDialog';
 import { CashChange, CashEntry } from './CashEntry';
 import { CheckoutItemList } from './CheckoutItemList';
@@ -87,7 +88,7 @@ export function CheckoutPage() {
     .map(({ kind }) => kind)
     .filter((kind): kind is SplitPartKind => kind !== 'credit' && kind !== 'saldo');
 
-  if (isEmpty && !isPaid) return <Navigate to="/pos" replace />;
+  if (isEmpty && !isPaid) return <Navigate to={pathOf('cashier')} replace />;
   if (!totals) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
 
   const pay = async (input: PaymentInput) => {
@@ -101,7 +102,9 @@ export function CheckoutPage() {
       return;
     }
     const warning = paid.warning ? `&peringatan=${encodeURIComponent(paid.warning)}` : '';
-    await navigate(`/pos?lunas=${encodeURIComponent(paid.orderId)}${warning}`, { replace: true });
+    await navigate(`${pathOf('cashier')}?lunas=${encodeURIComponent(paid.orderId)}${warning}`, {
+      replace: true,
+    });
   };
   const openStep = () => {
     checkout.setError('');
@@ -155,7 +158,7 @@ export function CheckoutPage() {
           className="min-w-12 justify-self-start px-2!"
           disabled={isStoring}
           icon={<ArrowLeft className="size-5.5" />}
-          onClick={() => void navigate('/pos')}
+          onClick={() => void navigate(pathOf('cashier'))}
         >
           <span className="max-tegak:sr-only">Kembali ke kasir</span>
         </Button>
@@ -352,7 +355,7 @@ export function CheckoutPage() {
           key={orderId}
           orderId={orderId}
           onPassed={() => setPassedBill(savedBill)}
-          onBack={() => void navigate('/pos')}
+          onBack={() => void navigate(pathOf('cashier'))}
         />
       )}
       {central.dialog}

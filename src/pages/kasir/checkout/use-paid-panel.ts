@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router';
+import { pathOf } from '@/lib/shell/screens';
 import { useCartStore } from '@/stores/cart.store';
 
 interface PaidOrder {
@@ -23,7 +24,7 @@ export function usePaidPanel(saveBill: () => void): {
   const isParking = params.get('simpan') === 'bayar-nanti';
   const wantsBills = Boolean(params.get('tagihan'));
   useEffect(() => {
-    if (wantsBills) void navigate('/kasir/open-bill', { replace: true });
+    if (wantsBills) void navigate(pathOf('openBills'), { replace: true });
   }, [wantsBills, navigate]);
   const [paid, setPaid] = useState<PaidOrder | null>(null);
   if (orderId && orderId !== paid?.orderId) setPaid({ orderId, warning: params.get('peringatan') });

@@ -33,6 +33,7 @@ import {
   type HeldViewport,
 } from '@/lib/shell/counter-layout';
 import { formatRupiah } from '@/lib/money/money';
+import { pathOf } from '@/lib/shell/screens';
 import { isTextEntryFocused } from '@/lib/text-entry';
 import { wibTimeHm } from '@/lib/time';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
@@ -79,7 +80,7 @@ export function CashierPage() {
   useEffect(() => () => searchMenu(''), []);
   const promotions = useCartPromotions();
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
-  const checkout = () => void navigate('/pos/checkout');
+  const checkout = () => void navigate(pathOf('checkout'));
   const isShort = height < 480;
   const isPhone = width < 640;
   const isTabs = layout === 'tab';
@@ -308,7 +309,7 @@ function ShiftLink() {
   const shiftId = useActiveShiftStore((state) => state.activeShift?.id);
   if (!shiftId) return null;
   return (
-    <Link to={`/shift/summary/${shiftId}`} className={HEADER_CONTROL}>
+    <Link to={pathOf('shiftSummary', shiftId)} className={HEADER_CONTROL}>
       <Clock aria-hidden />
       Shift
     </Link>
@@ -320,7 +321,7 @@ function ShiftStrip() {
   if (!shift) return null;
   return (
     <div className="flex shrink-0 items-center justify-between gap-2 px-3 pt-1 pb-3 text-label tegak:px-4 group-data-mengetik/kasir:hidden">
-      <Link to={`/shift/summary/${shift.id}`} className="flex flex-wrap items-baseline gap-x-2">
+      <Link to={pathOf('shiftSummary', shift.id)} className="flex flex-wrap items-baseline gap-x-2">
         <b className="font-tebal">SHIFT {(shift.name ?? 'AKTIF').toUpperCase()}</b>
         <span className="text-tinta-2">
           Modal {formatRupiah(shift.opening_cash ?? 0)} · {wibTimeHm(shift.opened_at).replace(':', '.')}
@@ -328,10 +329,10 @@ function ShiftStrip() {
       </Link>
       <span className="flex shrink-0 items-center gap-4">
         <OpenDrawerButton shiftId={shift.id} />
-        <Link to="/shift/cash" className="-my-2 px-1 py-3.5 font-tegas">
+        <Link to={pathOf('cashMovements')} className="-my-2 px-1 py-3.5 font-tegas">
           Kas
         </Link>
-        <Link to="/shift/close" className="-my-2 px-1 py-3.5 font-tegas">
+        <Link to={pathOf('closeShift')} className="-my-2 px-1 py-3.5 font-tegas">
           Tutup Shift
         </Link>
       </span>

@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
+import { pathOf } from '@/lib/shell/screens';
 import { useCartStore } from '@/stores/cart.store';
 
 /** Back to where the bill was chosen; what wasn't sent is thrown away only after asking. */
@@ -13,7 +14,7 @@ export function useLeaveAddToBill(): { leave: () => void; question: ReactNode } 
     const { modeTambah, clearCart } = useCartStore.getState();
     setUnsent(0);
     clearCart();
-    void navigate(modeTambah?.kembali || '/kasir/open-bill');
+    void navigate(modeTambah?.kembali || pathOf('openBills'));
   };
   return {
     leave: () => {

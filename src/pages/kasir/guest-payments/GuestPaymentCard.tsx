@@ -9,6 +9,7 @@ import {
   type KeadaanBayarTamu,
   type PembayaranTamu,
 } from '@/lib/order/guest-payment';
+import { pathOf } from '@/lib/shell/screens';
 import { holdWholeBill, putIntoCart } from '@/pages/kasir/open-bill/use-open-bill';
 import { ReplaceCartDialog } from '@/pages/kasir/open-bill/ReplaceCartDialog';
 import { useCartStore } from '@/stores/cart.store';
@@ -167,7 +168,7 @@ function useOpenGuestBill(payment: PembayaranTamu, onOpened: () => void) {
     if (!orderId) throw new Error('Bill ini sudah tidak terbuka di tablet.');
     await putIntoCart(await holdWholeBill(orderId));
     onOpened();
-    void navigate('/pos');
+    void navigate(pathOf('cashier'));
   });
   return {
     busy,

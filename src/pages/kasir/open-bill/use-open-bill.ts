@@ -4,11 +4,12 @@ import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
+import { pathOf } from '@/lib/shell/screens';
 import type { ResumedOrder } from '@/services/order/open-orders';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 
-const ROUTE = '/kasir/open-bill';
+const ROUTE = pathOf('openBills');
 
 /** What the counter opens the bill for. */
 export type OpenBillPurpose = 'tambah' | 'bayar' | 'split' | 'sebagian';
@@ -41,9 +42,9 @@ export function useOpenBill() {
         if (purpose === 'tambah') {
           const { setModeTambah } = useCartStore.getState();
           if (!bill.kunciHarga) setModeTambah({ nama: billDisplayName(card), kembali: ROUTE });
-          return void navigate('/pos');
+          return void navigate(pathOf('cashier'));
         }
-        void navigate(`/pos/checkout${purpose === 'bayar' ? '' : `?aksi=${purpose}`}`);
+        void navigate(`${pathOf('checkout')}${purpose === 'bayar' ? '' : `?aksi=${purpose}`}`);
       }),
     [navigate, run],
   );

@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { LoaderCircle } from 'lucide-react';
 import { useState } from 'react';
-import { useNavigate } from 'react-router';
+import { Navigate, useNavigate, useSearchParams } from 'react-router';
 import { EntranceFrame } from '@/components/EntranceFrame';
 import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Button } from '@/components/ui/Button';
 import type { Approval } from '@/lib/people/approval';
+import { pathOf } from '@/lib/shell/screens';
 import {
   canSignInWithGoogle,
   CONNECT_PROGRESS_LABELS,
@@ -18,10 +19,15 @@ import { PairingQrScanner } from './PairingQrScanner';
 import { ProfileStep } from './ProfileStep';
 import { useConnectTablet, type ConnectTablet } from './use-connect-tablet';
 
-/** Joins the tablet to its business without a password. */
+/** Joins the tablet to its business without a password. Who comes without wanting that wants to sign in. */
 export function ConnectTabletPage() {
+  const [search] = useSearchParams();
+  return search.get('hubungkan') === '1' ? <Connecting /> : <Navigate to={pathOf('login')} replace />;
+}
+
+function Connecting() {
   const navigate = useNavigate();
-  const leave = () => void navigate('/login', { replace: true });
+  const leave = () => void navigate(pathOf('login'), { replace: true });
   const userId = useAuthStore((state) => state.currentUser?.id ?? null);
   const [approval, setApproval] = useState<Approval | null>(null);
   const consent = useQuery({

@@ -1,4 +1,5 @@
 import type { NavigateFunction } from 'react-router';
+import { pathOf } from '@/lib/shell/screens';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { nonaktifkanAkunBawaanLewatKode } from '@/services/accounts/akun-bawaan.service';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
@@ -29,7 +30,7 @@ export async function finishConnecting(
   const isSelling = useActiveShiftStore.getState().activeShift !== null;
   const isSignedIn =
     isSelling || (pin !== undefined && (await useAuthStore.getState().loginPin(ownerId, pin)).ok);
-  void navigate(isSignedIn ? routeAfterSignIn('pin') : '/login', { replace: true });
+  void navigate(isSignedIn ? routeAfterSignIn('pin') : pathOf('login'), { replace: true });
 }
 
 async function pullAll(onProgress: (text: string) => void): Promise<boolean> {

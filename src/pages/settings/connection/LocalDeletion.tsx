@@ -6,6 +6,7 @@ import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { useSave } from '@/components/use-save';
+import { pathOf } from '@/lib/shell/screens';
 import { deleteLocalData } from '@/services/device/reset-perangkat.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { enterNewData } from '@/stores/new-data';
@@ -21,7 +22,7 @@ export function LocalDeletion({ outletId, onClose }: { outletId: string; onClose
     async () => {
       await deleteLocalData({ userId, outletId });
       await enterNewData();
-      await navigate('/login', { replace: true });
+      await navigate(pathOf('login'), { replace: true });
     },
     { fallback: 'Data belum terhapus. Coba lagi.' },
   );

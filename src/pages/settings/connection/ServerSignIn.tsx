@@ -5,6 +5,7 @@ import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { SelectField } from '@/components/ui/SelectField';
 import { PasswordField, TextField } from '@/components/ui/TextField';
+import { pathOf } from '@/lib/shell/screens';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { PESAN_USAHA_TANPA_OUTLET } from '@/services/accounts/masuk-server.service';
 import type { DashboardSignIn } from '@/services/device/connect-by-password';
@@ -44,7 +45,7 @@ export function ServerSignIn({
           value={ALAMAT_SERVER_BAWAAN}
           onChange={() => undefined}
         />
-        <Button onClick={() => void navigate('/activate?hubungkan=1')}>
+        <Button onClick={() => void navigate(`${pathOf('connectTablet')}?hubungkan=1`)}>
           Tanpa sandi: hubungkan dengan Google atau kode
         </Button>
         <p className="text-center text-label text-tinta-2">atau masuk dengan email dan sandi dashboard</p>

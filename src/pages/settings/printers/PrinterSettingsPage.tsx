@@ -4,6 +4,7 @@ import { useNavigate } from 'react-router';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { Screen } from '@/components/ui/Screen';
+import { pathOf } from '@/lib/shell/screens';
 import { printersQuery } from '@/services/printing/printer.queries';
 import { AfterPayment } from './AfterPayment';
 import { CategoryRouting } from './CategoryRouting';
@@ -19,12 +20,12 @@ export function PrinterSettingsPage() {
   return (
     <Screen
       title="Printer dan Struk"
-      back="/semua-menu"
+      back={pathOf('allMenus')}
       aside={
         <Button
           size="sedang"
           icon={<Receipt className="size-5 shrink-0 max-tegak:hidden" aria-hidden />}
-          onClick={() => void navigate('/settings/receipt-branding')}
+          onClick={() => void navigate(pathOf('receiptLook'))}
         >
           Tampilan struk
         </Button>

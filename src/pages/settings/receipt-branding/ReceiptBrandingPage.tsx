@@ -7,6 +7,7 @@ import { ModalDialog } from '@/components/ui/ModalDialog';
 import { Notice } from '@/components/ui/Notice';
 import { SaveBar } from '@/components/ui/SaveBar';
 import { Screen } from '@/components/ui/Screen';
+import { pathOf } from '@/lib/shell/screens';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { useSettingsSave } from '@/pages/settings/use-settings-save';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
@@ -48,7 +49,7 @@ function ReceiptBranding({ outlet, isLinked }: { outlet: Outlet; isLinked: boole
   return (
     <Screen
       title="Tampilan Struk"
-      back="/settings/printers"
+      back={pathOf('printers')}
       aside={
         <Button
           size="sedang"

@@ -13,6 +13,7 @@ import { useActiveShift } from '@/components/use-active-shift';
 import { useBlindCount } from '@/components/use-blind-count';
 import { maySeeDrawerAmounts } from '@/lib/cash/blind-count';
 import type { CashDirection } from '@/lib/cash/cash-kinds';
+import { pathOf } from '@/lib/shell/screens';
 import { cashMutationsQuery, drawerCountQuery } from '@/services/cash/shift.queries';
 import type { ShiftRow } from '@/services/cash/shift.service';
 import { useAuthStore } from '@/stores/auth.store';
@@ -29,11 +30,11 @@ const TABS = [
 /** Money that enters or leaves the open drawer without a sale. */
 export function CashMovementPage() {
   const { activeShift: shift, isLoading } = useActiveShift();
-  if (!shift && !isLoading) return <Navigate to="/pos" replace />;
+  if (!shift && !isLoading) return <Navigate to={pathOf('cashier')} replace />;
   return shift ? (
     <Movements key={shift.id} shift={shift} />
   ) : (
-    <Screen title="Mutasi Kas" back="/pos">
+    <Screen title="Mutasi Kas" back={pathOf('cashier')}>
       <LoadingRows rows={4} />
     </Screen>
   );
@@ -54,7 +55,7 @@ function Movements({ shift }: { shift: ShiftRow }) {
     <Screen
       title="Mutasi Kas"
       subtitle={`Shift: ${shift.name || '(tanpa nama)'}`}
-      back="/pos"
+      back={pathOf('cashier')}
       aside={<OpenDrawerButton shiftId={shift.id} />}
     >
       <Figures

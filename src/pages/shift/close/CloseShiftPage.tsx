@@ -8,6 +8,7 @@ import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { formatRupiah } from '@/lib/money/money';
+import { pathOf } from '@/lib/shell/screens';
 import { formatDateTime } from '@/lib/time';
 import type { ShiftRow } from '@/services/cash/shift.service';
 import { DrawerCounting } from './DrawerCounting';
@@ -17,7 +18,7 @@ import { useCloseShift, useShiftToClose, type ClosingForm } from './use-close-sh
 /** Whoever holds the drawer counts it, says where the money goes, and ends the shift. */
 export function CloseShiftPage() {
   const { shift, isGone, onClosing } = useShiftToClose();
-  if (isGone) return <Navigate to="/pos" replace />;
+  if (isGone) return <Navigate to={pathOf('cashier')} replace />;
   if (!shift) return <Waiting />;
   return <Closing key={shift.id} shift={shift} onClosing={onClosing} />;
 }
@@ -29,7 +30,7 @@ function Closing({ shift, onClosing }: { shift: ShiftRow; onClosing: (on: boolea
     <Screen
       title="Tutup Shift"
       subtitle={`${shift.name || '(tanpa nama)'} · dibuka ${formatDateTime(shift.opened_at)}`}
-      back="/pos"
+      back={pathOf('cashier')}
       footer={<CloseBar form={form} />}
     >
       {form.orders.length > 0 && <HandOnOrders form={form} />}
@@ -136,7 +137,7 @@ function Approvals({ form }: { form: ClosingForm }) {
 
 function Waiting() {
   return (
-    <Screen title="Tutup Shift" back="/pos">
+    <Screen title="Tutup Shift" back={pathOf('cashier')}>
       <LoadingRows rows={4} />
     </Screen>
   );

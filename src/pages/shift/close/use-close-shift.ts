@@ -7,6 +7,7 @@ import { useSave } from '@/components/use-save';
 import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { pathOf } from '@/lib/shell/screens';
 import { countDrawer, isDrawerCountStale, PESAN_HITUNG_LACI_BASI } from '@/services/cash/drawer-count';
 import { splitLeftoverCash } from '@/services/cash/leftover-cash';
 import { drawerCountQuery, shiftSummaryQuery } from '@/services/cash/shift.queries';
@@ -146,7 +147,7 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
       });
       const perluCadangan = !(await isBackupDoneToday().catch(() => false));
       const state = { baruDitutup: true, perluCadangan };
-      void navigate(`/shift/summary/${shift.id}`, { replace: true, state });
+      void navigate(pathOf('shiftSummary', shift.id), { replace: true, state });
     } catch (error) {
       onClosing(false);
       setRefusal(messageOf(error) || 'Shift gagal ditutup.');

@@ -21,6 +21,7 @@ import { toCsv } from '@/lib/csv';
 import { messageOf } from '@/lib/message-of';
 import { parseInheritedOrders } from '@/lib/order/unpaid-orders';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
+import { pathOf } from '@/lib/shell/screens';
 import { formatDateTime } from '@/lib/time';
 import { saveCsvToDownload } from '@/reports/save-csv';
 import { shiftSummaryExportRows } from '@/services/cash/shift-recap';
@@ -58,14 +59,14 @@ export function ShiftSummaryPage() {
   const recap = useRecapPrint(shiftId, Boolean(arrival.baruDitutup) && isClosed);
   if (masked.isError) {
     return (
-      <Screen title="Ringkasan Shift" back="/pos">
+      <Screen title="Ringkasan Shift" back={pathOf('cashier')}>
         <ErrorState message={messageOf(masked.error) || 'Ringkasan shift belum bisa dibaca.'} />
       </Screen>
     );
   }
   if (!summary) {
     return (
-      <Screen title="Ringkasan Shift" back="/pos">
+      <Screen title="Ringkasan Shift" back={pathOf('cashier')}>
         <LoadingRows rows={5} />
       </Screen>
     );
@@ -74,7 +75,7 @@ export function ShiftSummaryPage() {
     <Screen
       title="Ringkasan Shift"
       subtitle={`${summary.shift.name || '(tanpa nama)'} · ${isClosed ? 'DITUTUP' : 'TERBUKA'}`}
-      back="/pos"
+      back={pathOf('cashier')}
       wide
       footer={isVisible && <Exits summary={summary} busy={recap.isBusy} onPrint={() => void recap.print()} />}
     >

@@ -1,5 +1,4 @@
 import type { Tables } from '@/db/rows';
-import { teksAmanPrinter } from '@/lib/escpos';
 import { positive } from '@/lib/money/order-totals';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { formatQtyUnit, priceTimesQty } from '@/lib/money/quantity';
@@ -13,6 +12,7 @@ import {
   wrapReceiptText,
   type PaperWidth,
 } from './receipt-lines';
+import { plainLines, type PaperLine } from './paper-line';
 
 /** A deposit on a table, or on dishes that are fetched later. */
 export interface DpReceiptData {
@@ -46,7 +46,7 @@ export function buildDpReceiptText(
   data: DpReceiptData,
   outlet: Tables['outlets'],
   widthMm: PaperWidth = 58,
-): string {
+): PaperLine[] {
   const width = RECEIPT_COLUMNS[widthMm];
   const rule = repeatChar('=', width);
   const thinRule = repeatChar('-', width);
@@ -56,28 +56,33 @@ export function buildDpReceiptText(
   const isOrder = data.jenis === 'pesanan';
   const total = positive(data.total);
   const items = (data.items ?? []).flatMap((item) => itemLines(item, width));
-  const lines = [
-    '',
-    ...centred(outlet.receipt_business_name || outlet.name, outlet.address, outlet.phone),
-    rule,
-    ...centred('TANDA TERIMA DP', isOrder ? 'PESANAN' : 'RESERVASI MEJA'),
-    rule,
-    ...aboutLines(data).flatMap((line) => wrapReceiptText(line, width, '  ')),
-    thinRule,
-    ...items,
-    ...(items.length > 0 ? [thinRule] : []),
-    ...(total > 0 ? pair('TOTAL', formatReceiptMoney(total)) : []),
-    ...pair('DP DITERIMA', formatReceiptMoney(data.deposit_amount)),
-    ...pair('Cara bayar DP', paymentMethodLabel(data.deposit_method)),
-    ...(total > 0
-      ? pair('SISA SAAT DIAMBIL', formatReceiptMoney(Math.max(0, total - data.deposit_amount)))
-      : []),
-    rule,
-    ...centred('Simpan tanda terima ini.', `Tunjukkan saat ${isOrder ? 'mengambil' : 'datang'}.`),
-    '',
-    '',
+  const tall = (...texts: string[]) => texts.map((text) => ({ text, look: 'tall' }) as const);
+  return [
+    ...plainLines(['']),
+    ...tall(...centred(outlet.receipt_business_name || outlet.name)),
+    ...plainLines([
+      ...centred(outlet.address, outlet.phone),
+      rule,
+      ...centred('TANDA TERIMA DP', isOrder ? 'PESANAN' : 'RESERVASI MEJA'),
+      rule,
+      ...aboutLines(data).flatMap((line) => wrapReceiptText(line, width, '  ')),
+      thinRule,
+      ...items,
+      ...(items.length > 0 ? [thinRule] : []),
+      ...(total > 0 ? pair('TOTAL', formatReceiptMoney(total)) : []),
+    ]),
+    ...tall(...pair('DP DITERIMA', formatReceiptMoney(data.deposit_amount))),
+    ...plainLines([
+      ...pair('Cara bayar DP', paymentMethodLabel(data.deposit_method)),
+      ...(total > 0
+        ? pair('SISA SAAT DIAMBIL', formatReceiptMoney(Math.max(0, total - data.deposit_amount)))
+        : []),
+      rule,
+      ...centred('Simpan tanda terima ini.', `Tunjukkan saat ${isOrder ? 'mengambil' : 'datang'}.`),
+      '',
+      '',
+    ]),
   ];
-  return teksAmanPrinter(lines.map((line) => `${line}\n`).join(''));
 }
 
 function aboutLines(data: DpReceiptData): string[] {

@@ -1,8 +1,8 @@
-import { BOLD_OFF, BOLD_ON, TEXT_SIZE_NORMAL, encodeText, teksAmanPrinter } from '@/lib/escpos';
+import { teksAmanPrinter } from '@/lib/escpos';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import type { KitchenDestination, KitchenStation } from '@/lib/printer-roles';
 import { collapseSpaces } from '@/lib/text';
-import { documentBytes } from './document-bytes';
+import { plainLines, type PaperLine } from './paper-line';
 import { timesUnlessOne } from './receipt-items';
 import {
   RECEIPT_COLUMNS,
@@ -12,7 +12,6 @@ import {
   wrapReceiptText,
   type PaperWidth,
 } from './receipt-lines';
-import { TEXT_SIZE_TALL } from './styled-lines';
 
 export interface KitchenTicketHead {
   nomor: string;
@@ -51,38 +50,21 @@ interface TicketOptions {
   salinan?: boolean;
 }
 
-/** Large lines are the ones that a cook reads from the stove. */
-interface TicketLine {
-  text: string;
-  large?: true;
-}
-
 export function kotDiffHasChanges({ baru, batal, ubah }: KitchenDiff): boolean {
   return baru.length + batal.length + ubah.length > 0;
 }
 
-/** The ticket's text, null when there is nothing to tell. */
+/** The ticket, null when there is nothing to tell. A cook reads its tall lines from the stove. */
 export function renderKitchenTicket(
   destination: KitchenDestination,
   head: KitchenTicketHead,
   diff: KitchenDiff,
   widthMm: PaperWidth = 58,
   options: TicketOptions = {},
-): string | null {
+): PaperLine[] | null {
   if (!kotDiffHasChanges(diff)) return null;
-  return textOf(ticketLines(destination, head, diff, RECEIPT_COLUMNS[widthMm], options));
-}
-
-/** The same ticket for the printer. */
-export function kitchenTicketBytes(
-  destination: KitchenStation,
-  head: KitchenTicketHead,
-  diff: KitchenDiff,
-  { widthMm, autoCut, ...options }: TicketOptions & { widthMm: PaperWidth; autoCut: boolean },
-): Uint8Array<ArrayBuffer> {
   const width = RECEIPT_COLUMNS[widthMm];
-  const lines = ticketLines(destination, head, diff, width, options);
-  return documentBytes(autoCut, ...lines.flatMap((line) => lineBytes(line, width)));
+  return ticketLines(destination, head, diff, width, options).flatMap((line) => fittedLines(line, width));
 }
 
 /** A short notice about an order that the kitchen has already. */
@@ -93,14 +75,13 @@ export function renderKitchenInfoTicket(
   infoLines: readonly string[],
   time: Date,
   widthMm: PaperWidth = 58,
-): string {
+): PaperLine[] {
   const width = RECEIPT_COLUMNS[widthMm];
   const rule = repeatChar('=', width);
   const centred = (text: string) => centerReceiptText(collapseSpaces(text), width);
   const about = [`#${orderNumber}`, ...infoLines, formatPaperTime(time, 'today')].map(centred);
   const station = centred(`INFO ${destination === 'bar' ? 'BAR' : 'DAPUR'}`);
-  const lines = ['', rule, station, centred(title), rule, ...about, rule, ''];
-  return textOf(lines.map((text) => ({ text })));
+  return plainLines(['', rule, station, centred(title), rule, ...about, rule, '']);
 }
 
 function ticketLines(
@@ -109,11 +90,11 @@ function ticketLines(
   diff: KitchenDiff,
   width: number,
   options: TicketOptions,
-): TicketLine[] {
+): PaperLine[] {
   const { baru, batal, ubah } = diff;
   const rule = { text: repeatChar('=', width) };
   const thinRule = { text: repeatChar('-', width) };
-  const centred = (text: string | null): TicketLine[] => {
+  const centred = (text: string | null): PaperLine[] => {
     const line = collapseSpaces(text ?? '');
     return line ? [{ text: centerReceiptText(line, width) }] : [];
   };
@@ -125,7 +106,7 @@ function ticketLines(
     ...centred(subtitle(diff, options)),
     rule,
     ...centred(`#${head.nomor}`),
-    ...(place ? [{ ...place, large: true } as const] : []),
+    ...(place ? [{ ...place, look: 'tall' } as const] : []),
     ...centred(head.pelanggan),
     ...centred(formatPaperTime(head.waktu, 'today')),
     thinRule,
@@ -154,12 +135,15 @@ function subtitle({ baru, ubah, pernahCetak }: KitchenDiff, { salinan }: TicketO
 function portionLine(
   { qty, satuan, nama }: { qty: number; satuan?: string | null; nama: string },
   lead = '',
-): TicketLine {
-  return { text: `${lead}${formatQtyTimes(qty, satuan)} ${collapseSpaces(nama).toUpperCase()}`, large: true };
+): PaperLine {
+  return {
+    text: `${lead}${formatQtyTimes(qty, satuan)} ${collapseSpaces(nama).toUpperCase()}`,
+    look: 'tall',
+  };
 }
 
 /** What guests have written stays on its own line: it must not look like a line of the kitchen's own. */
-function detailLines({ pilihan, komponen, catatan }: KitchenPortions): TicketLine[] {
+function detailLines({ pilihan, komponen, catatan }: KitchenPortions): PaperLine[] {
   return [
     ...pilihan.map((option) => option.trim() && `  + ${collapseSpaces(option)}`),
     ...(komponen ?? []).map(({ name, quantity }) => `  - ${collapseSpaces(name)}${timesUnlessOne(quantity)}`),
@@ -171,14 +155,10 @@ function hasWishes({ pilihan, catatan }: KitchenPortions): boolean {
   return Boolean(catatan?.trim()) || pilihan.some((option) => option.trim());
 }
 
-function textOf(lines: readonly TicketLine[]): string {
-  return teksAmanPrinter(lines.map(({ text }) => `${text}\n`).join(''));
-}
-
 /** What doesn't fit goes on below by whole words; the printer would break them anywhere. */
-function lineBytes({ text, large }: TicketLine, width: number): Uint8Array[] {
-  const fits = teksAmanPrinter(text).length <= width;
-  const lines = fits ? [text] : wrapReceiptText(text.trim(), width, '     ', /^ */.exec(text)![0]);
-  const line = encodeText(lines.map((part) => `${part}\n`).join(''));
-  return large ? [TEXT_SIZE_TALL, BOLD_ON, line, BOLD_OFF, TEXT_SIZE_NORMAL] : [line];
+function fittedLines(line: PaperLine, width: number): PaperLine[] {
+  const { text } = line;
+  if (teksAmanPrinter(text).length <= width) return [line];
+  const lead = /^ */.exec(text)![0];
+  return wrapReceiptText(text.trim(), width, '     ', lead).map((part) => ({ ...line, text: part }));
 }

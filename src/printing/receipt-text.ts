@@ -1,6 +1,5 @@
 import { buildSettings } from '@/config/build-settings';
 import type { Tables } from '@/db/rows';
-import { teksAmanPrinter } from '@/lib/escpos';
 import { afterTotalRows, amountDueWithTip, positive } from '@/lib/money/order-totals';
 import { orderTotalsLines, type OrderAmounts } from '@/lib/money/totals-lines';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
@@ -16,6 +15,7 @@ import {
   wrapReceiptText,
   type PaperWidth,
 } from './receipt-lines';
+import { paperText, plainLines, type PaperLine } from './paper-line';
 import { itemLines, receiptTemplateOrDefault, tableTemplateHeader, type ReceiptItem } from './receipt-items';
 
 type OrderRow = Omit<Tables['orders'], 'pembayaran'>;
@@ -36,6 +36,8 @@ export interface ReceiptOptions {
 }
 
 export interface ReceiptText {
+  lines: PaperLine[];
+  /** The same to be read on a screen. */
   textContent: string;
   bitmapLogoBytes: Uint8Array | null;
 }
@@ -57,31 +59,35 @@ export function buildReceiptText(
     ? ['TAGIHAN', 'BUKAN BUKTI PEMBAYARAN']
     : [outlet.receipt_title || 'NOTA PEMBAYARAN'];
   const lines = [
-    '',
+    ...plainLines(['']),
     ...businessLines(outlet, width),
-    rule,
-    ...title.flatMap((line) => centredLines(line, width)),
-    rule,
-    ...aboutLines(order, outlet, options, width),
-    thinRule,
-    ...(template === 'tabel' ? [tableTemplateHeader(width), thinRule] : []),
-    ...items.filter((item) => item.cancelled !== 1).flatMap((item) => itemLines(item, template, width)),
-    thinRule,
-    ...sumLines(order, outlet, width),
-    rule,
+    ...plainLines([
+      rule,
+      ...title.flatMap((line) => centredLines(line, width)),
+      rule,
+      ...aboutLines(order, outlet, options, width),
+      thinRule,
+      ...(template === 'tabel' ? [tableTemplateHeader(width), thinRule] : []),
+      ...items.filter((item) => item.cancelled !== 1).flatMap((item) => itemLines(item, template, width)),
+      thinRule,
+      ...sumLines(order, outlet, width),
+      rule,
+    ]),
     ...dueLines(order, width, rule),
-    rule,
-    ...(options.tagihan ? unpaidLines(width) : paidLines(order, outlet, options, width, rule)),
-    '',
+    ...plainLines([
+      rule,
+      ...(options.tagihan ? unpaidLines(width) : paidLines(order, outlet, options, width, rule)),
+      '',
+    ]),
   ];
-  return { textContent: teksAmanPrinter(lines.map((line) => `${line}\n`).join('')), bitmapLogoBytes };
+  return { lines, textContent: paperText(lines), bitmapLogoBytes };
 }
 
-/** Whose paper it is. */
-function businessLines(outlet: Tables['outlets'], width: number): string[] {
+/** Whose paper it is: the name can be read from across the table. */
+function businessLines(outlet: Tables['outlets'], width: number): PaperLine[] {
   const { receipt_instagram: instagram, receipt_npwp: taxNumber } = outlet;
-  return [
-    outlet.receipt_business_name || outlet.name,
+  const name = centredLines(outlet.receipt_business_name || outlet.name, width);
+  const about = [
     outlet.receipt_tagline,
     outlet.address,
     outlet.phone,
@@ -89,6 +95,7 @@ function businessLines(outlet: Tables['outlets'], width: number): string[] {
     outlet.receipt_website,
     taxNumber && `NPWP: ${taxNumber}`,
   ].flatMap((line) => (line ? centredLines(line, width) : []));
+  return [...name.map((text) => ({ text, look: 'tall' }) as const), ...plainLines(about)];
 }
 
 function aboutLines(
@@ -142,14 +149,14 @@ function pricesIncludeTax(order: ReceiptOrder, outlet: Tables['outlets']): boole
   return (order.price_mode_snapshot ?? outlet.price_mode) === 'include';
 }
 
-/** What is to be paid: less the deposit, and with the tip. */
-function dueLines(order: ReceiptOrder, width: number, rule: string): string[] {
+/** What is to be paid: less the deposit, and with the tip. Both sums can be read at arm's length. */
+function dueLines(order: ReceiptOrder, width: number, rule: string): PaperLine[] {
   const pair = (label: string, value: number) => receiptPairLine(label, formatReceiptMoney(value), width);
   const { rows, paid } = afterTotalRows(order);
   return [
-    pair('TOTAL', order.total ?? 0),
-    ...rows.map(({ label, value }) => pair(label, value)),
-    ...(paid === null ? [] : [rule, pair('TOTAL DIBAYAR', paid)]),
+    { text: pair('TOTAL', order.total ?? 0), look: 'tall' },
+    ...rows.map(({ label, value }) => ({ text: pair(label, value) })),
+    ...(paid === null ? [] : [{ text: rule }, { text: pair('TOTAL DIBAYAR', paid), look: 'tall' } as const]),
   ];
 }
 

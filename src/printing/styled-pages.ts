@@ -1,11 +1,11 @@
-import { couponPageToEscPos, type StyledLine } from './styled-lines';
+import { couponPageToEscPos, type PaperLine } from './paper-line';
 import { cutsPaper, getPrinterConfig, paperWidth } from './printer-configs';
 import type { PaperWidth } from './receipt-lines';
 import { printDocuments } from './transport';
 
 /** Prints pages such as coupons on the cashier's printer. False when there is none. */
 export async function printStyledPages(
-  pagesFor: (width: PaperWidth) => readonly (readonly StyledLine[])[],
+  pagesFor: (width: PaperWidth) => readonly (readonly PaperLine[])[],
 ): Promise<boolean> {
   const printer = await getPrinterConfig('kasir');
   if (!printer) return false;

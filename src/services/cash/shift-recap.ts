@@ -1,6 +1,6 @@
 import { breakdownDetails } from '@/db/pembayaran-nota';
-import { teksAmanPrinter } from '@/lib/escpos';
 import { parseInheritedOrders } from '@/lib/order/unpaid-orders';
+import { plainLines, type PaperLine } from '@/printing/paper-line';
 import {
   RECEIPT_COLUMNS,
   centerReceiptText,
@@ -102,7 +102,7 @@ export function buildShiftSummaryText(
   summary: ShiftSummary,
   widthMm: PaperWidth,
   names: ShiftRecapNames,
-): string {
+): PaperLine[] {
   const width = RECEIPT_COLUMNS[widthMm];
   const rule = repeatChar('-', width);
   const centred = (text: string) => centerReceiptText(text, width);
@@ -131,7 +131,7 @@ export function buildShiftSummaryText(
     inheritedOrders(),
   ];
   const lines = sections.flatMap((section) => (section.length > 0 ? [...section, rule] : []));
-  return teksAmanPrinter([...lines, centred('-- Sorvena --')].join('\n') + '\n');
+  return plainLines([...lines, centred('-- Sorvena --')]);
 
   function pairs(rows: readonly (readonly [string, string])[]): string[] {
     return rows.flatMap(([label, value]) => labelAboveValue(label, value, width, '  '));

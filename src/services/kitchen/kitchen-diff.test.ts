@@ -57,9 +57,9 @@ test.each([
   'the kitchen hears of %s',
   (_what, lines, records, expected) => {
     const diff = diffKitchenTicket('dapur', lines, records.map(record));
-    const text = renderKitchenTicket('dapur', head, diff);
-    const told = text
-      ?.split('\n')
+    const ticket = renderKitchenTicket('dapur', head, diff);
+    const told = ticket
+      ?.map(({ text }) => text)
       .filter((row) => /TAMBAHAN|PEMBATALAN|PERUBAHAN|^\S*\d|^BATAL|^UBAH|>>/.test(row));
     expect(told?.map((row) => (row.startsWith('  >>') ? row : row.trim())).join('|') ?? null).toBe(expected);
     // Once that is printed, there is nothing more to tell.

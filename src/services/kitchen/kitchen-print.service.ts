@@ -2,7 +2,8 @@ import { getFirst, runBatch, type BatchStatement } from '@/db/database';
 import { messageOf } from '@/lib/message-of';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { nowIso } from '@/lib/time';
-import { kitchenTicketBytes, type KitchenDiff } from '@/printing/kitchen-ticket';
+import { couponPageToEscPos } from '@/printing/paper-line';
+import { renderKitchenTicket, type KitchenDiff } from '@/printing/kitchen-ticket';
 import { labelSetupFromPrinter, renderLabelProgram } from '@/printing/label-programs';
 import { labelUnitsForChanges, type LabelUnit } from '@/printing/label-units';
 import { cutsPaper, getLabelPrinterConfig, paperWidth, type PrinterConfig } from '@/printing/printer-configs';
@@ -103,8 +104,8 @@ export function printTicket(
   diff: KitchenDiff,
   salinan = false,
 ): Promise<void> {
-  const options = { widthMm: paperWidth(cfg), autoCut: cutsPaper(cfg), salinan };
-  return printDocuments(cfg, [kitchenTicketBytes(tujuan, kepala, diff, options)]);
+  const lines = renderKitchenTicket(tujuan, kepala, diff, paperWidth(cfg), { salinan }) ?? [];
+  return printDocuments(cfg, [couponPageToEscPos(lines, cutsPaper(cfg))]);
 }
 
 export function printLabels(cfg: PrinterConfig, units: readonly LabelUnit[]): Promise<void> {

@@ -1,9 +1,8 @@
 import { getFirst, query, run } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
-import { encodeText } from '@/lib/escpos';
 import type { KitchenDestination } from '@/lib/printer-roles';
-import { documentBytes } from '@/printing/document-bytes';
 import { renderKitchenInfoTicket } from '@/printing/kitchen-ticket';
+import { couponPageToEscPos } from '@/printing/paper-line';
 import { cutsPaper, paperWidth } from '@/printing/printer-configs';
 import { printDocuments } from '@/printing/transport';
 import { listKitchenPrinters } from './kitchen-plan';
@@ -81,8 +80,8 @@ export function printTableNotice(
         tujuan,
         print: () => {
           const about = [title, number, infoLines, new Date(), paperWidth(cfg)] as const;
-          const text = renderKitchenInfoTicket(tujuan, ...about);
-          return printDocuments(cfg, [documentBytes(cutsPaper(cfg), encodeText(text))]);
+          const lines = renderKitchenInfoTicket(tujuan, ...about);
+          return printDocuments(cfg, [couponPageToEscPos(lines, cutsPaper(cfg))]);
         },
       })),
     );

@@ -2,9 +2,8 @@ import { logAction } from '@/db/audit';
 import { getFirst } from '@/db/database';
 import { readOutlet } from '@/db/current-outlet';
 import type { Tables } from '@/db/rows';
-import { encodeText } from '@/lib/escpos';
 import { buildDpReceiptText, type DpReceiptData, type DpReceiptItem } from '@/printing/deposit-text';
-import { documentBytes } from '@/printing/document-bytes';
+import { couponPageToEscPos } from '@/printing/paper-line';
 import { cutsPaper, paperWidth } from '@/printing/printer-configs';
 import { loadDpPreOrder } from '@/services/floor/dp-pre-order';
 import { printAtCounter, type PrintResult } from './print-result';
@@ -19,8 +18,8 @@ export async function cetakTandaTerimaDp(
     const data = await loadDpReceiptData(reservationId);
     if (!data) throw new Error('Data DP tidak ditemukan.');
     printed = data.isi;
-    const text = buildDpReceiptText(data.isi, data.outlet, paperWidth(printer));
-    return [documentBytes(cutsPaper(printer), encodeText(text))];
+    const lines = buildDpReceiptText(data.isi, data.outlet, paperWidth(printer));
+    return [couponPageToEscPos(lines, cutsPaper(printer))];
   });
   if (printed && result.status === 'tercetak') {
     const { nomor, deposit_amount: dp, jenis } = printed;

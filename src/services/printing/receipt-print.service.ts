@@ -1,12 +1,16 @@
 import { logAction } from '@/db/audit';
 import type { Tables } from '@/db/rows';
-import { ALIGN_CENTER, ALIGN_LEFT, BOLD_OFF, BOLD_ON, TEXT_SIZE_NORMAL, encodeText } from '@/lib/escpos';
+import { ALIGN_CENTER } from '@/lib/escpos';
 import { files } from '@/platform/files';
-import { documentBytes } from '@/printing/document-bytes';
+import {
+  couponPageToEscPos,
+  documentBytes,
+  styledLinesToEscPos,
+  type PaperLine,
+} from '@/printing/paper-line';
 import { cutsPaper, getPrinterConfig, paperWidth } from '@/printing/printer-configs';
 import type { PaperWidth } from '@/printing/receipt-lines';
 import { buildReceiptText, type ReceiptOrder } from '@/printing/receipt-text';
-import { TEXT_SIZE_TALL } from '@/printing/styled-lines';
 import { printDocuments } from '@/printing/transport';
 import { buildShiftSummaryText } from '@/services/cash/shift-recap';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
@@ -14,8 +18,6 @@ import { getShiftById, shiftRecapPeople } from '@/services/cash/shift.service';
 import { madeOnlyBill } from '@/services/order/made-portions';
 import { printAtCounter, type PrintResult } from './print-result';
 import { loadReceiptData, type ReceiptData } from './receipt-data';
-
-const TOTAL_LINE = /^TOTAL( DIBAYAR)? +Rp [\d.]+\n$/;
 
 /** Prints an order's receipt; one for each guest where they shared the bill. */
 export async function cetakStrukNota(
@@ -55,8 +57,8 @@ export function printReceiptAuto(
     const shares = bagianStrukBagiRata(order);
     return (shares.length > 0 ? shares : [null]).map((bagianKe) => {
       const options = { widthMm, cashierName, tableNumber, bagianKe };
-      const { textContent } = buildReceiptText(order, items, outlet, options);
-      return receiptPrintBytes(textContent, logo, cutsPaper(printer));
+      const { lines } = buildReceiptText(order, items, outlet, options);
+      return receiptPrintBytes(lines, logo, cutsPaper(printer));
     });
   });
 }
@@ -76,8 +78,8 @@ export async function cetakTagihanNota(orderId: string, actorId: string | null):
   const result = await printAtCounter(async (printer) => {
     const { outlet, cashierName, tableNumber } = data;
     const options = { widthMm: paperWidth(printer), cashierName, tableNumber, tagihan: true };
-    const { textContent } = buildReceiptText(order, items, outlet, options);
-    return [receiptPrintBytes(textContent, await loadLogoBytes(outlet), cutsPaper(printer))];
+    const { lines } = buildReceiptText(order, items, outlet, options);
+    return [receiptPrintBytes(lines, await loadLogoBytes(outlet), cutsPaper(printer))];
   });
   if (result.status === 'tercetak') {
     await logPrint('bill_print', data.order, actorId, { total: data.order.total });
@@ -103,8 +105,8 @@ export async function printShiftSummaryManual(shiftId: string): Promise<void> {
     getPrinterConfig('kasir'),
   ]);
   if (!printer) throw new Error('Printer kasir belum dikonfigurasi.');
-  const text = buildShiftSummaryText(summary, paperWidth(printer), people);
-  await printDocuments(printer, [documentBytes(cutsPaper(printer), encodeText(text))]);
+  const lines = buildShiftSummaryText(summary, paperWidth(printer), people);
+  await printDocuments(printer, [couponPageToEscPos(lines, cutsPaper(printer))]);
 }
 
 /** The receipt as plain text, to be sent instead of printed. */
@@ -138,16 +140,13 @@ export async function loadLogoBytes({
   }
 }
 
-function receiptPrintBytes(text: string, logo: Uint8Array | null, autoCut: boolean): Uint8Array<ArrayBuffer> {
-  const picture = logo ? [ALIGN_CENTER, logo, ALIGN_LEFT] : [];
-  // Line by line, each with its end.
-  return documentBytes(autoCut, ...picture, ...text.split(/(?<=\n)/).flatMap(receiptLineBytes));
-}
-
-/** What is to be paid can be read at arm's length. */
-function receiptLineBytes(text: string): Uint8Array[] {
-  const line = encodeText(text);
-  return TOTAL_LINE.test(text) ? [TEXT_SIZE_TALL, BOLD_ON, line, BOLD_OFF, TEXT_SIZE_NORMAL] : [line];
+function receiptPrintBytes(
+  lines: readonly PaperLine[],
+  logo: Uint8Array | null,
+  autoCut: boolean,
+): Uint8Array<ArrayBuffer> {
+  const picture = logo ? [ALIGN_CENTER, logo] : [];
+  return documentBytes(autoCut, ...picture, ...styledLinesToEscPos(lines));
 }
 
 /** The bill as if only the portions existed that the kitchen has made. */

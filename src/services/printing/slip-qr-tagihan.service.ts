@@ -1,19 +1,11 @@
 import { logAction } from '@/db/audit';
 import { getFirst } from '@/db/database';
-import {
-  ALIGN_CENTER,
-  ALIGN_LEFT,
-  buildBitmapCommand,
-  concatBytes,
-  CUT,
-  encodeText,
-  INIT,
-} from '@/lib/escpos';
+import { ALIGN_CENTER, buildBitmapCommand, encodeText } from '@/lib/escpos';
 import { wrapWords } from '@/lib/text';
+import { documentBytes, styledLinesToEscPos, type PaperLine, type PaperLook } from '@/printing/paper-line';
 import { cutsPaper, paperWidth } from '@/printing/printer-configs';
 import { encodeQr, qrModuleScale, qrToRaster } from '@/printing/qr-raster';
 import { RECEIPT_COLUMNS, repeatChar, type PaperWidth } from '@/printing/receipt-lines';
-import { styledLinesToEscPos, type StyledLine } from '@/printing/styled-lines';
 import { infoTagihanNota } from '@/services/bills/guest-bill';
 import { printAtCounter, type PrintResult } from './print-result';
 import { PESAN_PRINTER_KASIR_BELUM_DIATUR } from './receipt-print.service';
@@ -66,16 +58,13 @@ export async function bytesSlipQrTagihan(
   const { atas, bawah } = barisSlipQrTagihan(info, widthMm);
   const modules = await encodeQr(link);
   const { data, lebarBait, tinggi } = qrToRaster(modules, qrModuleScale(modules.size, widthMm));
-  return concatBytes(
-    INIT,
+  return documentBytes(
+    autoCut,
     ...styledLinesToEscPos(atas),
     ALIGN_CENTER,
     buildBitmapCommand(data, lebarBait, tinggi),
     encodeText('\n'),
     ...styledLinesToEscPos(bawah),
-    ALIGN_LEFT,
-    encodeText('\n\n'),
-    CUT(autoCut),
   );
 }
 
@@ -83,20 +72,20 @@ export async function bytesSlipQrTagihan(
 export function barisSlipQrTagihan(
   { usaha, namaBill, kode }: SlipInfo,
   widthMm: PaperWidth,
-): { atas: StyledLine[]; bawah: StyledLine[] } {
+): { atas: PaperLine[]; bawah: PaperLine[] } {
   const width = RECEIPT_COLUMNS[widthMm];
-  const lines = (gaya: StyledLine['gaya'], ...texts: string[]) =>
-    texts.flatMap((text) => wrapWords(text, width).map((teks) => ({ teks, gaya })));
+  const lines = (look: PaperLook, ...texts: string[]) =>
+    texts.flatMap((whole) => wrapWords(whole, width).map((text) => ({ text, look })));
   const rule = repeatChar('-', width);
   return {
     atas: [
-      ...lines('judul', usaha),
-      ...lines('tengah', 'PESAN LAGI DARI HP', rule),
-      ...lines('judul', namaBill ?? ''),
-      ...lines('tengah', 'Kode pesanan'),
-      ...lines('nomor', kode),
-      ...lines('tengah', rule, 'Pindai QR ini dengan kamera HP:'),
+      ...lines('title', usaha),
+      ...lines('centre', 'PESAN LAGI DARI HP', rule),
+      ...lines('title', namaBill ?? ''),
+      ...lines('centre', 'Kode pesanan'),
+      ...lines('number', kode),
+      ...lines('centre', rule, 'Pindai QR ini dengan kamera HP:'),
     ],
-    bawah: lines('tengah', 'Pesanan dari HP masuk ke bill ini dan dibayar sekali di kasir.'),
+    bawah: lines('centre', 'Pesanan dari HP masuk ke bill ini dan dibayar sekali di kasir.'),
   };
 }

@@ -1,8 +1,7 @@
 import type { Tables } from '@/db/rows';
-import { encodeText, teksAmanPrinter } from '@/lib/escpos';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import { KITCHEN_STATIONS, type KitchenStation } from '@/lib/printer-roles';
-import { documentBytes } from '@/printing/document-bytes';
+import { couponPageToEscPos, plainLines, type PaperLine } from '@/printing/paper-line';
 import { cutsPaper, getPrinterConfig, paperWidth, type CategoryPrinterMap } from '@/printing/printer-configs';
 import { timesUnlessOne, type ReceiptItem } from '@/printing/receipt-items';
 import {
@@ -35,9 +34,9 @@ export async function printKOTAuto(
     try {
       const printer = await getPrinterConfig(station);
       const width = printer ? paperWidth(printer) : 58;
-      const text = buildKitchenTicketText(order, whole, station, categoryMap, width, tableNumber);
-      if (printer && text) {
-        await printDocuments(printer, [documentBytes(cutsPaper(printer), encodeText(text))]);
+      const lines = buildKitchenTicketText(order, whole, station, categoryMap, width, tableNumber);
+      if (printer && lines) {
+        await printDocuments(printer, [couponPageToEscPos(lines, cutsPaper(printer))]);
       }
     } catch (error) {
       console.warn(`[AutoPrint] KOT ${station} error:`, error);
@@ -53,7 +52,7 @@ export function buildKitchenTicketText(
   categoryMap: CategoryPrinterMap,
   widthMm: PaperWidth = 58,
   tableNumber: string | null = null,
-): string | null {
+): PaperLine[] | null {
   const own = items.filter(
     (item) => item.cancelled !== 1 && kotDestination(item.category_id, categoryMap) === station,
   );
@@ -65,7 +64,7 @@ export function buildKitchenTicketText(
   const place = isSeated
     ? `Meja: ${tableNumber ?? order.table_id ?? '-'}`
     : order.order_type.replace('_', ' ');
-  const lines = [
+  return plainLines([
     '',
     rule,
     centred('KITCHEN ORDER'),
@@ -83,6 +82,5 @@ export function buildKitchenTicketText(
     ]),
     rule,
     '',
-  ];
-  return teksAmanPrinter(lines.map((line) => `${line}\n`).join(''));
+  ]);
 }

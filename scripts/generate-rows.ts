@@ -23,6 +23,15 @@ const NARROW_TYPES: Readonly<Record<string, string>> = {
   'kot_tercetak.tujuan': 'KitchenDestination',
   'cash_mutations.type': 'CashDirection',
   'arena_kupon_lokal.status': "'baru' | 'terkirim' | 'ditolak'",
+  'dining_reservations.deposit_method': 'DebtPaymentMethod',
+  'dining_reservations.dp_nasib': 'DepositFate',
+  'dining_reservations.jenis': 'ReservationKind',
+  'dining_reservations.price_mode_snapshot': 'PriceMode',
+  'dining_reservations.rounding_mode_snapshot': 'RoundingMode',
+  'dining_reservations.status': 'ReservationStatus',
+  'dining_reservations.tax_type_snapshot': 'TaxType',
+  'dining_tables.bentuk': "'kotak' | 'bulat'",
+  'dining_tables.status': 'TableStatus',
   'expenses.payment_source': "'cash' | 'bank' | 'other'",
   'expenses.recurring_period': "'monthly'",
   'inventory_postings.kind': "'deduct' | 'reversal'",
@@ -53,6 +62,8 @@ const NARROW_TYPES: Readonly<Record<string, string>> = {
   'usulan_tertunda.status': "'menunggu' | 'ditolak'",
 };
 const IMPORTS = `import type { CashDirection } from '@/lib/cash/cash-kinds';
+import type { DepositFate, ReservationKind, ReservationStatus } from '@/lib/floor/reservation';
+import type { TableStatus } from '@/lib/floor/table-status';
 import type { ItemKind } from '@/lib/menu/item-kind';
 import type { DebtPaymentMethod } from '@/lib/money/debt-payment';
 import type { PriceMode, RoundingMode, TaxType } from '@/lib/money/order-totals';

@@ -191,7 +191,7 @@ class Day {
     if (known.length > 0 && this.random(2)) return known[this.random(known.length)]!;
     const id = newId();
     const customer = { outlet_id: this.counter.outlet.id, customer_name: 'Ratna', arrival_time: '18:00' };
-    const booked = { reservation_date: todayWib(), deposit_amount: DEPOSIT, status: 'seated' };
+    const booked = { reservation_date: todayWib(), deposit_amount: DEPOSIT, status: 'seated' } as const;
     await runBatch([insertRow('dining_reservations', { id, ...customer, ...booked })]);
     this.#deposits.set(id, null);
     return id;

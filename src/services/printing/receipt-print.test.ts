@@ -151,7 +151,7 @@ test('a deposit on dishes says what is left to pay when they are fetched', async
     deposit_amount: 50_000,
     deposit_method: 'cash',
     created_by: counter.seller,
-  };
+  } as const;
   await runBatch([
     insertRow('dining_reservations', reservation),
     insertRow('reservasi_barang', {

@@ -8,13 +8,13 @@ import { depositApplied } from '@/lib/money/order-totals';
 import { refundMoneyInstruction, type OrderAction } from '@/lib/money/refund-instruction';
 import { bagianSaldoNota, uangDiserahkan } from '@/services/order/money-rules';
 import { useAuthStore } from '@/stores/auth.store';
-import { ManagerApprovalDialog } from './ManagerApprovalDialog';
 import { Button } from './ui/Button';
 import { ChoiceRow } from './ui/ChoiceRow';
 import { ModalDialog } from './ui/ModalDialog';
 import { Notice } from './ui/Notice';
 import { TextArea } from './ui/TextField';
 import { useOrderApproval } from './use-order-approval';
+import { useWithApproval } from './use-with-approval';
 
 const ACTIONS = {
   cancel: {
@@ -84,7 +84,7 @@ export function CancelVoidRefundDialog({
   onConfirm,
 }: CancelVoidRefundDialogProps) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? null);
-  const [step, setStep] = useState<'form' | 'pin' | 'confirm'>('form');
+  const [step, setStep] = useState<'form' | 'confirm'>('form');
   const [chosen, setChosen] = useState<string>(CANCEL_REASONS[0]);
   const [detail, setDetail] = useState('');
   const [approver, setApprover] = useState<Approval | null>(null);
@@ -92,6 +92,7 @@ export function CancelVoidRefundDialog({
   const [isBusy, setBusy] = useState(false);
   const { title, verb, permission, description } = ACTIONS[action];
   const approval = useOrderApproval(action, order.id);
+  const { askSuperior, pinPad } = useWithApproval();
 
   const reason = chosen === OTHER ? `${OTHER}: ${detail.trim()}` : chosen;
   const isShown = !hideMoney || approver !== null;
@@ -115,24 +116,17 @@ export function CancelVoidRefundDialog({
         throw new Error('Wajib isi keterangan untuk alasan "Lainnya".');
       }
       const { needsPin, own } = await approval.ask();
-      setApprover(own);
-      setStep(needsPin ? 'pin' : 'confirm');
+      const given = needsPin
+        ? await askSuperior(`Masukkan PIN owner atau manajer yang berhak ${verb}.`, {
+            right: permission,
+            title: `Persetujuan ${title}`,
+          })
+        : own;
+      if (needsPin && !given) return;
+      setApprover(given);
+      setStep('confirm');
     });
 
-  if (step === 'pin') {
-    return (
-      <ManagerApprovalDialog
-        title={`Persetujuan ${title}`}
-        message={`Masukkan PIN owner atau manajer yang berhak ${verb}.`}
-        requirePermission={permission}
-        onCancel={() => setStep('form')}
-        onResult={({ approverUserId }) => {
-          setApprover(approverUserId);
-          setStep('confirm');
-        }}
-      />
-    );
-  }
   const header = `Nota #${order.local_order_number}${summary && ` · ${summary}`}`;
   if (step === 'confirm') {
     const value = summary && action !== 'cancel' ? ` senilai ${summary}` : '';
@@ -221,6 +215,7 @@ export function CancelVoidRefundDialog({
       </div>
       {chosen === OTHER && <TextArea label="Keterangan (wajib)" value={detail} onChange={setDetail} />}
       {error && <Notice tone="bahaya">{error}</Notice>}
+      {pinPad}
     </ModalDialog>
   );
 }

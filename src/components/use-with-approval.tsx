@@ -1,34 +1,38 @@
 import { useState, type ReactNode } from 'react';
-import { NobodyAgreed, PerluPersetujuan, type Approval } from '@/lib/people/approval';
+import { NobodyAgreed, PerluPersetujuan, type Approval, type WantedApproval } from '@/lib/people/approval';
 import { ManagerApprovalDialog } from './ManagerApprovalDialog';
-import { LabelValueRow } from './ui/LabelValueRow';
 
 interface Question {
-  refusal: PerluPersetujuan;
+  sentence: string;
+  wanted: WantedApproval;
   answer: (approval: Approval | null) => void;
 }
 
 /**
- * The one way to ask a superior. Runs an operation, and where that wants an approval, repeats it with the one
- * that was given on the PIN pad. Ends with `NobodyAgreed` when the pad is closed, which `useSave` and `useAct`
- * pass over in silence.
+ * The one way to ask a superior. The pad goes into the dialog or sheet that asks, or beside the screen's parts.
  *
  *     const { withApproval, pinPad } = useWithApproval();
  *     const { save } = useSave(() => withApproval((approvedBy) => closeShift({ …, approvedBy })));
  *     return <>… {pinPad}</>;
  */
 export function useWithApproval(): {
+  /**
+   * Runs an operation, and where that wants an approval, repeats it with the one given on the PIN pad. Ends with
+   * `NobodyAgreed` when the pad is closed, which `useSave` and `useAct` pass over in silence.
+   */
   withApproval: <Result>(operation: (approvedBy: Approval | null) => Promise<Result>) => Promise<Result>;
+  /** For a step before the operation itself. Null when the pad is closed. */
+  askSuperior: (sentence: string, wanted?: WantedApproval) => Promise<Approval | null>;
   pinPad: ReactNode;
 } {
   const [question, setQuestion] = useState<Question | null>(null);
-  const ask = (refusal: PerluPersetujuan) =>
+  const askSuperior = (sentence: string, wanted: WantedApproval = {}) =>
     new Promise<Approval | null>((resolve) => {
       const answer = (approval: Approval | null) => {
         setQuestion(null);
         resolve(approval);
       };
-      setQuestion({ refusal, answer });
+      setQuestion({ sentence, wanted, answer });
     });
   return {
     withApproval: async (operation) => {
@@ -37,34 +41,46 @@ export function useWithApproval(): {
           return await operation(approvedBy);
         } catch (failure) {
           if (!(failure instanceof PerluPersetujuan)) throw failure;
-          approvedBy = await ask(failure);
+          approvedBy = await askSuperior(failure.message, failure.wanted);
           if (!approvedBy) throw new NobodyAgreed();
         }
       }
     },
+    askSuperior,
     pinPad: question && <PinPadFor {...question} />,
   };
 }
 
-function PinPadFor({ refusal: { message, wanted }, answer }: Question) {
-  const { title, question, right, ownerOnly, details = [] } = wanted;
+function PinPadFor({ sentence, wanted, answer }: Question) {
+  const { title, question = sentence, right, ownerOnly, details = [] } = wanted;
   return (
     <ManagerApprovalDialog
       title={title}
-      message={question ?? message}
+      message={question}
       requirePermission={right}
       ownerOnly={ownerOnly}
-      details={
-        details.length > 0 && (
-          <dl className="flex flex-col gap-1">
-            {details.map(([label, value]) => (
-              <LabelValueRow key={label} label={label} value={value} />
-            ))}
-          </dl>
-        )
-      }
+      details={details.length > 0 && <Details details={details} />}
       onCancel={() => answer(null)}
       onResult={({ approverUserId }) => answer(approverUserId)}
     />
+  );
+}
+
+function Details({ details }: Required<Pick<WantedApproval, 'details'>>) {
+  return (
+    <ul className="flex flex-col gap-1 text-label">
+      {details.map((detail, index) => (
+        <li key={index} className="flex justify-between gap-4">
+          {typeof detail === 'string' ? (
+            detail
+          ) : (
+            <>
+              <span className="shrink-0 text-tinta-2">{detail[0]}</span>
+              <b className="min-w-0 text-right font-tebal wrap-anywhere">{detail[1]}</b>
+            </>
+          )}
+        </li>
+      ))}
+    </ul>
   );
 }

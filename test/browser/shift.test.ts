@@ -45,6 +45,21 @@ test('a cashier takes over unpaid bills and the cash left, and a superior allows
   await tapPin(page, MANAGER_PIN);
   await page.locator('[data-menu]').first().waitFor();
 
+  // Closed without a PIN, the pad leaves what was typed; with one, the same tap goes on.
+  await page.evaluate(() => (location.hash = '/shift/cash'));
+  await page.getByText('− Cash Out').click();
+  await page.getByLabel('Untuk apa').selectOption('lain');
+  await page.getByLabel('Jumlah', { exact: true }).fill('20000');
+  await page.getByLabel('Keterangan').fill('Parkir');
+  const pad = page.getByRole('dialog', { name: 'Persetujuan Kas Keluar' });
+  await page.getByRole('button', { name: 'Catat' }).click();
+  await pad.getByText('Rp 20.000').waitFor();
+  await pad.getByRole('button', { name: 'Tutup' }).click();
+  await page.getByRole('button', { name: 'Catat' }).click();
+  await pad.waitFor();
+  await tapPin(page, MANAGER_PIN);
+  await page.getByText('Mutasi kas tercatat').waitFor();
+
   // The drawer is the cashier's: whoever signs in next has none.
   await signOut(page);
   await page.getByLabel('Email').fill('manajer@sorvena.example');

@@ -16,8 +16,8 @@ export interface WantedApproval {
   title?: string;
   /** What the PIN pad asks, where that isn't the refusal's own sentence. */
   question?: string;
-  /** What is being approved, as rows of label and value. */
-  details?: readonly (readonly [label: string, value: string])[];
+  /** What is being approved: sentences, and rows of label and value. */
+  details?: readonly (string | readonly [label: string, value: string])[];
 }
 
 /**

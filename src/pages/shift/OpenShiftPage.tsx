@@ -1,7 +1,5 @@
 import { useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
-import { LabelValueRow } from '@/components/ui/LabelValueRow';
-import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { bringIntoView } from '@/components/ui/bring-into-view';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
@@ -35,7 +33,6 @@ export function OpenShiftPage() {
   const outletName = useAppStore((state) => state.outlet?.name);
   const { activeShift } = useActiveShift();
   const form = useOpenShiftForm();
-  const [isAsking, setAsking] = useState(false);
   const [openedAt] = useState(() => formatDateTime(new Date()));
 
   if (activeShift) return <Navigate to={pathOf('cashier')} replace />;
@@ -52,7 +49,7 @@ export function OpenShiftPage() {
             className="tegak:flex-1"
             disabled={!form.canOpen}
             busy={form.isBusy && 'Membuka...'}
-            onClick={() => void form.submitOpenShift()}
+            onClick={form.openShift}
           >
             Buka Shift
           </Button>
@@ -100,20 +97,13 @@ export function OpenShiftPage() {
         </div>
       )}
       {form.otherDrawer && (
-        <OtherDrawerAlert drawer={form.otherDrawer} disabled={!form.canOpen} onAsk={() => setAsking(true)} />
-      )}
-      {isAsking && form.otherDrawer && (
-        <ManagerApprovalDialog
-          title="Persetujuan Buka Shift"
-          message="Kasir ini masih punya shift yang belum ditutup. Dengan PIN ini shift baru tetap dibuka dan kejadiannya tercatat."
-          details={<ApprovalDetails cashier={userName ?? '-'} drawer={form.otherDrawer} />}
-          onCancel={() => setAsking(false)}
-          onResult={({ approverUserId }) => {
-            setAsking(false);
-            void form.submitOpenShift(approverUserId);
-          }}
+        <OtherDrawerAlert
+          drawer={form.otherDrawer}
+          disabled={!form.canOpen || form.isBusy}
+          onAsk={form.openWithSuperior}
         />
       )}
+      {form.pinPad}
     </Screen>
   );
 }
@@ -187,15 +177,5 @@ function OtherDrawerAlert({
         Minta persetujuan owner atau manajer
       </Button>
     </section>
-  );
-}
-
-function ApprovalDetails({ cashier, drawer }: { cashier: string; drawer: OtherDeviceDrawer }) {
-  return (
-    <dl className="flex flex-col gap-1">
-      <LabelValueRow label="Kasir" value={cashier} />
-      <LabelValueRow label="Shift lama di" value={drawerDeviceLabel(drawer)} />
-      <LabelValueRow label="Dibuka" value={drawerOpenedText(drawer) || '-'} />
-    </dl>
   );
 }

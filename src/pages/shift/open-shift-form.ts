@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
-import { useRef, useState } from 'react';
-import { messageOf } from '@/lib/message-of';
+import { useState } from 'react';
+import { useSave } from '@/components/use-save';
+import { useWithApproval } from '@/components/use-with-approval';
 import type { Approval } from '@/lib/people/approval';
 import {
   ShiftMasihTerbukaDiPerangkatLain,
@@ -31,10 +32,8 @@ export function useOpenShiftForm() {
   const [typedCash, setTypedCash] = useState<string | null>(null);
   const [notes, setNotes] = useState('');
   const [hasAccepted, setAccepted] = useState(false);
-  const [error, setError] = useState('');
   const [otherDrawer, setOtherDrawer] = useState<OtherDeviceDrawer | null>(null);
-  const [isBusy, setBusy] = useState(false);
-  const isOpening = useRef(false);
+  const { withApproval, pinPad } = useWithApproval();
 
   const isReady = outletId !== '';
   const leftoverRead = useQuery({ ...leftoverCashQuery(outletId), enabled: isReady });
@@ -50,38 +49,30 @@ export function useOpenShiftForm() {
     name !== '' &&
     userId !== '' &&
     outletId !== '' &&
-    !isBusy &&
     orders !== undefined &&
     (inheritedCount === 0 || hasAccepted);
 
-  const submitOpenShift = async (approvedBy: Approval | null = null) => {
-    // State changes only with the next render; a second tap may come before it.
-    if (!canOpen || isOpening.current) return;
-    isOpening.current = true;
-    setBusy(true);
-    setError('');
+  const open = (approvedBy: Approval | null) =>
+    openShift({
+      userId,
+      outletId,
+      name,
+      openingCash: Number(openingCash),
+      notes,
+      terimaWarisan: hasAccepted,
+      approvedBy,
+    });
+  const opening = useSave(async (way: 'alone' | 'with-superior') => {
     try {
-      await openShift({
-        userId,
-        outletId,
-        name,
-        openingCash: Number(openingCash),
-        notes,
-        terimaWarisan: hasAccepted,
-        approvedBy,
-      });
-      setOtherDrawer(null);
+      await (way === 'alone' ? open(null) : withApproval(open));
       // The screen leads on to the counter as soon as the shift is known.
       await useActiveShiftStore.getState().reload();
     } catch (failure) {
-      if (failure instanceof ShiftMasihTerbukaDiPerangkatLain) setOtherDrawer(failure.shift);
-      else setError(messageOf(failure));
-    } finally {
-      isOpening.current = false;
-      setBusy(false);
+      // The cashier had better close that one; a superior is asked only where this can't be done.
+      if (!(failure instanceof ShiftMasihTerbukaDiPerangkatLain)) throw failure;
+      setOtherDrawer(failure.shift);
     }
-  };
-
+  });
   return {
     choice,
     setChoice,
@@ -93,13 +84,15 @@ export function useOpenShiftForm() {
     setNotes,
     hasAccepted,
     setAccepted,
-    error: error || (ordersRead.isError ? 'Pesanan yang belum dibayar belum bisa dibaca.' : ''),
+    error: opening.error || (ordersRead.isError ? 'Pesanan yang belum dibayar belum bisa dibaca.' : ''),
     otherDrawer,
-    isBusy,
+    isBusy: opening.busy,
     canOpen,
     leftover,
     orders: orders ?? [],
     inheritedCount,
-    submitOpenShift,
+    openShift: () => opening.save('alone'),
+    openWithSuperior: () => opening.save('with-superior'),
+    pinPad,
   };
 }

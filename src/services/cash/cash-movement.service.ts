@@ -13,7 +13,8 @@ import {
   type CashDirection,
 } from '@/lib/cash/cash-kinds';
 import { committed } from '@/lib/committed';
-import type { Approval } from '@/lib/people/approval';
+import { formatRupiah } from '@/lib/money/money';
+import { PerluPersetujuan, type Approval, type WantedApproval } from '@/lib/people/approval';
 import { isSuperior } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -115,7 +116,12 @@ function decide(facts: Facts, request: CashMovementRequest) {
   const typed = request.description?.trim() ?? '';
   if (type === 'cash_out')
     assertCashOutAllowed(facts, request, typed || cashMutationAutoText(kind, partyName));
-  else if (kind === 'kasbon_kembali') assertApproved(facts, request, 'Pengembalian kasbon');
+  else if (kind === 'kasbon_kembali') {
+    assertApproved(facts, request, 'Pengembalian kasbon', {
+      title: 'Persetujuan Pengembalian Kasbon',
+      question: 'Pengembalian kasbon mengurangi utang karyawan, jadi memerlukan PIN manager atau owner.',
+    });
+  }
   const party = resolveCashParty(facts, request);
   const movement = {
     id: newId(),
@@ -138,13 +144,30 @@ function decide(facts: Facts, request: CashMovementRequest) {
 
 function assertCashOutAllowed(facts: Facts, request: CashMovementRequest, description: string): void {
   if (description.length < MIN_DESCRIPTION_LENGTH) throw new Error('Isi keterangan kas keluar.');
-  assertApproved(facts, request, 'Kas keluar');
+  assertApproved(facts, request, 'Kas keluar', {
+    title: 'Persetujuan Kas Keluar',
+    question: 'Kas keluar dari laci memerlukan PIN manager atau owner.',
+  });
   assertWithinDrawerCash(facts.expected, request.amount, 'Kas keluar');
 }
 
-function assertApproved({ user, approver }: Facts, { approvedBy }: CashMovementRequest, what: string): void {
+function assertApproved(
+  { user, approver, parties }: Facts,
+  request: CashMovementRequest,
+  what: string,
+  wanted: WantedApproval,
+): void {
   if (may(user, isSuperior)) return;
-  if (!approvedBy) throw new Error(`${what} memerlukan persetujuan manager.`);
+  if (!request.approvedBy) {
+    const { kind, amount, description, partyUserId, partyName } = request;
+    const party = parties.find(({ id }) => id === partyUserId)?.name ?? partyName;
+    const note = description?.trim() || (isKasbonKind(kind) ? cashMutationAutoText(kind, party) : '-');
+    const details = [
+      ['Jumlah', formatRupiah(amount)],
+      ['Keterangan', note],
+    ] as const;
+    throw new PerluPersetujuan(`${what} memerlukan persetujuan manager.`, { ...wanted, details });
+  }
   if (!may(approver, isSuperior)) {
     throw new Error(
       `Penyetuju ${what[0]!.toLowerCase()}${what.slice(1)} harus manager atau owner yang aktif.`,

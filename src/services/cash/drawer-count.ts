@@ -2,9 +2,9 @@ import { logAction } from '@/db/audit';
 import { runBatch, type Query } from '@/db/database';
 import { readSetting, settingStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
-import type { Approval } from '@/lib/people/approval';
+import { PerluPersetujuan, type Approval } from '@/lib/people/approval';
 import { isSuperior } from '@/lib/people/hak-akses';
-import { nowIso } from '@/lib/time';
+import { formatDateTime, nowIso } from '@/lib/time';
 import { userMay } from '@/services/accounts/rights/person';
 import { isBlindCountOn } from './open-drawers.service';
 import { getShiftSummary } from './shift-summary.service';
@@ -68,7 +68,7 @@ export async function countDrawer({
 
   const previous = await readDrawerCount(shiftId);
   if (previous?.amount === amount && !isDrawerCountStale(previous, expected)) return previous;
-  if (previous) await assertMayRecount(shift.outlet_id ?? '', userId, approvedBy);
+  if (previous) await assertMayRecount(shift.outlet_id, previous, expected, { userId, approvedBy });
 
   const count: DrawerCount = {
     amount,
@@ -97,18 +97,41 @@ export async function countDrawer({
   return count;
 }
 
+/** For whoever is about to count again: returns who has allowed it, if anybody must. */
+export async function allowRecount(
+  shiftId: string,
+  by: { userId: string; approvedBy: Approval | null },
+): Promise<Approval | null> {
+  const { shift, expected_cash: expected } = await getShiftSummary(shiftId);
+  const previous = await readDrawerCount(shiftId);
+  if (previous) await assertMayRecount(shift.outlet_id, previous, expected, by);
+  return by.approvedBy;
+}
+
 export function filledOrNull(denominations: Denominations | null | undefined): Denominations | null {
   return denominations && Object.keys(denominations).length > 0 ? denominations : null;
 }
 
 /** Who counts blind could otherwise try amounts until one fits. */
 async function assertMayRecount(
-  outletId: string,
-  userId: string,
-  approvedBy: Approval | null,
+  outletId: string | null,
+  previous: DrawerCount,
+  expected: number,
+  { userId, approvedBy }: { userId: string; approvedBy: Approval | null },
 ): Promise<void> {
-  if (!(await isBlindCountOn(outletId)) || (await userMay(userId, isSuperior))) return;
-  if (!approvedBy) throw new Error('Hitung ulang laci memerlukan persetujuan manager.');
+  if (!(await isBlindCountOn(outletId ?? '')) || (await userMay(userId, isSuperior))) return;
+  if (!approvedBy) {
+    throw new PerluPersetujuan('Hitung ulang laci memerlukan persetujuan manager.', {
+      title: 'Persetujuan Hitung Ulang',
+      question: 'Hitung ulang laci memerlukan PIN manager atau owner.',
+      details: [
+        ['Dihitung sebelumnya', formatDateTime(previous.at)],
+        ...(isDrawerCountStale(previous, expected)
+          ? ['Sesudah itu masih ada uang masuk atau keluar laci.']
+          : []),
+      ],
+    });
+  }
   if (!(await userMay(approvedBy, isSuperior))) {
     throw new Error('Penyetuju hitung ulang harus manager atau owner yang aktif.');
   }

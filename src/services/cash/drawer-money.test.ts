@@ -181,7 +181,10 @@ describe('a purchase from the drawer', () => {
 
   test("needs consent above the day's limit, and what was consented uses nothing up", async () => {
     await buy(900_000);
-    await expect(buy(100_001)).rejects.toMatchObject({ name: 'BelanjaLewatBatas' });
+    await expect(buy(100_001)).rejects.toMatchObject({
+      name: 'PerluPersetujuan',
+      wanted: { right: 'can_view_profit_report' },
+    });
     await expect(buy(200_000, 'tono' as Approval)).rejects.toThrow('Penyetuju belanja');
     await buy(200_000, 'dewi' as Approval);
     await buy(100_000);

@@ -6,7 +6,8 @@ import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
-import type { Approval } from '@/lib/people/approval';
+import { formatRupiah } from '@/lib/money/money';
+import { PerluPersetujuan, type Approval } from '@/lib/people/approval';
 import { canViewProfitReport, isActiveUser } from '@/lib/people/hak-akses';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -27,17 +28,10 @@ export interface DrawerPurchaseInput {
 }
 
 export const DRAWER_PURCHASE_LIMIT_KEY = 'belanja_kasir_batas';
+const PESAN_BELANJA_LEWAT_BATAS = 'Total belanja Anda hari ini melewati batas. Perlu persetujuan PIN atasan.';
 const DEFAULT_DRAWER_PURCHASE_LIMIT = 1_000_000;
 const MIN_DESCRIPTION_LENGTH = 3;
 const MAX_DESCRIPTION_LENGTH = 500;
-
-/** The day's purchases need a superior's consent from this one on. */
-export class BelanjaLewatBatas extends Error {
-  override readonly name = 'BelanjaLewatBatas';
-  constructor() {
-    super('Total belanja Anda hari ini melewati batas. Perlu persetujuan PIN atasan.');
-  }
-}
 
 /** Records what a cashier has bought for the business with money from the drawer. */
 export async function recordDrawerPurchase(input: DrawerPurchaseInput): Promise<string> {
@@ -119,10 +113,10 @@ async function readFacts(read: Query, input: DrawerPurchaseInput) {
   const [person, [shift], [category], [setting], bought, expected] = await Promise.all([
     readPeople(read, [userId, approvedBy]),
     read<Tables['shifts']>('SELECT * FROM shifts WHERE id = ?', [shiftId]),
-    read('SELECT 1 FROM expense_categories WHERE id = ? AND outlet_id = ? AND is_active = 1', [
-      categoryId,
-      outletId,
-    ]),
+    read<{ name: string }>(
+      'SELECT name FROM expense_categories WHERE id = ? AND outlet_id = ? AND is_active = 1',
+      [categoryId, outletId],
+    ),
     read<{ value: string }>('SELECT value FROM app_settings WHERE key = ?', [DRAWER_PURCHASE_LIMIT_KEY]),
     sumTodayDrawerPurchases(outletId, userId, today, read),
     readExpectedCash(shiftId, read),
@@ -150,7 +144,19 @@ function decide(facts: Facts, input: DrawerPurchaseInput) {
   if (!category) throw new Error('Pilih kategori belanja.');
   const isManagerLevel = may(user, canViewProfitReport);
   const needsApproval = drawerPurchaseNeedsApproval(bought + amount, limit, isManagerLevel);
-  if (needsApproval && !input.approvedBy) throw new BelanjaLewatBatas();
+  if (needsApproval && !input.approvedBy) {
+    throw new PerluPersetujuan(PESAN_BELANJA_LEWAT_BATAS, {
+      right: 'can_view_profit_report',
+      title: 'Persetujuan Belanja',
+      question:
+        'Total belanja Anda hari ini melewati batas. Perlu PIN owner atau manajer yang berhak mengelola biaya.',
+      details: [
+        ['Jumlah', formatRupiah(amount)],
+        ['Kategori', category.name],
+        ['Keterangan', description],
+      ],
+    });
+  }
   if (needsApproval && !may(approver, canViewProfitReport)) {
     throw new Error('Penyetuju belanja harus owner atau manajer aktif yang berhak mengelola biaya.');
   }

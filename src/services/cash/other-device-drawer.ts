@@ -1,4 +1,5 @@
 import { query, type Query } from '@/db/database';
+import { PerluPersetujuan } from '@/lib/people/approval';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { formatDateTime, parseStoredTime } from '@/lib/time';
 
@@ -38,13 +39,26 @@ export function drawerOpenedText({ opened_at: opened }: Pick<OtherDeviceDrawer, 
   return Number.isNaN(time.getTime()) ? '' : formatDateTime(time);
 }
 
-export class ShiftMasihTerbukaDiPerangkatLain extends Error {
+export class ShiftMasihTerbukaDiPerangkatLain extends PerluPersetujuan {
   override readonly name = 'ShiftMasihTerbukaDiPerangkatLain';
 
-  constructor(readonly shift: OtherDeviceDrawer) {
-    const opened = drawerOpenedText(shift);
+  constructor(
+    readonly shift: OtherDeviceDrawer,
+    cashier: string,
+  ) {
+    const [device, opened] = [drawerDeviceLabel(shift), drawerOpenedText(shift)];
     super(
-      `Shift Anda di ${drawerDeviceLabel(shift)} masih terbuka${opened && ` sejak ${opened}`}. Tutup dulu shift itu. Bila tidak bisa ditutup, minta owner atau manajer menyetujui dengan PIN.`,
+      `Shift Anda di ${device} masih terbuka${opened && ` sejak ${opened}`}. Tutup dulu shift itu. Bila tidak bisa ditutup, minta owner atau manajer menyetujui dengan PIN.`,
+      {
+        title: 'Persetujuan Buka Shift',
+        question:
+          'Kasir ini masih punya shift yang belum ditutup. Dengan PIN ini shift baru tetap dibuka dan kejadiannya tercatat.',
+        details: [
+          ['Kasir', cashier || '-'],
+          ['Shift lama di', device],
+          ['Dibuka', opened || '-'],
+        ],
+      },
     );
   }
 }

@@ -1,3 +1,4 @@
+import { PerluPersetujuan } from '@/lib/people/approval';
 import type { SessionPort } from '@/services/accounts/rapikan-akun-bawaan';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
 import { simpanCalonPemilik } from '@/services/accounts/akun-bawaan.service';
@@ -10,7 +11,7 @@ import {
 import { readBoundServerOutletId } from '@/services/central/bound-outlet';
 import { findOtherDeviceBusiness, type DeviceBusiness } from '@/services/central/device-business';
 import { resolveServerBaseUrl } from '@/services/central/server-address';
-import { consentRefusal, type OwnerConsent } from './connect-tablet';
+import { consentRefusal, OWNER_CONSENT, type OwnerConsent } from './connect-tablet';
 import { joinOutlet, type Joined } from './join-outlet';
 
 /** What the dashboard's sign-in says of the business that a tablet may join. */
@@ -71,7 +72,7 @@ export async function registerTablet(
   if (!outletId.trim()) throw new Error('Isi alamat server dan pastikan outlet sudah dipilih.');
   if (!tabletName.trim()) throw new Error('Beri nama perangkat ini dulu, misalnya "Kasir Depan".');
   const refusal = await consentRefusal(consent);
-  if (refusal) throw new Error(refusal);
+  if (refusal) throw new PerluPersetujuan(refusal, OWNER_CONSENT);
   const serverUrl = await resolveServerBaseUrl();
   return joinOutlet({ serverUrl, token, outletId: outletId.trim(), tabletName, businessName, outlets });
 }

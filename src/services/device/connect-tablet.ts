@@ -2,7 +2,7 @@ import { query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { messageOf } from '@/lib/message-of';
 import { recordOf } from '@/lib/parse-object';
-import type { Approval } from '@/lib/people/approval';
+import type { Approval, WantedApproval } from '@/lib/people/approval';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { asSentence, withCapital } from '@/lib/text';
 import { googleSignIn } from '@/platform/google-sign-in';
@@ -270,6 +270,14 @@ export interface OwnerConsent {
 }
 
 const CONSENT_MISSING = 'Tablet ini sudah dipakai berjualan. Masukkan PIN owner dulu untuk menghubungkannya.';
+
+/** What the owner reads above the PIN pad. */
+export const OWNER_CONSENT = {
+  ownerOnly: true,
+  title: 'PIN Owner',
+  question:
+    'Tablet ini sudah dipakai berjualan. Owner yang menghubungkannya ke usaha, karena penjualan dan data pelanggannya ikut pindah.',
+} satisfies WantedApproval;
 
 export async function consentRefusal({
   signedInId = null,

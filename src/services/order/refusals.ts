@@ -1,3 +1,5 @@
+import { PerluPersetujuan } from '@/lib/people/approval';
+
 /** Refusals that a screen answers with a question of its own, instead of showing their sentence. */
 
 export interface CancelledLine {
@@ -26,8 +28,12 @@ export class PerluNamaPembeli extends Error {
 }
 
 /** A discount is larger than the cashier may give alone, or has outgrown what a superior allowed. */
-export class PerluPersetujuanDiskon extends Error {
+export class PerluPersetujuanDiskon extends PerluPersetujuan {
   override readonly name = 'PerluPersetujuanDiskon';
+
+  constructor(sentence: string) {
+    super(sentence, { right: 'can_discount_bypass_approval' });
+  }
 }
 
 /** The stock doesn't allow the sale now. Nothing is wrong with the payment itself. */

@@ -5,7 +5,7 @@ import type { Query } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import { summariseInheritedOrders, type InheritedOrders } from '@/lib/order/unpaid-orders';
-import type { Approval } from '@/lib/people/approval';
+import { PerluPersetujuan, type Approval } from '@/lib/people/approval';
 import { holderOf, isSuperior, superiorWith } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
 import { may, readPeople } from '@/services/accounts/rights/person';
@@ -46,16 +46,6 @@ export interface ClosedShift {
 
 const MIN_REASON_LENGTH = 3;
 const NUMBERS_SHOWN = 5;
-
-/** Handing unpaid orders on needs a superior here; the outlet's rule may be newer than the screen. */
-export class PerluPersetujuanWaris extends Error {
-  override readonly name = 'PerluPersetujuanWaris';
-  constructor() {
-    super(
-      'Outlet ini mewajibkan persetujuan owner atau manajer untuk mewariskan pesanan yang belum dibayar.',
-    );
-  }
-}
 
 /** Closes the drawer over the counted cash, or refuses and leaves everything as it was. */
 export async function closeShift(request: CloseShiftRequest): Promise<ClosedShift> {
@@ -160,12 +150,27 @@ function close(facts: ClosingFacts, request: CloseShiftRequest) {
   };
 }
 
-function assertMayClose({ closer, approver }: ClosingFacts, { approvedBy }: CloseShiftRequest): void {
+function assertMayClose({ closer, approver, orders }: ClosingFacts, { approvedBy }: CloseShiftRequest): void {
   if (may(closer, holderOf('can_close_shift'))) return;
-  if (!approvedBy) throw new Error('Tutup shift memerlukan persetujuan manager.');
+  if (!approvedBy) {
+    throw new PerluPersetujuan('Tutup shift memerlukan persetujuan manager.', {
+      right: 'can_close_shift',
+      ...questionToClose(orders.length),
+    });
+  }
   if (!may(approver, superiorWith('can_close_shift'))) {
     throw new Error('Penyetuju tutup shift harus manager atau owner yang berhak menutup shift.');
   }
+}
+
+function questionToClose(unpaid: number): { title: string; question: string } {
+  return {
+    title: 'Persetujuan Tutup Shift',
+    question:
+      unpaid > 0
+        ? `Tutup shift dengan ${unpaid} pesanan belum dibayar yang diwariskan ke shift berikutnya. Perlu PIN owner atau manajer.`
+        : 'Tutup shift memerlukan PIN manager dengan wewenang tutup shift.',
+  };
 }
 
 function ordersToHandOn(
@@ -187,7 +192,10 @@ function ordersToHandOn(
   }
   const isSuperiorInvolved = may(closer, isSuperior) || may(approver, isSuperior);
   if (!isSuperiorInvolved && outlet?.waris_wajib_atasan === 1) {
-    throw new PerluPersetujuanWaris();
+    throw new PerluPersetujuan(
+      'Outlet ini mewajibkan persetujuan owner atau manajer untuk mewariskan pesanan yang belum dibayar.',
+      questionToClose(orders.length),
+    );
   }
   return { alasan, pesanan: summariseInheritedOrders(orders) };
 }

@@ -62,18 +62,19 @@ export async function openShift(request: OpenShiftRequest): Promise<string> {
 type OpeningFacts = Awaited<ReturnType<typeof readOpening>>;
 
 async function readOpening(read: Query, { userId, outletId, approvedBy }: OpenShiftRequest) {
-  const [own, elsewhere, person, orders] = await Promise.all([
+  const [own, elsewhere, person, orders, [cashier]] = await Promise.all([
     getOpenShiftOfUser(userId, outletId, read),
     findOtherDeviceDrawer(userId, outletId, read),
     readPeople(read, [approvedBy]),
     listOpenOrders(outletId, read),
+    read<{ name: string }>('SELECT name FROM users WHERE id = ?', [userId]),
   ]);
   const inherited = orders.filter((order) => order.warisan === 1);
-  return { own, elsewhere, approver: person(approvedBy), inherited };
+  return { own, elsewhere, approver: person(approvedBy), inherited, cashier };
 }
 
 function open(
-  { own, elsewhere, approver, inherited }: OpeningFacts,
+  { own, elsewhere, approver, inherited, cashier }: OpeningFacts,
   id: string,
   request: OpenShiftRequest,
 ): CheckedChange<{ elsewhere: OtherDeviceDrawer | null; inherited: readonly UnpaidOrderRow[] }> {
@@ -83,7 +84,9 @@ function open(
       `Shift "${own.name || '(tanpa nama)'}" masih terbuka untuk user ini. Tutup dulu sebelum buka shift baru.`,
     );
   }
-  if (elsewhere && !request.approvedBy) throw new ShiftMasihTerbukaDiPerangkatLain(elsewhere);
+  if (elsewhere && !request.approvedBy) {
+    throw new ShiftMasihTerbukaDiPerangkatLain(elsewhere, cashier?.name ?? '');
+  }
   if (elsewhere && !may(approver, isSuperior)) {
     throw new Error('Penyetuju buka shift harus owner atau manajer yang aktif.');
   }

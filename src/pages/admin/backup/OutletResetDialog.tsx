@@ -1,8 +1,6 @@
 import { useState } from 'react';
-import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
-import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { Notice } from '@/components/ui/Notice';
 import { PasswordField, TextField } from '@/components/ui/TextField';
@@ -39,20 +37,8 @@ export function OutletResetDialog({
   onClose: () => void;
 }) {
   const reset = useOutletReset(outletId);
-  const { step, setStep, route } = reset;
+  const { step, route } = reset;
   const dialog = { outletName, reset, onClose };
-  if (step === 'pin') {
-    return (
-      <ManagerApprovalDialog
-        ownerOnly
-        title="PIN Owner"
-        message="Masukkan PIN owner untuk mengosongkan data outlet ini."
-        details={<LabelValueRow label="Outlet" value={outletName} />}
-        onCancel={() => setStep('yakin')}
-        onResult={({ approverUserId }) => void reset.clearHere(approverUserId)}
-      />
-    );
-  }
   if (step === 'masuk' && route === 'pusat') return <OwnerSignIn {...dialog} />;
   if (step === 'yakin') return <SureStep {...dialog} />;
   if (step === 'selesai') {
@@ -172,7 +158,7 @@ function OwnerSignIn({ reset, ...dialog }: StepProps) {
 function SureStep({ outletName, reset, onClose }: StepProps) {
   const [isUnderstood, setUnderstood] = useState(false);
   const [typed, setTyped] = useState('');
-  const { counts, unsent, route, setStep } = reset;
+  const { counts, unsent, route } = reset;
   const plain = (name: string) => name.trim().toLocaleLowerCase('id-ID');
   const listed = Object.entries(RESET_TABLE_LABELS).filter(([table]) => (counts[table] ?? 0) > 0);
   return (
@@ -184,7 +170,9 @@ function SureStep({ outletName, reset, onClose }: StepProps) {
         <Button
           kind="hapus"
           disabled={!isUnderstood || plain(typed) === '' || plain(typed) !== plain(outletName)}
-          onClick={() => (route === 'lokal' ? setStep('pin') : void reset.orderFromServer(typed))}
+          onClick={() =>
+            void (route === 'lokal' ? reset.clearHere(outletName) : reset.orderFromServer(typed))
+          }
         >
           Kosongkan Sekarang
         </Button>
@@ -224,6 +212,7 @@ function SureStep({ outletName, reset, onClose }: StepProps) {
         value={typed}
         onChange={setTyped}
       />
+      {reset.pinPad}
     </ResetFrame>
   );
 }

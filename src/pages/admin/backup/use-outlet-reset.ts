@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
+import { useWithApproval } from '@/components/use-with-approval';
 import { messageOf } from '@/lib/message-of';
-import type { Approval } from '@/lib/people/approval';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { readServerConnection } from '@/services/central/server-connection';
 import { readOutletResetCounter } from '@/services/central/reset-counter';
@@ -21,7 +21,7 @@ import { useAppStore } from '@/stores/app.store';
 
 /** By itself, through the server, or not now: a linked tablet never clears behind the others' backs. */
 export type ResetRoute = 'lokal' | 'pusat' | 'perlu-daring';
-export type ResetStep = 'muat' | 'masuk' | 'yakin' | 'pin' | 'kerja' | 'selesai';
+export type ResetStep = 'muat' | 'masuk' | 'yakin' | 'kerja' | 'selesai';
 
 const SYNC_MS = 90_000;
 
@@ -29,6 +29,7 @@ export function useOutletReset(outletId: string) {
   const [step, setStep] = useState<ResetStep>('muat');
   const [route, setRoute] = useState<ResetRoute>('lokal');
   const [error, setError] = useState('');
+  const { askSuperior, pinPad } = useWithApproval();
   const [result, setResult] = useState('');
   const [isChecking, setChecking] = useState(false);
   const [unsent, setUnsent] = useState(0);
@@ -94,7 +95,7 @@ export function useOutletReset(outletId: string) {
 
   return {
     step,
-    setStep,
+    pinPad,
     route,
     error,
     forgetError: () => setError(''),
@@ -109,12 +110,19 @@ export function useOutletReset(outletId: string) {
       setOrder(null);
       return work(() => clearThroughServer(outletId, proof, { outletName, kosongKe }), 'masuk');
     },
-    clearHere: (owner: Approval) =>
-      work(async () => {
+    clearHere: async (outletName: string) => {
+      const owner = await askSuperior('Masukkan PIN owner untuk mengosongkan data outlet ini.', {
+        ownerOnly: true,
+        title: 'PIN Owner',
+        details: [['Outlet', outletName]],
+      });
+      if (!owner) return;
+      await work(async () => {
         const { cadangan } = await clearOutletFromTablet({ userId: owner, outletId });
         const backup = cadangan ? ` Cadangan dibuat lebih dulu: ${cadangan.namaBerkas}.` : '';
         return `Data outlet ini sudah kosong.${backup}`;
-      }, 'yakin'),
+      }, 'yakin');
+    },
   };
 }
 

@@ -1,7 +1,6 @@
 import { ArrowLeft, Ellipsis, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { Navigate, useNavigate, useSearchParams } from 'react-router';
-import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
@@ -71,6 +70,7 @@ export function CheckoutPage() {
 
   const { totals, money, cash, debtor, question } = checkout;
   const toPay = amountDueWithTip(money);
+  const isAsking = question !== null || checkout.pinPad !== null;
   // A tip is no debt.
   const bon = useBonApproval(debtor.name, amountDue(money));
   const discount = useOrderDiscount();
@@ -110,7 +110,7 @@ export function CheckoutPage() {
     checkout.setError('');
     if (method === 'cash') void pay({ method, namedId });
     else if (method === 'saldo') setSheet('saldo');
-    else if (method === 'credit' && bon.isMissing) bon.ask(() => setSheet('konfirmasi'));
+    else if (method === 'credit' && bon.isMissing) void bon.ask(() => setSheet('konfirmasi'));
     else setSheet('konfirmasi');
   };
   const noBalance = method === 'saldo' ? balanceBlock(money, orderId !== null) : '';
@@ -311,7 +311,7 @@ export function CheckoutPage() {
       )}
       {sheet === 'campuran' && (
         <MixedPaymentSheet
-          isAside={question !== null || central.dialog !== null || !mayBePaid}
+          isAside={isAsking || central.dialog !== null || !mayBePaid}
           bill={toPay}
           methods={splitKinds}
           people={people}
@@ -322,7 +322,7 @@ export function CheckoutPage() {
         />
       )}
       {sheet === 'gabung' && orderId && <MergeBillSheet orderId={orderId} onClose={() => setSheet(null)} />}
-      {sheet === 'saldo' && !question && (
+      {sheet === 'saldo' && !isAsking && (
         <MemberBalancePaySheet
           tagihan={amountDue(money)}
           saving={isStoring}
@@ -331,7 +331,7 @@ export function CheckoutPage() {
           onConfirm={(balance) => void pay({ method: 'saldo', balance })}
         />
       )}
-      {sheet === 'konfirmasi' && method && method !== 'cash' && method !== 'saldo' && (
+      {sheet === 'konfirmasi' && !isAsking && method && method !== 'cash' && method !== 'saldo' && (
         <PaymentConfirmSheet
           method={method}
           amount={toPay}
@@ -359,10 +359,10 @@ export function CheckoutPage() {
         />
       )}
       {central.dialog}
-      {bon.dialog}
+      {bon.pinPad}
       {discount.dialog}
       {perMenu.dialog}
-      {question?.about === 'barang' && orderId && (
+      {question && orderId && (
         <CancelSavedItemsDialog
           lines={question.lines}
           orderId={orderId}
@@ -373,18 +373,7 @@ export function CheckoutPage() {
           }}
         />
       )}
-      {question?.about === 'diskon' && (
-        <ManagerApprovalDialog
-          message={question.message}
-          requirePermission="can_discount_bypass_approval"
-          onCancel={() => checkout.setQuestion(null)}
-          onResult={({ approverUserId }) => {
-            useCartStore.getState().approveDiscounts(approverUserId);
-            checkout.setQuestion(null);
-            void pay(question.input);
-          }}
-        />
-      )}
+      {checkout.pinPad}
     </div>
   );
 }

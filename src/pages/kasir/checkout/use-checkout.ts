@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
+import { useWithApproval } from '@/components/use-with-approval';
 import { messageOf } from '@/lib/message-of';
 import { calculateOrderTotals, cashTenderCheck, memberBase } from '@/lib/money/order-totals';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
@@ -11,12 +12,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { whileStoringCart } from '@/stores/cart-storing';
 import { readOrderDeposit } from '@/services/order/money-rules';
-import {
-  PerluPembatalanBarang,
-  PerluPersetujuanDiskon,
-  StokDitolak,
-  type CancelledLine,
-} from '@/services/order/refusals';
+import { PerluPembatalanBarang, StokDitolak, type CancelledLine } from '@/services/order/refusals';
 import { resolveReservationDeposit } from '@/services/order/tariff';
 import {
   processPayment,
@@ -29,10 +25,10 @@ import { useCartTariff } from '@/pages/kasir/use-cart-totals';
 const UNPAID_MS = 8000;
 
 /** What stands between a payment and its being stored; after the answer, the same payment goes on. */
-type PaymentQuestion = { input: PaymentInput } & (
-  | { about: 'barang'; lines: readonly CancelledLine[] }
-  | { about: 'diskon'; message: string }
-);
+interface PaymentQuestion {
+  input: PaymentInput;
+  lines: readonly CancelledLine[];
+}
 
 /** The amounts of the checkout, and the payment itself. */
 export function useCheckout(method: PaymentKind | null) {
@@ -55,6 +51,7 @@ export function useCheckout(method: PaymentKind | null) {
   const [error, setError] = useState('');
   const isOpen = useIsOpen();
   const [question, setQuestion] = useState<PaymentQuestion | null>(null);
+  const { withApproval, pinPad } = useWithApproval();
 
   const { items, orderDiscount, loyaltyDiscountAmount, currentOrderId, reservationId, orderType, tableId } =
     cart;
@@ -93,8 +90,6 @@ export function useCheckout(method: PaymentKind | null) {
   const pay = async (given: PaymentInput): Promise<PaidOrder | 'ulangi' | null> => {
     if (!outlet || !user || !totals || !deposit.isSuccess) return null;
     const bill = {
-      // As it is now: its discounts may just have been allowed.
-      cart: useCartStore.getState(),
       outletId: outlet.id,
       userId: user.id,
       shiftId: useActiveShiftStore.getState().activeShift?.id ?? null,
@@ -107,24 +102,24 @@ export function useCheckout(method: PaymentKind | null) {
       toPay: cash.toPay,
     };
     const input = { received: Number(tendered) || 0, ...given };
-    let paid: PaidOrder | 'ulangi' | null = null;
     setError('');
-    await whileStoringCart(async () => {
-      try {
-        paid = await processPayment(bill, input);
-        cart.clearCart();
-      } catch (failure) {
-        if (failure instanceof StokDitolak) paid = 'ulangi';
-        if (failure instanceof PerluPembatalanBarang) {
-          setQuestion({ about: 'barang', lines: failure.barang, input });
-        } else if (failure instanceof PerluPersetujuanDiskon) {
-          setQuestion({ about: 'diskon', message: failure.message, input });
-        } else if (isOpen()) setError(messageOf(failure));
-        // The cashier has gone on, and would take the sale for paid.
-        else showToast(`Belum dibayar. ${messageOf(failure)}`, { failed: true, ms: UNPAID_MS });
-      }
-    });
-    return paid;
+    try {
+      return await withApproval(async (approvedBy) => {
+        if (approvedBy) useCartStore.getState().approveDiscounts(approvedBy);
+        let paid: PaidOrder | null = null;
+        await whileStoringCart(async () => {
+          paid = await processPayment({ ...bill, cart: useCartStore.getState() }, input);
+          cart.clearCart();
+        });
+        return paid;
+      });
+    } catch (failure) {
+      if (failure instanceof PerluPembatalanBarang) setQuestion({ lines: failure.barang, input });
+      else if (isOpen()) setError(messageOf(failure));
+      // The cashier has gone on, and would take the sale for paid.
+      else showToast(`Belum dibayar. ${messageOf(failure)}`, { failed: true, ms: UNPAID_MS });
+      return failure instanceof StokDitolak ? 'ulangi' : null;
+    }
   };
 
   return {
@@ -149,6 +144,7 @@ export function useCheckout(method: PaymentKind | null) {
     setError,
     question,
     setQuestion,
+    pinPad,
     pay,
   };
 }

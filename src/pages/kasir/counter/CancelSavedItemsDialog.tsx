@@ -1,11 +1,12 @@
 import { useState } from 'react';
-import { pembatalanBarangNotaPerluPin } from '@/services/accounts/rights/order-approval';
-import { CancelItemsApproval, CancelledLines } from '@/components/CancelItemsApproval';
+import { approveItemCancellation } from '@/services/accounts/rights/order-approval';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { TextArea } from '@/components/ui/TextField';
 import { useIsOpen } from '@/components/use-is-open';
-import { messageOf } from '@/lib/message-of';
+import { useSave } from '@/components/use-save';
+import { useWithApproval } from '@/components/use-with-approval';
+import { formatQtyTimesSign } from '@/lib/money/quantity';
 import type { CancelledLine } from '@/services/order/refusals';
 import type { ItemCancellation } from '@/services/order/item-cancellation';
 import { useAuthStore } from '@/stores/auth.store';
@@ -22,39 +23,18 @@ export function CancelSavedItemsDialog({
   onBack: () => void;
   onAgree: (cancellation: ItemCancellation) => void;
 }) {
-  const userId = useAuthStore((state) => state.currentUser?.id);
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const [reason, setReason] = useState('');
-  const [error, setError] = useState('');
-  const [isChecking, setChecking] = useState(false);
-  const [isApproving, setApproving] = useState(false);
+  const { withApproval, pinPad } = useWithApproval();
   const isOpen = useIsOpen();
-  const alasan = reason.trim();
-
-  const check = async () => {
-    if (alasan.length < 3) return setError('Isi alasan pembatalan.');
-    setChecking(true);
-    try {
-      const needsPin = !userId || (await pembatalanBarangNotaPerluPin(userId, orderId));
-      // Called off while this was checked: the lines stay on the bill.
-      if (!isOpen()) return;
-      if (!needsPin) return onAgree({ alasan });
-      setApproving(true);
-    } catch (failure) {
-      setError(messageOf(failure));
-    } finally {
-      setChecking(false);
-    }
-  };
-  if (isApproving) {
-    return (
-      <CancelItemsApproval
-        lines={lines}
-        reason={alasan}
-        onCancel={() => setApproving(false)}
-        onApproved={(approvedBy) => onAgree({ alasan, approvedBy })}
-      />
-    );
-  }
+  const { save, busy, error, forget } = useSave(async () => {
+    const alasan = reason.trim();
+    if (alasan.length < 3) throw new Error('Isi alasan pembatalan.');
+    const request = { userId, orderId, lines, reason: alasan };
+    const approvedBy = await withApproval((given) => approveItemCancellation(request, given));
+    // Called off while this was checked: the lines stay on the bill.
+    if (isOpen()) onAgree({ alasan, approvedBy });
+  });
   return (
     <ModalDialog
       title="Batalkan Barang"
@@ -63,23 +43,31 @@ export function CancelSavedItemsDialog({
       closeLabel="Kembali"
       onClose={onBack}
       footer={
-        <Button kind="hapus" busy={isChecking && 'Memeriksa…'} onClick={() => void check()}>
+        <Button kind="hapus" busy={busy && 'Memeriksa…'} onClick={() => save()}>
           Batalkan Barang
         </Button>
       }
     >
-      <CancelledLines lines={lines} />
+      <ul className="text-label">
+        {lines.map(({ id, name, quantity, satuan }) => (
+          <li key={id} className="flex justify-between gap-3">
+            {name}
+            <b className="font-tebal">{formatQtyTimesSign(quantity, satuan)}</b>
+          </li>
+        ))}
+      </ul>
       <TextArea
         label="Alasan pembatalan"
         rows={2}
         autoFocus
-        error={error}
+        error={error ?? undefined}
         value={reason}
         onChange={(text) => {
-          setError('');
+          forget();
           setReason(text);
         }}
       />
+      {pinPad}
     </ModalDialog>
   );
 }

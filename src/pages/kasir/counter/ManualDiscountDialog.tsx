@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState, type ReactNode } from 'react';
-import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
+import { useWithApproval } from '@/components/use-with-approval';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import type { Approval } from '@/lib/people/approval';
 import type { PermissionFlag } from '@/lib/people/hak-akses';
@@ -43,7 +43,7 @@ export function ManualDiscountDialog({
 }) {
   const [kind, setKind] = useState<Kind>(initial?.value_type ?? 'percent');
   const [typed, setTyped] = useState(initial ? String(initial.value) : '');
-  const [isApproving, setApproving] = useState(false);
+  const { askSuperior, pinPad } = useWithApproval();
   const { evaluate } = useDiscountApproval();
   const isInherited = useInheritedDiscountRule();
 
@@ -67,16 +67,15 @@ export function ManualDiscountDialog({
       ...(approved_by && { approval: { by: approved_by, amount } }),
     });
 
-  if (isApproving) {
-    return (
-      <ManagerApprovalDialog
-        message={reason ?? 'Diskon pada pesanan dari shift sebelumnya butuh persetujuan owner atau manajer.'}
-        requirePermission={needed}
-        onCancel={() => setApproving(false)}
-        onResult={({ approverUserId }) => apply(approverUserId)}
-      />
+  const confirm = async () => {
+    if (needed.length === 0) return apply(null);
+    const approvedBy = await askSuperior(
+      reason ?? 'Diskon pada pesanan dari shift sebelumnya butuh persetujuan owner atau manajer.',
+      { right: needed },
     );
-  }
+    if (approvedBy) apply(approvedBy);
+  };
+
   return (
     <ModalDialog
       title={title}
@@ -84,11 +83,7 @@ export function ManualDiscountDialog({
       role="dialog"
       onClose={onCancel}
       footer={
-        <Button
-          kind="aksi"
-          disabled={amount <= 0}
-          onClick={() => (needed.length > 0 ? setApproving(true) : apply(null))}
-        >
+        <Button kind="aksi" disabled={amount <= 0} onClick={() => void confirm()}>
           Terapkan
         </Button>
       }
@@ -124,6 +119,7 @@ export function ManualDiscountDialog({
         <MoneyRow label="Setelah diskon" value={afterDiscount(base, amount)} strong />
       </dl>
       {reason && <p className="text-label font-tegas text-awas">{reason}</p>}
+      {pinPad}
     </ModalDialog>
   );
 }

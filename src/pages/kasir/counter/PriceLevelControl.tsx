@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { ShieldCheck, Tags } from 'lucide-react';
 import { useState } from 'react';
-import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
+import { useWithApproval } from '@/components/use-with-approval';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { isMemberOnlyLevel, priceLevelNeedsApproval } from '@/lib/menu/price-levels';
 import { priceLevelsQuery } from '@/services/menu/price-level.service';
@@ -24,21 +24,28 @@ export function PriceLevelControl() {
   const isResumed = useCartStore((cart) => cart.isResumed);
   const hasMember = useCartStore((cart) => cart.memberHarga !== null);
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
-  /** Lines may stand at base prices, which are no level. */
-  const [approving, setApproving] = useState<{ id: string | null } | null>(null);
+  const { askSuperior, pinPad } = useWithApproval();
   const [askingMember, setAskingMember] = useState<string | null>(null);
   if (levels.length === 0) return null;
 
   const maySetAny = isOwnerOrManager(user?.role ?? '');
   const needsApproval = (id: string | null, partnerLevel: string | null, memberApplies: boolean) =>
     !maySetAny && priceLevelNeedsApproval(levels, outletId, id, partnerLevel, memberApplies);
+  /** Lines may stand at base prices, which are no level. */
+  const setApproved = async (id: string | null) => {
+    const approvedBy = await askSuperior(
+      'Level harga selain level bawaan mengubah harga seluruh nota dan memerlukan PIN manager atau owner.',
+      { title: 'Persetujuan Level Harga' },
+    );
+    if (approvedBy) useCartStore.getState().setPriceLevel(id, approvedBy, user?.id);
+  };
   const choose = (id: string) => {
     const { setMemberHarga, setPriceLevel } = useCartStore.getState();
     const isForMembers = isMemberOnlyLevel(levels, id);
     if (!isForMembers) setMemberHarga(null);
     if (!needsApproval(id, null, hasMember && isForMembers)) setPriceLevel(id);
     else if (isForMembers) setAskingMember(id);
-    else setApproving({ id });
+    else void setApproved(id);
   };
   const isUnapproved =
     hasLines && !isResumed && !approver && needsApproval(levelId, partnerLevelId, hasMember);
@@ -62,7 +69,7 @@ export function PriceLevelControl() {
         <button
           type="button"
           className={`${HEADER_CONTROL} bg-awas-muda! text-awas`}
-          onClick={() => setApproving({ id: levelId })}
+          onClick={() => void setApproved(levelId)}
         >
           <ShieldCheck aria-hidden />
           Setujui level
@@ -74,8 +81,8 @@ export function PriceLevelControl() {
           levelNama={levels.find(({ id }) => id === askingMember)?.name || 'Harga member'}
           onCancel={() => setAskingMember(null)}
           onUsePin={() => {
-            setApproving({ id: askingMember });
             setAskingMember(null);
+            void setApproved(askingMember);
           }}
           onAttach={(member) => {
             const { customerName, setCustomer, setMemberHarga, setPriceLevel } = useCartStore.getState();
@@ -86,17 +93,7 @@ export function PriceLevelControl() {
           }}
         />
       )}
-      {approving && (
-        <ManagerApprovalDialog
-          title="Persetujuan Level Harga"
-          message="Level harga selain level bawaan mengubah harga seluruh nota dan memerlukan PIN manager atau owner."
-          onCancel={() => setApproving(null)}
-          onResult={({ approverUserId }) => {
-            useCartStore.getState().setPriceLevel(approving.id, approverUserId, user?.id);
-            setApproving(null);
-          }}
-        />
-      )}
+      {pinPad}
     </>
   );
 }

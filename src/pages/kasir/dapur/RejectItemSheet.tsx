@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { CancelItemsApproval } from '@/components/CancelItemsApproval';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
@@ -8,12 +7,12 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { Stepper } from '@/components/ui/Stepper';
 import { TextArea } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
+import { useWithApproval } from '@/components/use-with-approval';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyTimesSign } from '@/lib/money/quantity';
-import type { Approval } from '@/lib/people/approval';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { newId } from '@/lib/uuid';
-import { pembatalanBarangNotaPerluPin } from '@/services/accounts/rights/order-approval';
+import { approveItemCancellation } from '@/services/accounts/rights/order-approval';
 import { ALASAN_TOLAK, tolakBarang } from '@/services/bills/reject-item';
 import { rejectPaidItem } from '@/services/kitchen/menu-change';
 import { useAuthStore } from '@/stores/auth.store';
@@ -48,18 +47,16 @@ export function RejectItemSheet({
   const [count, setCount] = useState(quantity);
   const [choice, setChoice] = useState<string>(ALASAN_TOLAK[0]);
   const [typed, setTyped] = useState('');
-  const [isApproving, setApproving] = useState(false);
+  const { withApproval, pinPad } = useWithApproval();
   const isCounted = !satuan && Number.isInteger(quantity) && quantity > 1;
   const isAll = count === quantity;
   const reason = choice === OTHER ? typed.trim() : choice;
 
-  const { save, busy, error, result, forget } = useSave(async (approvedBy: Approval | null) => {
+  const { save, busy, error, result, forget } = useSave(async () => {
     if (reason.length < 3) throw new Error('Pilih alasan atau tulis alasan lain.');
     if (!userId) return null;
-    if (!approvedBy && (await pembatalanBarangNotaPerluPin(userId, orderId))) {
-      setApproving(true);
-      return null;
-    }
+    const request = { userId, orderId, lines: [{ name, quantity: count, satuan }], reason };
+    const approvedBy = await withApproval((given) => approveItemCancellation(request, given));
     if (!lunas) {
       await tolakBarang(id, reason, { userId, approvedBy }, isAll ? undefined : count);
       onSelesai({ habis: isAll, lunas: false });
@@ -78,19 +75,6 @@ export function RejectItemSheet({
     return answer;
   });
 
-  if (isApproving) {
-    return (
-      <CancelItemsApproval
-        lines={[{ id, name, quantity: count, satuan }]}
-        reason={reason}
-        onCancel={() => setApproving(false)}
-        onApproved={(approvedBy) => {
-          setApproving(false);
-          save(approvedBy);
-        }}
-      />
-    );
-  }
   if (result) {
     const finish = () => onSelesai({ habis: isAll, lunas: true });
     return (
@@ -123,7 +107,7 @@ export function RejectItemSheet({
       busy={busy}
       onClose={onBatal}
       footer={
-        <Button kind="hapus" className="w-full" busy={busy && 'Menyimpan…'} onClick={() => save(null)}>
+        <Button kind="hapus" className="w-full" busy={busy && 'Menyimpan…'} onClick={() => save()}>
           {isAll ? 'Tolak' : `Tolak ${count}`}
         </Button>
       }
@@ -188,6 +172,7 @@ export function RejectItemSheet({
           />
         )}
         <ResultLine error={error} />
+        {pinPad}
       </div>
     </BottomSheet>
   );

@@ -1,4 +1,3 @@
-import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
@@ -35,18 +34,6 @@ export function PartialReturnDialog({
   });
   const showsMoney = !hideMoney || form.approver !== null;
 
-  if (form.stage === 'pin') {
-    return (
-      <ManagerApprovalDialog
-        title="Persetujuan Retur Sebagian"
-        message="Masukkan PIN owner atau manajer yang berhak melakukan refund."
-        requirePermission="can_refund"
-        details={<ReturnedGoods form={form} />}
-        onCancel={() => form.setStage('form')}
-        onResult={({ approverUserId }) => form.approve(approverUserId)}
-      />
-    );
-  }
   if (form.stage !== 'form') return <Confirmation {...{ form, order, showsMoney }} />;
   return (
     <BottomSheet
@@ -56,6 +43,7 @@ export function PartialReturnDialog({
       footer={<Summary form={form} showsMoney={showsMoney} />}
     >
       <Choice form={form} />
+      {form.pinPad}
     </BottomSheet>
   );
 }

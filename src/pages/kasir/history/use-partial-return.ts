@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useOrderApproval } from '@/components/use-order-approval';
+import { useWithApproval } from '@/components/use-with-approval';
 import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
-import { parseQuantityText } from '@/lib/money/quantity';
+import { formatQtyTimesSign, parseQuantityText } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
 import { returnLinesFromQuantities, type ReturnLine } from '@/services/order/money-rules';
 import { pratinjauReturSebagian } from '@/services/order/refund-items';
@@ -24,13 +25,14 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
   const userId = useAuthStore((state) => state.currentUser?.id ?? null);
   // One id for all tries: the money goes back once, however often it is confirmed.
   const [refundId] = useState(newId);
-  const [stage, setStage] = useState<'form' | 'pin' | 'confirm' | 'saving'>('form');
+  const [stage, setStage] = useState<'form' | 'confirm' | 'saving'>('form');
   const [quantities, setQuantities] = useState<ReadonlyMap<string, number>>(new Map());
   const [texts, setTexts] = useState<ReadonlyMap<string, string>>(new Map());
   const [reason, setReason] = useState('');
   const [approver, setApprover] = useState<Approval | null>(null);
   const [warning, setWarning] = useState('');
   const approval = useOrderApproval('refund', orderId);
+  const { askSuperior, pinPad } = useWithApproval();
 
   const sold = usePreview(orderId, []);
   const soldItems = sold.data?.items ?? [];
@@ -41,23 +43,25 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
   const isByMeasure = chosen.some((line) => unitOf(line.order_item_id) !== null);
   const count = isByMeasure ? chosen.length : chosen.reduce((sum, { quantity }) => sum + quantity, 0);
 
+  const returned = chosen.map((line) => ({
+    ...line,
+    ...soldItems.find((item) => item.order_item_id === line.order_item_id)!,
+    quantity: line.quantity,
+  }));
+
   const setQuantity = (id: string, quantity: number) => {
     setWarning('');
     setQuantities(new Map(quantities).set(id, quantity));
   };
   return {
     stage,
-    setStage,
+    pinPad,
     items: soldItems,
     isLoading: sold.isPending,
     /** Until it is known, and after a refusal, nothing can be returned. */
     canRefund: sold.data?.can_refund ?? false,
     blockedReason: sold.data?.blocked_reason ?? null,
-    chosen: chosen.map((line) => ({
-      ...line,
-      ...soldItems.find((item) => item.order_item_id === line.order_item_id)!,
-      quantity: line.quantity,
-    })),
+    chosen: returned,
     /** Unknown for a moment after each change of the choice. */
     amount,
     /** What of it the guest gets in cash. */
@@ -87,15 +91,24 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
       setWarning('');
       try {
         const { needsPin, own } = await approval.ask();
-        setApprover(own);
-        setStage(needsPin ? 'pin' : 'confirm');
+        const given = needsPin
+          ? await askSuperior('Masukkan PIN owner atau manajer yang berhak melakukan refund.', {
+              right: 'can_refund',
+              title: 'Persetujuan Retur Sebagian',
+              details: [
+                ...returned.map(
+                  ({ name, quantity, satuan }) => [name, formatQtyTimesSign(quantity, satuan)] as const,
+                ),
+                `Alasan: ${reason.trim()}`,
+              ],
+            })
+          : own;
+        if (needsPin && !given) return;
+        setApprover(given);
+        setStage('confirm');
       } catch (failure) {
         setWarning(messageOf(failure));
       }
-    },
-    approve: (approverUserId: Approval) => {
-      setApprover(approverUserId);
-      setStage('confirm');
     },
     back: () => {
       setApprover(null);

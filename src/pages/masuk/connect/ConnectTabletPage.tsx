@@ -10,6 +10,7 @@ import { pathOf } from '@/lib/shell/screens';
 import {
   canSignInWithGoogle,
   CONNECT_PROGRESS_LABELS,
+  OWNER_CONSENT,
   ownerConsentNeeded,
 } from '@/services/device/connect-tablet';
 import { useAuthStore } from '@/stores/auth.store';
@@ -42,8 +43,8 @@ function Connecting() {
       {consent.data && !approval && connect.view === 'kode' && (
         <ManagerApprovalDialog
           ownerOnly
-          title="PIN Owner"
-          message="Tablet ini sudah dipakai berjualan. Owner yang menghubungkannya ke usaha, karena penjualan dan data pelanggannya ikut pindah."
+          title={OWNER_CONSENT.title}
+          message={OWNER_CONSENT.question}
           onCancel={leave}
           onResult={({ approverUserId }) => setApproval(approverUserId)}
         />

@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query';
-import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Button } from '@/components/ui/Button';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { Notice } from '@/components/ui/Notice';
@@ -22,7 +21,7 @@ export function RegistrationPanel({
 }) {
   const { data: status } = useQuery(deviceStatusQuery);
   const mode = useAppStore((state) => state.mode);
-  const { signIn, register, isAskingOwner, answerOwner } = registration;
+  const { signIn, register, pinPad } = registration;
   if (!status) {
     return (
       <Panel title="Pendaftaran Perangkat">
@@ -66,15 +65,7 @@ export function RegistrationPanel({
           </Button>
         )}
       </div>
-      {isAskingOwner && (
-        <ManagerApprovalDialog
-          ownerOnly
-          title="PIN Owner"
-          message="Tablet ini sudah dipakai berjualan. Owner yang menghubungkannya ke usaha, karena penjualan dan data pelanggannya ikut pindah."
-          onCancel={() => answerOwner(null)}
-          onResult={({ approverUserId }) => answerOwner(approverUserId)}
-        />
-      )}
+      {pinPad}
     </Panel>
   );
 }

@@ -1,6 +1,5 @@
 import { useState } from 'react';
-import type { Approval } from '@/lib/people/approval';
-import { ownerConsentNeeded } from '@/services/device/connect-tablet';
+import { useWithApproval } from '@/components/use-with-approval';
 import {
   registerTablet,
   signInToDashboard,
@@ -20,7 +19,7 @@ const OTHER_BUSINESS =
 export function useRegistration(task: ScreenTask, tabletName: string, askForOnline: () => void) {
   const [signIn, setSignIn] = useState<DashboardSignIn | null>(null);
   const [outletId, setOutletId] = useState('');
-  const [isAskingOwner, setAskingOwner] = useState(false);
+  const { withApproval, pinPad } = useWithApproval();
 
   const connect = (email: string, password: string, onDone: () => void) =>
     task.run(async () => {
@@ -31,16 +30,12 @@ export function useRegistration(task: ScreenTask, tabletName: string, askForOnli
       return signedInText(found, email);
     }, 'masuk');
 
-  const register = (approval: Approval | null = null) =>
+  const register = () =>
     task.run(async () => {
       const signedInId = useAuthStore.getState().currentUser?.id ?? null;
-      if (signIn && !approval && (await ownerConsentNeeded(signedInId))) return setAskingOwner(true);
-      const consent = { approval, signedInId };
-      const { deviceCode, sudahAda, cleanup } = await registerTablet(signIn, {
-        outletId,
-        tabletName,
-        consent,
-      });
+      const { deviceCode, sudahAda, cleanup } = await withApproval((approval) =>
+        registerTablet(signIn, { outletId, tabletName, consent: { approval, signedInId } }),
+      );
       setSignIn(null);
       // The next sale must name the outlet that the tablet has moved to.
       await useAppStore.getState().hydrateFromDb();
@@ -62,11 +57,7 @@ export function useRegistration(task: ScreenTask, tabletName: string, askForOnli
     setOutletId,
     connect,
     register,
-    isAskingOwner,
-    answerOwner: (approval: Approval | null) => {
-      setAskingOwner(false);
-      if (approval) register(approval);
-    },
+    pinPad,
   };
 }
 

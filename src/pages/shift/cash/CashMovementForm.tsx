@@ -1,8 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo } from 'react';
-import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { Button } from '@/components/ui/Button';
-import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { PhotoPicker } from '@/components/ui/PhotoPicker';
@@ -12,7 +10,6 @@ import { TextArea, TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
 import {
   CASH_MOVEMENT_KINDS,
-  cashMutationAutoText,
   DRAWER_PURCHASE_KIND,
   isTypedKind,
   type CashDirection,
@@ -84,11 +81,11 @@ export function CashMovementForm({
         // Always under the thumb, however long the form is.
         className="sticky bottom-0 w-full ceper:static"
         busy={form.busy && 'Menyimpan...'}
-        onClick={() => form.save()}
+        onClick={form.save}
       >
         Catat
       </Button>
-      <Approvals form={form} category={categories?.find(({ id }) => id === entries.categoryId)?.name} />
+      {form.pinPad}
     </Panel>
   );
 }
@@ -161,62 +158,4 @@ function Rules({ form: { direction, kind, isPurchase, isSuperior } }: { form: Mo
       : 'Kas keluar wajib diberi keterangan dan disetujui PIN manager atau owner.';
   })();
   return text && <p className="text-label text-tinta-2">{text}</p>;
-}
-
-function Approvals({ form, category = '-' }: { form: MovementForm; category?: string }) {
-  const { asking, amount, entries, kind, partyName, isLoan } = form;
-  if (!asking) return null;
-  const typed = entries.description.trim();
-  if (asking === 'purchase') {
-    return (
-      <ManagerApprovalDialog
-        title="Persetujuan Belanja"
-        message="Total belanja Anda hari ini melewati batas. Perlu PIN owner atau manajer yang berhak mengelola biaya."
-        requirePermission="can_view_profit_report"
-        details={
-          <Details
-            rows={[
-              ['Jumlah', formatRupiah(amount)],
-              ['Kategori', category],
-              ['Keterangan', typed],
-            ]}
-          />
-        }
-        onCancel={form.cancelAsking}
-        onResult={({ approverUserId }) => form.save(approverUserId)}
-      />
-    );
-  }
-  const isReturn = form.direction === 'cash_in';
-  const note = typed || (isLoan ? cashMutationAutoText(kind, partyName) : '-');
-  return (
-    <ManagerApprovalDialog
-      title={isReturn ? 'Persetujuan Pengembalian Kasbon' : 'Persetujuan Kas Keluar'}
-      message={
-        isReturn
-          ? 'Pengembalian kasbon mengurangi utang karyawan, jadi memerlukan PIN manager atau owner.'
-          : 'Kas keluar dari laci memerlukan PIN manager atau owner.'
-      }
-      details={
-        <Details
-          rows={[
-            ['Jumlah', formatRupiah(amount)],
-            ['Keterangan', note],
-          ]}
-        />
-      }
-      onCancel={form.cancelAsking}
-      onResult={({ approverUserId }) => form.save(approverUserId)}
-    />
-  );
-}
-
-function Details({ rows }: { rows: readonly (readonly [string, string])[] }) {
-  return (
-    <dl className="flex flex-col gap-1">
-      {rows.map(([label, value]) => (
-        <LabelValueRow key={label} label={label} value={value} />
-      ))}
-    </dl>
-  );
 }

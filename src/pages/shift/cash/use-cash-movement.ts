@@ -1,16 +1,16 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useSave } from '@/components/use-save';
+import { useWithApproval } from '@/components/use-with-approval';
 import {
   DRAWER_PURCHASE_KIND,
   isKasbonKind,
   validateCashMovementInput,
   type CashDirection,
 } from '@/lib/cash/cash-kinds';
-import type { Approval } from '@/lib/people/approval';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { recordCashMutation } from '@/services/cash/cash-movement.service';
-import { BelanjaLewatBatas, recordDrawerPurchase } from '@/services/cash/drawer-purchase';
+import { recordDrawerPurchase } from '@/services/cash/drawer-purchase';
 import { deleteExpensePhotoFile, saveExpensePhoto } from '@/services/cash/expense-photo';
 import { activeUsersQuery } from '@/services/cash/shift.queries';
 import type { ShiftRow } from '@/services/cash/shift.service';
@@ -34,71 +34,62 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
   const { data: people = [] } = useQuery(activeUsersQuery);
   const [kind, setKind] = useState<string>(direction === 'cash_out' ? DRAWER_PURCHASE_KIND.key : 'lain');
   const [entries, setEntries] = useState(EMPTY);
-  const [asking, setAsking] = useState<'movement' | 'purchase' | null>(null);
+  const { withApproval, pinPad } = useWithApproval();
   const isPurchase = kind === DRAWER_PURCHASE_KIND.key;
   const isLoan = isKasbonKind(kind);
   const amount = Number(entries.amount);
   const description = entries.description.trim();
   const partyName = people.find(({ id }) => id === entries.partyUserId)?.name ?? entries.partyName;
 
-  const recordMovement = async (approvedBy: Approval | null) => {
+  const recordMovement = async () => {
     if (!(amount > 0)) throw new Error('Jumlah harus lebih dari 0.');
     const missing = validateCashMovementInput({ direction, kind, amount, partyName });
     if (missing) throw new Error(missing);
-    const isOut = direction === 'cash_out';
-    if (isOut && kind === 'lain' && description.length < 3) throw new Error('Isi keterangan kas keluar.');
-    const needsApproval = (isOut || kind === 'kasbon_kembali') && !isSuperior;
-    if (needsApproval && !approvedBy) return 'movement' as const;
-    await recordCashMutation({
-      shiftId: shift.id,
-      type: direction,
-      amount,
-      description,
-      userId,
-      approvedBy,
-      kind,
-      partyUserId: (isLoan && entries.partyUserId) || null,
-      partyName: isLoan && !entries.partyUserId ? entries.partyName : null,
-    });
-    return null;
-  };
-
-  const recordPurchase = async (approvedBy: Approval | null) => {
-    if (!(amount > 0)) throw new Error('Jumlah harus lebih dari 0.');
-    if (!entries.categoryId) throw new Error('Pilih kategori belanja.');
-    if (description.length < 3) throw new Error('Tulis untuk apa belanjanya.');
-    const photoPath = entries.photo && (await saveExpensePhoto(entries.photo));
-    try {
-      await recordDrawerPurchase({
-        outletId: shift.outlet_id ?? '',
+    await withApproval((approvedBy) =>
+      recordCashMutation({
         shiftId: shift.id,
-        categoryId: entries.categoryId,
-        description,
+        type: direction,
         amount,
+        description,
         userId,
         approvedBy,
-        photoPath,
-      });
-      return null;
+        kind,
+        partyUserId: (isLoan && entries.partyUserId) || null,
+        partyName: isLoan && !entries.partyUserId ? entries.partyName : null,
+      }),
+    );
+  };
+
+  const recordPurchase = async () => {
+    if (!(amount > 0)) throw new Error('Jumlah harus lebih dari 0.');
+    if (!entries.categoryId) throw new Error('Pilih kategori belanja.');
+    const photoPath = entries.photo && (await saveExpensePhoto(entries.photo));
+    try {
+      await withApproval((approvedBy) =>
+        recordDrawerPurchase({
+          outletId: shift.outlet_id ?? '',
+          shiftId: shift.id,
+          categoryId: entries.categoryId,
+          description,
+          amount,
+          userId,
+          approvedBy,
+          photoPath,
+        }),
+      );
     } catch (error) {
       // The purchase wasn't recorded, so nothing will ever name the file.
       await deleteExpensePhotoFile(photoPath);
-      if (error instanceof BelanjaLewatBatas && !approvedBy) return 'purchase' as const;
       throw error;
     }
   };
 
-  const saving = useSave(
-    (approvedBy: Approval | null) => (isPurchase ? recordPurchase(approvedBy) : recordMovement(approvedBy)),
-    {
-      onDone: (question) => {
-        setAsking(question);
-        if (question) return;
-        setEntries(EMPTY);
-        onDone();
-      },
+  const saving = useSave(isPurchase ? recordPurchase : recordMovement, {
+    onDone: () => {
+      setEntries(EMPTY);
+      onDone();
     },
-  );
+  });
   return {
     direction,
     kind,
@@ -106,7 +97,6 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
     isLoan,
     isSuperior,
     people,
-    partyName,
     amount,
     entries,
     change: (changes: Partial<Entries>) => {
@@ -117,12 +107,8 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
       saving.forget();
       setKind(next);
     },
-    asking,
-    cancelAsking: () => setAsking(null),
-    save: (approvedBy: Approval | null = null) => {
-      setAsking(null);
-      saving.save(approvedBy);
-    },
+    save: () => saving.save(),
+    pinPad,
     busy: saving.busy,
     error: saving.error,
   };

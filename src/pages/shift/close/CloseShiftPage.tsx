@@ -1,6 +1,5 @@
 import { Navigate } from 'react-router';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
-import { ManagerApprovalDialog } from '@/components/ManagerApprovalDialog';
 import { CashFigures, SalesFigures } from '@/components/ShiftFigures';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
@@ -53,7 +52,7 @@ function Closing({ shift, onClosing }: { shift: ShiftRow; onClosing: (on: boolea
           <LabelValueRow label="Jumlah Transaksi" value={form.summary.transaction_count} />
         </SalesFigures>
       </div>
-      <Approvals form={form} />
+      {form.pinPad}
     </Screen>
   );
 }
@@ -96,42 +95,6 @@ function CloseBar({ form }: { form: ClosingForm }) {
         <p className="text-center text-label text-tinta-2">Memerlukan persetujuan manager (PIN).</p>
       )}
     </div>
-  );
-}
-
-function Approvals({ form }: { form: ClosingForm }) {
-  const { asking, count, orders } = form;
-  if (asking === 'recount' && count) {
-    return (
-      <ManagerApprovalDialog
-        title="Persetujuan Hitung Ulang"
-        message="Hitung ulang laci memerlukan PIN manager atau owner."
-        details={
-          <dl>
-            <LabelValueRow label="Dihitung sebelumnya" value={formatDateTime(count.at)} />
-            {form.isStale && (
-              <p className="mt-1 text-label text-awas">Sesudah itu masih ada uang masuk atau keluar laci.</p>
-            )}
-          </dl>
-        }
-        onCancel={form.cancelAsking}
-        onResult={({ approverUserId }) => form.startRecount(approverUserId)}
-      />
-    );
-  }
-  if (asking !== 'close') return null;
-  return (
-    <ManagerApprovalDialog
-      title="Persetujuan Tutup Shift"
-      message={
-        orders.length > 0
-          ? `Tutup shift dengan ${orders.length} pesanan belum dibayar yang diwariskan ke shift berikutnya. Perlu PIN owner atau manajer.`
-          : 'Tutup shift memerlukan PIN manager dengan wewenang tutup shift.'
-      }
-      requirePermission={form.mayClose ? undefined : 'can_close_shift'}
-      onCancel={form.cancelAsking}
-      onResult={({ approverUserId }) => void form.submit(approverUserId)}
-    />
   );
 }
 

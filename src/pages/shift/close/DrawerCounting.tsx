@@ -95,7 +95,7 @@ function Counted({ form }: { form: ClosingForm }) {
             ? 'Hitung ulang memerlukan persetujuan manager dan kedua hitungan tercatat.'
             : 'Bila dihitung ulang, kedua hitungan tercatat.'}
         </p>
-        <Button size="sedang" className="shrink-0" disabled={isBusy} onClick={form.askRecount}>
+        <Button size="sedang" className="shrink-0" disabled={isBusy} onClick={form.startRecount}>
           Hitung ulang
         </Button>
       </div>

@@ -1,20 +1,24 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { useActiveShift } from '@/components/use-active-shift';
 import { useBlindCount } from '@/components/use-blind-count';
 import { useSave } from '@/components/use-save';
-import { messageOf } from '@/lib/message-of';
+import { useWithApproval } from '@/components/use-with-approval';
 import type { Approval } from '@/lib/people/approval';
-import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
-import { countDrawer, isDrawerCountStale, PESAN_HITUNG_LACI_BASI } from '@/services/cash/drawer-count';
+import {
+  allowRecount,
+  countDrawer,
+  isDrawerCountStale,
+  PESAN_HITUNG_LACI_BASI,
+} from '@/services/cash/drawer-count';
 import { splitLeftoverCash } from '@/services/cash/leftover-cash';
 import { drawerCountQuery, shiftSummaryQuery } from '@/services/cash/shift.queries';
 import type { ShiftRow } from '@/services/cash/shift.service';
 import { isBackupDoneToday } from '@/services/device/backup-files';
 import { shiftOrdersQuery } from '@/services/order/open-orders.queries';
-import { closeShift, PerluPersetujuanWaris } from '@/services/shift/close-shift';
+import { closeShift } from '@/services/shift/close-shift';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useDrawerDraft } from '@/stores/drawer-draft';
@@ -48,7 +52,6 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   const user = useAuthStore((state) => state.currentUser);
   const userId = user?.id ?? '';
   const outletId = shift.outlet_id ?? '';
-  const isSuperior = isOwnerOrManager(user?.role);
   const mayClose = useHasPermission('can_close_shift');
   const needsSuperiorToHandOn = useAppStore((state) => state.outlet?.waris_wajib_atasan === 1);
   const isBlind = useBlindCount(outletId);
@@ -72,8 +75,7 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   const [notes, setNotes] = useState('');
   const [handsOn, setHandsOn] = useState(false);
   const [reason, setReason] = useState('');
-  const [refusal, setRefusal] = useState<string | null>(null);
-  const [asking, setAsking] = useState<'recount' | 'close' | null>(null);
+  const { withApproval, pinPad } = useWithApproval();
   const split = splitLeftoverCash(counted ?? 0, left, receiver);
 
   const phase = `${shift.id}:${recount ? (count?.at ?? '') : ''}`;
@@ -97,15 +99,19 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
       }),
     { onDone: () => stored.refetch().then(() => setRecount(null)) },
   );
-  const startRecount = (approvedBy: Approval | null) => {
-    setAsking(null);
-    change({
-      amount: String(count?.amount ?? ''),
-      pieces: count?.denominations ?? {},
-      mode: count?.denominations ? 'denom' : 'manual',
-    });
-    setRecount({ approvedBy });
-  };
+  const recounting = useSave(
+    () => withApproval((approvedBy) => allowRecount(shift.id, { userId, approvedBy })),
+    {
+      onDone: (approvedBy) => {
+        change({
+          amount: String(count?.amount ?? ''),
+          pieces: count?.denominations ?? {},
+          mode: count?.denominations ? 'denom' : 'manual',
+        });
+        setRecount({ approvedBy });
+      },
+    },
+  );
 
   const whatIsMissing = (): string | null => {
     if (counted === null || !summary) return 'Isi dulu jumlah uang di laci.';
@@ -122,41 +128,36 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
       : null;
   };
 
-  const isClosing = useRef(false);
-  const [isBusy, setBusy] = useState(false);
-  const submit = async (approvedBy: Approval | null) => {
-    // State changes only with the next render; a second tap may come before it.
-    if (isClosing.current || !count) return;
-    isClosing.current = true;
-    setBusy(true);
-    setAsking(null);
-    setRefusal(null);
-    onClosing(true);
-    try {
-      await closeShift({
-        shiftId: shift.id,
-        closingCashActual: count.amount,
-        notes,
-        closingDenominations: count.denominations,
-        userId,
-        approvedBy,
-        kasDitinggal: split.ok ? split.ditinggal : null,
-        setorKepada: split.ok ? split.kepada : null,
-        forceCloseWithOpenOrders: orders.length > 0 && handsOn,
-        alasanWaris: orders.length > 0 && handsOn ? reason : null,
-      });
+  const closing = useSave(
+    async () => {
+      const missing = whatIsMissing();
+      if (missing) throw new Error(missing);
+      onClosing(true);
+      try {
+        await withApproval((approvedBy) =>
+          closeShift({
+            shiftId: shift.id,
+            closingCashActual: counted ?? Number.NaN,
+            notes,
+            closingDenominations: count?.denominations,
+            userId,
+            approvedBy,
+            kasDitinggal: split.ok ? split.ditinggal : null,
+            setorKepada: split.ok ? split.kepada : null,
+            forceCloseWithOpenOrders: orders.length > 0 && handsOn,
+            alasanWaris: orders.length > 0 && handsOn ? reason : null,
+          }),
+        );
+      } catch (error) {
+        onClosing(false);
+        throw error;
+      }
       const perluCadangan = !(await isBackupDoneToday().catch(() => false));
       const state = { baruDitutup: true, perluCadangan };
       void navigate(pathOf('shiftSummary', shift.id), { replace: true, state });
-    } catch (error) {
-      onClosing(false);
-      setRefusal(messageOf(error) || 'Shift gagal ditutup.');
-      if (error instanceof PerluPersetujuanWaris && !approvedBy) setAsking('close');
-    } finally {
-      isClosing.current = false;
-      setBusy(false);
-    }
-  };
+    },
+    { fallback: 'Shift gagal ditutup.' },
+  );
 
   return {
     isReady: stored.isSuccess && summary !== undefined,
@@ -181,39 +182,28 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
     notes,
     setNotes: (text: string) => {
       setNotes(text);
-      setRefusal(null);
+      closing.forget();
     },
     needsNote: isLocked && mode === 'manual' && difference !== 0,
     handsOn,
     setHandsOn: (on: boolean) => {
       setHandsOn(on);
-      setRefusal(null);
+      closing.forget();
     },
     reason,
     setReason: (text: string) => {
       setReason(text);
-      setRefusal(null);
+      closing.forget();
     },
     saving,
-    error: refusal ?? saving.error,
-    isBusy,
-    asking,
-    cancelAsking: () => setAsking(null),
-    askRecount: () => {
-      setRefusal(null);
-      if (isSuperior || !isBlind) startRecount(null);
-      else setAsking('recount');
+    error: closing.error ?? recounting.error ?? saving.error,
+    isBusy: closing.busy,
+    startRecount: () => {
+      closing.forget();
+      recounting.save();
     },
-    startRecount,
-    close: () => {
-      const missing = whatIsMissing();
-      setRefusal(missing);
-      if (missing) return;
-      const needsApproval = orders.length > 0 && needsSuperiorToHandOn && !isSuperior;
-      if (mayClose && !needsApproval) void submit(null);
-      else setAsking('close');
-    },
-    submit,
+    close: () => closing.save(),
+    pinPad,
   };
 }
 

@@ -1,7 +1,8 @@
 import { bacaSerentak, getFirst, type Query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { OrderAction } from '@/lib/money/refund-instruction';
-import type { Approval } from '@/lib/people/approval';
+import { formatQtyTimesSign } from '@/lib/money/quantity';
+import { PerluPersetujuan, type Approval } from '@/lib/people/approval';
 import { canCancelOrders, holderOf } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { approvalWithoutPin } from './approval';
@@ -64,6 +65,35 @@ export async function approvalToUndo(
   }
   const own = await approvalWithoutPin(userId, action === 'void' ? 'can_void_order' : 'can_refund');
   return { needsPin: own === null, own };
+}
+
+/** Lets saved lines leave their bill: who does it alone needs nobody, others have a superior agree. */
+export async function approveItemCancellation(
+  {
+    userId,
+    orderId,
+    lines,
+    reason,
+  }: {
+    userId: string;
+    orderId: string;
+    lines: readonly { name: string; quantity: number; satuan: string | null }[];
+    reason: string;
+  },
+  approvedBy: Approval | null,
+): Promise<Approval | null> {
+  if (approvedBy || !(await pembatalanBarangNotaPerluPin(userId, orderId))) return approvedBy;
+  throw new PerluPersetujuan(
+    'Barang yang sudah tersimpan di nota akan dibatalkan. Masukkan PIN manager atau owner.',
+    {
+      right: 'can_cancel_order',
+      title: 'Setujui Pembatalan Barang',
+      details: [
+        ...lines.map(({ name, quantity, satuan }) => [name, formatQtyTimesSign(quantity, satuan)] as const),
+        `Alasan: ${reason}`,
+      ],
+    },
+  );
 }
 
 export function pembatalanPerluPin(userId: string, outletId: string | null): Promise<boolean> {

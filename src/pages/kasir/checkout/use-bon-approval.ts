@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { useWithApproval } from '@/components/use-with-approval';
+import type { Approval } from '@/lib/people/approval';
+import { formatRupiah } from '@/lib/money/money';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+
+/** Where the outlet wants it, an owner allows each sale on account: this debtor, this amount. */
+export function useBonApproval(debtorName: string, amount: number) {
+  const isWanted = useAppStore((state) => state.outlet?.bon_wajib_pemilik === 1);
+  const isOwner = useAuthStore((state) => state.currentUser?.role === 'owner');
+  const [given, setGiven] = useState<{ by: Approval; name: string; amount: number } | null>(null);
+  const { askSuperior, pinPad } = useWithApproval();
+  const name = debtorName.trim();
+  const approverId = given?.name === name && given.amount === amount ? given.by : null;
+  const isMissing = isWanted && !isOwner && approverId === null;
+  const ask = async (then: () => void) => {
+    const by = await askSuperior('Bon pelanggan di outlet ini wajib disetujui owner.', {
+      ownerOnly: true,
+      title: 'Persetujuan Bon',
+      details: [
+        ['Pelanggan', name || '-'],
+        ['Jumlah bon', formatRupiah(amount)],
+      ],
+    });
+    if (!by) return;
+    setGiven({ by, name, amount });
+    then();
+  };
+  return { approverId, isMissing, ask, pinPad };
+}

@@ -1,15 +1,22 @@
 import { writeFileSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { enqueueArenaCoupons } from '@/arena/coupons';
+import { printCarWashTicket } from '@/arena/print-car-wash-ticket';
+import { saveArenaConfig } from '@/arena/raffle-config';
 import { query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
+import type { CarWashTicket } from '@/lib/arena/car-wash';
+import { normaliseArenaConfig } from '@/lib/arena/raffle';
 import type { CartLine, ChosenModifier } from '@/lib/order/cart-line';
 import type { PrinterRole } from '@/lib/printer-roles';
 import { nowIso } from '@/lib/time';
 import { files } from '@/platform/files';
+import { participantReceiptLines, type ParticipantReceipt } from '@/printing/coupon-lines';
 import { pixelsToBitmapCommand } from '@/printing/logo-converter';
 import { deletePrinterConfig, savePrinterConfig, setCategoryLabel } from '@/printing/printer-configs';
 import type { PaperWidth } from '@/printing/receipt-lines';
+import { printStyledPages } from '@/printing/styled-pages';
 import { printTestPage } from '@/printing/test-page';
 import { queueKitchenPrint } from '@/services/kitchen/kitchen-print.service';
 import { printTableMoveNotice } from '@/services/kitchen/table-notices';
@@ -30,6 +37,55 @@ import { cartOf, cashSale, openCounter } from '#test/sale';
 
 const SERVER = import.meta.env.VITE_SERVER_ORIGIN as string;
 const PAGE = '.cache/paper.html';
+
+const VEHICLE: CarWashTicket = {
+  unit: {
+    id: 'a1b2c3d4',
+    nomor: 12,
+    plat: 'B1234KJT',
+    jenis: 'suv',
+    layanan: ['Cuci Mobil', 'Salon Interior', 'Semir Ban'],
+    catatan: 'Baret di pintu kiri depan, spion kanan retak',
+    status: 'antre',
+    masuk_pada: nowIso(),
+    kafe_menu: 0,
+    lunas: false,
+    order_id: '',
+  },
+  tagihan_kode: 'T-182',
+  tagihan_rahasia: 'K7Q2M9',
+};
+const EVENT = { tanggal: '2026-12-26', jadwal_undi: '20.00' };
+const RAFFLE = {
+  aktif: true,
+  usaha: 'Kopi Senja',
+  undian: [
+    {
+      id: 'undian',
+      nama: 'Turnamen Biliar Akhir Tahun',
+      syarat_penonton: 'bebas',
+      aturan_penonton: 'kelipatan',
+      kelipatan_rp: 50_000,
+      minimal_belanja: 50_000,
+      ...EVENT,
+    },
+  ],
+};
+const PLAYER: ParticipantReceipt = {
+  ...EVENT,
+  usaha: 'Kopi Senja',
+  turnamen: 'Turnamen Biliar Akhir Tahun',
+  peserta: 'Hendra Gunawan',
+  nomor_peserta: 7,
+  nota_nomor: 'K1-20261224-0007',
+  nota_total: 150_000,
+  cara_bayar: 'qris',
+  dibayar_pada: nowIso(),
+  htm_nama: 'Kaos peserta',
+  nomor_kupon: 'P-0007',
+  hp: '081234567890',
+  dicetak: 1,
+};
 
 /** Draws each kind of paper as the printers would, to be looked at in a browser. */
 export default async function paper(): Promise<void> {
@@ -87,6 +143,13 @@ async function printEverything(width_mm: PaperWidth): Promise<string> {
   await show('Deposit', printDeposit());
   await show('Shift', printShiftSummaryManual(shiftId));
   await show('Test page', printTestPage('printer', width_mm));
+  await show('Car wash', printCarWashTicket(VEHICLE, 'Kopi Senja', `${SERVER}/cuci/a1b2c3d4`, true));
+  await saveArenaConfig(normaliseArenaConfig(RAFFLE), query);
+  await show('Coupons', enqueueArenaCoupons(orderId));
+  await show(
+    "A player's receipt",
+    printStyledPages((width) => [participantReceiptLines(PLAYER, width)]),
+  );
 
   await deletePrinterConfig('dapur');
   await asPrinter('label');

@@ -15,8 +15,7 @@ function follow(change: CommittedChange): void {
   const drawer = drawerEventOf(change);
   if (drawer) void openDrawerOnCashEvent(drawer);
   const kitchen = tellKitchen(change);
-  if (change.kind === 'paid') void printReceipt(change, kitchen);
-  // TODO(arena): issue and print the coupons that a paid order earns, after its receipt
+  if (change.kind === 'paid') void issueCoupons(change.orderId, printReceipt(change, kitchen));
   // TODO(floor): complete the reservation that a paid order came from
   if (change.kind === 'paid' && change.money.length === 1) {
     void laporLunasDariLayarBayar(change.orderId, change.money[0]!.method);
@@ -78,4 +77,9 @@ async function printReceipt({ orderId, userId }: OrderPaid, kitchen: Promise<voi
   if (settings?.cetakOtomatis === false) return;
   const { cetak } = useReceiptPrintStore.getState();
   await cetak(orderId, { ulang: false, actorId: userId, sesudah: kitchen });
+}
+
+async function issueCoupons(orderId: string, receipt: Promise<void>): Promise<void> {
+  const { enqueueArenaCoupons } = await import('@/arena/coupons');
+  await enqueueArenaCoupons(orderId, receipt);
 }

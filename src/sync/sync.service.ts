@@ -215,10 +215,16 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   // Some photos are known to the server only now.
   await ignoringFailure(flushImageActionQueue());
   await ignoringFailure(uploadExpensePhotos(outletId, urgent));
-  // TODO(arena): exchange the arena's coupons
+  void exchangeCoupons();
   await runBatch([settingStatement('last_sync_at', nowIso())]);
   run.hasSucceeded = true;
   return { success: true, gambarBaru, ditahan: pull.ditahan ?? 0 };
+}
+
+/** Nobody who waits for a run waits for this, least of all for a printer. */
+async function exchangeCoupons(): Promise<void> {
+  const { syncArena } = await import('@/arena/coupon-exchange');
+  await syncArena();
 }
 
 function failureOf(pull: PullOutcome, push: PushOutcome): string | undefined {

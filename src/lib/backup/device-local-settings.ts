@@ -7,6 +7,9 @@ const KEYS = new Set([
   'calon_pemilik_pusat',
   'cadangan_otomatis',
   'pin_migration_v6',
+  // Coupons are in no backup: without the server's word, a restored tablet would give their numbers again.
+  'arena_konfigurasi',
+  'arena_bukti_tercetak',
 ]);
 const PREFIXES = ['device_', 'rem_percobaan:', 'cadangan_lama_', 'kabar:'];
 

@@ -14,7 +14,7 @@ export class GalatMeja extends Error {
   }
 }
 
-export interface DeskRequest extends Pick<ServerQuestion, 'method' | 'body' | 'headers'> {
+export interface DeskRequest extends Pick<ServerQuestion, 'method' | 'body' | 'headers' | 'read'> {
   /** An answer that can't be read is none: without what it says, nobody can go on. */
   needsReply?: boolean;
 }
@@ -47,7 +47,10 @@ export async function arenaRequest<Data>(
 
 /** These answer as soon as the tablet is registered, whatever mode its people have set. */
 export async function askDesk<Data>(path: string, options: DeskRequest, desk: Desk): Promise<Data> {
-  const { device_token: token, server_url: server } = await readSettings(['device_token', 'server_url']);
+  const { device_token: token, server_url: server } = await readSettings(
+    ['device_token', 'server_url'],
+    options.read,
+  );
   if (!token) throw desk.failure('Tablet belum terdaftar ke pusat.', NOT_LINKED);
   if (!server) {
     throw desk.failure('Tablet belum tersambung ke pusat. Atur di Koneksi Sync lebih dulu.', NOT_LINKED);

@@ -13,6 +13,7 @@ import {
 import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 import { OtherUnpaidBillsWarning } from '@/pages/kasir/open-bill/OtherUnpaidBillsWarning';
+import { EarnedCoupons } from './EarnedCoupons';
 import { PrintStatusLine } from './PrintStatusLine';
 import { ReceiptActions } from './ReceiptActions';
 
@@ -58,7 +59,7 @@ export function PaidPanel({
             <PrintStatusLine state={printState} isAutomatic={settings?.cetakOtomatis ?? true} />
             <ReceiptActions orderId={orderId} info={info} />
           </div>
-          {/* TODO(arena): the numbers of the raffle coupons that the sale has earned, and print them again */}
+          <EarnedCoupons orderId={orderId} />
           {info?.url && <DigitalReceipt url={info.url} />}
         </div>
       </div>

@@ -1430,4 +1430,6 @@ CREATE INDEX idx_order_items_menu ON order_items (menu_item_id);
 CREATE INDEX idx_order_items_varian ON order_items (variant_id) WHERE variant_id IS NOT NULL;
 CREATE INDEX idx_order_item_modifiers_pilihan ON order_item_modifiers (option_id);
 CREATE INDEX idx_order_item_components_isi ON order_item_components (child_item_id);
+CREATE INDEX idx_stock_mutations_waktu ON stock_mutations (created_at);
+CREATE INDEX idx_loyalty_point_logs_waktu ON loyalty_point_logs (created_at);
 CREATE INDEX idx_orders_reservasi ON orders (reservation_id) WHERE reservation_id IS NOT NULL;

@@ -10,12 +10,13 @@ export const DEVICE_ID_SQL = "COALESCE((SELECT value FROM app_settings WHERE key
 /** No other device has gone on with the order. */
 export const HELD_HERE_SQL = `COALESCE(owner_device_id, '') IN ('', ${DEVICE_ID_SQL})`;
 
-const IS_SERVICE = `EXISTS (SELECT 1 FROM menu_items AS jasa WHERE jasa.id = oi.menu_item_id AND jasa.jenis_item = 'jasa')`;
+/** Whether the line `oi` is work rather than a dish: a wash, or a table's rent. */
+export const IS_SERVICE_SQL = `EXISTS (SELECT 1 FROM menu_items AS jasa WHERE jasa.id = oi.menu_item_id AND jasa.jenis_item = 'jasa')`;
 
 /** How many portions of the line `oi` the kitchen has made. A service needs no making. */
 export const MADE_PORTIONS_SQL = `CASE
   WHEN oi.cancelled = 1 THEN 0
-  WHEN COALESCE(oi.status, 'pending') IN ('ready', 'served') OR ${IS_SERVICE} THEN oi.quantity
+  WHEN COALESCE(oi.status, 'pending') IN ('ready', 'served') OR ${IS_SERVICE_SQL} THEN oi.quantity
   ELSE MAX(0, MIN(oi.quantity, COALESCE(oi.jumlah_dibuat, 0))) END`;
 
 export const DELIVERED_PORTIONS_SQL = `CASE
@@ -29,7 +30,7 @@ export const REFUNDED_QTY_SQL = `COALESCE((SELECT SUM(retur.quantity) FROM refun
 export const NOT_YET_MADE_SQL = `(COALESCE(oi.cancelled, 0) = 0
   AND COALESCE(oi.status, 'pending') NOT IN ('ready', 'served')
   AND COALESCE(oi.jumlah_dibuat, 0) < oi.quantity - ${REFUNDED_QTY_SQL}
-  AND NOT ${IS_SERVICE})`;
+  AND NOT ${IS_SERVICE_SQL})`;
 
 /** When the line `oi` of the order `o` was first sent to the kitchen. */
 export const DISPATCHED_SQL = `COALESCE(oi.created_at, o.created_at)`;

@@ -23,14 +23,17 @@ export interface PaymentGroupRow {
  * parts, every other order's in itself. The caller appends its own SELECT on `bn_bayar`.
  */
 export function paymentRowsCte(condition: string): string {
-  return `WITH bn_nota AS (SELECT * FROM orders WHERE ${condition}),
+  return `WITH bn_nota AS (
+      SELECT id, payment_method, payment_method_id, total, deposit_amount FROM orders WHERE ${condition}),
     bn_bayar AS (
       SELECT id AS order_id, payment_method AS metode, payment_method_id, COALESCE(total, 0) AS nilai,
         MIN(MAX(COALESCE(deposit_amount, 0), 0), MAX(COALESCE(total, 0), 0)) AS dp
       FROM bn_nota WHERE payment_method IS NOT '${SPLIT_METHOD}'
       UNION ALL
+      -- Beginning with the orders: else the parts of the whole history are read, whatever the condition.
       SELECT p.order_id, p.metode, p.payment_method_id, p.jumlah, 0
-      FROM order_payments AS p JOIN bn_nota ON bn_nota.id = p.order_id AND bn_nota.payment_method = '${SPLIT_METHOD}'
+      FROM bn_nota CROSS JOIN order_payments AS p ON p.order_id = bn_nota.id
+      WHERE bn_nota.payment_method = '${SPLIT_METHOD}'
     )`;
 }
 
@@ -40,14 +43,15 @@ export async function paymentBreakdown(
   values: readonly SqlValue[],
   read: Query = query,
 ): Promise<PaymentBreakdown[]> {
-  const rows = await read<PaymentGroupRow>(
-    `${paymentRowsCte(condition)}
-     SELECT COALESCE(NULLIF(b.metode, ''), 'lainnya') AS jenis, COALESCE(m.name, '') AS nama,
-       SUM(b.nilai) AS total, COUNT(DISTINCT b.order_id) AS nota
-     FROM bn_bayar AS b LEFT JOIN payment_methods AS m ON m.id = b.payment_method_id GROUP BY 1, 2`,
-    values,
-  );
-  return groupPaymentBreakdown(rows);
+  return groupPaymentBreakdown(await read<PaymentGroupRow>(paymentGroupsSql(condition), values));
+}
+
+/** What `groupPaymentBreakdown` arranges. */
+export function paymentGroupsSql(condition: string): string {
+  return `${paymentRowsCte(condition)}
+    SELECT NULLIF(b.metode, '') AS jenis, COALESCE(m.name, '') AS nama,
+      SUM(b.nilai) AS total, COUNT(DISTINCT b.order_id) AS nota
+    FROM bn_bayar AS b LEFT JOIN payment_methods AS m ON m.id = b.payment_method_id GROUP BY 1, 2`;
 }
 
 export function groupPaymentBreakdown(rows: readonly PaymentGroupRow[]): PaymentBreakdown[] {

@@ -1,7 +1,7 @@
 import { queryOptions } from '@tanstack/react-query';
 import { logAction } from '@/db/audit';
 import { writeChecked } from '@/db/checked-change';
-import { getFirst, query, type Query } from '@/db/database';
+import { query, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
 import { validateExpenseDate } from '@/lib/cash/expense-date';
@@ -140,8 +140,13 @@ export function assertCanManageExpenses(userId: string): Promise<void> {
 }
 
 /** Both days included, newest first. Cancelled expenses are in none of these answers. */
-export function listExpenses(outletId: string, from: string, to: string): Promise<ListedExpense[]> {
-  return query(
+export function listExpenses(
+  outletId: string,
+  from: string,
+  to: string,
+  read: Query = query,
+): Promise<ListedExpense[]> {
+  return read(
     `SELECT e.*, c.name AS category_name FROM expenses AS e
      LEFT JOIN expense_categories AS c ON c.id = e.category_id
      WHERE ${STANDING_SQL} ORDER BY e.expense_date DESC, e.created_at DESC`,
@@ -160,8 +165,9 @@ export function expensesByCategory(
   outletId: string,
   from: string,
   to: string,
+  read: Query = query,
 ): Promise<ExpenseCategoryTotal[]> {
-  return query(
+  return read(
     `SELECT e.category_id, COALESCE(c.name, '(tanpa kategori)') AS category_name, COUNT(*) AS jumlah,
        SUM(e.amount) AS total
      FROM expenses AS e LEFT JOIN expense_categories AS c ON c.id = e.category_id
@@ -174,17 +180,23 @@ export function expenseTotalsByDate(
   outletId: string,
   from: string,
   to: string,
+  read: Query = query,
 ): Promise<{ date: string; total: number }[]> {
-  return query(
+  return read(
     `SELECT e.expense_date AS date, SUM(e.amount) AS total FROM expenses AS e
      WHERE ${STANDING_SQL} GROUP BY e.expense_date ORDER BY e.expense_date`,
     [outletId, from, to],
   );
 }
 
-export async function sumExpenses(outletId: string, from: string, to: string): Promise<number> {
+export async function sumExpenses(
+  outletId: string,
+  from: string,
+  to: string,
+  read: Query = query,
+): Promise<number> {
   const sum = `SELECT COALESCE(SUM(e.amount), 0) AS total FROM expenses AS e WHERE ${STANDING_SQL}`;
-  return (await getFirst<{ total: number }>(sum, [outletId, from, to]))?.total ?? 0;
+  return (await read<{ total: number }>(sum, [outletId, from, to]))[0]!.total;
 }
 
 const STANDING_SQL = 'e.outlet_id = ? AND e.expense_date BETWEEN ? AND ? AND e.cancelled_at IS NULL';

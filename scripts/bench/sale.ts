@@ -6,6 +6,7 @@ import { HISTORY_LIMIT, listOrderHistory } from '@/services/order/order-history'
 import { saveOrder } from '@/services/order/save-paid';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
+import { at } from './tell';
 
 const SALES = 60;
 const READS = 20;
@@ -20,27 +21,26 @@ export async function benchSale(): Promise<void> {
   );
   const sell = () => saveOrder(cashSale(counter, lines));
   await sell();
-  const sale = await median(SALES, sell);
-  const bare = await median(SALES, async () => runBatch(await bareSale()));
+  const bareSell = async () => runBatch(await bareSale());
+  const [sale, bare] = await medians(SALES, sell, bareSell);
   await fillHistory(counter.outlet.id);
-  const later = await median(SALES, sell);
+  const [later, bareLater] = await medians(SALES, sell, bareSell);
   const range = { from: '2025-01-01', to: '2099-12-31' };
   const read = { outletId: counter.outlet.id, ...range };
-  const history = await median(READS, () =>
-    listOrderHistory({ ...read, status: '', search: '', ownerId: null }),
+  const [history, bareHistory] = await medians(
+    READS,
+    () => listOrderHistory({ ...read, status: '', search: '', ownerId: null }),
+    () => query('SELECT * FROM orders ORDER BY created_at DESC LIMIT ?', [HISTORY_LIMIT]),
   );
-  const bareHistory = await median(READS, () =>
-    query('SELECT * FROM orders ORDER BY created_at DESC LIMIT ?', [HISTORY_LIMIT]),
-  );
-  const log = await median(READS, () =>
-    readAuditPage({ ...read, fromIso: range.from, toIso: range.to, viewerId: counter.owner, page: 100 }),
-  );
-  const bareLog = await median(READS, () =>
-    query('SELECT * FROM audit_log ORDER BY created_at DESC LIMIT 50 OFFSET 5000'),
+  const [log, bareLog] = await medians(
+    READS,
+    () =>
+      readAuditPage({ ...read, fromIso: range.from, toIso: range.to, viewerId: counter.owner, page: 100 }),
+    () => query('SELECT * FROM audit_log ORDER BY created_at DESC LIMIT 50 OFFSET 5000'),
   );
   for (const [what, ms, bareMs] of [
     [`sale of ${lines.length} lines`, sale, bare],
-    [`the same after ${ORDERS} orders`, later, bare],
+    [`the same after ${ORDERS} orders`, later, bareLater],
     ['list of past orders', history, bareHistory],
     ['page 100 of the audit log', log, bareLog],
   ] as const) {
@@ -79,12 +79,18 @@ function fillHistory(outletId: string): Promise<void> {
   ]);
 }
 
-async function median(times: number, task: () => Promise<unknown>): Promise<number> {
-  const taken: number[] = [];
+/** In turn, so that both meet the same moments of a busy machine. */
+async function medians(
+  times: number,
+  ...tasks: [() => Promise<unknown>, () => Promise<unknown>]
+): Promise<[number, number]> {
+  const taken: [number[], number[]] = [[], []];
   for (let turn = 0; turn < times; turn += 1) {
-    const start = performance.now();
-    await task();
-    taken.push(performance.now() - start);
+    for (const [place, task] of tasks.entries()) {
+      const start = performance.now();
+      await task();
+      taken[place]!.push(performance.now() - start);
+    }
   }
-  return taken.toSorted((a, b) => a - b)[Math.floor(times / 2)]!;
+  return [at(taken[0], 0.5), at(taken[1], 0.5)];
 }

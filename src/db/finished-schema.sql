@@ -832,6 +832,7 @@ WHEN NEW.used_count > OLD.used_count
 BEGIN
   SELECT RAISE(ABORT, 'Voucher sudah habis terpakai atau tidak aktif.');
 END;
+CREATE INDEX idx_orders_push_gagal ON orders (is_dirty, push_gagal) WHERE push_gagal > 0;
 CREATE TABLE usulan_tertunda (
   tabel TEXT NOT NULL,
   baris_id TEXT NOT NULL,

@@ -89,6 +89,24 @@ test('an old database is repaired once; further starts change nothing', async ()
   expect(await contents()).toBe(before);
 });
 
+test('no start looks through all the orders that a tablet long offline has still to send', async () => {
+  await openFileDatabase();
+  const scripts = import.meta.glob<string>('./migrations/*.sql', {
+    query: '?raw',
+    import: 'default',
+    eager: true,
+  });
+  const changes = Object.values(scripts)
+    .flatMap(splitSqlStatements)
+    .filter((statement) => /^UPDATE orders\b/i.test(statement));
+  const plans = await Promise.all(
+    changes.map((change) => query<{ detail: string }>(`EXPLAIN QUERY PLAN ${change}`)),
+  );
+  const steps = plans.flat().map(({ detail }) => detail);
+  expect(steps).not.toEqual([]);
+  expect(steps.filter((step) => step.endsWith('idx_orders_is_dirty (is_dirty=?)'))).toEqual([]);
+});
+
 test('what waits to be sent counts its versions', async () => {
   await openFileDatabase();
   const version = async () => (await query('SELECT versi_lokal FROM orders'))[0]!.versi_lokal;

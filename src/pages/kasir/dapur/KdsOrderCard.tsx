@@ -111,11 +111,8 @@ function CardHead({ card, minutes, isOldest }: KdsOrderCardProps) {
       <div className="flex items-start justify-between gap-3 text-uang font-tebal">
         <h2 className="min-w-0 wrap-anywhere">{placeOf(card)}</h2>
         <p className="flex shrink-0 items-center gap-1.5">
-          <Sign
-            className={`size-7 ${isLate ? 'motion-safe:animate-pulse' : ''}`}
-            strokeWidth={2.5}
-            aria-hidden
-          />
+          {/* It stands still: what moves all evening takes the tablet's battery, and nobody looks any more. */}
+          <Sign className="size-7" strokeWidth={2.5} aria-hidden />
           {formatAgeShort(minutes)}
         </p>
       </div>

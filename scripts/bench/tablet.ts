@@ -1,6 +1,5 @@
-import type { Page } from 'playwright-core';
 import { openApp, WITH_DATABASE } from '#test/browser/app';
-import { openShift, OWNER_PIN, startBusiness } from '#test/browser/business';
+import { openShift, startBusiness } from '#test/browser/business';
 import { startCentralServer } from '#test/central-server/server';
 import { serveApp } from '#test/browser/serve';
 import { benchCounter, SLOWDOWN } from './counter';
@@ -10,6 +9,7 @@ import { benchSync } from './sync';
 import { benchScreens } from './screens';
 import { measureStarts } from './start';
 import { tellAnswers, tellRatio } from './tell';
+import { benchUnlocking, unlock } from './unlock';
 
 const SUPERIORS = 10;
 
@@ -31,7 +31,7 @@ export async function benchTablet(): Promise<void> {
     for (const [what, ms] of long.slowest) console.info(`  ${ms.toFixed(1).padStart(6)} ms  ${what}`);
 
     tellAnswers(`wrong PIN, ${SUPERIORS} superiors`, await app.page.evaluate(tryWrongPins, SUPERIORS), 300);
-    await unlock(app.page);
+    await benchUnlocking(app);
     await app.page.evaluate(fillOpenBills, HISTORY);
     console.info(`\nopening a screen, with ${HISTORY.orders} orders and ${HISTORY.debts} debts`);
     await benchScreens(app.page);
@@ -49,14 +49,6 @@ export async function benchTablet(): Promise<void> {
     await server.close();
     await central.close();
   }
-}
-
-/** Without a mouse, like a tablet: the browser would look after every change what lies under it. */
-async function unlock(page: Page): Promise<void> {
-  for (const key of OWNER_PIN) {
-    await page.getByRole('button', { name: key, exact: true }).last().dispatchEvent('click');
-  }
-  await page.getByText('Masukkan PIN').waitFor({ state: 'detached' });
 }
 
 /** Runs in the browser: how long each refusal takes. */

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { prepareSession } from '@/services/accounts/session';
 import { useAuthStore } from '@/stores/auth.store';
 import { EntranceFrame } from './EntranceFrame';
 import { PersonPin } from './PersonPin';
@@ -103,6 +104,8 @@ export function useUnlock(onUnlocked?: () => void) {
     error,
     busy,
     setPin: (typed: string) => {
+      const user = useAuthStore.getState().currentUser;
+      if (user && typed.length === 1) prepareSession(user);
       setTyped(typed);
       setError('');
     },

@@ -41,10 +41,20 @@ export async function checkBuiltInCredentials(
   const account = await findBuiltInAccount(user);
   if (!account) return { sandi: false, pin: false };
   const [sandi, pin] = await Promise.all([
-    verifySecret(account.password, user.password_hash),
-    verifySecret(account.pin, user.pin_hash),
+    isBuiltIn(account.password, user.password_hash),
+    isBuiltIn(account.pin, user.pin_hash),
   ]);
   return { sandi, pin };
+}
+
+const answers = new Map<string, Promise<boolean>>();
+
+/** The answer for a stored secret never changes, and each unlocking asks it for every built-in account. */
+function isBuiltIn(secret: string, stored: string | null): Promise<boolean> {
+  const question = `${secret} ${stored}`;
+  const known = answers.get(question) ?? verifySecret(secret, stored);
+  answers.set(question, known);
+  return known;
 }
 
 /** Whoever signs in with a PIN alone has nothing to fear from an unused password. */
@@ -66,7 +76,7 @@ export async function usesBuiltInPin(
   if ((await checkBuiltInCredentials(user)).pin) return true;
   if (user.email?.trim() || !user.pin_hash) return false;
   const pins = [...new Set(AKUN_BAWAAN.map(({ pin }) => pin))];
-  const matches = await Promise.all(pins.map((pin) => verifySecret(pin, user.pin_hash)));
+  const matches = await Promise.all(pins.map((pin) => isBuiltIn(pin, user.pin_hash)));
   return matches.includes(true);
 }
 

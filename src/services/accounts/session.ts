@@ -35,6 +35,11 @@ export async function openSession(user: User): Promise<Session> {
   return { currentUser: user, permissions, wajibGantiKredensial };
 }
 
+/** Begun while the PIN is still being typed, the slow comparisons are done by its last digit. */
+export function prepareSession(user: User): void {
+  mustChangeCredentials(user).catch(() => undefined);
+}
+
 export async function mustChangeCredentials(user: User): Promise<boolean> {
   const own = builtInCredentialsForRole(user.role, await checkBuiltInCredentials(user));
   if (usesBuiltInCredentials(own)) return true;

@@ -11,6 +11,7 @@ import { CartLeaveGuard } from './CartLeaveGuard';
 import { OutletResetNoticeHost } from './OutletResetNoticeHost';
 import { PushNotificationBridge } from './PushNotificationBridge';
 import { screenRoutes } from './routes';
+import { ScreenAnnouncement } from './ScreenAnnouncement';
 import { ScreenBoundary } from './ScreenBoundary';
 import {
   useDailyBackup,
@@ -61,6 +62,7 @@ export function AppShell() {
         {user && !isLocked && <BottomBar />}
         <CartLeaveGuard />
       </div>
+      <ScreenAnnouncement />
       <ToastHost />
       <OutletResetNoticeHost />
       {user && isLocked && <LockScreen />}

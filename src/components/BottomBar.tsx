@@ -7,7 +7,7 @@ import {
   shouldShowBottomBar,
   type BarItemId,
 } from '@/lib/shell/bottom-bar';
-import { SCREENS, titleOf } from '@/lib/shell/screens';
+import { menuTextOf, SCREENS } from '@/lib/shell/screens';
 import { useBottomBarStore } from '@/stores/bottom-bar.store';
 import { leaveScreen } from './leave-screen';
 import { SCREEN_ICONS } from './screen-icons';
@@ -60,7 +60,7 @@ export function BottomBar() {
         const screen = BAR_SCREENS[id];
         const Icon = SCREEN_ICONS[SCREENS[screen].icon];
         // Written like a name here, unlike above the screen itself.
-        const label = id === 'semua' ? 'Semua Menu' : titleOf(screen, facts);
+        const label = id === 'semua' ? 'Semua Menu' : menuTextOf(screen, facts).label;
         const current = id === active;
         const count = badges[id] ?? 0;
         return (

@@ -37,7 +37,6 @@ export function AllMenuPage() {
   return (
     <Screen
       wide
-      title="Semua menu"
       subtitle={[user.name, ROLE_LABELS[user.role as Role] ?? 'Staf', outlet].filter(Boolean).join(' · ')}
       aside={<LockButton />}
     >

@@ -46,7 +46,6 @@ export function BusinessDashboardPage() {
   const { state, error, open, submitPin } = useDashboard();
   return (
     <Screen
-      title="Kelola usaha"
       back={pathOf('home')}
       footer={
         <>

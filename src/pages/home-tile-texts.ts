@@ -2,7 +2,7 @@ import type { DrawingName } from '@/components/ui/Drawing';
 import type { TagState } from '@/components/ui/StateTag';
 import type { NavBadges } from '@/components/use-nav-badges';
 import type { HomeTile, HomeTileId } from '@/lib/shell/home-tiles';
-import { detailOf, titleOf, type ScreenFacts } from '@/lib/shell/screens';
+import { menuTextOf, type ScreenFacts } from '@/lib/shell/screens';
 import type { HomeCounters } from '@/reports/home-counters';
 
 export interface TileText {
@@ -40,9 +40,10 @@ const DRAWINGS: Record<HomeTileId, DrawingName> = {
 
 /** What a tile says now: the screen's own words, unless it has more to tell here. */
 export function tileText({ id, screen }: HomeTile, facts: TileFacts): TileText {
+  const { label, detail } = menuTextOf(screen, facts.screens);
   return {
-    title: titleOf(screen, facts.screens),
-    description: detailOf(screen, facts.screens),
+    title: label,
+    description: detail,
     drawing: DRAWINGS[id],
     ...ownWords(id, facts),
   };

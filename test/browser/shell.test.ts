@@ -49,6 +49,8 @@ test('settings refuse what cannot be, and keep what was saved, like the chosen t
 
   await page.getByLabel('Cari menu').fill('kunci otomatis');
   await page.getByRole('button', { name: /Mode Operasional/ }).click();
+  await page.getByRole('status').filter({ hasText: 'Mode Operasional' }).waitFor({ state: 'attached' });
+  expect(await page.title()).toBe('Mode Operasional · Sorvena');
   const save = page.getByRole('button', { name: 'Simpan Pengaturan' });
   await page.getByLabel('Batas Diskon (%)').fill('250');
   await save.click();

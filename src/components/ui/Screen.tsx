@@ -1,6 +1,7 @@
 import { ArrowLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
+import { useScreenTitle } from '@/components/use-screen-title';
 import { IconButton } from './IconButton';
 import { ToastPlace } from './Toast';
 
@@ -18,7 +19,8 @@ export function Screen({
   beside,
   children,
 }: {
-  title: ReactNode;
+  /** Only where it says more than the screen's own in the list of screens. */
+  title?: ReactNode;
   subtitle?: ReactNode;
   /** Where the arrow leads, or what it asks first. */
   back?: string | (() => void);
@@ -30,6 +32,7 @@ export function Screen({
   beside?: ReactNode;
   children: ReactNode;
 }) {
+  const listedTitle = useScreenTitle();
   const width = wide ? '' : 'mx-auto w-full max-w-240';
   const screen = (
     <div
@@ -41,7 +44,7 @@ export function Screen({
           {typeof back === 'function' && <BackArrow onClick={back} />}
           <div className="min-w-0 flex-1">
             <h1 className="line-clamp-2 text-layar font-tebal tracking-tight tegak:line-clamp-1 ceper:line-clamp-1 ceper:text-judul">
-              {title}
+              {title ?? listedTitle}
             </h1>
             {subtitle && (
               <p className="line-clamp-2 text-label text-tinta-2 ceper:line-clamp-1">{subtitle}</p>

@@ -7,6 +7,7 @@ export const ORDER_MODES = [
   { mode: 'canvasser', label: 'Canvasser' },
   { mode: 'delivery', label: 'Delivery' },
 ] as const;
+export const CANVASSER_EXPLAINED = 'Canvasser berarti jualan keliling, di luar outlet.';
 export type OrderMode = (typeof ORDER_MODES)[number]['mode'];
 
 /** The switchable features, in the order in which the settings list them. */

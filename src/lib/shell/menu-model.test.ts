@@ -4,6 +4,7 @@ import type { PermissionFlag, Role } from '@/lib/people/hak-akses';
 import { buildHomeTiles } from './home-tiles';
 import { buildMenuCatalogue, filterMenuCatalogue } from './menu-catalogue';
 import { buildMenuModel, type MenuFeatures } from './menu-model';
+import { pathOf, screenAt, SCREENS, type ScreenId } from './screens';
 
 const FEATURES: MenuFeatures = {
   table: true,
@@ -106,4 +107,11 @@ test.each<[search: string, person: Person, linked: boolean, entries: string]>([
   ['audit log', { role: 'cashier', flags: ['can_view_audit_log'] }, false, 'audit_log'],
 ])('"%s" finds what the person may open', (search, person, linked, entries) => {
   expect(found(person, search, linked)).toBe(entries);
+});
+
+test('every screen is found at its own address, whatever row that names', () => {
+  const screens = Object.keys(SCREENS) as ScreenId[];
+  expect(screens.map((id) => screenAt(pathOf(id).replace(/:\w+/, '7')))).toEqual(screens);
+  expect(screenAt(`${pathOf('priceLevel', 'vip / 2')}/`)).toBe('priceLevel');
+  expect(screenAt('/tidak-ada')).toBeUndefined();
 });

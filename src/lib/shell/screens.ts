@@ -111,7 +111,7 @@ export const SCREENS = {
   },
   kitchen: {
     path: '/kasir/kds',
-    title: ({ labels }) => labels.kitchen,
+    title: 'Layar Dapur',
     icon: 'ChefHat',
     right: {},
     feature: 'kitchen',
@@ -119,6 +119,7 @@ export const SCREENS = {
     menu: {
       id: 'dapur',
       group: 'jualan',
+      label: ({ labels }) => labels.kitchen,
       detail: 'Pesanan yang harus dibuat',
       words: ['dapur display', 'kds'],
       shown: ({ menu }) => menu.layarDapur,
@@ -176,12 +177,13 @@ export const SCREENS = {
   },
   carWash: {
     path: '/kasir/cuci',
-    title: 'Car Wash',
+    title: 'Antrean Cuci',
     icon: 'Car',
     right: { menu: (menu) => menu.cuci },
     menu: {
       id: 'cuci',
       group: 'jualan',
+      label: 'Car Wash',
       detail: 'Antrean cuci, kendaraan masuk dan ambil',
       words: ['cuci', 'kendaraan'],
       shown: ({ menu }) => menu.cuci,
@@ -263,12 +265,13 @@ export const SCREENS = {
   },
   orderHistory: {
     path: '/kasir/history',
-    title: 'Riwayat Transaksi',
+    title: 'Riwayat Order',
     icon: 'History',
     right: { menu: (menu) => menu.riwayat },
     menu: {
       id: 'riwayat',
       group: 'jualan',
+      label: 'Riwayat Transaksi',
       detail: 'Cetak ulang dan retur',
       words: ['nota', 'struk', 'retur', 'riwayat nota'],
       shown: ({ menu }) => menu.riwayat,
@@ -298,12 +301,13 @@ export const SCREENS = {
 
   products: {
     path: '/admin/menu',
-    title: ({ labels }) => labels.products,
+    title: 'Manajemen Menu',
     icon: 'BookOpen',
     right: { permission: 'can_add_edit_menu' },
     menu: {
       id: 'menu',
       group: 'menu_stok',
+      label: ({ labels }) => labels.products,
       detail: 'Produk, kategori dan harga',
       words: ['kelola menu', 'kelola produk', 'kategori', 'harga', 'habis'],
       shown: ({ menu }) => menu.kelolaMenu,
@@ -331,13 +335,14 @@ export const SCREENS = {
   },
   promotions: {
     path: '/admin/promo',
-    title: 'Promo',
+    title: 'Admin Promo & Voucher',
     icon: 'BadgePercent',
     right: { permission: 'can_manage_promo' },
     feature: 'promo',
     menu: {
       id: 'promo',
       group: 'menu_stok',
+      label: 'Promo',
       detail: 'Diskon dan voucher',
       words: ['voucher', 'diskon'],
       shown: ({ menu }) => menu.promo,
@@ -345,12 +350,13 @@ export const SCREENS = {
   },
   stock: {
     path: '/admin/inventory',
-    title: 'Stok',
+    title: 'Inventori',
     icon: 'Package',
     right: { permission: 'can_input_stock_mutation' },
     menu: {
       id: 'stok',
       group: 'menu_stok',
+      label: 'Stok',
       detail: ({ labels }) => `${labels.material}, pembelian dan opname`,
       words: ['inventori', 'bahan baku', 'opname', 'pembelian'],
       shown: ({ menu }) => menu.inventori,
@@ -380,12 +386,13 @@ export const SCREENS = {
   },
   outlets: {
     path: '/admin/outlets',
-    title: 'Outlet dan Transfer Stok',
+    title: 'Outlet & Transfer',
     icon: 'ArrowLeftRight',
     right: { permission: 'can_access_outlet_settings' },
     menu: {
       id: 'outlet_transfer',
       group: 'menu_stok',
+      label: 'Outlet dan Transfer Stok',
       detail: 'Kirim stok antar outlet',
       words: ['transfer', 'cabang'],
       shown: mayChangeOutlet,
@@ -485,12 +492,13 @@ export const SCREENS = {
   },
   members: {
     path: '/admin/loyalty/members',
-    title: 'Member & Poin',
+    title: 'Data Member',
     icon: 'Medal',
     right: { roles: SUPERIORS, otherwise: 'dashboard' },
     menu: {
       id: 'member_poin',
       group: 'orang',
+      label: 'Member & Poin',
       detail: 'Poin dan tingkat member',
       words: ['loyalty', 'program loyalty', 'member'],
       shown: ({ menu }) => menu.loyalty,
@@ -521,12 +529,13 @@ export const SCREENS = {
   },
   attendance: {
     path: '/admin/attendance',
-    title: 'Absensi',
+    title: 'Absensi Staf',
     icon: 'Clock',
     right: {},
     menu: {
       id: 'absensi',
       group: 'orang',
+      label: 'Absensi',
       detail: 'Masuk dan pulang kerja',
       shown: ({ menu }) => menu.absensi,
     },
@@ -727,14 +736,33 @@ export function pathOf<Id extends ScreenId>(
   return rowId === undefined ? path : path.replace(/:\w+/, encodeURIComponent(rowId));
 }
 
-export function titleOf(screen: ScreenId, facts: ScreenFacts): string {
-  return wordsOf(SCREENS[screen].title, facts);
+/** The screen at an address, whatever row that names. */
+export function screenAt(path: string): ScreenId | undefined {
+  const parts = path.replace(/\/+$/, '').split('/');
+  return (Object.keys(SCREENS) as ScreenId[]).find((id) => {
+    const pattern = SCREENS[id].path.split('/');
+    return (
+      pattern.length === parts.length &&
+      pattern.every((part, place) => part === parts[place] || part.startsWith(':'))
+    );
+  });
 }
 
-/** What one does there, as the menu says it. */
-export function detailOf(screen: ScreenId, facts: ScreenFacts): string {
+/** What stands above the screen. Those that open before anybody signs in have fixed titles. */
+export function titleOf(screen: ScreenId, facts: ScreenFacts | null): string {
+  const { title } = SCREENS[screen];
+  if (typeof title === 'string') return title;
+  return facts ? title(facts) : '';
+}
+
+/** How menus call the screen, and what one does there. */
+export function menuTextOf(screen: ScreenId, facts: ScreenFacts): { label: string; detail: string } {
   const { menu = [] }: ScreenDefinition = SCREENS[screen];
-  return wordsOf([menu].flat()[0]?.detail ?? '', facts);
+  const entry = [menu].flat()[0];
+  return {
+    label: entry?.label ? wordsOf(entry.label, facts) : titleOf(screen, facts),
+    detail: entry ? wordsOf(entry.detail, facts) : '',
+  };
 }
 
 export function wordsOf(words: Words, facts: ScreenFacts): string {

@@ -58,7 +58,6 @@ export function AttendancePage() {
 
   return (
     <Screen
-      title="Absensi Staf"
       subtitle={`Hari kerja: ${formatDay(today)}`}
       back={menu && siap ? backRouteForScreen('absensi', menu) : undefined}
     >

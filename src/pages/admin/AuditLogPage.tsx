@@ -33,7 +33,6 @@ export function AuditLogPage() {
   };
   return (
     <Screen
-      title="Audit Log"
       subtitle={
         <span className="whitespace-normal">
           Riwayat aksi penting (login, order, void, refund, shift, dll).

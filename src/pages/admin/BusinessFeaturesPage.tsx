@@ -23,6 +23,7 @@ import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import {
   BUSINESS_TYPES,
   FEATURE_TOGGLES,
+  CANVASSER_EXPLAINED,
   ORDER_MODES,
   type BusinessPreset,
   type BusinessType,
@@ -67,7 +68,6 @@ export function BusinessFeaturesPage() {
   const preset = BUSINESS_TYPES.find(({ type }) => type === form.type) ?? BUSINESS_TYPES.at(-1)!;
   return (
     <Screen
-      title="Jenis Usaha & Fitur"
       subtitle="Pilih preset atau sesuaikan fitur sesuai kebutuhan usaha"
       back={pathOf('allMenus')}
       footer={<SaveBar label="Simpan Pengaturan" {...saving} disabled={!editable} />}
@@ -189,7 +189,7 @@ function OrderModes({ form }: { form: BusinessFeatures }) {
     <Panel title="Mode Order POS">
       <p className="mb-3 text-label text-tinta-2">
         Mode yang tersedia di dropdown kasir POS. Disesuaikan otomatis saat preset dipilih. Bisa disempurnakan
-        lebih lanjut di Pengaturan → Mode Operasional.
+        lebih lanjut di Pengaturan → Mode Operasional. {CANVASSER_EXPLAINED}
       </p>
       <div className="flex flex-wrap gap-2">
         {ORDER_MODES.map(({ mode, label }) =>

@@ -69,7 +69,6 @@ function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | 
   const section = { form, change, lockedBy: editable ? undefined : 'Diatur di dashboard.' };
   return (
     <Screen
-      title="Pengaturan Outlet"
       back={pathOf('allMenus')}
       footer={<SaveBar label="Simpan Pengaturan" {...saving} save={ask} disabled={!editable} />}
     >
@@ -149,6 +148,9 @@ function Tax({ form, lockedBy, change }: OutletSectionProps) {
             disabled={Boolean(lockedBy)}
             onChange={(taxType) => change({ taxType, taxRate: TAX_RATES[taxType] ?? form.taxRate })}
           />
+          <p className="mt-1 text-label text-tinta-2">
+            PB1 adalah pajak restoran untuk daerah, PPN pajak pertambahan nilai.
+          </p>
         </div>
         <TextField
           label="Rate Pajak (%)"

@@ -54,7 +54,6 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   const besideId = isLargeTablet ? opened : undefined;
   const list = (
     <Screen
-      title="Karyawan"
       aside={
         <>
           {actorId && (

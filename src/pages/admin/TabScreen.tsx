@@ -4,7 +4,6 @@ import { Screen } from '@/components/ui/Screen';
 
 /** What all tabs of a page have above them. */
 export interface TabHead {
-  title: string;
   tabs: ReactNode;
 }
 
@@ -21,7 +20,7 @@ export function TabScreen({
   children: ReactNode;
 }) {
   return (
-    <Screen title={head.title} wide aside={<AllMenusButton />} footer={footer} beside={beside}>
+    <Screen wide aside={<AllMenusButton />} footer={footer} beside={beside}>
       {head.tabs}
       {children}
     </Screen>

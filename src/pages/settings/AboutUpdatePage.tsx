@@ -26,7 +26,6 @@ export function AboutUpdatePage() {
   } = useQuery({ queryKey: ['versi-terbaru'], queryFn: checkLatestVersion, staleTime: 0, gcTime: 0 });
   return (
     <Screen
-      title="Tentang & Pembaruan"
       subtitle="Versi aplikasi dan pemeriksaan pembaruan"
       back={signedIn ? pathOf('allMenus') : pathOf('login')}
     >

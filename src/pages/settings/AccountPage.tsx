@@ -28,7 +28,7 @@ export function AccountPage() {
     security: <RecoveryTab user={user} />,
   } satisfies Record<AccountTab, ReactNode>;
   return (
-    <Screen title="Akun Saya" aside={<AllMenusButton />}>
+    <Screen aside={<AllMenusButton />}>
       <TabBar label="Bagian akun" tabs={ACCOUNT_TABS} value={tab} onChange={setTab} />
       {panels[tab]}
     </Screen>

@@ -9,6 +9,7 @@ import { Screen } from '@/components/ui/Screen';
 import { TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import {
+  CANVASSER_EXPLAINED,
   ORDER_MODES,
   parseOrderModes,
   resolveDefaultOrderMode,
@@ -45,7 +46,6 @@ export function DeviceSettingsPage() {
 
   return (
     <Screen
-      title={linked ? 'Pengaturan Perangkat' : 'Mode Operasional'}
       back={pathOf('allMenus')}
       footer={
         <SaveBar
@@ -156,7 +156,7 @@ function ActiveModes({ modes, onChange }: { modes: OrderMode[]; onChange: (modes
   return (
     <div>
       <p className="mb-2 text-label text-tinta-2">
-        Aktifkan mode yang tersedia di POS. Minimal 1 mode harus aktif.
+        Aktifkan mode yang tersedia di POS. Minimal 1 mode harus aktif. {CANVASSER_EXPLAINED}
       </p>
       <div className="grid grid-cols-2 gap-2 lebar:grid-cols-4">
         {ORDER_MODES.map(({ mode, label }) => (

@@ -38,7 +38,6 @@ export function OpenShiftPage() {
   if (activeShift) return <Navigate to={pathOf('cashier')} replace />;
   return (
     <Screen
-      title="Buka Shift"
       subtitle={`${outletName ?? '—'} · ${userName ?? '—'} · ${openedAt}`}
       back={pathOf('home')}
       footer={

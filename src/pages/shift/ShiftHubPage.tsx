@@ -14,7 +14,7 @@ export function ShiftHubPage() {
   const { activeShift: shift, isLoading, isReady } = useActiveShift();
   if (isReady && !isLoading && !shift) return <Navigate to={pathOf('openShift')} replace />;
   return (
-    <Screen title="Shift dan Kas" back={pathOf('cashier')}>
+    <Screen back={pathOf('cashier')}>
       {shift ? <OpenDrawer shift={shift} /> : <LoadingRows rows={4} />}
     </Screen>
   );

@@ -25,7 +25,7 @@ export function BackupRestorePage() {
   if (!user) return null;
   const isOwner = isActiveOwner(user);
   return (
-    <Screen title="Backup & Restore" back={pathOf('allMenus')}>
+    <Screen back={pathOf('allMenus')}>
       <BackupStatus />
       <BackupPasswordPanel userId={user.id} outletId={outlet?.id ?? ''} isOwner={isOwner} />
       <ManualBackupPanel userId={user.id} outletId={outlet?.id} />

@@ -30,7 +30,6 @@ export function CustomersPage() {
   const found = useSearch(customers.data, search, customerMatchesSearch);
   return (
     <Screen
-      title="Pelanggan"
       back={pathOf('dashboard')}
       footer={
         <Button

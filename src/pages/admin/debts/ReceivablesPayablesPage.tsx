@@ -43,7 +43,7 @@ export function ReceivablesPayablesPage() {
   };
 
   return (
-    <Screen title={isSuperior ? 'Piutang & Hutang' : 'Piutang Pelanggan'} back={pathOf('dashboard')}>
+    <Screen back={pathOf('dashboard')}>
       {isSuperior && (
         <SegmentedChoice label="Piutang & Hutang" options={TABS} value={tab} onChange={setTab} />
       )}

@@ -52,7 +52,6 @@ export function ExpensesPage() {
   }, [outletId]);
   return (
     <Screen
-      title="Belanja"
       subtitle="Biaya harian usaha seperti sewa, gaji, listrik dan gas. Dipakai laporan Laba Rugi dan masuk ke Buku Kas di dashboard."
       back={pathOf('dashboard')}
       wide

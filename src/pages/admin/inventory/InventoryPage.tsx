@@ -21,7 +21,6 @@ const INVENTORY_TABS = [
 export function InventoryPage() {
   const [tab, setTab] = useState<(typeof INVENTORY_TABS)[number]['id']>('bahan');
   const head = {
-    title: 'Inventori',
     tabs: (
       <>
         <TabBar label="Bagian inventori" look="isi" tabs={INVENTORY_TABS} value={tab} onChange={setTab} />

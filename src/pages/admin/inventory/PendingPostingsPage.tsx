@@ -37,7 +37,6 @@ export function PendingPostingsPage() {
   };
   return (
     <Screen
-      title="Rekonsiliasi Stok"
       subtitle="Pemotongan stok yang belum selesai diproses"
       back={pathOf('stock')}
       footer={

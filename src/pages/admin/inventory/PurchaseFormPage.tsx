@@ -65,7 +65,6 @@ export function PurchaseFormPage() {
   );
   return (
     <Screen
-      title="Pembelian Stok"
       back={() => void navigate(-1)}
       aside={
         draft && (

@@ -30,7 +30,6 @@ export function LoyaltySettingsPage() {
   const { basis } = form;
   return (
     <Screen
-      title="Member & Poin"
       subtitle="Pengaturan poin dan tingkat member"
       back={pathOf('allMenus')}
       aside={

@@ -49,7 +49,6 @@ export function MemberListPage() {
   const member = members.data?.find(({ id }) => id === opened);
   return (
     <Screen
-      title="Data Member"
       subtitle="Member & Poin"
       back={pathOf('allMenus')}
       aside={

@@ -16,7 +16,7 @@ const MASTER_DATA_TABS = [
 export function MasterDataPage() {
   const [tab, setTab] = useState<(typeof MASTER_DATA_TABS)[number]['id']>('metode');
   return (
-    <Screen title="Master Data" aside={<AllMenusButton />}>
+    <Screen aside={<AllMenusButton />}>
       <TabBar label="Daftar" tabs={MASTER_DATA_TABS} value={tab} onChange={setTab} />
       {tab === 'metode' && <PaymentMethodsTab />}
       {tab === 'pecahan' && <DenominationsTab />}

@@ -32,7 +32,6 @@ export function MenuManagementPage() {
     [navigate],
   );
   const head = {
-    title: 'Manajemen Menu',
     tabs: <TabBar label="Bagian menu" tabs={TABS} value={tab} onChange={setTab} />,
   };
   return (

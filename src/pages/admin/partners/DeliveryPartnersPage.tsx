@@ -35,7 +35,6 @@ export function DeliveryPartnersPage() {
   const { act, busy } = useAct();
   return (
     <Screen
-      title="Mitra Pengantaran"
       back={pathOf('dashboard')}
       footer={
         <Button

@@ -28,7 +28,7 @@ export function PriceLevelDetailPage() {
   const level = useQuery(priceLevelQuery(id));
   if (level.data) return <OpenLevel key={id} level={level.data} />;
   return (
-    <Screen title="Harga Khusus" back={LIST}>
+    <Screen back={LIST}>
       <QueryView
         query={level}
         empty={

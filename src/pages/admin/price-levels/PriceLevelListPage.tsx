@@ -29,7 +29,6 @@ export function PriceLevelListPage() {
   const deletion = useSave((id: string) => deletePriceLevel(id, userId));
   return (
     <Screen
-      title="Harga Khusus"
       aside={<AllMenusButton />}
       footer={
         <Button kind="aksi" className="max-tegak:flex-1" onClick={() => setAdding(true)}>

@@ -52,7 +52,6 @@ export function ProductionPage() {
   const opened = batches.data?.find(({ id }) => id === openedId);
   return (
     <Screen
-      title="Produksi"
       subtitle="Olah bahan mentah jadi bahan setengah jadi. Stok input berkurang, stok hasil bertambah, HPP dihitung otomatis."
       back={menu && siap ? backRouteForScreen('lain', menu) : undefined}
       wide

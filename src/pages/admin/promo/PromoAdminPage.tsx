@@ -13,10 +13,8 @@ const TABS = [
 /** Promotions, the codes that guests bring, and what both gave away. */
 export function PromoAdminPage() {
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('promo');
-  const title = 'Admin Promo & Voucher';
   const head = {
-    title,
-    tabs: <SegmentedChoice label={title} options={TABS} value={tab} onChange={setTab} />,
+    tabs: <SegmentedChoice label="Bagian promo" options={TABS} value={tab} onChange={setTab} />,
   };
   return (
     <>

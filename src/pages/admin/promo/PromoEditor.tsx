@@ -105,6 +105,9 @@ function GiftFields({ form, change }: PartProps) {
           onChange={(getQty) => change({ getQty })}
         />
       </div>
+      <p className="text-label text-tinta-2">
+        Di kasir menunya bertanda B{form.buyQty}G{form.getQty}: beli {form.buyQty}, dapat {form.getQty}.
+      </p>
       <SelectField
         label="Item gratis / diskon"
         value={form.getItemId}

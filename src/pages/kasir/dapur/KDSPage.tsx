@@ -124,7 +124,6 @@ export function KDSPage() {
   return (
     <Screen
       wide
-      title="Layar Dapur"
       subtitle={`${toMake.length} dimasak · ${ready.length} siap diantar`}
       aside={
         <>

@@ -61,7 +61,6 @@ export function KitchenQueuePage() {
 
   return (
     <Screen
-      title="Antrean"
       subtitle={`${lines.length} menu menunggu dibuat · urut dari kiriman paling awal`}
       aside={
         <>

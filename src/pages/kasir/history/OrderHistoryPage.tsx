@@ -23,7 +23,6 @@ export function OrderHistoryPage() {
   return (
     <>
       <Screen
-        title="Riwayat Order"
         subtitle={isPhone && periodText(choices)}
         wide
         beside={

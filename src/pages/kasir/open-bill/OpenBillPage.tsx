@@ -90,7 +90,6 @@ export function OpenBillPage() {
   return (
     <Screen
       wide
-      title="Open Bill"
       subtitle={`${shown.length} bill belum dibayar · ${formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}`}
       aside={
         <>

@@ -65,7 +65,6 @@ export function ConnectionSyncPage() {
   return (
     <Screen
       wide
-      title="Koneksi Server"
       subtitle="Atur mode operasi & sinkronisasi ke Server Sorvena."
       aside={<AllMenusButton />}
       footer={

@@ -19,7 +19,6 @@ export function PrinterSettingsPage() {
   const read = useQuery(printersQuery);
   return (
     <Screen
-      title="Printer dan Struk"
       back={pathOf('allMenus')}
       aside={
         <Button

@@ -34,7 +34,7 @@ export function CashMovementPage() {
   return shift ? (
     <Movements key={shift.id} shift={shift} />
   ) : (
-    <Screen title="Mutasi Kas" back={pathOf('cashier')}>
+    <Screen back={pathOf('cashier')}>
       <LoadingRows rows={4} />
     </Screen>
   );
@@ -53,7 +53,6 @@ function Movements({ shift }: { shift: ShiftRow }) {
       : Number.NaN;
   return (
     <Screen
-      title="Mutasi Kas"
       subtitle={`Shift: ${shift.name || '(tanpa nama)'}`}
       back={pathOf('cashier')}
       aside={<OpenDrawerButton shiftId={shift.id} />}

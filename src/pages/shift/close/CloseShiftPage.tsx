@@ -27,7 +27,6 @@ function Closing({ shift, onClosing }: { shift: ShiftRow; onClosing: (on: boolea
   if (!form.isReady || !form.summary) return <Waiting />;
   return (
     <Screen
-      title="Tutup Shift"
       subtitle={`${shift.name || '(tanpa nama)'} · dibuka ${formatDateTime(shift.opened_at)}`}
       back={pathOf('cashier')}
       footer={<CloseBar form={form} />}
@@ -100,7 +99,7 @@ function CloseBar({ form }: { form: ClosingForm }) {
 
 function Waiting() {
   return (
-    <Screen title="Tutup Shift" back={pathOf('cashier')}>
+    <Screen back={pathOf('cashier')}>
       <LoadingRows rows={4} />
     </Screen>
   );

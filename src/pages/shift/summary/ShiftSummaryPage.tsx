@@ -59,21 +59,20 @@ export function ShiftSummaryPage() {
   const recap = useRecapPrint(shiftId, Boolean(arrival.baruDitutup) && isClosed);
   if (masked.isError) {
     return (
-      <Screen title="Ringkasan Shift" back={pathOf('cashier')}>
+      <Screen back={pathOf('cashier')}>
         <ErrorState message={messageOf(masked.error) || 'Ringkasan shift belum bisa dibaca.'} />
       </Screen>
     );
   }
   if (!summary) {
     return (
-      <Screen title="Ringkasan Shift" back={pathOf('cashier')}>
+      <Screen back={pathOf('cashier')}>
         <LoadingRows rows={5} />
       </Screen>
     );
   }
   return (
     <Screen
-      title="Ringkasan Shift"
       subtitle={`${summary.shift.name || '(tanpa nama)'} · ${isClosed ? 'DITUTUP' : 'TERBUKA'}`}
       back={pathOf('cashier')}
       wide

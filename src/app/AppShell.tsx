@@ -18,6 +18,7 @@ import {
   useDeferredOnlineSwitch,
   useDrawerNotice,
   useGuestPaymentNews,
+  usePriceNews,
   useReloadOnUnlock,
   useScreensAhead,
 } from './shell-effects';
@@ -39,6 +40,7 @@ export function AppShell() {
   useDrawerNotice();
   useSyncLoop();
   useGuestPaymentNews();
+  usePriceNews();
 
   return (
     <>

@@ -2,8 +2,6 @@ import {
   allPromotionsQuery,
   allVouchersQuery,
   promoUsageQuery,
-  activePromotionsQuery,
-  activeVouchersQuery,
   promoItemsQuery,
 } from '@/services/customers/promo.queries';
 import {
@@ -124,9 +122,7 @@ const READERS = (counter: Counter, orderId: string, itemId: string) => {
     activeKitchensQuery(outlet.id),
     activePartnersQuery(outlet.id),
     activePaymentMethodsQuery(outlet.id),
-    activePromotionsQuery,
     activeTableCountQuery(outlet.id),
-    activeVouchersQuery,
     actorProofQuery(owner, owner),
     attendanceListQuery(outlet.id, today, today),
     attendanceSummaryQuery(outlet.id, today, today),

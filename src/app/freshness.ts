@@ -3,6 +3,7 @@ import { counterAtRest } from '@/db/database';
 import { onTablesWritten } from '@/db/written-tables';
 import { keepActiveShift } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
+import { keepOffers } from '@/stores/offers.store';
 
 /**
  * Keeps what the screens show true to the database: whatever writes a table, a sale as much as the sync,
@@ -26,7 +27,8 @@ export function keepFresh(cache: QueryClient): () => void {
     if (hydrated) hydrateFromDb().catch((error: unknown) => console.warn('[setelan] tidak terbaca', error));
   });
   const stopShift = keepActiveShift();
-  return () => [stopReaders, stopSettings, stopShift].forEach((stop) => stop());
+  const stopOffers = keepOffers();
+  return () => [stopReaders, stopSettings, stopShift, stopOffers].forEach((stop) => stop());
 }
 
 function readersOf(tables: ReadonlySet<string>): InvalidateQueryFilters {

@@ -4,7 +4,6 @@ import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import type { ResumedOrder } from '@/services/order/open-orders';
 import { approvalBy } from '#test/accounts';
-import type { GiftGrant } from './cart-gifts';
 import { useCartStore, type NewCartLine } from './cart.store';
 
 const cart = () => useCartStore.getState();
@@ -133,7 +132,7 @@ describe('a resumed bill', () => {
     before.setItemDiscount(line!.line_id, discount('manual', 1000));
     before.setOrderDiscount(discount('manual', 1000));
     before.setSplitCount(3);
-    before.syncPromoFreeItems([grant(1)], gifts);
+    before.reprice();
     expect(cart()).toBe(before);
     cart().setNotes('cepat');
     cart().setCustomer({ customerName: 'Sri' });
@@ -142,74 +141,6 @@ describe('a resumed bill', () => {
     cart().addItem(coffee);
     expect(quantities()).toEqual([1]);
   });
-});
-
-test('what a person gave wins over a promotion, and only a person takes it back', () => {
-  cart().addItem(coffee);
-  cart().addItem({ ...coffee, menu_item_id: 'teh' });
-  const [first, second] = cart().items.map(({ line_id }) => line_id);
-  cart().setItemDiscount(first!, discount('manual', 500));
-  const promo = discount('promo', 1800);
-  cart().applyAutoLineDiscounts(
-    new Map([
-      [first!, promo],
-      [second!, promo],
-    ]),
-  );
-  const sources = () => cart().items.map((line) => line.discount?.source);
-  expect(sources()).toEqual(['manual', 'promo']);
-  const settled = cart();
-  cart().applyAutoLineDiscounts(new Map([[second!, { ...promo }]]));
-  expect(cart()).toBe(settled);
-  cart().clearItemDiscount(second!);
-  cart().applyAutoLineDiscounts(new Map());
-  expect(sources()).toEqual(['manual', undefined]);
-});
-
-describe('gifts of a promotion', () => {
-  const sync = (...grants: GiftGrant[]) => cart().syncPromoFreeItems(grants, gifts);
-
-  test('follow what it grants, and nothing changes when nothing is new', () => {
-    sync(grant(1));
-    const settled = cart();
-    sync(grant(1));
-    expect(cart()).toBe(settled);
-    sync(grant(2));
-    expect(quantities()).toEqual([1, 1]);
-    sync(grant(2, 1));
-    expect(quantities()).toEqual([1]);
-    sync({ ...grant(1), menu_item_id: 'tidak ada' });
-    expect(quantities()).toEqual([1]);
-  });
-
-  test('that the cashier removed stay away from this guest, not from the next', () => {
-    cart().addItem(coffee);
-    sync(grant(1));
-    cart().removeItem(cart().items[1]!.line_id);
-    sync(grant(1));
-    expect(quantities()).toEqual([1]);
-    cart().removeItem(cart().items[0]!.line_id);
-    cart().addItem(coffee);
-    sync(grant(1));
-    expect(quantities()).toEqual([1, 1]);
-  });
-
-  test('that the kitchen has made are kept aside, and come back before new ones', () => {
-    const made = { added_by_promo: 'promo', menu_item_id: 'kue', diproses: true as const, quantity: 3 };
-    resume({}, made);
-    sync(grant(2));
-    expect([quantities(), aside()]).toEqual([[2], [1]]);
-    sync();
-    expect([quantities(), aside()]).toEqual([[], [1, 2]]);
-    sync(grant(4));
-    expect([quantities(), aside()]).toEqual([[3, 1], []]);
-    expect(cart().items.map(({ line_id, dipulihkan }) => [line_id === 'tersimpan', dipulihkan])).toEqual([
-      [true, true],
-      [false, undefined],
-    ]);
-  });
-
-  const aside = () => cart().hadiahDitarik.map(({ quantity }) => quantity);
 });
 
 test('with 200 lines a tap still changes cart and totals at once', () => {
@@ -233,12 +164,6 @@ test('with 200 lines a tap still changes cart and totals at once', () => {
   // The quickest: a busy machine must not fail this.
   expect(Math.min(...times)).toBeLessThan(5);
 });
-
-const gifts = new Map([['kue', { name: 'Kue', unit_price: 12_000 }]]);
-
-function grant(total_free_units: number, dari_beli = 0): GiftGrant {
-  return { promotion_id: 'promo', menu_item_id: 'kue', total_free_units, dari_beli };
-}
 
 function discount(source: AppliedDiscount['source'], amount: number): AppliedDiscount {
   const ids = { promotion_id: source === 'promo' ? 'promo' : null, voucher_id: null, approved_by: null };

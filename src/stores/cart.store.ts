@@ -7,7 +7,7 @@ import {
   type CartLine,
   type ChosenModifier,
 } from '@/lib/order/cart-line';
-import { withCurrentDiscounts } from '@/lib/order/discount';
+import { isSameDish, raisedLinesApart } from '@/lib/order/raised-lines';
 import { memberBase } from '@/lib/money/order-totals';
 import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
 import type { Approval } from '@/lib/people/approval';
@@ -16,8 +16,9 @@ import { newId } from '@/lib/uuid';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import type { CartContent } from '@/services/order/cart-content';
 import type { ResumedOrder } from '@/services/order/open-orders';
+import { priceBill } from '@/services/order/price-bill';
 import type { PriceMember } from '@/services/order/sale-rules';
-import { reconcileGifts, type GiftGrant, type GiftItems } from './cart-gifts';
+import { useOffers } from './offers.store';
 
 /** The member whose membership unlocks a price level. */
 export type CartPriceMember = PriceMember & { hp: string };
@@ -52,7 +53,7 @@ interface CartFields extends CartContent {
   savedBill: ResumedOrder | null;
   modeTambah: AddMode | null;
   splitCount: number;
-  /** Promotions whose gift the cashier removed. */
+  /** Promotions whose gift or discount the cashier removed. */
   declinedFreePromos: ReadonlySet<string>;
   hadiahDitarik: readonly CartLine[];
   loyaltyInfo: MemberBenefits | null;
@@ -81,7 +82,6 @@ interface CartActions {
   setItemTeknisi: (lineId: string, technicianId: string | null) => void;
   setItemDiscount: (lineId: string, discount: AppliedDiscount) => void;
   clearItemDiscount: (lineId: string) => void;
-  applyAutoLineDiscounts: (discounts: ReadonlyMap<string, AppliedDiscount>) => void;
   setOrderDiscount: (discount: AppliedDiscount | null) => void;
   clearOrderDiscount: () => void;
   /** Somebody has allowed the discounts that staff give, as they are now. */
@@ -89,7 +89,8 @@ interface CartActions {
   setModeTambah: (mode: AddMode | null) => void;
   setLoyaltyInfo: (member: MemberBenefits) => void;
   clearLoyalty: () => void;
-  syncPromoFreeItems: (grants: readonly GiftGrant[], giftItems: GiftItems) => void;
+  /** What isn't saved yet costs what it costs now. */
+  reprice: () => void;
 }
 
 export type Cart = CartFields & CartActions;
@@ -107,12 +108,11 @@ const LOCKED_ACTIONS = [
   'setSplitCount',
   'setItemDiscount',
   'clearItemDiscount',
-  'applyAutoLineDiscounts',
   'setOrderDiscount',
   'clearOrderDiscount',
   'setLoyaltyInfo',
   'clearLoyalty',
-  'syncPromoFreeItems',
+  'reprice',
 ] as const satisfies readonly (keyof CartActions)[];
 
 const freshCart = (): CartFields => ({
@@ -148,9 +148,9 @@ const freshCart = (): CartFields => ({
 
 /** The one cart of the tablet. */
 export const useCartStore = create<Cart>()((store, get) => {
-  /** Whatever changes the cart, its discounts fit to what is in it then. */
+  /** Whatever changes the cart, it costs at once what it then costs. */
   const set = (change: Partial<CartFields> | ((cart: Cart) => Partial<CartFields>)) =>
-    store((cart) => settled(cart, typeof change === 'function' ? change(cart) : change));
+    store((cart) => priced(cart, typeof change === 'function' ? change(cart) : change));
   const changeLine = (lineId: string, change: (line: CartLine) => CartLine) =>
     set(({ items }) => ({ items: items.map((line) => (line.line_id === lineId ? change(line) : line)) }));
 
@@ -169,13 +169,15 @@ export const useCartStore = create<Cart>()((store, get) => {
       }),
     updateQty: (lineId, quantity) =>
       set((cart) => {
-        const items = cart.items.map((line) =>
+        const typed = cart.items.map((line) =>
           line.line_id === lineId ? { ...line, quantity: Math.max(0, quantity) } : line,
         );
-        return withItems(
-          cart,
-          items.filter((line) => line.quantity > 0),
-        );
+        const items = raisedLinesApart(typed.filter((line) => line.quantity > 0));
+        const more = items.find((line) => !typed.includes(line) && !isSavedLine(line));
+        return {
+          ...withItems(cart, items),
+          ...(more && { sorotBaris: { lineId: more.line_id, ke: (cart.sorotBaris?.ke ?? 0) + 1 } }),
+        };
       }),
     updateItemNote: (lineId, note) => changeLine(lineId, (line) => ({ ...line, notes: note || null })),
     clearCart: () => set(nextSale),
@@ -231,13 +233,15 @@ export const useCartStore = create<Cart>()((store, get) => {
     setItemDiscount: (lineId, discount) => changeLine(lineId, (line) => ({ ...line, discount })),
     clearItemDiscount: (lineId) =>
       changeLine(lineId, (line) => (line.discount?.source === 'manual' ? { ...line, discount: null } : line)),
-    applyAutoLineDiscounts: (discounts) => {
-      const { items } = get();
-      const changed = items.map((line) => withAutoDiscount(line, discounts.get(line.line_id) ?? null));
-      if (changed.some((line, index) => line !== items[index])) set({ items: changed });
-    },
     setOrderDiscount: (orderDiscount) => set({ orderDiscount }),
-    clearOrderDiscount: () => set({ orderDiscount: null }),
+    clearOrderDiscount: () =>
+      set(({ orderDiscount, declinedFreePromos }) => ({
+        orderDiscount: null,
+        declinedFreePromos:
+          orderDiscount?.source === 'promo'
+            ? new Set(declinedFreePromos).add(orderDiscount.promotion_id ?? '')
+            : declinedFreePromos,
+      })),
     approveDiscounts: (by) =>
       set(({ items, orderDiscount }) => ({
         items: items.map((line) => ({ ...line, discount: approved(line.discount, by) })),
@@ -246,10 +250,7 @@ export const useCartStore = create<Cart>()((store, get) => {
     setModeTambah: (modeTambah) => set({ modeTambah }),
     setLoyaltyInfo: (loyaltyInfo) => set({ loyaltyInfo }),
     clearLoyalty: () => set({ loyaltyInfo: null }),
-    syncPromoFreeItems: (grants, giftItems) => {
-      const changes = reconcileGifts(get(), grants, giftItems);
-      if (changes) set((cart) => ({ ...changes, ...withItems(cart, changes.items) }));
-    },
+    reprice: () => store((cart) => pricedNow(cart)),
   };
   return { ...freshCart(), ...withPriceLock(actions, () => get().kunciHarga !== null) };
 });
@@ -298,25 +299,7 @@ function withLineAdded(cart: Cart, added: NewCartLine): Partial<CartFields> {
 }
 
 function mayMerge(line: CartLine, other: CartLine): boolean {
-  return (
-    !line.notes &&
-    !other.notes &&
-    !other.added_by_promo &&
-    !isSavedLine(other) &&
-    !line.satuan &&
-    !other.satuan &&
-    !other.teknisi_id &&
-    line.menu_item_id === other.menu_item_id &&
-    line.variant_id === other.variant_id &&
-    optionKey(line) === optionKey(other)
-  );
-}
-
-function optionKey({ modifiers }: CartLine): string {
-  return modifiers
-    .map(({ option_id }) => option_id)
-    .toSorted()
-    .join('|');
+  return !line.notes && !other.teknisi_id && !isSavedLine(other) && isSameDish(line, other);
 }
 
 function approved(discount: AppliedDiscount | null, by: Approval): AppliedDiscount | null {
@@ -334,32 +317,24 @@ function withItems(cart: Cart, items: readonly CartLine[]): Partial<CartFields> 
   return { ...nextSale(cart), modeTambah: cart.modeTambah };
 }
 
-/** A percentage is one of what is in the cart now, with its cap; the member's too. */
-function settled(cart: Cart, change: Partial<CartFields>): Partial<CartFields> {
-  const { items, orderDiscount, loyaltyInfo, kunciHarga } = { ...cart, ...change };
-  const isSame =
-    items === cart.items && orderDiscount === cart.orderDiscount && loyaltyInfo === cart.loyaltyInfo;
-  if (isSame || kunciHarga) return change;
-  const current = withCurrentDiscounts({ items, orderDiscount }, cart);
-  const { activeDiscountPct: percent = 0, activeDiscountCap: cap = 0 } = loyaltyInfo ?? {};
-  return {
-    ...change,
-    ...current,
-    loyaltyDiscountAmount: computeLoyaltyDiscount(
-      memberBase(current.items, current.orderDiscount),
-      percent,
-      cap,
-    ),
-  };
+function priced(cart: Cart, change: Partial<CartFields>): Partial<CartFields> {
+  const next = { ...cart, ...change };
+  const isSame = PRICED_BY.every((field) => next[field] === cart[field]);
+  return isSame || next.kunciHarga ? change : { ...change, ...pricedNow(next) };
 }
 
-/** A discount given by hand or by voucher wins over a promotion's. */
-function withAutoDiscount(line: CartLine, discount: AppliedDiscount | null): CartLine {
-  if (line.discount && line.discount.source !== 'promo') return line;
-  const isSame =
-    line.discount?.promotion_id === discount?.promotion_id &&
-    line.discount?.amount === discount?.amount &&
-    line.discount?.value === discount?.value &&
-    line.discount?.label === discount?.label;
-  return isSame ? line : { ...line, discount };
+const PRICED_BY = ['items', 'orderDiscount', 'priceLevelId', 'loyaltyInfo'] as const;
+
+function pricedNow(cart: Cart): Partial<CartFields> {
+  const { savedBill, loyaltyInfo } = cart;
+  const bill = priceBill({ ...cart, saved: savedBill }, useOffers.getState(), new Date());
+  const { activeDiscountPct: percent = 0, activeDiscountCap: cap = 0 } = loyaltyInfo ?? {};
+  const loyaltyDiscountAmount = computeLoyaltyDiscount(
+    memberBase(bill.items, bill.orderDiscount),
+    percent,
+    cap,
+  );
+  return { ...bill, loyaltyDiscountAmount, ...withItems(cart, bill.items) };
 }
+
+useOffers.subscribe(() => useCartStore.getState().reprice());

@@ -21,8 +21,6 @@ export interface AppliedDiscount {
   approved_by: Approval | null;
   /** Who allowed it, and up to which amount. */
   approval?: { by: Approval; amount: number };
-  /** What a promotion gave when the bill was saved. It may have ended since, and then gives no more. */
-  saved?: number;
 }
 
 export interface CartLine {
@@ -48,8 +46,8 @@ export interface CartLine {
   diproses?: true;
   /** The quantity stored for a saved line; a new line has none. */
   jumlah_tersimpan?: number;
-  /** What a promotion took off the saved line when it was ordered. */
-  savedPromotion?: AppliedDiscount;
+  /** When a saved line was ordered. */
+  ordered_at?: string;
   teknisi_id: string | null;
   /** A gift that was withdrawn and has come back. */
   dipulihkan?: true;

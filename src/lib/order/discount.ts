@@ -1,6 +1,5 @@
-import { lineAmount, roundRupiah, sumLineNet } from '@/lib/money/order-totals';
-import { toMilli } from '@/lib/money/quantity';
-import type { AppliedDiscount, CartLine } from './cart-line';
+import { roundRupiah } from '@/lib/money/order-totals';
+import type { AppliedDiscount } from './cart-line';
 
 const CENT = 0.01;
 /** What another device may have rounded otherwise. */
@@ -20,8 +19,7 @@ export function discountWorth(
 
 /** The discount as it is on this much now: a percentage follows it, and no discount takes more than there is. */
 export function discountOn(base: number, discount: AppliedDiscount): AppliedDiscount {
-  const worth = discountWorth(base, discount);
-  const amount = Math.min(worth, discount.saved ?? worth);
+  const amount = discountWorth(base, discount);
   const { approval, approved_by: by } = discount;
   const approved_by = approval && amount > approval.amount + CENT ? null : (approval?.by ?? by);
   return amount === discount.amount && approved_by === by ? discount : { ...discount, amount, approved_by };
@@ -32,41 +30,4 @@ export function storedDiscountOn(base: number, discount: AppliedDiscount): Appli
   const current = discountOn(base, discount);
   const isSame = discount.amount <= base && Math.abs(current.amount - discount.amount) <= HALF_RUPIAH;
   return isSame ? discount : current;
-}
-
-type Discounted = Readonly<{ items: readonly CartLine[]; orderDiscount: AppliedDiscount | null }>;
-
-/** The discounts of a cart that has changed, each as it is on what is there now. */
-export function withCurrentDiscounts(now: Discounted, before: Discounted): Discounted {
-  const known = new Set(before.items);
-  const items = now.items.map((line) => (known.has(line) ? line : withCurrentDiscount(line)));
-  const left = sumLineNet(items);
-  const { orderDiscount } = now;
-  const isSame = orderDiscount === before.orderDiscount && left === sumLineNet(before.items);
-  return {
-    items: items.some((line, index) => line !== now.items[index]) ? items : now.items,
-    orderDiscount: isSame ? orderDiscount : orderDiscount && discountOn(left, orderDiscount),
-  };
-}
-
-/** Of a promotion that the line was saved with, what its saved portions keep. */
-export function keptPromotion({ savedPromotion, quantity, ...line }: CartLine): AppliedDiscount | null {
-  const saved = line.jumlah_tersimpan ?? 0;
-  if (!savedPromotion || saved <= 0) return null;
-  const share = Math.min(toMilli(quantity), toMilli(saved)) / toMilli(saved);
-  return { ...savedPromotion, amount: Math.floor(savedPromotion.amount * share) };
-}
-
-/** Promotions share their discount out over several lines, so they reckon it themselves. */
-function withCurrentDiscount(line: CartLine): CartLine {
-  if (!line.discount) return line;
-  const amount = lineAmount(line);
-  const { source } = line.discount;
-  const discount =
-    source !== 'promo'
-      ? discountOn(amount, line.discount)
-      : line.discount.amount > amount
-        ? { ...line.discount, amount }
-        : line.discount;
-  return discount === line.discount ? line : { ...line, discount };
 }

@@ -127,7 +127,12 @@ test.each<[string, PromoLine[], Promotion[], (number | null)[], [free: number, b
       promoLine({ quantity: 4 }),
       roti({ line_id: 'baru', added_by_promo: 'promo' }),
       roti({ line_id: 'pesan' }),
-      roti({ line_id: 'jadi', added_by_promo: 'promo', diproses: true }),
+      roti({
+        line_id: 'jadi',
+        added_by_promo: 'promo',
+        diproses: true,
+        ordered: { at: AT.toISOString(), quantity: 1, promotion: null },
+      }),
     ],
     [SNACK],
     [null, null, 10_000, 10_000],

@@ -1,7 +1,8 @@
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { discountWorth } from '@/lib/order/discount';
 import { lineAmount } from '@/lib/money/order-totals';
-import { computeBuyXGetY, type PromoResult } from './buy-x-get-y';
+import { toMilli } from '@/lib/money/quantity';
+import { computeBuyXGetY, isEarnedFor, type PromoResult } from './buy-x-get-y';
 import {
   groupCartLines,
   isTargetOf,
@@ -26,13 +27,32 @@ export function applyPromotions(
   promotions: readonly Promotion[],
   vouchers: readonly Voucher[],
   at: Date,
+  /** The lines of the bill as it was saved. */
+  saved: readonly PromoLine[] = [],
 ): PromoResult {
   return pickBestPromotionPerGroup(
     lines,
+    keptPromotions(lines, promotions),
     itemDiscountPromotions(lines, promotions, vouchers, at),
     timePromotions(lines, promotions, vouchers, at),
-    computeBuyXGetY(lines, promotions, vouchers, at),
+    computeBuyXGetY(lines, promotions, vouchers, at, saved),
   );
+}
+
+/** Portions keep what a promotion took off them when they were ordered, unless other dishes have earned it. */
+function keptPromotions(lines: readonly PromoLine[], promotions: readonly Promotion[]): PromoResult {
+  const known = new Map(promotions.map((promotion) => [promotion.id, promotion]));
+  const lineDiscounts = new Map<string, AppliedDiscount>();
+  for (const line of lines) {
+    const { quantity, ordered } = line;
+    if (!ordered?.promotion) continue;
+    const by = known.get(ordered.promotion.promotion_id ?? '');
+    if (by && isEarnedFor(by, line)) continue;
+    const share = toMilli(quantity) / toMilli(ordered.quantity);
+    const amount = share === 1 ? ordered.promotion.amount : Math.floor(ordered.promotion.amount * share);
+    lineDiscounts.set(line.line_id, { ...ordered.promotion, amount });
+  }
+  return { lineDiscounts, triggeredBxgy: [] };
 }
 
 export function itemDiscountPromotions(
@@ -58,7 +78,7 @@ export function timePromotions(
   return { lineDiscounts, triggeredBxgy: [] };
 }
 
-/** The best promotion of one kind for each group, shared out over the group's lines. */
+/** The best promotion of one kind for the new lines of each group, shared out over them. */
 export function computeGroupPromotions(
   lines: readonly PromoLine[],
   promotions: readonly Promotion[],
@@ -70,8 +90,9 @@ export function computeGroupPromotions(
   const running = automaticPromotions(promotions, vouchers, at).filter((one) => one.type === type);
   const discounts = new Map<string, AppliedDiscount>();
   if (running.length === 0) return discounts;
-  for (const group of groupCartLines(lines)) {
-    const best = bestForGroup(group, running);
+  for (const { baris } of groupCartLines(lines)) {
+    const [group] = groupCartLines(baris.filter((line) => !line.ordered));
+    const best = group && bestForGroup(group, running, baris);
     if (!best) continue;
     const shares = splitDiscountOverLines(best.amount, group);
     for (const [index, { line_id }] of group.baris.entries()) {
@@ -96,7 +117,7 @@ export function pickBestPromotionPerGroup(
   ...results: readonly PromoResult[]
 ): PromoResult {
   const lineDiscounts = new Map<string, AppliedDiscount>();
-  for (const { baris } of groupCartLines(lines)) {
+  for (const baris of groupCartLines(lines).flatMap(apartFromSaved)) {
     let best: [string, AppliedDiscount][] = [];
     let bestWorth = -1;
     for (const result of results) {
@@ -141,14 +162,32 @@ export function computeOrderPromotion(
 function bestForGroup(
   group: LineGroup,
   promotions: readonly Promotion[],
+  withSaved: readonly PromoLine[],
 ): { promotion: Promotion; amount: number } | null {
   let best: { promotion: Promotion; amount: number } | null = null;
   for (const promotion of promotions) {
     if (!isTargetOf(promotion, group.baris[0]!)) continue;
-    const raw = rawDiscount(group.subtotal, promotion);
-    if (raw > (best?.amount ?? 0)) best = { promotion, amount: worthOf(promotion, group.subtotal) };
+    const left = { ...promotion, value: promotion.value - givenOnce(promotion, withSaved) };
+    const raw = rawDiscount(group.subtotal, left);
+    if (raw > (best?.amount ?? 0)) best = { promotion, amount: worthOf(left, group.subtotal) };
   }
   return best;
+}
+
+/** Rupiah are given once for a dish, however often it is ordered. */
+function givenOnce(promotion: Promotion, lines: readonly PromoLine[]): number {
+  if (valueType(promotion) === 'percent') return 0;
+  const given = lines.map(({ ordered }) => ordered?.promotion);
+  return given.reduce((sum, one) => sum + (one?.promotion_id === promotion.id ? one.amount : 0), 0);
+}
+
+/** A saved line has its own history. */
+function apartFromSaved({ baris }: LineGroup): PromoLine[][] {
+  const added = baris.filter((line) => !line.ordered);
+  return [
+    ...baris.filter((line) => line.ordered).map((line) => [line]),
+    ...(added.length > 0 ? [added] : []),
+  ];
 }
 
 function worthOf(promotion: Promotion, base: number): number {

@@ -18,6 +18,15 @@ export interface PromoLine extends Pick<
 > {
   category_id: string | null;
   jual_pecahan: boolean;
+  /** Of a line that is on a saved bill: what it was ordered with. A new line has none. */
+  ordered?: OrderedWith;
+}
+
+export interface OrderedWith {
+  at: string;
+  quantity: number;
+  /** What a promotion gave for all of them. */
+  promotion: AppliedDiscount | null;
 }
 
 /** By line id. */

@@ -9,6 +9,11 @@ export function isPromotionActiveAt(promotion: Promotion, at: Date): boolean {
   return isRunning(promotion, wibClock(at));
 }
 
+/** Whether it ran when a portion was ordered. When it was switched off, nobody has noted. */
+export function wasRunningAt(promotion: Promotion, orderedAt: string): boolean {
+  return isPeriod(promotion, wibClock(new Date(orderedAt)));
+}
+
 /** Those that need no code: one with a usable voucher waits for it. */
 export function automaticPromotions(
   promotions: readonly Promotion[],
@@ -30,8 +35,11 @@ function wibClock(at: Date): WibClock {
   return { date: wibDate(at), time: wibTimeHm(at), weekday: wibWeekday(at) };
 }
 
-function isRunning(promotion: Promotion, { date, time, weekday }: WibClock): boolean {
-  if (!promotion.is_active) return false;
+function isRunning(promotion: Promotion, clock: WibClock): boolean {
+  return Boolean(promotion.is_active) && isPeriod(promotion, clock);
+}
+
+function isPeriod(promotion: Promotion, { date, time, weekday }: WibClock): boolean {
   const { active_from, active_to } = promotion;
   if (active_from && date < active_from.slice(0, 10)) return false;
   if (active_to && date > active_to.slice(0, 10)) return false;

@@ -1,24 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
-import {
-  listActivePromotions,
-  listActiveVouchers,
-  listPromoItems,
-  listPromotions,
-  listVouchers,
-  promoUsageReport,
-} from './promo.service';
-
-export const activePromotionsQuery = queryOptions({
-  queryKey: ['active-promotions'],
-  queryFn: listActivePromotions,
-  meta: { reads: ['promotions'] },
-});
-
-export const activeVouchersQuery = queryOptions({
-  queryKey: ['active-vouchers'],
-  queryFn: listActiveVouchers,
-  meta: { reads: ['vouchers'] },
-});
+import { listPromoItems, listPromotions, listVouchers, promoUsageReport } from './promo.service';
 
 export const promoItemsQuery = queryOptions({
   queryKey: ['menu-items', 'promo'],

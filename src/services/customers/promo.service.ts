@@ -1,4 +1,4 @@
-import { getFirst, query, runBatch } from '@/db/database';
+import { getFirst, query, runBatch, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, marks, updateRow } from '@/db/statements';
 import { nowIso, todayWib, wibDayStart } from '@/lib/time';
@@ -67,8 +67,8 @@ export function listVouchers(): Promise<Voucher[]> {
   return query('SELECT * FROM vouchers ORDER BY is_active DESC, code');
 }
 
-export function listActiveVouchers(): Promise<Voucher[]> {
-  return query('SELECT * FROM vouchers WHERE is_active = 1 ORDER BY rowid');
+export function listActiveVouchers(read: Query = query): Promise<Voucher[]> {
+  return read('SELECT * FROM vouchers WHERE is_active = 1 ORDER BY rowid');
 }
 
 export async function getVoucherByCode(typed: string): Promise<Voucher | null> {

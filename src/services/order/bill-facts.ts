@@ -1,9 +1,9 @@
 import type { Query } from '@/db/database';
-import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { canCancelOrders } from '@/lib/people/hak-akses';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { may, readPeople } from '@/services/accounts/rights/person';
 import { readPlace, type BillPlace, type PlaceFacts } from './bill-place';
+import { addedDiscounts, type GivenDiscounts } from './discount-approvals';
 import type { ItemCancellation, ItemCancellationRights } from './item-cancellation';
 import type { SaleFacts } from './sale-facts';
 import { readStoredBill, type StoredBill } from './stored-bill';
@@ -41,15 +41,15 @@ export function wantedPlace({ orderType, tableId = null }: BillChangeRequest): B
 export function jagaDiskonWarisan(
   { person }: Pick<SaleFacts, 'person'>,
   { bill, rights }: BillChangeFacts,
-  items: readonly CartLine[],
-  orderDiscount: AppliedDiscount | null,
+  given: Omit<GivenDiscounts, 'userId'>,
 ): void {
-  if (!rights.isInherited) return;
+  if (!rights.isInherited || addedDiscounts(bill, given).size === 0) return;
+  const { items, orderDiscount } = given;
   const manual = [...items.map((line) => line.discount), orderDiscount].filter(
     (discount) => discount?.source === 'manual',
   );
-  const given = manual.reduce((sum, discount) => sum + (discount?.amount ?? 0), 0);
-  if (given <= storedManualDiscounts(bill) + 0.01) return;
+  const sum = manual.reduce((all, discount) => all + (discount?.amount ?? 0), 0);
+  if (sum <= storedManualDiscounts(bill) + 0.01) return;
   const people = [rights.person, ...manual.map((discount) => person(discount?.approved_by))];
   if (people.some((one) => may(one, canCancelOrders))) return;
   throw new Error('Diskon manual pada pesanan dari shift sebelumnya hanya bisa ditambah owner atau manajer.');

@@ -1,23 +1,20 @@
 import { type PaymentMethod, SPLIT_METHOD, checkoutMethodLabel } from '@/lib/money/payment-methods';
 import type { Tables } from '@/db/rows';
 import { discountAmountOf, type AppliedDiscount, type CartLine } from '@/lib/order/cart-line';
-import { discountLimits, isOverAmountLimit, isOverPercentLimit } from '@/lib/money/discount-limit';
 import {
   amountDue,
   calculateOrderTotals,
-  lineAmount,
   sumLineNet,
   type OrderTotals,
   type Tariff,
 } from '@/lib/money/order-totals';
 import { isValidQty, priceTimesQty } from '@/lib/money/quantity';
 import { splitCashTotals, validateSplitPayments, type PaymentPart } from '@/lib/money/split-payment';
-import { holderOf } from '@/lib/people/hak-akses';
 import { todayWib } from '@/lib/time';
-import { ownApproval } from '@/services/accounts/rights/approval';
-import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
 import { assertItemPricesAuthoritative, isMoneyEqual } from './authoritative-prices';
-import { PerluPersetujuanDiskon } from './refusals';
+import { withApprovals } from './discount-approvals';
+import { billContent } from './open-orders';
+import type { BillContent } from './price-bill';
 import type { SaleFacts } from './sale-facts';
 import { findUnchangedSavedLines, type StoredBill } from './stored-bill';
 import {
@@ -32,8 +29,6 @@ export const PESAN_DP_BERUBAH =
   'DP nota ini berubah sejak layar bayar dibuka. Tutup layar bayar lalu buka lagi.';
 export const PESAN_TIP_BON = 'Tip tidak bisa masuk bon. Kosongkan tipnya, atau terima tunai terpisah.';
 const CENT = 0.01;
-
-type ApprovalFacts = Pick<SaleFacts, 'settings' | 'person'>;
 
 export interface CheckoutPayment {
   method: PaymentMethod;
@@ -58,18 +53,12 @@ export interface CheckoutRequest {
   deposit: number;
 }
 
-/** The cart as it is to be stored: with the charges of the menu, and the approvers of its discounts. */
-export interface CheckedCart {
-  items: readonly CartLine[];
-  orderDiscount: AppliedDiscount | null;
-}
-
-/** Proves a payment against the facts; the bill is the stored one that is being paid. */
+/** Proves a payment against the facts; the bill is the stored one that is being paid. Gives the cart as it is to be stored. */
 export function validateCheckout(
   facts: SaleFacts,
   bill: StoredBill | null,
   request: CheckoutRequest,
-): CheckedCart {
+): BillContent {
   const { loyaltyDiscountAmount: member, tipAmount: tip, deliveryFee } = request;
   const locked = bill && lockedTariff(bill.order);
   if (locked && (discountAmountOf(request.orderDiscount) > 0 || member > 0 || deliveryFee > 0)) {
@@ -83,9 +72,10 @@ export function validateCheckout(
           facts.menu,
           findUnchangedSavedLines(request.items, bill),
         );
-  validateVoucherAndPromotion(facts, request.orderDiscount);
+  validateVoucherAndPromotion(facts, request.orderDiscount, bill && billContent(bill).orderDiscount);
   assertLinesConsistent(items);
-  const cart = assertDiscountsAllowed(facts, { ...request, items });
+  const cart = withApprovals(facts, bill, { ...request, items });
+  assertDiscountsFit({ ...request, ...cart });
   if (!isAmount(deliveryFee)) throw new Error('Ongkos kirim tidak valid.');
 
   const { outlet } = facts;
@@ -100,40 +90,32 @@ export function validateCheckout(
   return cart;
 }
 
-/** Vouchers and promotions by their own dates, both ends included. */
+/**
+ * Vouchers and promotions by their own dates, both ends included. What the bill was saved with stays after its
+ * end, but a voucher pays no more bills than it has uses.
+ */
 export function validateVoucherAndPromotion(
   { vouchers, promotions }: Pick<SaleFacts, 'vouchers' | 'promotions'>,
   discount: AppliedDiscount | null,
+  saved: AppliedDiscount | null = null,
 ): void {
+  const isSaved =
+    saved?.promotion_id === discount?.promotion_id && saved?.voucher_id === discount?.voucher_id;
   const assertRunning = (id: string, name: string) => assertPromotionRunning(promotions.get(id), name);
   if (discount?.voucher_id) {
     const voucher = vouchers.get(discount.voucher_id);
     if (!voucher) throw new Error('Voucher tidak ditemukan.');
-    if (voucher.is_active !== 1) throw new Error('Voucher sudah tidak aktif.');
-    if ((voucher.used_count ?? 0) >= (voucher.max_uses ?? 0))
+    if (voucher.is_active !== 1 && !isSaved) throw new Error('Voucher sudah tidak aktif.');
+    if ((voucher.used_count ?? 0) >= (voucher.max_uses ?? 0)) {
       throw new Error('Voucher sudah habis terpakai.');
+    }
+    if (isSaved) return;
     const period = periodState(voucher.valid_from, voucher.valid_to);
     if (period === 'before') throw new Error('Voucher belum berlaku.');
     if (period === 'after') throw new Error('Voucher sudah kedaluwarsa.');
     if (voucher.promotion_id) assertRunning(voucher.promotion_id, 'Promo induk voucher');
   }
-  if (discount?.promotion_id) assertRunning(discount.promotion_id, 'Promo');
-}
-
-/**
- * The discounts of a bill that is paid later. Whoever may give a large one alone is its approver from now
- * on: the cashier who takes the money may not be allowed to.
- */
-export function withOwnApprovals(facts: ApprovalFacts, userId: string, cart: CheckedCart): CheckedCart {
-  const { items, orderDiscount } = cart;
-  const approval = approvalRule(facts, userId);
-  return {
-    items: items.map((line) =>
-      hasManualDiscount(line) ? { ...line, discount: approval(line.discount, lineAmount(line)) } : line,
-    ),
-    orderDiscount:
-      orderDiscount?.source === 'manual' ? approval(orderDiscount, sumLineNet(items)) : orderDiscount,
-  };
+  if (discount?.promotion_id && !isSaved) assertRunning(discount.promotion_id, 'Promo');
 }
 
 export function assertDpUnchanged(current: number, shown: number | null | undefined): void {
@@ -159,31 +141,12 @@ function assertLinesConsistent(items: readonly CartLine[]): void {
   }
 }
 
-function assertDiscountsAllowed(
-  facts: ApprovalFacts,
-  { items, orderDiscount, userId, loyaltyDiscountAmount: member }: CheckoutRequest,
-): CheckedCart {
-  const approval = approvalRule(facts, userId);
-  const user = facts.person(userId);
-  if (items.some(hasManualDiscount) && !may(user, holderOf('can_discount_item'))) {
-    throw new Error('User tidak memiliki izin memberi diskon item.');
-  }
-  const approvedItems = items.map((line) =>
-    hasManualDiscount(line)
-      ? {
-          ...line,
-          discount: approval(line.discount, lineAmount(line), 'Diskon item memerlukan persetujuan manager.'),
-        }
-      : line,
-  );
+function assertDiscountsFit({
+  items,
+  orderDiscount,
+  loyaltyDiscountAmount: member,
+}: Pick<CheckoutRequest, 'items' | 'orderDiscount' | 'loyaltyDiscountAmount'>): void {
   const afterLines = sumLineNet(items);
-  const isManual = orderDiscount?.source === 'manual';
-  if (isManual && !may(user, holderOf('can_discount_order'))) {
-    throw new Error('User tidak memiliki izin memberi diskon order.');
-  }
-  const approvedDiscount = isManual
-    ? approval(orderDiscount, afterLines, 'Diskon order memerlukan persetujuan manager.')
-    : orderDiscount;
   const ordered = orderDiscount?.amount ?? 0;
   if (!isAmount(ordered) || ordered > afterLines + CENT) {
     throw new Error('Diskon order melebihi nilai belanja yang tersisa.');
@@ -192,28 +155,6 @@ function assertDiscountsAllowed(
   if (!isAmount(member) || member > Math.ceil(afterLines - ordered) + CENT) {
     throw new Error('Diskon member melebihi nilai belanja yang tersisa.');
   }
-  return { items: approvedItems, orderDiscount: approvedDiscount };
-}
-
-function hasManualDiscount(line: CartLine): line is CartLine & { discount: AppliedDiscount } {
-  return line.discount?.source === 'manual';
-}
-
-/** Gives the discount back with its approver. One that lacks a needed approval meets the refusal, if any. */
-function approvalRule({ settings, person }: ApprovalFacts, userId: string) {
-  const limits = discountLimits(settings);
-  const alone = holderOf('can_discount_bypass_approval');
-  const own = ownApproval(person(userId), alone);
-  return (discount: AppliedDiscount, base: number, refusal?: string): AppliedDiscount => {
-    const isOver =
-      isOverPercentLimit(discount.amount, base, limits) || isOverAmountLimit(discount.amount, limits);
-    if (!isOver) return discount;
-    if (own) return { ...discount, approved_by: discount.approved_by || own };
-    if (!refusal) return discount;
-    if (!discount.approved_by) throw new PerluPersetujuanDiskon(refusal);
-    if (!may(person(discount.approved_by), alone)) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
-    return discount;
-  };
 }
 
 function assertTariffValid({ tax_rate, service_charge_rate, rounding_to }: Tables['outlets']): void {

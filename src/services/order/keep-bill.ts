@@ -6,7 +6,7 @@ import { committed } from '@/lib/committed';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
-import { withOwnApprovals } from './checkout-checks';
+import { withApprovals } from './discount-approvals';
 import { prepareCostSnapshots } from './cost-snapshots';
 import { newLinesStatements } from './new-lines';
 import {
@@ -76,7 +76,7 @@ function keepOrder(
   request: OpenOrderRequest,
   orderId: string,
 ): CheckedChange<KeptOrder> {
-  const { outletId, userId, orderType, kunciPesanan, tableId } = request;
+  const { outletId, orderType, kunciPesanan, tableId } = request;
   const { menu, localOrderNumber, deposit } = facts;
   if (request.items.length === 0) throw new Error('Cart kosong.');
   periksaPecahanKeranjang(request.items, menu);
@@ -91,7 +91,7 @@ function keepOrder(
         partnerId,
       });
   if (kunciPesanan && !deposit.reservationId) throw new Error('Pesanan untuk nota ini tidak ditemukan.');
-  const { items, orderDiscount } = withOwnApprovals(facts, userId, request);
+  const { items, orderDiscount } = withApprovals(facts, null, request);
   const now = nowIso();
   const costs = prepareCostSnapshots(menu);
   const lines = newLinesStatements({ orderId, items, costs, final: false, now });

@@ -3,10 +3,9 @@ import type { Tables } from '@/db/rows';
 import { updateQuietly, updateRow } from '@/db/statements';
 import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/order/cart-line';
 import { lineAmount } from '@/lib/money/order-totals';
-import { discountOn } from '@/lib/order/discount';
-import { subtractQty, toMilli } from '@/lib/money/quantity';
+import { toMilli } from '@/lib/money/quantity';
+import { raisedLinesApart } from '@/lib/order/raised-lines';
 import { nowIso } from '@/lib/time';
-import { newId } from '@/lib/uuid';
 import type { BundleComponent } from '@/services/menu/bundles';
 import { prepareCostSnapshots, type CostSnapshots } from './cost-snapshots';
 import {
@@ -44,7 +43,9 @@ export interface OrderLineStatements {
 
 /** What makes the stored lines and discounts of a bill equal to the cart. */
 export function buildOrderLineStatements(request: ReconcileRequest): OrderLineStatements {
-  const { bill, items, final } = request;
+  const { bill, final } = request;
+  // The kitchen gets more of a dish as a line of its own, with its own time.
+  const items = raisedLinesApart(request.items);
   const orderId = bill.order.id;
   assertCartNotStale(bill.lines, items);
   const plan = planLineCancellations(bill.lines, items);
@@ -54,21 +55,7 @@ export function buildOrderLineStatements(request: ReconcileRequest): OrderLineSt
   const lines = items.map((line): LineStatements => {
     const row = stored.get(line.line_id);
     if (!row) return newLineStatements(context, line, { id: line.line_id });
-    const total = discountAmountOf(line.discount);
-    const isRaised = !line.satuan && toMilli(line.quantity) > toMilli(row.quantity);
-    if (!isRaised) return keptLineStatements(context, line, row, line.quantity, total, bill);
-    // The kitchen gets a raise as a line of its own, with its own time.
-    const kept = shareOf(line, row.quantity);
-    const first = keptLineStatements(context, line, row, row.quantity, kept, bill);
-    const raise = newLineStatements(context, line, {
-      id: newId(),
-      quantity: subtractQty(line.quantity, row.quantity),
-      discount: total - kept,
-    });
-    return {
-      statements: [...first.statements, ...raise.statements],
-      components: [...first.components, ...raise.components],
-    };
+    return keptLineStatements(context, line, row, bill);
   });
   return {
     statements: [
@@ -87,10 +74,10 @@ function keptLineStatements(
   { orderId, costs, final }: { orderId: string; costs: CostSnapshots; final: boolean },
   line: CartLine,
   row: StoredLine,
-  quantity: number,
-  discount: number,
   { modifiers, components }: Pick<StoredBill, 'modifiers' | 'components'>,
 ): LineStatements {
+  const { quantity } = line;
+  const discount = Math.min(lineAmount(line), discountAmountOf(line.discount));
   return {
     statements: [
       updateRow('order_items', row.id, {
@@ -107,15 +94,6 @@ function keptLineStatements(
       costs.componentStatements(row.id, line.menu_item_id),
     ),
   };
-}
-
-/** What so many of the line's units get of its discount. */
-function shareOf({ discount, unit_price, quantity: all }: CartLine, quantity: number): number {
-  if (!discount) return 0;
-  if (discount.source === 'manual' && discount.value_type === 'percent') {
-    return discountOn(lineAmount({ unit_price, quantity }), discount).amount;
-  }
-  return Math.floor((discountAmountOf(discount) * quantity) / all);
 }
 
 /** More of it goes back to the kitchen; lowered to what is already made, the line counts as whole. */

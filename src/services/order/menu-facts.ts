@@ -11,7 +11,6 @@ export interface MenuFacts {
   options: ReadonlyMap<string, Tables['modifier_options']>;
   /** By item, where the price level has its own. */
   levelPrices: ReadonlyMap<string, number>;
-  isLevelInactive: boolean;
   /** By bundle. */
   contents: ReadonlyMap<string, BundleComponent[]>;
 }
@@ -22,7 +21,7 @@ export async function readMenu(
   priceLevelId: string | null,
 ): Promise<MenuFacts> {
   const itemIds = distinct(cart.map((line) => line.menu_item_id));
-  const [items, variants, options, prices, levels, contents] = await Promise.all([
+  const [items, variants, options, prices, contents] = await Promise.all([
     readRows(read, 'menu_items', itemIds),
     readRows(read, 'item_variants', distinct(cart.map((line) => line.variant_id))),
     readRows(
@@ -34,7 +33,6 @@ export async function readMenu(
       `SELECT item_id, price FROM price_level_prices WHERE level_id = ? AND item_id IN (${marks(itemIds)})`,
       [priceLevelId, ...itemIds],
     ),
-    readRows(read, 'price_levels', distinct([priceLevelId])),
     loadBundleComponentsMap(itemIds, read),
   ]);
   return {
@@ -42,7 +40,6 @@ export async function readMenu(
     variants,
     options,
     levelPrices: new Map(prices.map(({ item_id, price }) => [item_id, price])),
-    isLevelInactive: priceLevelId !== null && (levels.get(priceLevelId)?.is_active ?? 0) === 0,
     contents,
   };
 }

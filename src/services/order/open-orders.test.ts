@@ -87,19 +87,16 @@ describe('a kept bill', () => {
 });
 
 describe('saving a bill again', () => {
-  test('gives the kitchen a raise as a line of its own, with its share of the discount', async () => {
+  test('gives the kitchen a raise as a line of its own, and leaves the discount to the first portions', async () => {
     const [line] = await cartOf(2);
     const bill = await keep([{ ...line!, discount: manual(1000) }]);
     await run("UPDATE order_items SET status = 'served'");
     await save(bill, ([saved]) => [{ ...saved!, quantity: 3 }]);
     expect(await lines(bill)).toMatchObject([
-      { quantity: 2, status: 'served', discount_amount: 666 },
-      { quantity: 1, status: 'pending', discount_amount: 334 },
+      { quantity: 2, status: 'served', discount_amount: 1000 },
+      { quantity: 1, status: 'pending', discount_amount: 0 },
     ]);
-    expect(await query('SELECT amount FROM order_discounts ORDER BY rowid')).toEqual([
-      { amount: 666 },
-      { amount: 334 },
-    ]);
+    expect(await query('SELECT amount FROM order_discounts')).toEqual([{ amount: 1000 }]);
   });
 
   test('cuts what is taken off into a row of its own, with reason, options and progress', async () => {
@@ -331,11 +328,12 @@ describe('paying a bill', () => {
     });
   });
 
-  test('waits until a price that has changed on the menu is put right on the bill', async () => {
+  test('asks what was ordered, whatever the menu says since', async () => {
     const bill = await keep(await cartOf(1));
-    await run('UPDATE menu_items SET base_price = base_price + 1000');
-    await expect(pay(bill)).rejects.toThrow('tidak sesuai data master');
-    expect(await order(bill)).toMatchObject({ status: 'open' });
+    const { total, tax_amount } = await order(bill);
+    await run('UPDATE menu_items SET base_price = base_price + 1000, is_taxable = 0, is_service_charged = 0');
+    await pay(bill);
+    expect(await order(bill)).toMatchObject({ status: 'paid', total, tax_amount });
   });
 
   test('leaves the bill to its waiter, unless the tip is for another', async () => {
@@ -354,13 +352,6 @@ describe('paying a bill', () => {
     expect(await query('SELECT DISTINCT approved_by FROM order_discounts')).toEqual([
       { approved_by: counter.owner },
     ]);
-  });
-
-  test('charges a dish that has become free of tax and service as the menu does now', async () => {
-    const bill = await keep(await cartOf(1));
-    await run('UPDATE menu_items SET is_taxable = 0, is_service_charged = 0');
-    await pay(bill);
-    expect(await order(bill)).toMatchObject({ status: 'paid', tax_amount: 0, service_charge_amount: 0 });
   });
 
   test('on account leaves a debt of what the deposit has not paid', async () => {

@@ -10,7 +10,6 @@ import { storedDiscountOn } from '@/lib/order/discount';
 import { sumLineNet } from '@/lib/money/order-totals';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { readLineChildren } from './line-children';
-import { distinct, readRows } from './menu-facts';
 import { belumLunas } from './money-rules';
 import { readStoredBill, type StoredBill, type StoredLine } from './stored-bill';
 import { frozenTariff, lockedTariff, type LockedTariff, type SavedTariff } from './tariff';
@@ -46,7 +45,6 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
     const bill = await readStoredBill(read, orderId);
     const { order } = bill;
     if (!belumLunas(order.status)) throw new Error(`Order ini sudah selesai (status: ${order.status}).`);
-    const content = billContent(bill);
     const kunciHarga = lockedTariff(order);
     return {
       orderId,
@@ -61,22 +59,11 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
       customerAddress: order.customer_address ?? '',
       customerId: order.customer_id,
       notes: order.notes ?? '',
-      ...content,
-      items: kunciHarga ? content.items : await chargedAsToday(read, content.items),
+      ...billContent(bill),
       kunciHarga,
       tarifTersimpan: frozenTariff(order, await readOutlet(order.outlet_id, read)),
       hadiahDitarik: listWithdrawnPromoGifts(bill),
     };
-  });
-}
-
-/** Payment charges tax and service by today's menu; a cart that shows other totals could never be paid. */
-async function chargedAsToday(read: Query, items: readonly CartLine[]): Promise<CartLine[]> {
-  const menu = await readRows(read, 'menu_items', distinct(items.map((line) => line.menu_item_id)));
-  return items.map((line) => {
-    const item = menu.get(line.menu_item_id);
-    if (!item) return line;
-    return { ...line, is_taxable: item.is_taxable ?? 1, is_service_charged: item.is_service_charged ?? 1 };
   });
 }
 
@@ -211,7 +198,7 @@ function cartLineOf(
     added_by_promo: row.added_by_promo,
     ...((row.status ?? 'pending') === 'pending' ? {} : { diproses: true as const }),
     jumlah_tersimpan: row.quantity,
-    ...(given?.source === 'promo' ? { savedPromotion: given } : {}),
+    ...(row.created_at ? { ordered_at: row.created_at } : {}),
     teknisi_id: row.teknisi_id,
   };
 }
@@ -241,7 +228,6 @@ function appliedDiscount(row: Tables['order_discounts']): AppliedDiscount {
     voucher_id,
     approved_by,
     ...(approved_by && { approval: { by: approved_by, amount } }),
-    ...(source === 'promo' ? { saved: amount } : {}),
   };
 }
 

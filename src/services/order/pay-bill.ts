@@ -107,7 +107,7 @@ export function payBill(
     savedPartnerId: order.delivery_partner_id,
     deposit,
   });
-  jagaDiskonWarisan(facts, facts, items, orderDiscount);
+  jagaDiskonWarisan(facts, facts, { items, orderDiscount });
   const { potonganDimuat } = request;
   const lines = buildOrderLineStatements({
     bill,

@@ -5,12 +5,8 @@ import type { Query } from '@/db/database';
 import type { Approval } from '@/lib/people/approval';
 import { assertMayGiveCredit, assertMayTakePayment } from '@/services/accounts/rights/payment';
 import { readPointFacts, type PointFacts } from '@/services/customers/loyalty-points';
-import {
-  assertDpUnchanged,
-  validateCheckout,
-  type CheckedCart,
-  type CheckoutPayment,
-} from './checkout-checks';
+import { assertDpUnchanged, validateCheckout, type CheckoutPayment } from './checkout-checks';
+import type { BillContent } from './price-bill';
 import { resolvePaymentShift } from './money-rules';
 import { readSale, type SaleFacts, type SaleSettings, type SaleSubject } from './sale-facts';
 import { assertDeliveryPartnerRules } from './sale-rules';
@@ -92,7 +88,7 @@ export function judgePayment(
   bill: StoredBill | null,
   terms: PaymentTerms,
   order: PaidAs,
-): CheckedCart & { shiftId: string | null } {
+): BillContent & { shiftId: string | null } {
   const { settings, outlet, person } = facts;
   assertDeviceTakesPayments(settings);
   assertMayTakePayment(person(terms.userId));

@@ -14,7 +14,7 @@ import {
 } from './bill-facts';
 import { moveBill } from './bill-place';
 import { changeOrder } from './change-order';
-import { withOwnApprovals } from './checkout-checks';
+import { withApprovals } from './discount-approvals';
 import { logItemCancellation } from './item-cancellation';
 import { buildOrderLineStatements, type OrderLineStatements } from './line-reconcile';
 import { belumLunas, type OrderRow } from './money-rules';
@@ -29,6 +29,8 @@ import { assertNotPriceLocked, frozenTariff } from './tariff';
 export interface OpenOrderUpdateOptions extends Omit<BillChangeRequest, 'orderId'> {
   /** The discount rows that the cart showed. */
   potonganDimuat: readonly string[];
+  /** The kitchen can't make what is taken off. */
+  isRefusal?: boolean;
   /** Each of these changes the bill only when it is given. */
   customerId?: string | null;
   customerName?: string;
@@ -89,12 +91,12 @@ function changeBill(facts: UpdateFacts, update: BillUpdate): CheckedChange<Order
   const moved = moveBill(facts.place, order, wantedPlace(update), userId);
   const name = update.customerName ?? order.customer_name;
   if (order.table_id && !moved.place.tableId && !name?.trim()) throw new PerluNamaPembeli();
-  const { items, orderDiscount } = withOwnApprovals(facts, userId, update);
+  const { items, orderDiscount } = withApprovals(facts, bill, update);
   const frozen = frozenTariff(order, outlet);
   const totals = frozen
     ? calculateOrderTotals(items, frozen, orderDiscount ? [orderDiscount] : [])
     : update.totals;
-  jagaDiskonWarisan(facts, facts, items, orderDiscount);
+  jagaDiskonWarisan(facts, facts, { ...update, items, orderDiscount });
   const lines = buildOrderLineStatements({
     bill,
     items,

@@ -50,7 +50,7 @@ import { OrderSettings } from './OrderSettings';
 import { OrderSettling } from './OrderSettling';
 import { PaidPanel } from '@/pages/kasir/checkout/PaidPanel';
 import { usePromotionStrip } from './PromotionStrip';
-import { useCartPromotions } from './use-cart-promotions';
+import { useRunningPromotions } from './use-running-promotions';
 import { useLeaveAddToBill } from './use-leave-add-to-bill';
 import { usePaidPanel } from '@/pages/kasir/checkout/use-paid-panel';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
@@ -78,9 +78,12 @@ export function CashierPage() {
     if (found) searchMenu('');
   }, []);
   useEffect(() => () => searchMenu(''), []);
-  const promotions = useCartPromotions();
+  const promotions = useRunningPromotions();
   const { promoButton, promoStrip } = usePromotionStrip(promotions);
-  const checkout = () => void navigate(pathOf('checkout'));
+  const checkout = () => {
+    useCartStore.getState().reprice();
+    void navigate(pathOf('checkout'));
+  };
   const isShort = height < 480;
   const isPhone = width < 640;
   const isTabs = layout === 'tab';

@@ -7,8 +7,10 @@ import { cachedBuyerLookup, markBuyerReturning } from '@/components/use-buyer-lo
 import { useBillsMadeItemsOnly, useKitchenName } from '@/components/use-kitchen';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
+import { useWithApproval } from '@/components/use-with-approval';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { messageOf } from '@/lib/message-of';
+import { NobodyAgreed } from '@/lib/people/approval';
 import { kabarKodeMenyusul } from '@/lib/people/phone-field';
 import { formatQty } from '@/lib/money/quantity';
 import type { BuyerOverride, SavedBill } from '@/services/bills/save-bill';
@@ -48,9 +50,10 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     if (isBegun) void loadSaving().catch(() => undefined);
   }, [isBegun]);
 
+  const { withApproval, pinPad } = useWithApproval();
   const save = (cancellation?: ItemCancellation, buyer?: BuyerOverride) =>
     whileStoringCart(async () => {
-      const cart = useCartStore.getState();
+      let cart = useCartStore.getState();
       const { outlet } = useAppStore.getState();
       const user = useAuthStore.getState().currentUser;
       // Whoever signs in while the server is asked about the buyer brings another shift.
@@ -59,7 +62,11 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
       const known = cachedBuyerLookup(queries, buyer?.hp ?? cart.customerPhone);
       try {
         const { saveBillFromCart } = await loadSaving();
-        const bill = await saveBillFromCart({ cart, outlet, user, shiftId, cancellation, buyer, known });
+        const bill = await withApproval((approvedBy) => {
+          if (approvedBy) cart.approveDiscounts(approvedBy);
+          cart = useCartStore.getState();
+          return saveBillFromCart({ cart, outlet, user, shiftId, cancellation, buyer, known });
+        });
         if (bill.customer) markBuyerReturning(queries, bill.customer);
         cart.clearCart();
         await tell(cart, bill);
@@ -68,7 +75,7 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
         if (error instanceof PerluNamaPembeli) setQuestion({ about: 'nama', cancellation });
         else if (error instanceof PerluPembatalanBarang && orderId) {
           setQuestion({ about: 'barang', lines: error.barang, orderId });
-        } else showToast(messageOf(error), { failed: true });
+        } else if (!(error instanceof NobodyAgreed)) showToast(messageOf(error), { failed: true });
       }
     });
 
@@ -117,7 +124,8 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
   return {
     saveBill: () => void save(),
     dialog:
-      question?.about === 'nama' ? (
+      pinPad ??
+      (question?.about === 'nama' ? (
         <PayLaterNameSheet
           initialName={useCartStore.getState().customerName}
           initialPhone={useCartStore.getState().customerPhone}
@@ -147,6 +155,6 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
           kept={{ buyer: question.buyer }}
           onClose={close}
         />
-      ) : null,
+      ) : null),
   };
 }

@@ -1,7 +1,7 @@
 import type { CartLine } from '@/lib/order/cart-line';
 import { newId } from '@/lib/uuid';
 
-/** What a promotion gives away for the cart as it is. */
+/** What a promotion gives away for the bill as it is. */
 export interface GiftGrant {
   promotion_id: string;
   menu_item_id: string;
@@ -10,7 +10,10 @@ export interface GiftGrant {
   dari_beli: number;
 }
 
-export type GiftItems = ReadonlyMap<string, { name: string; unit_price: number }>;
+/** How a dish is given away; none for one that can't be. */
+export type GiftItem = (
+  itemId: string,
+) => Pick<CartLine, 'name' | 'unit_price' | 'is_taxable' | 'is_service_charged'> | null;
 
 export interface GiftState {
   items: readonly CartLine[];
@@ -20,24 +23,23 @@ export interface GiftState {
 
 /**
  * Makes the gift lines equal to what the promotions grant. What the kitchen has made never just
- * vanishes: it is kept aside and comes back first. Gives null when nothing changes.
+ * vanishes: it is kept aside and comes back first.
  */
 export function reconcileGifts(
   state: GiftState,
   grants: readonly GiftGrant[],
-  giftItems: GiftItems,
-): Pick<GiftState, 'items' | 'hadiahDitarik'> | null {
+  giftItem: GiftItem,
+): Pick<GiftState, 'items' | 'hadiahDitarik'> {
   const active = grants.filter((grant) => !state.declinedFreePromos.has(grant.promotion_id));
   const work = new GiftWork(state);
   work.dropLapsed(new Set(active.map((grant) => grant.promotion_id)), state.declinedFreePromos);
-  for (const grant of active) work.settle(grant, giftItems);
-  return work.isChanged ? { items: work.items, hadiahDitarik: work.withdrawn } : null;
+  for (const grant of active) work.settle(grant, giftItem);
+  return { items: work.items, hadiahDitarik: work.withdrawn };
 }
 
 class GiftWork {
   items: CartLine[];
   withdrawn: CartLine[];
-  isChanged = false;
 
   constructor(state: GiftState) {
     this.items = [...state.items];
@@ -48,12 +50,11 @@ class GiftWork {
     this.items = this.items.filter((line) => {
       if (!line.added_by_promo || activePromotions.has(line.added_by_promo)) return true;
       if (line.diproses && !declined.has(line.added_by_promo)) this.withdraw(line, line.quantity);
-      this.isChanged = true;
       return false;
     });
   }
 
-  settle(grant: GiftGrant, giftItems: GiftItems): void {
+  settle(grant: GiftGrant, giftItem: GiftItem): void {
     const free = grant.total_free_units;
     const processed = this.unitsOf(grant, true);
     if (processed > free) this.takeProcessed(grant, processed - free);
@@ -61,7 +62,7 @@ class GiftWork {
     const covered = Math.min(processed + restored, free);
     const needed = Math.max(0, free - covered - grant.dari_beli);
     const present = this.unitsOf(grant, false);
-    if (needed > present) this.add(grant, needed - present, giftItems);
+    if (needed > present) this.add(grant, needed - present, giftItem);
     else if (needed < present) this.takeUnprocessed(grant, present - needed);
   }
 
@@ -88,7 +89,6 @@ class GiftWork {
       const taken = isTaken(line) ? Math.min(left, line.quantity) : 0;
       if (taken <= 0) return [line];
       left -= taken;
-      this.isChanged = true;
       if (keepsAside) this.withdraw(line, taken);
       return taken < line.quantity ? [{ ...line, quantity: line.quantity - taken }] : [];
     });
@@ -101,7 +101,6 @@ class GiftWork {
       const given = isGiftOf(entry, grant) ? Math.min(left, entry.quantity) : 0;
       if (given <= 0) return [entry];
       left -= given;
-      this.isChanged = true;
       this.restore(entry, given);
       return given < entry.quantity ? [{ ...entry, quantity: entry.quantity - given }] : [];
     });
@@ -119,24 +118,20 @@ class GiftWork {
     this.withdrawn.push({ ...line, quantity, discount: null });
   }
 
-  private add(grant: GiftGrant, quantity: number, giftItems: GiftItems): void {
-    const item = giftItems.get(grant.menu_item_id);
+  private add(grant: GiftGrant, quantity: number, giftItem: GiftItem): void {
+    const item = giftItem(grant.menu_item_id);
     if (!item) return;
-    this.isChanged = true;
     this.items.push({
       line_id: newId(),
       menu_item_id: grant.menu_item_id,
       variant_id: null,
-      name: item.name,
+      ...item,
       base_unit_price: item.unit_price,
-      unit_price: item.unit_price,
       quantity,
       satuan: null,
       modifiers: [],
       notes: null,
       discount: null,
-      is_taxable: 1,
-      is_service_charged: 1,
       added_by_promo: grant.promotion_id,
       teknisi_id: null,
     });

@@ -2,19 +2,20 @@ import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
-import { createPromotion, listActivePromotions, listPromoItems } from '@/services/customers/promo.service';
+import { createPromotion } from '@/services/customers/promo.service';
 import type { PromotionInput } from '@/services/customers/promo-rules';
 import { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
 import { resumeOrderToCart } from '@/services/order/open-orders';
 import { saveOrder } from '@/services/order/save-paid';
 import { saveOrderOpen } from '@/services/order/keep-bill';
 import { updateOpenOrder } from '@/services/order/update-bill';
-import { useCartStore } from '@/stores/cart.store';
+import { useCartStore } from './cart.store';
 import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { promotion, voucher } from '#test/promotions';
 import { cartOf, cashSale, openCounter } from '#test/sale';
-import { promoteCart, promotionSources } from './use-cart-promotions';
+import { NO_OFFERS } from '@/services/order/offers';
+import { loadOffers, useOffers } from './offers.store';
 
 const TEN_OFF: PromotionInput = { name: 'Sepuluh', type: 'discount_order', value_type: 'percent', value: 10 };
 const BY_HAND: AppliedDiscount = {
@@ -33,11 +34,11 @@ beforeEach(async () => {
   await openTestDatabase({ sample: true });
   await run('UPDATE promotions SET is_active = 0');
   useCartStore.setState({ ...useCartStore.getInitialState() });
+  await loadOffers();
 });
 
-async function promote(): Promise<void> {
-  promoteCart(promotionSources(await listActivePromotions(), [], await listPromoItems()), new Date());
-}
+/** The offers as they are now, which prices the cart anew. */
+const promote = loadOffers;
 
 test('a gift comes free with what earns it, and goes with it; one sent away stays away', async () => {
   const [coffee, snack] = (await cartOf(2, 1)) as [CartLine, CartLine];
@@ -102,13 +103,15 @@ test('the order promotion gives way to staff, is one of what is left, and ends w
   expect(cart().orderDiscount?.source).toBe('voucher');
 
   cart().clearOrderDiscount();
+  expect(cart().orderDiscount?.source).toBe('promo');
+  cart().clearOrderDiscount();
   await promote();
+  expect(cart().orderDiscount).toBeNull();
+  cart().clearCart();
+  useCartStore.setState({ items: [line] });
+  await promote();
+  expect(cart().orderDiscount?.label).toBe('Sepuluh');
   await run('UPDATE promotions SET is_active = 0');
-  const promoted = cart().orderDiscount;
-  useCartStore.setState({ isResumed: true });
-  await promote();
-  expect(cart().orderDiscount).toEqual(promoted);
-  useCartStore.setState({ isResumed: false });
   await promote();
   expect(cart().orderDiscount).toBeNull();
 });
@@ -194,7 +197,7 @@ test('a bill kept for later neither loses nor doubles its gifts, whatever the ki
   });
 });
 
-test('portions that were ordered in the happy hour keep it on their bill, new ones pay the price of now', async () => {
+test('portions keep the happy hour that they were ordered in, and a gift the dishes that earned it', async () => {
   const counter = await openCounter();
   const [coffee, snack] = (await cartOf(2, 1)) as [CartLine, CartLine];
   const gift = { buy_qty: 2, get_qty: 1, get_item_id: snack.menu_item_id };
@@ -220,8 +223,13 @@ test('portions that were ordered in the happy hour keep it on their bill, new on
   await promote();
   expect(off()).toEqual([
     [1, price / 5],
-    [1, snack.unit_price],
     [1, 0],
+  ]);
+  cart().updateQty(cart().items[0]!.line_id, 3);
+  expect(off()).toEqual([
+    [2, (2 * price) / 5],
+    [2, 0],
+    [1, snack.unit_price],
   ]);
 });
 
@@ -250,9 +258,12 @@ test('200 promotions on a cart of 50 lines take less than a frame', () => {
     base_price: 10_000,
     jual_pecahan: 0,
     is_active: 1,
+    is_taxable: 1,
+    is_service_charged: 1,
   }));
-  const sources = promotionSources(promotions, vouchers, menu);
+  const items = new Map(menu.map((item) => [item.id, item]));
   const times = Array.from({ length: 30 }, (_, turn) => {
+    useOffers.setState(NO_OFFERS);
     cart().clearCart();
     for (const { id, name, base_price } of menu.slice(0, 50)) {
       cart().addItem({
@@ -263,10 +274,9 @@ test('200 promotions on a cart of 50 lines take less than a frame', () => {
         modifiers: [],
       });
     }
-    promoteCart(sources, new Date());
-    cart().updateQty(cart().items[turn]!.line_id, 2);
+    useOffers.setState({ promotions, vouchers, items });
     const start = performance.now();
-    promoteCart(sources, new Date());
+    cart().updateQty(cart().items[turn]!.line_id, 2);
     return performance.now() - start;
   });
   expect(cart().items.every((line) => line.discount)).toBe(true);

@@ -1,0 +1,77 @@
+import { query, type Query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { groupBy } from '@/lib/group-by';
+import type { Promotion, Voucher } from '@/services/customers/promo-period';
+import { listActiveVouchers } from '@/services/customers/promo.service';
+
+/** What the business asks and gives for its dishes now. */
+export interface Offers {
+  /** Those that have ended, too: saved bills may have them. */
+  promotions: readonly Promotion[];
+  vouchers: readonly Voucher[];
+  items: ReadonlyMap<string, OfferedItem>;
+  variants: ReadonlyMap<string, { price: number }>;
+  options: ReadonlyMap<string, { price: number | null }>;
+  /** By level and item. */
+  levelPrices: ReadonlyMap<string, ReadonlyMap<string, number>>;
+}
+
+type OfferedItem = Pick<
+  Tables['menu_items'],
+  | 'id'
+  | 'name'
+  | 'category_id'
+  | 'base_price'
+  | 'jual_pecahan'
+  | 'is_active'
+  | 'is_taxable'
+  | 'is_service_charged'
+>;
+
+export const NO_OFFERS: Offers = {
+  promotions: [],
+  vouchers: [],
+  items: new Map(),
+  variants: new Map(),
+  options: new Map(),
+  levelPrices: new Map(),
+};
+
+export const OFFER_TABLES = [
+  'promotions',
+  'vouchers',
+  'menu_items',
+  'item_variants',
+  'modifier_options',
+  'price_level_prices',
+] as const satisfies readonly (keyof Tables)[];
+
+export async function readOffers(read: Query = query): Promise<Offers> {
+  const [promotions, vouchers, items, variants, options, prices] = await Promise.all([
+    // Where two promotions give the same, the earlier one wins: the order must not change.
+    read<Promotion>('SELECT * FROM promotions ORDER BY rowid'),
+    listActiveVouchers(read),
+    read<OfferedItem>(
+      `SELECT id, name, category_id, base_price, jual_pecahan, is_active, is_taxable, is_service_charged
+       FROM menu_items`,
+    ),
+    read<Tables['item_variants']>('SELECT * FROM item_variants'),
+    read<Tables['modifier_options']>('SELECT * FROM modifier_options'),
+    read<Tables['price_level_prices']>('SELECT * FROM price_level_prices'),
+  ]);
+  const byId = <Row extends { id: string }>(rows: readonly Row[]) =>
+    new Map(rows.map((row) => [row.id, row]));
+  return {
+    promotions,
+    vouchers,
+    items: byId(items),
+    variants: byId(variants),
+    options: byId(options),
+    levelPrices: new Map(
+      [...groupBy(prices, ({ level_id }) => level_id ?? '')].map(([level, rows]) => [
+        level,
+        new Map(rows.map(({ item_id, price }) => [item_id ?? '', price])),
+      ]),
+    ),
+  };
+}

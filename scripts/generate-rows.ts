@@ -24,6 +24,7 @@ const NARROW_TYPES: Readonly<Record<string, string>> = {
   'cash_mutations.type': 'CashDirection',
   'arena_kupon_lokal.status': "'baru' | 'terkirim' | 'ditolak'",
   'dining_reservations.deposit_method': 'DebtPaymentMethod',
+  'dining_reservations.dp_disetujui_oleh': 'Approval',
   'dining_reservations.dp_nasib': 'DepositFate',
   'dining_reservations.jenis': 'ReservationKind',
   'dining_reservations.price_mode_snapshot': 'PriceMode',

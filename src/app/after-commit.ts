@@ -15,8 +15,10 @@ function follow(change: CommittedChange): void {
   const drawer = drawerEventOf(change);
   if (drawer) void openDrawerOnCashEvent(drawer);
   const kitchen = tellKitchen(change);
-  if (change.kind === 'paid') void issueCoupons(change.orderId, printReceipt(change, kitchen));
-  // TODO(floor): complete the reservation that a paid order came from
+  if (change.kind === 'paid') {
+    void issueCoupons(change.orderId, printReceipt(change, kitchen));
+    void completeReservation(change);
+  }
   if (change.kind === 'paid' && change.money.length === 1) {
     void laporLunasDariLayarBayar(change.orderId, change.money[0]!.method);
   }
@@ -67,7 +69,15 @@ async function tellKitchen(change: CommittedChange): Promise<void> {
     case 'refunded':
     case 'returned':
     case 'cash':
+    case 'reservation':
   }
+}
+
+/** Its guests have paid. What was ordered to be fetched stays as it is, and so does what was called off. */
+async function completeReservation({ reservationId, userId }: OrderPaid): Promise<void> {
+  if (!reservationId) return;
+  const { setReservationStatus } = await import('@/services/floor/reservations');
+  await setReservationStatus(reservationId, 'completed', userId).catch(() => undefined);
 }
 
 /** Whoever waits for food comes before whoever waits for paper. */

@@ -3,6 +3,8 @@ import { marks } from './statements';
 
 /** "ready" comes from the server and is treated like "open". */
 export const UNPAID_STATUS_SQL = `status IN ('open', 'ready')`;
+/** Called off before or after it was paid. */
+export const UNDONE_STATUS_SQL = `status IN ('cancelled', 'voided', 'void')`;
 /** Paid, also when that was undone later. */
 export const SETTLED_STATUS_SQL = `status IN ('paid', 'void', 'voided', 'refunded')`;
 

@@ -200,7 +200,7 @@ export interface Tables {
     dp_nasib: DepositFate | null;
     dp_selesai_pada: string | null;
     dp_selesai_oleh: string | null;
-    dp_disetujui_oleh: string | null;
+    dp_disetujui_oleh: Approval | null;
     dp_alasan: string | null;
     versi_lokal: number;
     pelanggan_kode: string | null;

@@ -6,7 +6,7 @@ import type { PaymentMethod } from './money/payment-methods';
  * What has just been stored, for whoever has to follow it: printers, the drawer, the sync, coupons. Operations
  * tell it once, after their commit; nobody who listens can hold them up or make them fail.
  */
-export type CommittedChange = BillChange | OrderPaid | MoneyReturned | CashChange;
+export type CommittedChange = BillChange | OrderPaid | MoneyReturned | CashChange | ReservationChange;
 
 interface OrderChange {
   orderId: string;
@@ -47,6 +47,13 @@ export interface CashChange extends MovedMoney {
   reason: Exclude<CashEventReason, 'bayar_tunai' | 'refund_tunai'>;
   /** What the drawer's log says of it: "Biaya: es batu". */
   note: string;
+}
+
+/** A table or dishes booked, changed or called off, without cash. */
+export interface ReservationChange {
+  kind: 'reservation';
+  reservationId: string;
+  userId: string;
 }
 
 const listeners = createListeners<CommittedChange>('[simpan] yang menyusul sebuah perubahan gagal');

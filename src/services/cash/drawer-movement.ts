@@ -10,6 +10,7 @@ interface Movement {
   amount: number;
   description: string;
   userId: string;
+  kind?: string;
 }
 
 /** What a payment does to the drawer of an open shift, and what would stop it. Without a shift, nothing. */
@@ -30,7 +31,7 @@ export function moveDrawerCash(
 }
 
 export function movementStatement(id: string, shiftId: string, movement: Movement): BatchStatement {
-  const { type, amount, description, userId } = movement;
+  const { type, amount, description, userId, kind } = movement;
   return insertRow('cash_mutations', {
     id,
     shift_id: shiftId,
@@ -39,5 +40,6 @@ export function movementStatement(id: string, shiftId: string, movement: Movemen
     description,
     created_at: nowIso(),
     created_by: userId,
+    jenis: kind,
   });
 }

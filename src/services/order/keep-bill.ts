@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { writeChecked, type CheckedChange } from '@/db/checked-change';
+import { writeChecked, type CheckedChange, type Obstacle } from '@/db/checked-change';
 import type { BatchStatement, Query } from '@/db/database';
 import { insertRow, updateQuietly, updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
@@ -26,6 +26,8 @@ export interface OpenOrderRequest extends NewOrderInput {
   deliveryPartnerId: string | null;
   /** The tariff of a pre-order with a deposit, which locks the bill's prices. */
   kunciPesanan?: Omit<LockedTariff, 'orderId'>;
+  /** What whoever asks has ruled out before. */
+  obstacles?: readonly Obstacle[];
 }
 
 export interface KeptOrder {
@@ -79,7 +81,9 @@ function keepOrder(
   const { outletId, orderType, kunciPesanan, tableId } = request;
   const { menu, localOrderNumber, deposit } = facts;
   if (request.items.length === 0) throw new Error('Cart kosong.');
-  periksaPecahanKeranjang(request.items, menu);
+  // What was ordered and priced before is handed over, however it is sold now.
+  const ordered = kunciPesanan ? request.items.map(({ line_id }) => line_id) : [];
+  periksaPecahanKeranjang(request.items, menu, new Set(ordered));
   const partnerId = orderType === 'delivery' ? request.deliveryPartnerId : null;
   assertDeliveryPartnerRules(facts, { ...request, partnerId, atPayment: false });
   const level = kunciPesanan
@@ -96,7 +100,7 @@ function keepOrder(
   const costs = prepareCostSnapshots(menu);
   const lines = newLinesStatements({ orderId, items, costs, final: false, now });
   return {
-    obstacles: newOrderObstacles(facts, orderId),
+    obstacles: [...newOrderObstacles(facts, orderId), ...(request.obstacles ?? [])],
     statements: [
       ...(level ? [priceLevelAuditStatement(level, request, orderId, localOrderNumber)] : []),
       insertRow('orders', {

@@ -1,6 +1,7 @@
 import type { OrderType } from '@/lib/order/order-values';
 import type { Obstacle } from '@/db/checked-change';
 import { query, type Query } from '@/db/database';
+import { UNDONE_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
 import { ROUNDING_MODES, type RoundingMode, type Tariff, type TaxType } from '@/lib/money/order-totals';
@@ -62,21 +63,27 @@ export function savedTariff(outlet: Tariff, order: Snapshot | null): SavedTariff
 
 export function lockedTariff(order: OrderRow): LockedTariff | null {
   if (order.harga_terkunci !== 1) return null;
-  if (lacksLockedTariff(order)) throw new Error(PESAN_TARIF_KUNCI_BELUM_LENGKAP);
+  const tariff = tariffOfSnapshot(order);
+  if (!tariff) throw new Error(PESAN_TARIF_KUNCI_BELUM_LENGKAP);
+  return { orderId: order.id, ...tariff };
+}
+
+/** The tariff that a price was locked with; null while it isn't whole. */
+export function tariffOfSnapshot(snapshot: Snapshot): Omit<LockedTariff, 'orderId'> | null {
+  if (!hasValidCharges(snapshot) || !hasValidRounding(snapshot)) return null;
   return {
-    orderId: order.id,
-    tax_type: order.tax_type_snapshot || 'pb1',
-    tax_rate: order.tax_rate_snapshot,
-    service_charge_rate: order.service_charge_rate_snapshot,
-    price_mode: order.price_mode_snapshot,
-    rounding_mode: order.rounding_mode_snapshot,
-    rounding_to: order.rounding_to_snapshot,
+    tax_type: snapshot.tax_type_snapshot || 'pb1',
+    tax_rate: snapshot.tax_rate_snapshot,
+    service_charge_rate: snapshot.service_charge_rate_snapshot,
+    price_mode: snapshot.price_mode_snapshot,
+    rounding_mode: snapshot.rounding_mode_snapshot,
+    rounding_to: snapshot.rounding_to_snapshot,
   };
 }
 
 /** The order's price is locked, but its tariff hasn't arrived yet: it can't be priced here. */
 export function lacksLockedTariff(order: OrderRow): boolean {
-  return order.harga_terkunci === 1 && !(hasValidCharges(order) && hasValidRounding(order));
+  return order.harga_terkunci === 1 && tariffOfSnapshot(order) === null;
 }
 
 /** The tariff that the unlocked order brought with it, or nothing: then the outlet's holds. */
@@ -142,10 +149,9 @@ export interface ReservationDeposit {
   dp: number;
 }
 
-const UNDONE_SQL = "status IN ('cancelled', 'voided', 'void')";
 /** An order that was undone leaves its deposit to the next. */
 const TAKEN_SQL = `EXISTS (SELECT 1 FROM orders
-  WHERE reservation_id = ? AND id IS NOT ? AND deposit_amount > 0 AND NOT ${UNDONE_SQL})`;
+  WHERE reservation_id = ? AND id IS NOT ? AND deposit_amount > 0 AND NOT ${UNDONE_STATUS_SQL})`;
 
 /** The reservation of a new order and the deposit that it takes over; a deposit counts once. */
 export async function resolveReservationDeposit(
@@ -171,9 +177,13 @@ export async function resolveReservationDeposit(
   return { reservationId, dp: free ? deposit : 0 };
 }
 
-/** Another order has taken the deposit that this one was checked with. */
+/** Another order has taken the deposit that this one was checked with, or the guests were given it back. */
 export function depositTaken(reservationId: string | null, orderId: string): Obstacle {
-  return { condition: TAKEN_SQL, values: [reservationId, orderId] };
+  return {
+    condition: `${TAKEN_SQL} OR EXISTS (
+      SELECT 1 FROM dining_reservations WHERE id = ? AND status IN ('cancelled', 'no_show'))`,
+    values: [reservationId, orderId, reservationId],
+  };
 }
 
 /** Of guests who sit at this table now, or whose bill there was undone. */
@@ -186,7 +196,7 @@ async function seatedReservation(
     `SELECT id FROM dining_reservations AS pesan
      WHERE table_id = ? AND outlet_id = ? AND reservation_date = ? AND deposit_amount > 0
        AND (status = 'seated' OR status = 'completed' AND (
-         SELECT MIN(${UNDONE_SQL}) FROM orders WHERE reservation_id = pesan.id))
+         SELECT MIN(${UNDONE_STATUS_SQL}) FROM orders WHERE reservation_id = pesan.id))
      LIMIT 2`,
     [tableId, outletId, todayWib()],
   );
@@ -202,7 +212,7 @@ async function isDepositTaken(
   // An order that this tablet hasn't received yet has taken the deposit all the same.
   const [taken] = await read(
     `SELECT 1 WHERE ${TAKEN_SQL}
-       OR ? IS NOT NULL AND NOT EXISTS (SELECT 1 FROM orders WHERE id = ? AND ${UNDONE_SQL})`,
+       OR ? IS NOT NULL AND NOT EXISTS (SELECT 1 FROM orders WHERE id = ? AND ${UNDONE_STATUS_SQL})`,
     [id, exceptOrderId, taker, taker],
   );
   return taken !== undefined;

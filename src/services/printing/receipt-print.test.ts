@@ -144,12 +144,12 @@ test('a deposit on dishes says what is left to pay when they are fetched', async
     id: 'a1b2c3d4-e5f6',
     outlet_id: counter.outlet.id,
     customer_name: 'Budi',
-    jenis: 'pesanan',
+    jenis: 'pesanan' as const,
     reservation_date: '2026-12-24',
     arrival_time: '17:00',
     total_dipesan: 150_000,
     deposit_amount: 50_000,
-    deposit_method: 'cash',
+    deposit_method: 'cash' as const,
     created_by: counter.seller,
   } as const;
   await runBatch([

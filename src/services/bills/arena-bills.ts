@@ -1,5 +1,5 @@
 import { logAction } from '@/db/audit';
-import { bacaSerentak, query, runBatch, type Query } from '@/db/database';
+import { bacaSerentak, query, type Query } from '@/db/database';
 import { DISPATCHED_SQL, MADE_PORTIONS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { marks, updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
@@ -50,9 +50,9 @@ export async function gabungKeBillArena(
   const { baruId } = await pisahNotaTerbuka(part.asalId, part.pilihan, userId, {
     bawaTagihan: true,
     arenaSesiId: sessionId,
+    arenaMeja: unitName,
     keterangan: `Dipindah dari bill ${source?.local_order_number ?? ''} ke bill Arena`.replace('  ', ' '),
   });
-  if (unitName) await runBatch([updateRow('orders', baruId, { arena_meja: unitName })]);
   logJoined(userId, baruId, {
     asal: source?.local_order_number,
     meja: unitName ?? '',

@@ -31,16 +31,12 @@ export async function notaUntukDisatukan(orderId: string): Promise<BillOrderRef[
 
 /** Makes one order of the bill, to be paid, and tells which one remains. */
 export async function satukanTagihan(orderId: string, userId: string): Promise<string> {
-  const [first, ...others] = await notaUntukDisatukan(orderId);
-  if (!first) return orderId;
-  if (others.length === 0) return first.id;
-  await holdOrder(first.id);
-  for (const { id } of others) {
-    await holdOrder(id);
-    await mergeOpenOrders(first.id, id, { takesTable: true });
-  }
-  committed({ kind: 'merged', orderId: first.id, userId });
-  return first.id;
+  const [first = orderId, ...others] = (await notaUntukDisatukan(orderId)).map(({ id }) => id);
+  if (others.length === 0) return first;
+  for (const id of [first, ...others]) await holdOrder(id);
+  await mergeOpenOrders(first, others, { takesTableOf: others });
+  committed({ kind: 'merged', orderId: first, userId });
+  return first;
 }
 
 /** Not what an earlier shift left, nor what was promised at a price or for a deposit. */

@@ -2,7 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
-import type { StoredBill } from '@/services/order/stored-bill';
+import type { StoredBill, StoredLine } from '@/services/order/stored-bill';
 
 export interface LineCopy {
   id: string;
@@ -17,21 +17,28 @@ export interface LineCopy {
 /** What goes with the copies of an order's lines. */
 export type LineBelongings = Pick<StoredBill, 'modifiers' | 'components' | 'discounts'>;
 
-/** A line's copy in the same or another order, with its options, contents and discounts. */
-export function copyLineStatements(
-  line: Tables['order_items'],
+/** A line with its options, contents and discounts. */
+export interface WholeLine {
+  line: StoredLine;
+  modifiers: Tables['order_item_modifiers'][];
+  components: Tables['order_item_components'][];
+  discounts: Tables['order_discounts'][];
+}
+
+/** A line's copy in the same or another order. */
+export function copyLine(
+  line: StoredLine,
   belongings: LineBelongings,
   copy: LineCopy,
   now: string,
-): BatchStatement[] {
-  const modifiers = belongings.modifiers.get(line.id) ?? [];
-  const components = belongings.components.get(line.id) ?? [];
+): WholeLine {
+  const fresh = { synced_at: null, versi_lokal: 0 };
+  const own = <Row extends object>(row: Row) => ({ ...row, ...fresh, id: newId(), order_item_id: copy.id });
   const discounts = copy.keepsDiscount
     ? belongings.discounts.filter((row) => row.order_item_id === line.id)
     : [];
-  const fresh = { synced_at: null, versi_lokal: 0 };
-  return [
-    insertRow('order_items', {
+  return {
+    line: {
       ...line,
       ...fresh,
       id: copy.id,
@@ -42,46 +49,56 @@ export function copyLineStatements(
       cancelled: 0,
       cancel_reason: null,
       ...(copy.made ? kitchenState(line, copy.quantity, copy.made, now) : {}),
-    }),
-    ...modifiers.map((row) =>
-      insertRow('order_item_modifiers', { ...row, ...fresh, id: newId(), order_item_id: copy.id }),
-    ),
-    ...components.map((row) =>
-      insertRow('order_item_components', { ...row, ...fresh, id: newId(), order_item_id: copy.id }),
-    ),
-    ...discounts.map((row) =>
-      insertRow('order_discounts', {
-        ...row,
-        ...fresh,
-        id: newId(),
-        order_id: copy.orderId,
-        order_item_id: copy.id,
-      }),
-    ),
+    },
+    modifiers: (belongings.modifiers.get(line.id) ?? []).map(own),
+    components: (belongings.components.get(line.id) ?? []).map(own),
+    discounts: discounts.map((row) => ({ ...own(row), order_id: copy.orderId })),
+  };
+}
+
+export function insertLineStatements({
+  line,
+  modifiers,
+  components,
+  discounts,
+}: WholeLine): BatchStatement[] {
+  return [
+    insertRow('order_items', line),
+    ...modifiers.map((row) => insertRow('order_item_modifiers', row)),
+    ...components.map((row) => insertRow('order_item_components', row)),
+    ...discounts.map((row) => insertRow('order_discounts', row)),
   ];
 }
 
+/** What a bill holds once the lines are there. */
+export function withLines<Bill extends Pick<StoredBill, 'lines'> & LineBelongings>(
+  bill: Bill,
+  added: readonly WholeLine[],
+): Bill {
+  return {
+    ...bill,
+    lines: [...bill.lines, ...added.map(({ line }) => line)],
+    modifiers: new Map([...bill.modifiers, ...added.map((one) => [one.line.id, one.modifiers] as const)]),
+    components: new Map([...bill.components, ...added.map((one) => [one.line.id, one.components] as const)]),
+    discounts: [...bill.discounts, ...added.flatMap((one) => one.discounts)],
+  };
+}
+
 /** The whole line's copy takes all that the kitchen has printed, also what must still be called off there. */
-export function moveKitchenMarksStatement(
-  lineId: string,
-  copy: Pick<LineCopy, 'id' | 'orderId'>,
-): BatchStatement {
+export function moveKitchenMarksStatement(lineId: string, copy: StoredLine): BatchStatement {
   return {
     statement: 'UPDATE kot_tercetak SET order_item_id = ?, order_id = ? WHERE order_item_id = ?',
-    values: [copy.id, copy.orderId, lineId],
+    values: [copy.id, copy.order_id, lineId],
   };
 }
 
 /** What the kitchen has printed of a divided line counts as printed of its copies, up to their quantities. */
-export function splitKitchenMarksStatements(
-  lineId: string,
-  copies: readonly Pick<LineCopy, 'id' | 'orderId' | 'quantity'>[],
-): BatchStatement[] {
+export function splitKitchenMarksStatements(lineId: string, copies: readonly StoredLine[]): BatchStatement[] {
   return [
-    ...copies.map(({ id, orderId, quantity }) => ({
+    ...copies.map(({ id, order_id, quantity }) => ({
       statement: `INSERT INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda, updated_at)
         SELECT ?, tujuan, ?, nama, MIN(qty, ?), tanda, updated_at FROM kot_tercetak WHERE order_item_id = ?`,
-      values: [id, orderId, quantity, lineId],
+      values: [id, order_id, quantity, lineId],
     })),
     { statement: 'DELETE FROM kot_tercetak WHERE order_item_id = ?', values: [lineId] },
   ];

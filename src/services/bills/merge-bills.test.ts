@@ -83,6 +83,32 @@ test('nothing is merged while one of the bills may not be; what was paid meanwhi
   );
 });
 
+test.each<[string, number[]]>([
+  ['whole bills', []],
+  ['some dishes', [1]],
+])('%s: a merge that breaks in the middle leaves everything as it was', async (_, picked) => {
+  const [target, own, source] = [
+    await openBill([1], "tagihan_tamu_id = 'tamu'"),
+    await openBill([2], "tagihan_tamu_id = 'tamu'"),
+    await openBill([3, 1]),
+  ];
+  const stored = () =>
+    Promise.all(['orders', 'order_items', 'order_discounts'].map((table) => query(`SELECT * FROM ${table}`)));
+  const before = await stored();
+  const choice = await choiceOf(source, ...picked);
+  const card = (await choiceOf(target)).kartu;
+  expect(card.orderIds).toContain(own);
+  // What comes last fails: the order whose dishes have just been copied can't be closed.
+  await run(`CREATE TRIGGER rusak BEFORE UPDATE OF status ON orders WHEN NEW.status = 'cancelled' AND OLD.id <> '${own}'
+    BEGIN SELECT RAISE(ABORT, 'rusak'); END`);
+  await expect(joinBill(card, choice, counter.owner)).rejects.toThrow('rusak');
+  expect(await stored()).toEqual(before);
+
+  await run('DROP TRIGGER rusak');
+  await joinBill(card, choice, counter.owner);
+  expect(await portions(target)).toEqual(picked.length > 0 ? [1, 2, 1] : [1, 2, 3, 1]);
+});
+
 test('food joins a game as a whole or in part, and never two games', async () => {
   const [whole, divided] = [await openBill([2]), await openBill([3, 1])];
   await gabungKeBillArena('sesi', await choiceOf(whole), counter.owner, 'Meja 3');

@@ -4,9 +4,9 @@ import { marks } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { coversWholeBill, type SplitChoice } from '@/lib/money/bill-split';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { mayMergeOrder, readUnpaidOrders, satukanTagihan } from './bill-orders';
+import { mayMergeOrder, notaUntukDisatukan, readUnpaidOrders } from './bill-orders';
 import { mergeOpenOrders } from './merge-orders';
-import { pisahNotaTerbuka } from './split-bill';
+import { tellDivided } from './split-bill';
 import { bacaBarisPisah } from './split-lines';
 import { holdOrder } from './take-over';
 
@@ -26,6 +26,7 @@ export interface MergedOrder {
   table_id: string | null;
 }
 
+const PESAN_TUJUAN_TUTUP = 'Bill tujuan sudah dibayar atau dibatalkan. Muat ulang daftarnya.';
 const PESAN_WARISAN = 'Pesanan dari shift sebelumnya tidak bisa digabung. Selesaikan pembayarannya dulu.';
 
 /** The orders that a choice is about, as far as they're still unpaid. */
@@ -35,14 +36,16 @@ export async function openOrdersOfChoice({ asalId, kartu }: BillMergeChoice): Pr
   return ids.filter((id) => open.has(id));
 }
 
-/** Merges whole orders into another; nothing is merged before all of them may be. */
+/** Merges whole orders into another, which the other orders of its own bill join with them. */
 export async function gabungBillSemua(
   targetId: string,
   orderIds: readonly string[],
   userId: string,
+  own: readonly string[] = [],
 ): Promise<MergedOrder[]> {
   await assertMergeTarget(targetId);
-  const ids = orderIds.filter((id) => id !== targetId);
+  for (const id of own) await holdOrder(id);
+  const ids = orderIds.filter((id) => id !== targetId && !own.includes(id));
   for (const { id } of await readOrders(ids)) await holdOrder(id);
   // Read anew: taking an order over brings its latest version.
   const found = new Map((await readOrders(ids)).map((order) => [order.id, order]));
@@ -56,10 +59,9 @@ export async function gabungBillSemua(
   if (orders.length === 0) {
     throw new Error('Bill itu sudah dibayar atau sudah digabung. Muat ulang daftarnya.');
   }
-  for (const { id } of orders) {
-    await mergeOpenOrders(targetId, id);
-    committed({ kind: 'merged', orderId: id, otherOrderId: targetId, userId });
-  }
+  await mergeOpenOrders(targetId, [...own, ...orders.map(({ id }) => id)], { takesTableOf: own });
+  if (own.length > 0) committed({ kind: 'merged', orderId: targetId, userId });
+  for (const { id } of orders) committed({ kind: 'merged', orderId: id, otherOrderId: targetId, userId });
   const merged = orders.map(({ id, local_order_number, table_id }) => ({ id, local_order_number, table_id }));
   logMerge(targetId, userId, {
     asal: merged.map(({ local_order_number }) => local_order_number).join(', '),
@@ -74,20 +76,24 @@ export async function gabungBillSebagian(
   sourceId: string,
   choices: readonly SplitChoice[],
   userId: string,
+  own: readonly string[] = [],
 ): Promise<MergedOrder> {
   await assertMergeTarget(targetId);
-  await holdOrder(sourceId);
+  for (const id of [...own, sourceId]) await holdOrder(id);
   const [source] = await readOrders([sourceId]);
   if (source?.isInherited) {
     throw new Error('Pesanan dari shift sebelumnya tidak bisa digabung sebagian. Bayar nota itu sendiri.');
   }
   const moved = choices.filter(({ jumlah }) => jumlah > 0);
   const keterangan = `Dipindah dari bill ${source?.local_order_number ?? ''}`.trim();
-  const { baruId, nomor } = await pisahNotaTerbuka(sourceId, moved, userId, { keterangan });
-  await mergeOpenOrders(targetId, baruId);
-  committed({ kind: 'merged', orderId: baruId, otherOrderId: targetId, userId });
+  const part = { orderId: sourceId, choices: moved, userId, options: { keterangan } };
+  const divided = (await mergeOpenOrders(targetId, own, { takesTableOf: own, part }))!;
+  const { id, local_order_number } = divided.moved.order;
+  tellDivided(divided, userId);
+  if (own.length > 0) committed({ kind: 'merged', orderId: targetId, userId });
+  committed({ kind: 'merged', orderId: id, otherOrderId: targetId, userId });
   logMerge(targetId, userId, { asal: source?.local_order_number, sebagian: true, baris: moved.length });
-  return { id: baruId, local_order_number: nomor, table_id: null };
+  return { id, local_order_number, table_id: null };
 }
 
 /** The whole bill or the chosen dishes, into another bill whose orders become one for it. */
@@ -96,7 +102,14 @@ export async function joinBill(
   choice: BillMergeChoice,
   userId: string,
 ): Promise<MergedOrder[]> {
-  return joinOrder(await satukanTagihan(target.orderIds[0]!, userId), choice, userId);
+  const [first, ...own] = await notaUntukDisatukan(target.orderIds[0]!);
+  if (!first) throw new Error(PESAN_TUJUAN_TUTUP);
+  return joinOrder(
+    first.id,
+    choice,
+    userId,
+    own.map(({ id }) => id),
+  );
 }
 
 /** The same into one certain order, which is being paid. */
@@ -104,10 +117,11 @@ export async function joinOrder(
   targetId: string,
   choice: BillMergeChoice,
   userId: string,
+  own: readonly string[] = [],
 ): Promise<MergedOrder[]> {
   const part = await partOf(choice);
-  if (part) return [await gabungBillSebagian(targetId, part.asalId, part.pilihan, userId)];
-  return gabungBillSemua(targetId, await openOrdersOfChoice(choice), userId);
+  if (part) return [await gabungBillSebagian(targetId, part.asalId, part.pilihan, userId, own)];
+  return gabungBillSemua(targetId, await openOrdersOfChoice(choice), userId, own);
 }
 
 /** Which dishes of which order, where not all of it is meant: a bill can't be divided into all and nothing. */
@@ -129,7 +143,7 @@ export function readOrders(ids: readonly string[]) {
 async function assertMergeTarget(orderId: string): Promise<void> {
   await holdOrder(orderId);
   const [target] = await readUnpaidOrders(query, 'o.id = ?', [orderId]);
-  if (!target) throw new Error('Bill tujuan sudah dibayar atau dibatalkan. Muat ulang daftarnya.');
+  if (!target) throw new Error(PESAN_TUJUAN_TUTUP);
   if (target.harga_terkunci === 1) {
     throw new Error(
       'Nota tujuan terkunci karena berasal dari pesanan dengan DP. Isinya tidak bisa ditambah.',

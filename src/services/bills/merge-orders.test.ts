@@ -67,7 +67,7 @@ describe('two bills become one', () => {
     const target = await openBill([1, 1], await worth([1, 1], first));
     const source = await openBill([2, 1, 1], await worth([2, 1, 1], second));
     const [a, b] = [await orderRow(target), await orderRow(source)];
-    await mergeOpenOrders(target, source);
+    await mergeOpenOrders(target, [source]);
 
     const merged = await orderRow(target);
     expect(merged.total).toBe(a.total! + b.total!);
@@ -79,6 +79,19 @@ describe('two bills become one', () => {
     });
   });
 
+  test('three with a discount each: the counter asks what all had cost', async () => {
+    const bills = [
+      await openBill([2], { value: 3000, amount: 3000 }),
+      await openBill([1, 1], { value: 1500, amount: 1500 }),
+      await openBill([3], { value_type: 'percent', value: 10, amount: 2000 }),
+    ];
+    const totals = await Promise.all(bills.map(async (id) => (await orderRow(id)).total!));
+    const [target, ...sources] = bills;
+    await mergeOpenOrders(target!, sources);
+    const sum = totals.reduce((one, other) => one + other);
+    expect([(await orderRow(target!)).total, await cartTotal(target!)]).toEqual([sum, sum]);
+  });
+
   test('the kitchen keeps what it has printed and made, and the table goes with its guests', async () => {
     const target = await openBill([1]);
     const source = await openBill([3]);
@@ -88,7 +101,7 @@ describe('two bills become one', () => {
     await run('DELETE FROM kot_tercetak');
     await run(`INSERT INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda)
       SELECT id, 'dapur', order_id, name, quantity, '' FROM order_items WHERE order_id = '${source}'`);
-    await mergeOpenOrders(target, source, { takesTable: true });
+    await mergeOpenOrders(target, [source], { takesTableOf: [source] });
     expect(
       await query(
         `SELECT oi.quantity, jumlah_dibuat, qty FROM kot_tercetak JOIN order_items AS oi ON oi.id = order_item_id
@@ -118,15 +131,15 @@ describe('two bills become one', () => {
     );
     await run(`UPDATE orders SET ${state} WHERE id = ?`, [source]);
     const before = await query('SELECT * FROM order_items');
-    await expect(mergeOpenOrders(target, source)).rejects.toThrow(message);
+    await expect(mergeOpenOrders(target, [source])).rejects.toThrow(message);
     expect(await query('SELECT * FROM order_items')).toEqual(before);
   });
 
   test('a second tap finds the bill merged already', async () => {
     const [target, source] = [await openBill([1]), await openBill([1])];
     const results = await Promise.allSettled([
-      mergeOpenOrders(target, source),
-      mergeOpenOrders(source, target),
+      mergeOpenOrders(target, [source]),
+      mergeOpenOrders(source, [target]),
     ]);
     expect(results.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
     const sum = await getFirst('SELECT SUM(quantity) AS porsi FROM order_items WHERE cancelled = 0');

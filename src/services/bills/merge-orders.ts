@@ -1,7 +1,5 @@
-import type { CheckedChange } from '@/db/checked-change';
-import type { Query } from '@/db/database';
+import type { BatchStatement, Query } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
-import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -12,8 +10,9 @@ import { belumLunas, type OrderRow } from '@/services/order/money-rules';
 import { assertOrderHeldHere } from '@/services/order/order-holder';
 import { readStoredBill, type StoredBill } from '@/services/order/stored-bill';
 import { assertNotPriceLocked } from '@/services/order/tariff';
-import { copyLineStatements, moveKitchenMarksStatement } from './copy-lines';
+import { copyLine, insertLineStatements, moveKitchenMarksStatement, withLines } from './copy-lines';
 import { mergeDiscounts } from './merged-discounts';
+import { divide, readSplit, type Divided, type Split } from './split-bill';
 
 const AMOUNTS = [
   'subtotal',
@@ -24,22 +23,46 @@ const AMOUNTS = [
   'total',
 ] as const;
 
+/** What joins an order besides whole ones. */
+interface Merging {
+  /** Orders of the same guests: one without a table takes theirs. */
+  takesTableOf?: readonly string[];
+  /** Dishes that leave their order for it, through one of their own. */
+  part?: Split & { orderId: string };
+}
+
 /**
- * The dishes of one unpaid order go to another, and the first is cancelled. With `takesTable`, an order that
- * has no table gets the other's: its guests still sit there.
+ * The dishes of unpaid orders go to another, and theirs are cancelled: all of it or nothing. Gives what was
+ * divided for it.
  */
 export async function mergeOpenOrders(
   targetId: string,
-  sourceId: string,
-  { takesTable = false } = {},
-): Promise<void> {
-  if (targetId === sourceId) throw new Error('Order tidak bisa digabung ke dirinya sendiri.');
+  sourceIds: readonly string[],
+  { takesTableOf = [], part }: Merging = {},
+): Promise<Divided | null> {
+  if (sourceIds.includes(targetId)) throw new Error('Order tidak bisa digabung ke dirinya sendiri.');
+  const ids = [targetId, ...sourceIds, ...(part ? [part.orderId] : [])];
   // The kitchen must not get dishes again that another tablet has printed for it.
-  for (const id of [targetId, sourceId]) await adoptOrderForKitchen(id).catch(() => undefined);
-  await changeOrder(
-    [targetId, sourceId],
-    async (read) => ({ target: await readMerged(read, targetId), source: await readMerged(read, sourceId) }),
-    (facts) => merge(facts, takesTable),
+  for (const id of ids) await adoptOrderForKitchen(id).catch(() => undefined);
+  return changeOrder(
+    ids,
+    async (read) => ({
+      target: await readMerged(read, targetId),
+      sources: await Promise.all(sourceIds.map((id) => readMerged(read, id))),
+      split: part && (await readSplit(read, part.orderId)),
+    }),
+    ({ target, sources, split }) => {
+      const divided = part && split ? divide(split, part) : null;
+      const moved = divided ? [{ ...divided.result.moved, isInherited: false }] : [];
+      const statements = [...(divided?.statements ?? [])];
+      let joined = target;
+      for (const source of [...sources, ...moved]) {
+        const step = merge(joined, source, takesTableOf.includes(source.order.id));
+        statements.push(...step.statements);
+        joined = step.joined;
+      }
+      return { statements, obstacles: divided?.obstacles, result: divided?.result ?? null };
+    },
   );
 }
 
@@ -53,10 +76,12 @@ async function readMerged(read: Query, orderId: string): Promise<MergedBill> {
   return { ...bill, isInherited };
 }
 
+/** One order more, and the bill as it is then: the next one joins that. */
 function merge(
-  { target, source }: { target: MergedBill; source: MergedBill },
+  target: MergedBill,
+  source: MergedBill,
   takesTable: boolean,
-): CheckedChange<void> {
+): { statements: BatchStatement[]; joined: MergedBill } {
   const bills = [target, source];
   if (!bills.every(({ order }) => belumLunas(order.status))) {
     throw new Error('Hanya order yang belum lunas yang bisa digabung.');
@@ -77,9 +102,29 @@ function merge(
   const live = discounts.source.lines.filter((line) => line.cancelled !== 1);
   const now = nowIso();
   const isSeated = takesTable && table !== null && !target.order.table_id && !target.order.arena_sesi_id;
+  const changes = {
+    ...addedAmounts(target.order, source.order),
+    ...(isSeated ? { table_id: table, order_type: 'dine_in' as const } : {}),
+  };
+  const copies = live.map((line) => {
+    const { quantity, subtotal } = line;
+    const copy = {
+      id: newId(),
+      orderId: target.order.id,
+      quantity,
+      subtotal,
+      keepsDiscount: true,
+      made: null,
+    };
+    return copyLine(line, discounts.source, copy, now);
+  });
   return {
+    joined: withLines({ ...target, ...discounts.target, order: { ...target.order, ...changes } }, copies),
     statements: [
-      ...live.flatMap((line) => movedLine(line, discounts.source, target.order.id, now)),
+      ...copies.flatMap((copy, index) => [
+        ...insertLineStatements(copy),
+        moveKitchenMarksStatement(live[index]!.id, copy.line),
+      ]),
       ...discounts.statements,
       { statement: 'DELETE FROM order_discounts WHERE order_id = ?', values: [sourceId] },
       ...live.map(({ id }) =>
@@ -90,13 +135,9 @@ function merge(
         void_reason: reason,
         ...Object.fromEntries(AMOUNTS.map((column) => [column, 0])),
       }),
-      updateRow('orders', target.order.id, {
-        ...addedAmounts(target.order, source.order),
-        ...(isSeated ? { table_id: table, order_type: 'dine_in' as const } : {}),
-      }),
+      updateRow('orders', target.order.id, changes),
       ...(table ? [refreshTableStatusStatement(table, sourceId)] : []),
     ],
-    result: undefined,
   };
 }
 
@@ -106,12 +147,6 @@ export function hasDeposit({
   deposit_amount,
 }: Pick<OrderRow, 'reservation_id' | 'deposit_amount'>): boolean {
   return Boolean(reservation_id) || (deposit_amount ?? 0) > 0;
-}
-
-function movedLine(line: Tables['order_items'], bill: StoredBill, orderId: string, now: string) {
-  const { quantity, subtotal } = line;
-  const copy = { id: newId(), orderId, quantity, subtotal, keepsDiscount: true, made: null };
-  return [...copyLineStatements(line, bill, copy, now), moveKitchenMarksStatement(line.id, copy)];
 }
 
 function addedAmounts(target: OrderRow, source: OrderRow): Partial<OrderRow> {

@@ -9,8 +9,9 @@ import type { StoredBill } from '@/services/order/stored-bill';
 type DiscountRow = Tables['order_discounts'];
 
 export interface MergedDiscounts {
-  /** What changes in the bill that takes the dishes. */
+  /** What changes in the bill that takes the dishes, and how it is then. */
   statements: BatchStatement[];
+  target: StoredBill;
   /** The other bill as its dishes are to be copied: with its discount on them, where it has gone there. */
   source: StoredBill;
 }
@@ -22,34 +23,34 @@ export interface MergedDiscounts {
 export function mergeDiscounts(target: StoredBill, source: StoredBill): MergedDiscounts {
   const own = orderDiscountRow(target.discounts);
   const other = orderDiscountRow(source.discounts);
-  if (!other) return { statements: own ? [fixedStatement(own)] : [], source };
-  if (!own) return { statements: [movedStatement(other, target)], source };
+  if (!other)
+    return { ...(own ? changed(target, own, fixed(own.amount)) : { statements: [], target }), source };
+  if (!own) return { ...moved(other, target), source };
   if (own.voucher_id && other.voucher_id) {
     throw new Error('Kedua nota memakai voucher. Lepas salah satunya dulu, lalu gabungkan.');
   }
   const amount = own.amount + other.amount;
   if (rank(own) === 0 && rank(other) === 0) {
     const approved_by = own.approved_by ?? other.approved_by;
-    return {
-      statements: [updateQuietly('order_discounts', own.id, { ...fixed(amount), approved_by })],
-      source,
-    };
+    return { ...changed(target, own, { ...fixed(amount), approved_by }), source };
   }
   if (rank(own) >= rank(other)) {
-    return { statements: [fixedStatement(own)], source: withDiscountOnLines(source, other) };
+    return { ...changed(target, own, fixed(own.amount)), source: withDiscountOnLines(source, other) };
   }
   const spread = withDiscountOnLines(target, own);
-  const changed = spread.lines.filter((line, index) => line !== target.lines[index]);
+  const discounted = spread.lines.filter((line, index) => line !== target.lines[index]);
+  const joined = moved(other, spread);
   return {
     source,
+    target: joined.target,
     statements: [
       ...pernyataanPotonganDilepas(target.order.id, [own.id]),
       { statement: 'DELETE FROM order_discounts WHERE id = ?', values: [own.id] },
-      ...changed.map(({ id, discount_amount }) => updateRow('order_items', id, { discount_amount })),
+      ...discounted.map(({ id, discount_amount }) => updateRow('order_items', id, { discount_amount })),
       ...spread.discounts
         .filter((row) => !target.discounts.includes(row))
         .map((row) => insertQuietly('order_discounts', row)),
-      movedStatement(other, target),
+      ...joined.statements,
     ],
   };
 }
@@ -59,10 +60,23 @@ const rank = ({ voucher_id, promotion_id }: DiscountRow) => (voucher_id ? 2 : pr
 /** A percentage would be one of the other guests' dishes too. */
 const fixed = (amount: number) => ({ value_type: 'nominal', value: amount, amount }) as const;
 
-const fixedStatement = (row: DiscountRow) => updateQuietly('order_discounts', row.id, fixed(row.amount));
+type Changed = Omit<MergedDiscounts, 'source'>;
 
-const movedStatement = (row: DiscountRow, target: StoredBill) =>
-  insertQuietly('order_discounts', { ...row, ...fixed(row.amount), id: newId(), order_id: target.order.id });
+function changed(target: StoredBill, row: DiscountRow, changes: Partial<DiscountRow>): Changed {
+  const discounts = target.discounts.map((one) => (one === row ? { ...row, ...changes } : one));
+  return {
+    statements: [updateQuietly('order_discounts', row.id, changes)],
+    target: { ...target, discounts },
+  };
+}
+
+function moved(row: DiscountRow, target: StoredBill): Changed {
+  const own = { ...row, ...fixed(row.amount), id: newId(), order_id: target.order.id };
+  return {
+    statements: [insertQuietly('order_discounts', own)],
+    target: { ...target, discounts: [...target.discounts, own] },
+  };
+}
 
 /** The bill with its discount on its dishes instead, on each according to its price. */
 function withDiscountOnLines(bill: StoredBill, row: DiscountRow): StoredBill {

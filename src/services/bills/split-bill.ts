@@ -2,7 +2,6 @@ import { logAction } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
 import type { CheckedChange } from '@/db/checked-change';
 import { bacaSerentak, type BatchStatement, type Query } from '@/db/database';
-import type { Tables } from '@/db/rows';
 import { insertRow, updateQuietly, updateRow } from '@/db/statements';
 import {
   splitMadeCounts,
@@ -25,14 +24,16 @@ import { billContent, orderDiscountRow } from '@/services/order/open-orders';
 import { nextOrderNumber, numberTaken } from '@/services/order/order-number';
 import { totalsColumns } from '@/services/order/order-statements';
 import { pernyataanBuangPotonganBasi } from '@/services/order/released-discounts';
-import { readStoredBill, type StoredBill } from '@/services/order/stored-bill';
+import { readStoredBill, type StoredBill, type StoredLine } from '@/services/order/stored-bill';
 import { assertNotPriceLocked, resolveTariff } from '@/services/order/tariff';
 import {
-  copyLineStatements,
+  copyLine,
+  insertLineStatements,
   moveKitchenMarksStatement,
   splitKitchenMarksStatements,
-  type LineBelongings,
+  withLines,
   type LineCopy,
+  type WholeLine,
 } from './copy-lines';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { bacaBarisPisah } from './split-lines';
@@ -47,6 +48,7 @@ export interface SplitOptions {
   bawaTagihan?: boolean;
   /** The new order belongs to this games session, and so to no table. */
   arenaSesiId?: string;
+  arenaMeja?: string;
 }
 
 /** Moves the chosen lines into a new open order, so that they can be paid or moved by themselves. */
@@ -56,15 +58,20 @@ export async function pisahNotaTerbuka(
   userId: string,
   options: SplitOptions = {},
 ): Promise<{ baruId: string; nomor: string }> {
-  const baruId = newId();
   // Both orders then know what the kitchen has.
   await adoptOrderForKitchen(orderId).catch(() => undefined);
-  const split = { baruId, choices, userId, options };
-  const { order, nomor, plan } = await changeOrder(
+  const divided = await changeOrder(
     orderId,
     (read) => readSplit(read, orderId),
-    (facts) => divide(facts, split),
+    (facts) => divide(facts, { choices, userId, options }),
   );
+  tellDivided(divided, userId);
+  return { baruId: divided.moved.order.id, nomor: divided.moved.order.local_order_number };
+}
+
+/** What follows a division that is stored. */
+export function tellDivided({ from, moved, plan }: Divided, userId: string): void {
+  const [{ id: orderId }, { id: baruId }] = [from, moved.order];
   committed({ kind: 'divided', orderId, userId, otherOrderId: baruId });
   void logAction({
     category: 'order',
@@ -73,14 +80,13 @@ export async function pisahNotaTerbuka(
     targetType: 'order',
     targetId: orderId,
     detail: {
-      asal: order.local_order_number,
-      baru: nomor,
+      asal: from.local_order_number,
+      baru: moved.order.local_order_number,
       baru_id: baruId,
       baris: plan.pindah.length,
       nilai: plan.nilaiPindah,
     },
   });
-  return { baruId, nomor };
 }
 
 export interface SplitPreview {
@@ -102,9 +108,9 @@ export function pratinjauPisahNota(orderId: string, choices: readonly SplitChoic
   });
 }
 
-type SplitFacts = Awaited<ReturnType<typeof readSplit>>;
+export type SplitFacts = Awaited<ReturnType<typeof readSplit>>;
 
-async function readSplit(read: Query, orderId: string) {
+export async function readSplit(read: Query, orderId: string) {
   const bill = await readStoredBill(read, orderId, 'Nota tidak ditemukan.');
   const { outlet_id, table_id } = bill.order;
   const [choosable, outlet, [table = null], { isInherited }, nomor] = await Promise.all([
@@ -121,17 +127,24 @@ async function readSplit(read: Query, orderId: string) {
   return { bill, choosable, outlet, table, isInherited, nomor };
 }
 
-interface Split {
-  baruId: string;
+export interface Split {
   choices: readonly SplitChoice[];
   userId: string;
   options: SplitOptions;
 }
 
-function divide(
+export interface Divided {
+  from: OrderRow;
+  /** The new order, as it is stored. */
+  moved: StoredBill;
+  plan: SplitPlan;
+}
+
+/** The change that takes the chosen lines out of a bill, for an operation that stores it. */
+export function divide(
   facts: SplitFacts,
-  { baruId, choices, userId, options }: Split,
-): CheckedChange<{ order: OrderRow; nomor: string; plan: SplitPlan }> {
+  { choices, userId, options }: Split,
+): CheckedChange<Divided> & { statements: readonly BatchStatement[] } {
   const { bill, table, nomor } = facts;
   const { order, lines } = bill;
   assertDivisible(facts);
@@ -140,34 +153,42 @@ function divide(
   const now = nowIso();
   const from = `Dipisah dari nota ${order.local_order_number}${table ? ` meja ${table.table_number}` : ''}`;
   const staysAtTable = !options.arenaSesiId && order.order_type === 'dine_in' && table?.isOfOutlet === 1;
+  const baru = {
+    ...copiedColumns(order),
+    ...totalsColumns(totals.baru),
+    ...(options.bawaTagihan ? guestBillColumns(order) : {}),
+    id: newId(),
+    local_order_number: nomor,
+    user_id: userId,
+    table_id: staysAtTable ? order.table_id : null,
+    arena_sesi_id: options.arenaSesiId ?? null,
+    arena_meja: options.arenaMeja ?? null,
+    discount_pct: 0,
+    deposit_amount: 0,
+    status: 'open' as const,
+    notes: options.keterangan ?? from,
+    created_at: now,
+  };
+  const copies = plan.pindah.map((entry) => {
+    const line = lines.find(({ id }) => id === entry.id)!;
+    return { line, ...copiesOf(line, bill, entry, baru.id, now) };
+  });
   const statements = [
-    insertRow('orders', {
-      ...copiedColumns(order),
-      ...totalsColumns(totals.baru),
-      ...(options.bawaTagihan ? guestBillColumns(order) : {}),
-      id: baruId,
-      local_order_number: nomor,
-      user_id: userId,
-      table_id: staysAtTable ? order.table_id : null,
-      arena_sesi_id: options.arenaSesiId ?? null,
-      discount_pct: 0,
-      deposit_amount: 0,
-      status: 'open',
-      notes: options.keterangan ?? from,
-      created_at: now,
-    }),
+    insertRow('orders', baru),
     pernyataanBuangPotonganBasi(order.id),
-    ...plan.pindah.flatMap((entry) => {
-      const line = lines.find(({ id }) => id === entry.id)!;
-      return movedLine(line, bill, entry, { orderId: order.id, baruId, nomor, now });
-    }),
+    ...copies.flatMap(({ line, moved, left }) => movedLineStatements(line, moved, left, nomor, now)),
     ...(discount ? [orderDiscountStatement(bill, discount.amount)] : []),
     updateRow('orders', order.id, {
       ...totalsColumns(totals.sisa),
       loyalty_discount_amount: totals.sisa.loyaltyDiscountAmount,
     }),
   ];
-  return { obstacles: [numberTaken(nomor)], statements, result: { order, nomor, plan } };
+  const moved = withLines(
+    // Whatever else a bill can have forbids dividing it.
+    { ...bill, order: { ...order, ...baru }, lines: [], discounts: [] },
+    copies.map((copy) => copy.moved),
+  );
+  return { obstacles: [numberTaken(nomor)], statements, result: { from: order, moved, plan } };
 }
 
 function assertDivisible({ bill, isInherited }: SplitFacts): void {
@@ -222,18 +243,19 @@ function orderDiscountStatement({ discounts }: StoredBill, amount: number): Batc
   return updateQuietly('order_discounts', id, { amount });
 }
 
-/** The old line is never deleted: server and reports see where it went. */
-function movedLine(
-  line: Tables['order_items'],
-  belongings: LineBelongings,
+/** Of a line that is divided, a part stays. */
+function copiesOf(
+  line: StoredLine,
+  bill: StoredBill,
   { jumlahPindah, nilaiPindah, jumlahSisa, nilaiSisa }: SplitPlanEntry,
-  of: { orderId: string; baruId: string; nomor: string; now: string },
-): BatchStatement[] {
+  baruId: string,
+  now: string,
+): { moved: WholeLine; left: WholeLine | null } {
   const isWhole = jumlahSisa === 0;
   const made = isWhole ? null : splitMadeCounts(jumlahPindah, jumlahSisa, ...progressOf(line));
   const moved: LineCopy = {
     id: newId(),
-    orderId: of.baruId,
+    orderId: baruId,
     quantity: jumlahPindah,
     subtotal: nilaiPindah,
     keepsDiscount: isWhole,
@@ -241,37 +263,50 @@ function movedLine(
   };
   const left: LineCopy = {
     id: newId(),
-    orderId: of.orderId,
+    orderId: bill.order.id,
     quantity: jumlahSisa,
     subtotal: nilaiSisa,
     keepsDiscount: false,
     made: made?.sisa ?? null,
   };
-  const copies = isWhole ? [moved] : [moved, left];
+  return {
+    moved: copyLine(line, bill, moved, now),
+    left: isWhole ? null : copyLine(line, bill, left, now),
+  };
+}
+
+/** The old line is never deleted: server and reports see where it went. */
+function movedLineStatements(
+  line: StoredLine,
+  moved: WholeLine,
+  left: WholeLine | null,
+  nomor: string,
+  now: string,
+): BatchStatement[] {
   return [
-    ...copies.flatMap((copy) => copyLineStatements(line, belongings, copy, of.now)),
-    ...(isWhole ? [moveKitchenMarksStatement(line.id, moved)] : splitKitchenMarksStatements(line.id, copies)),
-    ...(isWhole
-      ? [
+    ...[moved, ...(left ? [left] : [])].flatMap(insertLineStatements),
+    ...(left
+      ? splitKitchenMarksStatements(line.id, [moved.line, left.line])
+      : [
+          moveKitchenMarksStatement(line.id, moved.line),
           {
             statement: `INSERT OR IGNORE INTO potongan_dilepas (order_id, discount_id, dicatat_pada)
               SELECT order_id, id, ? FROM order_discounts
               WHERE order_item_id = ? AND promotion_id IS NULL AND voucher_id IS NULL`,
-            values: [of.now, line.id],
+            values: [now, line.id],
           },
-        ]
-      : []),
+        ]),
     { statement: 'DELETE FROM order_discounts WHERE order_item_id = ?', values: [line.id] },
     updateRow('order_items', line.id, {
       cancelled: 1,
-      cancel_reason: `Dipisah ke nota ${of.nomor}`,
+      cancel_reason: `Dipisah ke nota ${nomor}`,
       discount_amount: 0,
     }),
   ];
 }
 
 /** Portions made and served; a dish may be ready as a whole, and served only in part. */
-function progressOf(line: Tables['order_items']): [made: number, served: number] {
+function progressOf(line: StoredLine): [made: number, served: number] {
   const { status, quantity, jumlah_dibuat, jumlah_diantar } = line;
   if (status === 'served') return [quantity, quantity];
   return [status === 'ready' ? quantity : jumlah_dibuat, jumlah_diantar];

@@ -1,4 +1,4 @@
-import type { Route } from 'playwright-core';
+import type { CDPSession, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { SCREENS, WITH_DATABASE } from './app';
 import { menuReady, openShift, OWNER_PIN, tapPin } from './business';
@@ -22,7 +22,8 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await tapPin(page, OWNER_PIN);
   await page.getByPlaceholder('Cari atau pindai kode...').waitFor();
   await menuReady(page);
-  const scan = (code: string) => page.keyboard.type(`${code}\n`);
+  const keyboard = await page.context().newCDPSession(page);
+  const scan = (code: string) => scanWith(keyboard, code);
   const bill = async () =>
     (await page.locator('[data-baris] > button').allInnerTexts()).map((text) =>
       text
@@ -40,12 +41,28 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await scan('8991001');
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);
 
+  const buyer = page.getByLabel('Nama pembeli');
+  await buyer.fill('Budi');
+  await scan('8991001');
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '2× Kentang Goreng']);
+  expect(await buyer.inputValue()).toBe('Budi');
+
   await scan('8991003');
   const options = page.locator('[data-uji="opsi-menu"]');
   await options.waitFor();
   await scan('8991001');
+  await page.getByText('Belum masuk: 8991001.').waitFor();
   expect(await options.isVisible()).toBe(true);
-  expect(await bill()).toHaveLength(3);
+  await page.keyboard.press('Escape');
+
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET fitur_barcode = 0'));
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await menuReady(page);
+  await page.locator('[data-menu]', { hasText: 'Pisang Goreng' }).click();
+  await scan('8991002');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+  await expect.poll(bill).toEqual(['1× Pisang Goreng', '1× Es Jeruk']);
 });
 
 test('turning the tablet closes nothing, and a tap on the way to payment is never lost', async () => {
@@ -97,3 +114,14 @@ test('while a sale waits for the central server nothing changes it, and the cash
   await asked[1]!.fulfill({ json: { data: {} } });
   await page.locator('[data-uji="lunas"]').waitFor();
 });
+
+/** The times given make it equally quick, however late the machine plays it. */
+async function scanWith(keyboard: CDPSession, code: string): Promise<void> {
+  const start = Date.now() / 1000;
+  const keys = code.split('').map((text) => ({ key: text, text }));
+  for (const [place, key] of [...keys, { key: 'Enter', text: '\r' }].entries()) {
+    const timestamp = start + place * 0.01;
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key, timestamp });
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', key: key.key, timestamp });
+  }
+}

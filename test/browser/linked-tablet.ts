@@ -13,16 +13,15 @@ export async function reachServer(page: Page, server: CentralServer): Promise<vo
   await page.route(`${ALAMAT_SERVER_BAWAAN}/**`, async (route) => {
     const request = route.request();
     const { 'content-length': _, ...headers } = request.headers();
-    const answer = await fetch(request.url().replace(ALAMAT_SERVER_BAWAAN, server.url), {
-      method: request.method(),
-      headers,
-      body: request.postData(),
-    });
-    await route.fulfill({
-      status: answer.status,
-      headers: Object.fromEntries(answer.headers),
-      body: await answer.text(),
-    });
+    const address = request.url().replace(ALAMAT_SERVER_BAWAAN, server.url);
+    try {
+      const answer = await fetch(address, { method: request.method(), headers, body: request.postData() });
+      const body = await answer.text();
+      await route.fulfill({ status: answer.status, headers: Object.fromEntries(answer.headers), body });
+    } catch {
+      // At a test's end the server goes first, while the tablet may still be asking it something.
+      await route.abort().catch(() => undefined);
+    }
   });
 }
 

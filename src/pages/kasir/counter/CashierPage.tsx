@@ -9,6 +9,7 @@ import {
   useState,
   type RefObject,
 } from 'react';
+import { flushSync } from 'react-dom';
 import { Link, useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
@@ -22,6 +23,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
 import { showToast, ToastPlace } from '@/components/ui/Toast';
+import { useScanner } from '@/components/use-scanner';
 import { useViewport } from '@/components/use-viewport';
 import { countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
 import {
@@ -38,6 +40,7 @@ import { isTextEntryFocused } from '@/lib/text-entry';
 import { wibTimeHm } from '@/lib/time';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { AddToBillPanel } from './AddToBillPanel';
@@ -72,9 +75,9 @@ export function CashierPage() {
   const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
   const { leave, question } = useLeaveAddToBill();
   const { paid, isUnseen, closePaid } = usePaidPanel(saveBill);
-  const [scan, setScan] = useState<ScanRequest | null>(null);
+  const [scans, setScans] = useState<readonly ScanRequest[]>([]);
   const onScanned = useCallback((found: boolean) => {
-    setScan(null);
+    setScans(([, ...later]) => later);
     if (found) searchMenu('');
   }, []);
   useEffect(() => () => searchMenu(''), []);
@@ -135,7 +138,7 @@ export function CashierPage() {
         promotions={promotions}
         columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
         above={aboveMenu}
-        scan={scan}
+        scan={scans[0]}
         onScanned={onScanned}
       />
       <ToastPlace>{promoStrip}</ToastPlace>
@@ -172,7 +175,8 @@ export function CashierPage() {
         <CounterSearch
           isHidden={!showsMenu}
           onScan={(kode) => {
-            if (!isStoring) return setScan((last) => ({ kode, n: (last?.n ?? 0) + 1 }));
+            if (!isStoring)
+              return setScans((before) => [...before, { kode, n: (before.at(-1)?.n ?? 0) + 1 }]);
             // Added now, the product would go with the cart that is being stored.
             searchMenu('');
             showToast('Pesanan sedang disimpan. Pindai ulang sebentar lagi.', { failed: true });
@@ -266,6 +270,17 @@ function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code:
   const typed = useMenuSearch((search) => search.typed);
   const frame = useRef<HTMLDivElement>(null);
   useEffect(() => (hasScanner ? leadKeysTo(frame) : undefined), [hasScanner]);
+  useScanner((code) => {
+    if (!hasScanner || useAuthStore.getState().isLocked) return;
+    if (isSomethingAsked()) {
+      return showToast(`Belum masuk: ${code}. Selesaikan yang terbuka, lalu pindai ulang.`, { failed: true });
+    }
+    flushSync(() => searchMenu(code));
+    onScan(code);
+    // A code that no product has stays to be read, and the next one takes its place.
+    const field = frame.current?.querySelector('input');
+    if (field === document.activeElement) field?.select();
+  });
   return (
     <div ref={frame} className={`min-w-0 shrink-0 grow basis-44 ${isHidden ? 'invisible' : ''}`}>
       <SearchField
@@ -274,13 +289,12 @@ function CounterSearch({ isHidden, onScan }: { isHidden: boolean; onScan: (code:
         value={typed}
         onChange={searchMenu}
         onKeyDown={(event) => {
-          // A scanner types faster than the screen draws: read what the field holds now.
+          // A slow scanner's keys look like those of a hand. Read what the field holds now, drawn or not.
           const code = event.currentTarget.value;
           if (event.key !== 'Enter') return;
           if (!hasScanner) event.currentTarget.blur();
           else if (code.trim()) {
             onScan(code);
-            // A code that no product has stays to be read, and the next one takes its place.
             event.currentTarget.select();
           }
         }}

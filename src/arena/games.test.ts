@@ -1,15 +1,20 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { chooseByPhone } from '#test/central-server/arena/games';
 import { openConnectedTablet } from '#test/central-server/connected';
-import type { CentralServer } from '#test/central-server/server';
+import type { CentralServer, Trouble } from '#test/central-server/server';
 import { getFirst } from '@/db/database';
 import { arenaUnitState, readyUnits } from '@/lib/arena/unit-state';
 import { syncNow } from '@/sync/sync.service';
 import {
+  addArenaSessionTime,
+  ARENA_ADD_TIME_UNCERTAIN_MESSAGE,
+  ARENA_TIME_KNOWN_MESSAGE,
+  cancelArenaSession,
   fetchArenaMap,
   finishArenaSession,
   markQrStartOccupied,
   moveArenaSession,
+  setArenaSessionPaused,
   startArenaSession,
   type SessionStart,
 } from './games';
@@ -28,6 +33,10 @@ let server: CentralServer;
 
 beforeEach(async () => {
   server = await openConnectedTablet();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
 });
 
 async function states(): Promise<string[]> {
@@ -71,4 +80,81 @@ test('what a guest has chosen by phone waits for its money, then for its table',
   await markQrStartOccupied(id, 'ibu', 'unit-2');
   expect(await states()).toEqual(['main', 'paket', 'kosong', 'kosong']);
   expect((await fetchArenaMap()).qr).toEqual([]);
+});
+
+describe.each<[string, Trouble]>([
+  ['the request was lost', 'lost'],
+  ['the answer was lost', 'answer lost'],
+  ['the answer broke off', 'answer cut off'],
+  ['the answer was late', 'answer silent'],
+  ['somebody else answered', { body: '<html>Masuk ke Wi-Fi</html>' }],
+  ['the server was overloaded', { status: 503, body: { error: 'Pusat sedang sibuk.' } }],
+])('where %s', (_case, trouble) => {
+  const PATH = '/api/v1/mobile/sync/arena/meja';
+  /** Gives what the cashier is told, if anything. */
+  async function disturbed(path: string, command: () => Promise<unknown>): Promise<string | null> {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const arrived = server.disturb(`${PATH}${path}`, trouble);
+    const result = command().then(
+      () => null,
+      (error: Error) => error.message,
+    );
+    await arrived;
+    await vi.advanceTimersByTimeAsync(15_000);
+    vi.useRealTimers();
+    return result;
+  }
+  const isObeyed = typeof trouble === 'string' && trouble.startsWith('answer');
+  const REFUSED = typeof trouble === 'string' || !trouble.status ? /butuh internet/ : /sedang sibuk/;
+
+  test('a game begins once', async () => {
+    const start = { ...START, cara: 'paket', paket_id: 'paket-1' } as const;
+    const told = await disturbed('/sesi', () => startArenaSession(start));
+    if (isObeyed) expect(told).toBeNull();
+    else expect(told).toMatch(REFUSED);
+    const { id, order_id } = await startArenaSession(start);
+    expect(server.business.hall.games).toMatchObject([{ id, orderIds: [order_id] }]);
+    await expect(startArenaSession({ ...start, tamu_nama: 'Ani' })).rejects.toThrow('sedang dipakai');
+  });
+
+  test('an hour is added once, and the next one too', async () => {
+    const { id } = await startArenaSession({ ...START, cara: 'paket', paket_id: 'paket-1' });
+    const seen = async () => (await fetchArenaMap()).peta.unit[0]!.sesi!;
+    const before = await seen();
+    const add = (session = before) => addArenaSessionTime(session, 'paket-1', 'ibu');
+    const told = await disturbed(`/sesi/${id}/tambah`, add);
+    expect([ARENA_ADD_TIME_UNCERTAIN_MESSAGE, 'Pusat sedang sibuk.']).toContain(told);
+    const after = await seen();
+    expect(after.paket_menit).toBe(isObeyed ? 120 : 60);
+    if (isObeyed) await expect(add(after)).rejects.toThrow(ARENA_TIME_KNOWN_MESSAGE);
+    else await add(after);
+    expect((await seen()).paket_menit).toBe(120);
+    await add(await seen());
+    expect((await seen()).paket_menit).toBe(180);
+    expect(server.business.hall.games[0]!.orderIds).toHaveLength(3);
+  });
+
+  test('a game is paused, moved and finished once', async () => {
+    const { id } = await startArenaSession(START);
+    const path = `/sesi/${id}`;
+    await disturbed(`${path}/jeda`, () => setArenaSessionPaused(id, true, 'ibu'));
+    await setArenaSessionPaused(id, true, 'ibu');
+    await disturbed(`${path}/pindah`, () => moveArenaSession(id, 'unit-2', 'ibu'));
+    await moveArenaSession(id, 'unit-2', 'ibu');
+    expect(await disturbed(`${path}/selesai`, () => finishArenaSession(id, 'ibu'))).toMatch(REFUSED);
+    await finishArenaSession(id, 'ibu').catch(() => undefined);
+    expect(await states()).toEqual(['kosong', 'selesai', 'kosong', 'kosong']);
+    expect(server.business.hall.games[0]!.orderIds).toHaveLength(1);
+  });
+});
+
+test('a game that was begun by mistake is called off with its bill, but not for ever', async () => {
+  const { hall, sync } = server.business;
+  const { id, order_id } = await startArenaSession({ ...START, cara: 'paket', paket_id: 'paket-1' });
+  hall.games[0]!.enteredAt = new Date(Date.now() - 6 * 60_000).toISOString();
+  await expect(cancelArenaSession(id, 'Salah meja', 'ibu')).rejects.toThrow('Lewat 5 menit');
+  hall.games[0]!.enteredAt = new Date().toISOString();
+  await cancelArenaSession(id, 'Salah meja', 'ibu');
+  expect(sync.records.find('orders', order_id)?.data.status).toBe('cancelled');
+  expect((await states())[0]).toBe('kosong');
 });

@@ -1,4 +1,4 @@
-import type { ArenaAnswer, ArenaMap, ArenaRentBreakdown } from '@/lib/arena/records';
+import type { ArenaAnswer, ArenaMap, ArenaRentBreakdown, ArenaSession } from '@/lib/arena/records';
 import { arenaRequest, GalatMeja } from '@/services/central/arena-request';
 import { IdempotencyKeys } from './request-keys';
 
@@ -6,6 +6,9 @@ import { IdempotencyKeys } from './request-keys';
 
 export const ARENA_ADD_TIME_UNCERTAIN_MESSAGE =
   'Belum pasti tercatat. Tekan paket yang sama lagi untuk mencoba. Waktu tidak akan bertambah dua kali.';
+export const ARENA_TIME_KNOWN_MESSAGE =
+  'Waktu ini sudah tercatat sebelumnya. Tekan paket yang sama sekali lagi untuk menambah waktu lagi.';
+const ANSWERED = 200;
 
 export interface SessionStart {
   unit_id: string;
@@ -43,16 +46,36 @@ export async function fetchArenaMap(): Promise<ArenaAnswer> {
 }
 
 /** The order is the package's bill. */
-export function startArenaSession(start: SessionStart): Promise<{ id: string; order_id?: string | null }> {
-  return arenaRequest('/meja/sesi', { method: 'POST', body: start, needsReply: true });
+export interface StartedSession {
+  id: string;
+  order_id?: string | null;
 }
 
-/** However often it is pressed until the server's answer has come, the time is added once. */
-export function addArenaSessionTime(
-  sessionId: string,
+export async function startArenaSession(start: SessionStart): Promise<StartedSession> {
+  const isTheirs = ({ tamu_nama, cara }: ArenaSession, unitId: string) =>
+    unitId === start.unit_id && tamu_nama === start.tamu_nama && cara === start.cara;
+  try {
+    return await arenaRequest('/meja/sesi', { method: 'POST', body: start, needsReply: true });
+  } catch (error) {
+    // Where the answer got lost, the guest plays already; a second try finds the table taken by themselves.
+    const isUnclear = [0, 409].includes(arenaErrorStatus(error));
+    const begun = isUnclear ? await findSession(isTheirs).catch(() => undefined) : undefined;
+    if (begun) return begun;
+    throw error;
+  }
+}
+
+/**
+ * However often it is pressed until the server's answer has come, the time is added once. The session is the one
+ * that the cashier sees.
+ */
+export async function addArenaSessionTime(
+  { id: sessionId, paket_menit: seenMinutes }: Pick<ArenaSession, 'id' | 'paket_menit'>,
   packageId: string,
   userId: string,
 ): Promise<{ order_id?: string | null }> {
+  const name = `${sessionId}:${packageId}`;
+  const isRepeat = addTimeKeys.isOpen(name);
   const call = async (key: string) => {
     try {
       return await arenaRequest<{ order_id?: string | null }>(sessionPath(sessionId, 'tambah'), {
@@ -66,7 +89,12 @@ export function addArenaSessionTime(
       throw new GalatMeja(ARENA_ADD_TIME_UNCERTAIN_MESSAGE, 0);
     }
   };
-  return addTimeKeys.jalankan(`${sessionId}:${packageId}`, call, arenaErrorStatus);
+  const added = await addTimeKeys.jalankan(name, call, arenaErrorStatus);
+  if (!isRepeat) return added;
+  // The earlier press had counted after all, and the cashier has seen so: this one was meant to add more.
+  const now = await findSession(({ id }) => id === sessionId).catch(() => undefined);
+  if (now && now.paket_menit === seenMinutes) throw new GalatMeja(ARENA_TIME_KNOWN_MESSAGE, ANSWERED);
+  return added;
 }
 
 export async function moveArenaSession(sessionId: string, unitId: string, userId: string): Promise<void> {
@@ -110,6 +138,13 @@ export async function markQrStartOccupied(entryId: string, userId: string, unitI
 /** Of the server's answer; 0 when there was none. */
 export function arenaErrorStatus(error: unknown): number {
   return error instanceof GalatMeja ? error.status : 0;
+}
+
+async function findSession(
+  isWanted: (session: ArenaSession, unitId: string) => boolean,
+): Promise<ArenaSession | undefined> {
+  const { peta } = await fetchArenaMap();
+  return peta.unit.find(({ unit, sesi }) => sesi && isWanted(sesi, unit.id))?.sesi ?? undefined;
 }
 
 async function tell(path: string, body: object): Promise<void> {

@@ -25,6 +25,11 @@ export class IdempotencyKeys {
     }
   }
 
+  /** An earlier call of this name may have taken effect. */
+  isOpen(name: string): boolean {
+    return this.#keys.has(name);
+  }
+
   ambil(name: string): string {
     const key = this.#keys.get(name) ?? newId();
     this.#keys.set(name, key);

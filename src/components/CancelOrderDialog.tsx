@@ -1,3 +1,5 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { arenaMapQuery } from '@/arena/games.queries';
 import { useAuthStore } from '@/stores/auth.store';
 import { CancelVoidRefundDialog, type ActedOrder } from './CancelVoidRefundDialog';
 
@@ -16,6 +18,7 @@ export function CancelOrderDialog({
   onDone: (message: string) => void;
 }) {
   const userId = useAuthStore((state) => state.currentUser?.id);
+  const queries = useQueryClient();
   return (
     <CancelVoidRefundDialog
       action="cancel"
@@ -25,14 +28,17 @@ export function CancelOrderDialog({
       onClose={onClose}
       onConfirm={async (reason, approvedBy) => {
         if (!userId) throw new Error('Masuk dulu sebelum membatalkan pesanan.');
-        // TODO(arena): stop the running session of the bill
-        const [{ cancelOrder }, { holdOrder }] = await Promise.all([
+        const [{ cancelOrder }, { holdOrder }, { cancelArenaSessionOfOrder }] = await Promise.all([
           import('@/services/order/cancel-void'),
           import('@/services/bills/take-over'),
+          import('@/arena/cancel-order-session'),
         ]);
         await holdOrder(order.id);
+        const unit = await cancelArenaSessionOfOrder(order.id, reason, approvedBy ?? userId);
         await cancelOrder({ orderId: order.id, userId, reason, approvedBy });
-        onDone(`Pesanan #${order.local_order_number} dibatalkan.`);
+        if (unit) void queries.invalidateQueries(arenaMapQuery);
+        const session = unit ? ` Sesi ${unit} ikut dibatalkan.` : '';
+        onDone(`Pesanan #${order.local_order_number} dibatalkan.${session}`);
       }}
     />
   );

@@ -29,17 +29,13 @@ export async function saveArenaKindSetting(kind: string | undefined): Promise<vo
   if (kind) await mirror(ARENA_KIND_KEY, kind);
 }
 
-/** Asks the server whether there are games here. Never fails: the menus then stay as they are. */
-export async function refreshArenaSettings(): Promise<void> {
-  try {
-    const { fetchArenaMap } = await import('@/arena/games');
-    const { peta } = await fetchArenaMap();
-    await syncArenaActiveSetting(peta);
-    await saveArenaKindSetting(peta.jenis);
-  } catch {
-    // It is asked again with the next look at the games.
-  }
-}
+/** Asks the server whether there are games here. */
+export const refreshArenaSettings = quietly(async () => {
+  const { fetchArenaMap } = await import('@/arena/games');
+  const { peta } = await fetchArenaMap();
+  await syncArenaActiveSetting(peta);
+  await saveArenaKindSetting(peta.jenis);
+});
 
 export async function fetchCarWashConfig(): Promise<CarWashConfig> {
   const { readCarWashConfig } = await import('@/arena/car-wash');
@@ -49,19 +45,23 @@ export async function fetchCarWashConfig(): Promise<CarWashConfig> {
   return config;
 }
 
-let refresh: Promise<void> | undefined;
+/** The same for whoever only wants the menus to be right. */
+export const refreshCarWashConfig = quietly(fetchCarWashConfig);
 
-/** The same for whoever only wants the menus to be right: one question for all who ask meanwhile. */
-export function refreshCarWashConfig(): Promise<void> {
-  refresh ??= fetchCarWashConfig()
-    .then(
-      () => undefined,
-      () => undefined,
-    )
-    .finally(() => {
-      refresh = undefined;
-    });
-  return refresh;
+/** Never fails, as the menus then stay as they are; whoever asks meanwhile waits for the same answer. */
+function quietly(task: () => Promise<unknown>): () => Promise<void> {
+  let running: Promise<void> | undefined;
+  return () => {
+    running ??= task()
+      .then(
+        () => undefined,
+        () => undefined,
+      )
+      .finally(() => {
+        running = undefined;
+      });
+    return running;
+  };
 }
 
 async function mirrorSwitch(key: string, isOn: unknown): Promise<void> {

@@ -41,6 +41,10 @@ test('orders from outside are news once when they come and once when they are pa
     "owner_device_id = 'hp', local_order_number = 'K2-2', notes = 'Dipisah dari nota T1-1'",
     'Pisahan',
   );
+  await take(
+    "asal_pusat = 1, arena_sesi_id = 'sesi', notes = 'Sewa Meja 3', local_order_number = 'P-1'",
+    'Main',
+  );
   expect(await look()).toEqual(['Pesanan baru masuk: Ani', 'Pesanan baru masuk: Budi']);
   expect(await look()).toHaveLength(2);
   expect(refresh).toHaveBeenCalledTimes(1);

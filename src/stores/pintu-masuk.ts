@@ -1,5 +1,6 @@
 import { preferences } from '@/platform/preferences';
 import { isOwnerOrManager, type Role } from '@/lib/people/hak-akses';
+import { refreshArenaSettings } from './arena-settings';
 import { pathOf } from '@/lib/shell/screens';
 
 /** Through which door the person came in: the till, or the kitchen. */
@@ -47,8 +48,10 @@ export function entryModeVersion(): number {
 
 /** Where somebody goes who has signed in through this door. */
 export function routeAfterSignIn(mode: EntryMode | 'email' | 'pin'): string {
-  // TODO(arena): read the arena settings anew from the server, except for the kitchen
-  return mode === 'dapur' ? pathOf('kitchen') : pathOf('home');
+  if (mode === 'dapur') return pathOf('kitchen');
+  // Whoever looks at the menus next should see whether there are games here.
+  void refreshArenaSettings();
+  return pathOf('home');
 }
 
 function tellListeners(): void {

@@ -43,8 +43,12 @@ export type Route = (call: Call, business: Business) => Reply;
 /** Keys read "POST /api/v1/auth/login". Each domain of the protocol brings its own. */
 export type Routes = Record<string, Route>;
 
-/** What can go wrong with a call: no answer at all, also after it was obeyed, one that breaks off, or any other. */
-export type Trouble = 'silent' | 'answer lost' | 'cut off' | Reply;
+/**
+ * What can go wrong with a call: the line is lost, nobody answers, or the answer breaks off. With "answer", the
+ * server has done by then what it was asked. Or it answers something else.
+ */
+export type Trouble = Mishap | `answer ${Mishap}` | Reply;
+type Mishap = 'lost' | 'silent' | 'cut off';
 
 export interface CentralServer {
   url: string;
@@ -91,10 +95,12 @@ export async function startCentralServer(port = 0): Promise<CentralServer> {
       const disturbed = troubles.get(call.path);
       troubles.delete(call.path);
       const trouble = disturbed?.trouble;
-      const reply = trouble && trouble !== 'answer lost' ? trouble : answer(call, business);
-      if (trouble === 'answer lost') response.destroy();
-      else if (reply === 'cut off') breakOff(response);
-      else if (reply !== 'silent') await send(response, reply);
+      const mishap = typeof trouble === 'string' ? trouble : '';
+      const isObeyed = !trouble || mishap.startsWith('answer ');
+      const reply = isObeyed ? answer(call, business) : trouble;
+      if (mishap.endsWith('lost')) response.destroy();
+      else if (mishap.endsWith('cut off')) breakOff(response);
+      else if (typeof reply !== 'string' && !mishap) await send(response, reply);
       disturbed?.arrived();
     });
     answered.catch((error) => send(response, { status: 500, body: { error: String(error) } }));

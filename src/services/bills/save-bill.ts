@@ -8,7 +8,7 @@ import {
 } from '@/services/customers/pelanggan.service';
 import { cartTotals, newOrderOf, type CartContent } from '@/services/order/cart-content';
 import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/item-cancellation';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrderOpen, type OpenOrderRequest } from '@/services/order/keep-bill';
 import { bacaIsiNota, type ResumedOrder } from '@/services/order/open-orders';
 import { PerluNamaPembeli } from '@/services/order/refusals';
 import { updateOpenOrder } from '@/services/order/update-bill';
@@ -23,7 +23,10 @@ export interface BuyerOverride {
 
 export interface BillSaving {
   /** In add mode, its dishes are for another bill. */
-  cart: CartContent & { modeTambah: object | null; savedBill: ResumedOrder | null };
+  cart: CartContent & {
+    modeTambah: { arena?: OpenOrderRequest['arena'] } | null;
+    savedBill: ResumedOrder | null;
+  };
   outlet: Tables['outlets'];
   user: Pick<Tables['users'], 'id' | 'role'>;
   shiftId: string | null;
@@ -120,7 +123,7 @@ async function open(
     totals: cartTotals(cart, outlet),
     waiterId: user.role === 'waiter' ? user.id : null,
     deliveryPartnerId: cart.deliveryPartnerId,
+    arena: cart.modeTambah?.arena,
   });
-  // TODO(arena): join a table's first extra order to its session
   return orderId;
 }

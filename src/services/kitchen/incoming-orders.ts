@@ -6,6 +6,13 @@ import type { OrderStatus } from '@/lib/order/order-values';
 const LOOK_BACK_MS = 2 * 60 * 60_000;
 /** Bills that were made out of others are no new orders. */
 const MADE_OF_OTHERS = ['Dipisah dari ', 'Dipindah dari ', 'Sisa bill '];
+/** Nobody has ordered these: the server bills a game when it ends, and a vehicle when it comes in. */
+const BILLED_BY_SERVER_SQL = `(COALESCE(o.arena_sesi_id, '') <> '' AND o.notes LIKE 'Sewa %')
+  OR EXISTS (SELECT 1 FROM app_settings
+      WHERE key IN ('cuci_outlet_aktif', 'cuci_outlet_selesaikan') AND value = '1')
+    AND EXISTS (SELECT 1 FROM order_items WHERE order_id = o.id)
+    AND NOT EXISTS (SELECT 1 FROM order_items AS oi LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
+      WHERE oi.order_id = o.id AND COALESCE(menu.jenis_item, '') <> 'jasa')`;
 
 export type IncomingOrder = Pick<
   Tables['orders'],
@@ -48,6 +55,7 @@ export function listIncomingOrders(
          ELSE o.owner_device_id <> COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '') END
        AND (o.status = 'paid' OR COALESCE(o.local_order_number, '') NOT LIKE
          COALESCE((SELECT value FROM app_settings WHERE key = 'device_code'), '') || '-%')
+       AND (o.status = 'paid' OR NOT COALESCE(${BILLED_BY_SERVER_SQL}, 0))
        ${MADE_OF_OTHERS.map(() => "AND COALESCE(o.notes, '') NOT LIKE ? || '%'").join(' ')}
      ORDER BY o.created_at`,
     [outletId, since, ...statuses, ...MADE_OF_OTHERS],

@@ -13,6 +13,7 @@ const line = (id: string, quantity: number, changes: Partial<KitchenLine> = {}):
   id,
   nama: id,
   tujuan: 'dapur',
+  isService: false,
   quantity,
   satuan: null,
   cancelled: false,
@@ -25,6 +26,12 @@ const line = (id: string, quantity: number, changes: Partial<KitchenLine> = {}):
 
 test.each([
   ['nothing that is known', [line('mi', 2)], [['mi', 2]], null],
+  [
+    'a service, also one that was printed before',
+    [line('sewa', 1, { isService: true })],
+    [['sewa', 2]],
+    null,
+  ],
   ['a first order', [line('mi', 2), line('kopi', 1, { tujuan: 'bar' })], [], '2x MI'],
   ['what was added', [line('mi', 3)], [['mi', 1]], 'TAMBAHAN|2x MI'],
   ['what was taken off', [line('mi', 1)], [['mi', 3]], 'PEMBATALAN|BATAL 2x MI'],

@@ -14,6 +14,8 @@ export interface KitchenLine {
   nama: string;
   /** Null for what no station makes. */
   tujuan: KitchenStation | null;
+  /** Rent, a wash: nothing for the kitchen, which isn't told either when it goes. */
+  isService: boolean;
   quantity: number;
   satuan: string | null;
   cancelled: boolean;
@@ -44,9 +46,10 @@ export async function loadKitchenLinesOf(
   labelCategories: ReadonlySet<string> = NOTHING,
   read: Query = query,
 ): Promise<Map<string | null, KitchenLine[]>> {
-  type Row = Tables['order_items'] & { category_id: string | null; pilihan: string; komponen: string };
+  type Row = Tables['order_items'] &
+    Pick<Tables['menu_items'], 'category_id' | 'jenis_item'> & { pilihan: string; komponen: string };
   const rows = await read<Row>(
-    `SELECT oi.*, menu_items.category_id,
+    `SELECT oi.*, menu_items.category_id, menu_items.jenis_item,
        (SELECT json_group_array(option_name) FROM
          (SELECT option_name FROM order_item_modifiers WHERE order_item_id = oi.id ORDER BY rowid)) AS pilihan,
        (SELECT json_group_array(json_object('name', name, 'quantity', quantity)) FROM
@@ -60,10 +63,12 @@ export async function loadKitchenLinesOf(
 
   function kitchenLine(row: Row): KitchenLine {
     const komponen = JSON.parse(row.komponen) as { name: string; quantity: number }[];
+    const isService = row.jenis_item === 'jasa';
     return {
       id: row.id,
       nama: row.name,
-      tujuan: kotDestination(row.category_id, categoryMap),
+      tujuan: isService ? null : kotDestination(row.category_id, categoryMap),
+      isService,
       quantity: row.quantity,
       satuan: row.satuan,
       cancelled: row.cancelled === 1,
@@ -105,6 +110,7 @@ export function diffKitchenTicket(
   for (const line of lines) {
     const record = printed.get(line.id);
     printed.delete(line.id);
+    if (line.isService && destination !== 'label') continue;
     const isWanted = !isDead && !line.cancelled && belongsTo(line, destination);
     compare(line, record, isWanted ? portionsOf(line) : 0);
   }

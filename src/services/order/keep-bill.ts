@@ -24,6 +24,8 @@ import type { LockedTariff } from './tariff';
 
 export interface OpenOrderRequest extends NewOrderInput {
   deliveryPartnerId: string | null;
+  /** The game whose players have ordered it. */
+  arena?: { sesiId: string; meja: string };
   /** The tariff of a pre-order with a deposit, which locks the bill's prices. */
   kunciPesanan?: Omit<LockedTariff, 'orderId'>;
   /** What whoever asks has ruled out before. */
@@ -78,7 +80,7 @@ function keepOrder(
   request: OpenOrderRequest,
   orderId: string,
 ): CheckedChange<KeptOrder> {
-  const { outletId, orderType, kunciPesanan, tableId } = request;
+  const { outletId, orderType, kunciPesanan, tableId, arena } = request;
   const { menu, localOrderNumber, deposit } = facts;
   if (request.items.length === 0) throw new Error('Cart kosong.');
   // What was ordered and priced before is handed over, however it is sold now.
@@ -107,6 +109,8 @@ function keepOrder(
         ...newOrderColumns(request, facts, { id: orderId, now }),
         status: 'open',
         delivery_partner_id: partnerId,
+        arena_sesi_id: arena?.sesiId ?? null,
+        arena_meja: arena?.meja ?? null,
         customer_id: findActiveCustomer(facts.customers, request.customerId, outletId)?.id ?? null,
       }),
       ...(kunciPesanan ? priceLockStatements(orderId, deposit.reservationId, kunciPesanan, now) : []),

@@ -1,0 +1,29 @@
+import { getFirst } from '@/db/database';
+import { cancelArenaSession, fetchArenaMap } from './games';
+
+/**
+ * Before the rent of a running game is called off, the game itself must stop: it would go on without a bill.
+ * Gives the name of the unit that is free then.
+ */
+export async function cancelArenaSessionOfOrder(
+  orderId: string,
+  reason: string,
+  userId: string,
+): Promise<string | null> {
+  const order = await getFirst<{ sesi: string; sewa: number }>(
+    `SELECT arena_sesi_id AS sesi, COALESCE(notes, '') LIKE 'Sewa %' AS sewa FROM orders
+     WHERE id = ? AND arena_sesi_id <> ''`,
+    [orderId],
+  );
+  if (!order) return null;
+  const { peta } = await fetchArenaMap().catch((error: unknown) => {
+    const message =
+      'Bill ini milik meja Arena yang mungkin masih berjalan. Pembatalannya butuh internet supaya mejanya ikut berhenti. Coba lagi saat tersambung.';
+    throw new Error(message, { cause: error });
+  });
+  const found = peta.unit.find(({ sesi }) => sesi?.id === order.sesi && sesi.status === 'main');
+  const isRent = order.sewa === 1 || found?.sesi?.order_id === orderId;
+  if (!found || !isRent) return null;
+  await cancelArenaSession(order.sesi, reason, userId);
+  return found.unit.nama;
+}

@@ -7,8 +7,6 @@ const EDGE = 16;
 
 /** What a phone's camera would read from a printed picture. */
 export async function readCode({ width, height, isBlack }: PaperPicture): Promise<string | undefined> {
-  const wasmBinary = await readFile('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
-  prepareZXingModule({ overrides: { wasmBinary: wasmBinary.buffer } });
   const [columns, rows] = [width + 2 * EDGE, height + 2 * EDGE];
   const data = new Uint8ClampedArray(columns * rows * 4).fill(255);
   for (let y = 0; y < height; y += 1) {
@@ -18,5 +16,12 @@ export async function readCode({ width, height, isBlack }: PaperPicture): Promis
     }
   }
   const pixels = { data, width: columns, height: rows, colorSpace: 'srgb' } as ImageData;
-  return (await readBarcodes(pixels, { formats: ['QRCode'] }))[0]?.text;
+  return codeIn(pixels);
+}
+
+/** The same for a picture file. */
+export async function codeIn(picture: ImageData | Uint8Array): Promise<string | undefined> {
+  const wasmBinary = await readFile('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
+  prepareZXingModule({ overrides: { wasmBinary: wasmBinary.buffer } });
+  return (await readBarcodes(picture, { formats: ['QRCode'] }))[0]?.text;
 }

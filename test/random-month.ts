@@ -32,7 +32,7 @@ export async function playRandomMonth(seed: number): Promise<Period & { outletId
   const month = new Month(await openCounter(1_000_000_000), random);
   await month.prepare();
   while (Date.now() < Date.parse(NOW)) {
-    vi.setSystemTime(Date.now() + random(16) * HOUR_MS + random(HOUR_MS));
+    vi.setSystemTime(Date.now() + random(12) * HOUR_MS + random(HOUR_MS));
     await month.act();
   }
   vi.setSystemTime(NOW);
@@ -80,6 +80,8 @@ class Month {
         value_type: 'nominal',
         value: 1,
       }),
+      insertRow('suppliers', { id: 'toko', name: 'Toko Makmur' }),
+      insertRow('inventory_materials', { id: 'beras', name: 'Beras', unit: 'kg' }),
       insertRow('vouchers', { id: 'kupon', code: 'KUPON', promotion_id: 'promo', max_uses: 1000 }),
     ]);
     this.#shifts = [
@@ -93,7 +95,9 @@ class Month {
     const sale = this.#sales[this.random(this.#sales.length || 1)];
     if (kind === 0 && sale) return this.#giveBack(sale);
     if (kind === 1) return this.#spend();
+    if (kind === 2) return this.#buy();
     await this.#sell();
+    if (kind < 8) await this.#cook();
   }
 
   async #sell(): Promise<void> {
@@ -210,6 +214,41 @@ class Month {
       notes: null,
       userId: this.counter.owner,
     });
+  }
+
+  async #buy(): Promise<void> {
+    const id = newId();
+    const amount = 50_000 + this.random(100_000);
+    await runBatch([
+      insertRow('purchase_orders', {
+        id,
+        outlet_id: this.counter.outlet.id,
+        supplier_id: this.#pick([null, 'toko']),
+        purchase_date: todayWib(),
+        total_amount: amount,
+        paid_amount: this.random(amount),
+        created_at: nowIso(),
+        dibatalkan_pada: this.random(5) ? null : nowIso(),
+      }),
+      insertRow('purchase_order_items', {
+        id: newId(),
+        purchase_order_id: id,
+        material_id: 'beras',
+        quantity: 1,
+        unit_cost: amount,
+        total_cost: amount,
+      }),
+    ]);
+  }
+
+  /** The dishes of the last sale, each as quickly as it goes. */
+  async #cook(): Promise<void> {
+    const minutes = this.#pick([15, 5 + this.random(20)]);
+    const ready = new Date(Date.now() + minutes * 60_000).toISOString();
+    await run("UPDATE order_items SET status = 'ready', ready_at = ? WHERE order_id = ? AND quantity > 1", [
+      ready,
+      this.#sales.at(-1)!,
+    ]);
   }
 
   async #reserve(): Promise<string> {

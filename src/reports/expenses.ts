@@ -17,7 +17,7 @@ export interface ExpenseReport {
     payment_source: ExpenseSource;
     amount: number;
   }[];
-  kategori: ExpenseCategoryTotal[];
+  kategori: (Omit<ExpenseCategoryTotal, 'category_name'> & { category_name: string | null })[];
   harian: { date: string; total: number }[];
   total: number;
   /** Paid from the drawer. */
@@ -44,7 +44,7 @@ export async function buildLocalExpenseReport(
       expense_date,
       description,
       category_name: category_name ?? '(tanpa kategori)',
-      payment_source: payment_source as ExpenseSource,
+      payment_source,
       amount,
     })),
     kategori,

@@ -12,6 +12,7 @@ import { guestPaymentRoutes } from './guest-payments';
 import { importRoutes } from './imports';
 import { memberBalanceRoutes } from './member-balance';
 import { menuChangeRoutes } from './menu-changes';
+import { reportRoutes } from './reports/routes';
 import { pictureRoutes } from './sync/pictures';
 import { productionRoutes } from './sync/productions';
 import { pullRoutes } from './sync/pull';
@@ -66,6 +67,7 @@ const ROUTES: Routes = {
   ...customerRoutes,
   ...deviceRoutes,
   ...dashboardRoutes,
+  ...reportRoutes,
   ...importRoutes,
   ...pushRoutes,
   ...pullRoutes,

@@ -1,0 +1,87 @@
+import { useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query';
+import { useRef, useSyncExternalStore } from 'react';
+import {
+  fetchReport,
+  reportTokenVersion,
+  type ReportAnswer,
+  type ReportRequest,
+} from '@/reports/report-source';
+import { dengarTokenLaporan } from '@/services/device/token-laporan.service';
+import { useAuthStore } from '@/stores/auth.store';
+
+export interface ReportOptions<Report> extends Omit<ReportRequest<Report>, 'userId' | 'peran'> {
+  /** Tells apart who reads the same path in different ways. */
+  bentuk: string;
+  enabled?: boolean;
+  refetchInterval?: number;
+}
+
+/** What other devices have sold meanwhile is worth asking for again after this time. */
+const CENTRAL_FRESH_MS = 30_000;
+/** An open report is read anew after every sale. A long one rests in between, for so many times as long as it took. */
+const REST = 20;
+const LONGEST_REST_MS = 60_000;
+
+/** What reports are reckoned from. */
+const REPORT_TABLES = [
+  'expense_categories',
+  'expenses',
+  'laci_terbuka_pusat',
+  'loyalty_members',
+  'menu_items',
+  'order_discounts',
+  'order_items',
+  'order_payments',
+  'orders',
+  'outlets',
+  'payment_methods',
+  'price_levels',
+  'promotions',
+  'purchase_order_items',
+  'purchase_orders',
+  'refund_items',
+  'refunds',
+  'shifts',
+  'suppliers',
+  'users',
+] as const;
+
+/** A report from the central server or from this tablet, as whoever is signed in may see it. */
+export function useReport<Report>(options: ReportOptions<Report>): UseQueryResult<ReportAnswer<Report>> {
+  const { bentuk, enabled = true, refetchInterval, ...request } = options;
+  const { jalur, outletId, dari, sampai, saringan = {} } = request;
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const peran = useAuthStore((state) => state.currentUser?.role ?? '');
+  const tokenVersion = useSyncExternalStore(dengarTokenLaporan, reportTokenVersion);
+  const cache = useQueryClient();
+  const last = useRef({ ended: 0, took: 0 });
+  const period = [outletId, dari, sampai, JSON.stringify(saringan)];
+  const queryKey = ['laporan', jalur, bentuk, userId, peran, ...period, tokenVersion];
+  return useQuery({
+    queryKey,
+    queryFn: async ({ signal }) => {
+      const { ended, took } = last.current;
+      const rest = ended + Math.min(LONGEST_REST_MS, REST * took) - performance.now();
+      if (cache.getQueryData(queryKey) && rest > 0) await pause(rest, signal);
+      const began = performance.now();
+      const answer = await fetchReport({ ...request, userId, peran });
+      last.current = { ended: performance.now(), took: performance.now() - began };
+      return answer;
+    },
+    enabled: enabled && outletId !== '',
+    refetchInterval,
+    staleTime: CENTRAL_FRESH_MS,
+    meta: { reads: REPORT_TABLES },
+  });
+}
+
+/** Ends early, as a failure, when nobody waits for what comes after it. */
+function pause(ms: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(resolve, ms);
+    signal.addEventListener('abort', () => {
+      clearTimeout(timer);
+      reject(signal.reason as Error);
+    });
+  });
+}

@@ -1,3 +1,4 @@
+import '@/lib/older-browsers';
 import '@/styles/app.css';
 import '@/stores/theme.store';
 import { QueryClientProvider } from '@tanstack/react-query';

@@ -8,6 +8,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { pendingDeviceText, pendingPaymentsText, unsentMoneyQuery } from '@/sync/push/pending-money';
 import { SyncButton } from './SyncButton';
+import { QueryView } from './QueryView';
 import { Button } from './ui/Button';
 import { Notice } from './ui/Notice';
 import { useViewport } from './use-viewport';
@@ -27,8 +28,8 @@ interface WarningProps {
 export function PendingMoneyWarning({ className = '', ...wanted }: WarningProps & { className?: string }) {
   const mayMend = useAuthStore((state) => isOwnerOrManager(state.currentUser?.role));
   const { isPhone, isShortViewport } = useViewport();
-  const { news, isSettled } = useNews(wanted, mayMend);
-  if (!news) return null;
+  const { news, isSettled, read } = useNews(wanted, mayMend);
+  if (!news) return <QueryView query={read} loading={null} />;
   const { overdue, refused, others, devices } = news;
   return (
     <div className={`flex shrink-0 flex-col gap-2 ${isSettled ? 'invisible' : ''} ${className}`}>
@@ -65,11 +66,12 @@ function useNews({ otherDevices, aboveMenu = false, refusals = 'money' }: Warnin
   const outletId = useAppStore((state) => state.outlet?.id ?? state.settings.outlet_id ?? '');
   const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
   const isSelling = useCartStore((cart) => aboveMenu && cart.items.length > 0);
-  const { data } = useQuery({
+  const read = useQuery({
     ...unsentMoneyQuery(outletId),
     enabled: isLinked && outletId !== '',
     refetchInterval: REREAD_MS,
   });
+  const { data } = read;
   const [held, setHeld] = useState(data);
   if (held !== data && !(isSelling && held)) setHeld(data);
   const newsIn = (found: typeof data) => {
@@ -81,7 +83,7 @@ function useNews({ otherDevices, aboveMenu = false, refusals = 'money' }: Warnin
     const count = found.overdue.jumlah + refused + others + devices.length;
     return count > 0 ? { overdue: found.overdue, refused, others, devices } : null;
   };
-  return { news: newsIn(held), isSettled: !newsIn(data) };
+  return { news: newsIn(held), isSettled: !newsIn(data), read };
 }
 
 /** To the list of all that is refused, with the way out for each. */

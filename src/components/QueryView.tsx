@@ -23,7 +23,7 @@ interface QueryViewProps<Q, Shown> {
   empty?: ReactNode;
   /** So many grey rows tell that a list is coming. */
   rows?: number;
-  /** The shape of what comes, where it isn't a list. */
+  /** The shape of what comes, where it isn't a list; null for a line that takes no room until it is known. */
   loading?: ReactNode;
   failure?: string;
   children?: (found: Exclude<Shown, undefined>) => ReactNode;
@@ -43,18 +43,20 @@ export function QueryView<const Q extends Reading | readonly Reading[], Shown = 
   const answers = readings.map(({ data }) => data);
   const failed = readings.filter(({ isError }) => isError);
   const again = <Button onClick={() => failed.forEach(({ refetch }) => void refetch())}>Coba lagi</Button>;
+  const notice = failed.length > 0 && (
+    <Notice tone="bahaya" action={again}>
+      {failure}
+    </Notice>
+  );
   if (answers.includes(undefined)) {
-    return failed.length > 0 ? <ErrorState message={failure} action={again} /> : loading;
+    if (failed.length === 0) return loading;
+    return loading === null ? notice : <ErrorState message={failure} action={again} />;
   }
   const found = shown ?? ('refetch' in query ? answers[0] : answers);
   return (
     <>
       {/* What was read before stays, since somebody may be typing in it. */}
-      {failed.length > 0 && (
-        <Notice tone="bahaya" action={again}>
-          {failure}
-        </Notice>
-      )}
+      {notice}
       {empty !== undefined && isNothing(shown ?? answers[0]) ? (
         <Nothing empty={empty} />
       ) : (

@@ -3,6 +3,7 @@ import { Navigate, useNavigate } from 'react-router';
 import { shiftGateDecision } from '@/lib/cash/shift-gate';
 import { pathOf } from '@/lib/shell/screens';
 import { useAuthStore } from '@/stores/auth.store';
+import { QueryView } from './QueryView';
 import { Button } from './ui/Button';
 import { EmptyState } from './ui/StateMessage';
 import { useActiveShift } from './use-active-shift';
@@ -10,14 +11,17 @@ import { useActiveShift } from './use-active-shift';
 /** Screens that take money stand behind an open shift. */
 export function ShiftGate({ children }: { children: ReactNode }) {
   const role = useAuthStore((state) => state.currentUser?.role ?? null);
-  const { activeShift, ...state } = useActiveShift();
+  const { activeShift, read, ...state } = useActiveShift();
   const decision = shiftGateDecision({ role, ...state, adaShift: activeShift !== null });
   if (decision === 'lanjut') return children;
   if (decision === 'panel-atasan') return <SuperiorPanel />;
-  if (decision === 'memuat') {
-    return <p className="grid h-full place-items-center text-tinta-2">Memuat status shift...</p>;
-  }
-  return <Navigate to={decision} replace />;
+  if (decision !== 'memuat') return <Navigate to={decision} replace />;
+  return (
+    <QueryView
+      query={read}
+      loading={<p className="grid h-full place-items-center text-tinta-2">Memuat status shift...</p>}
+    />
+  );
 }
 
 function SuperiorPanel() {

@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { formatDateTime } from '@/lib/time';
 import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/order/unpaid-orders';
 import { openOrdersQuery } from '@/services/order/open-orders.queries';
+import { QueryView } from './QueryView';
 import { Amount } from './ui/Amount';
 import { StateTag } from './ui/StateTag';
 
@@ -40,14 +41,14 @@ export function UnpaidOrdersList({ orders, max = 8 }: { orders: readonly OpenOrd
 /** Reminds the cashier of bills that an earlier shift left or that have waited for hours. */
 export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | undefined }) {
   const [isOpen, setOpen] = useState(false);
-  const { data, dataUpdatedAt } = useQuery({
+  const read = useQuery({
     ...openOrdersQuery(outletId ?? ''),
     enabled: Boolean(outletId),
     // How long a bill has waited is told by the minute.
     refetchInterval: REREAD_MS,
   });
-  const summary = summarizeUnpaidOrders(data ?? [], dataUpdatedAt);
-  if (!summary) return null;
+  const summary = summarizeUnpaidOrders(read.data ?? [], read.dataUpdatedAt);
+  if (!summary) return <QueryView query={read} loading={null} />;
   return (
     <section className="rounded-tombol bg-awas-muda text-awas">
       <button

@@ -9,5 +9,18 @@ export function useActiveShift() {
   const hasUser = useAuthStore((state) => state.currentUser !== null);
   const activeShift = useActiveShiftStore((state) => state.activeShift);
   const isLoading = useActiveShiftStore((state) => state.isLoading);
-  return { activeShift, isLoading, isShiftRequired, isReady: hasUser && hasOutlet };
+  const isError = useActiveShiftStore((state) => state.isUnread);
+  const reload = useActiveShiftStore((state) => state.reload);
+  return {
+    activeShift,
+    isLoading,
+    isShiftRequired,
+    isReady: hasUser && hasOutlet,
+    /** For a `QueryView`. */
+    read: {
+      data: isLoading ? undefined : activeShift,
+      isError,
+      refetch: () => void reload().catch(() => undefined),
+    },
+  };
 }

@@ -9,6 +9,8 @@ interface ActiveShiftState {
   activeShift: ShiftRow | null;
   /** The answer for whoever is signed in has not come yet. */
   isLoading: boolean;
+  /** The last try to read it has failed. */
+  isUnread: boolean;
   /** Whoever opens or closes a shift waits for this before moving on. */
   reload: () => Promise<void>;
 }
@@ -16,12 +18,19 @@ interface ActiveShiftState {
 export const useActiveShiftStore = create<ActiveShiftState>()((set) => ({
   activeShift: null,
   isLoading: true,
+  isUnread: false,
   async reload() {
     const owner = ownerOf();
-    if (!owner) return set({ activeShift: null, isLoading: false });
-    const activeShift = await getOpenShiftOfUser(owner.userId, owner.outletId);
+    if (!owner) return set({ activeShift: null, isLoading: false, isUnread: false });
     // Somebody else may have signed in meanwhile, whose own answer is on its way.
-    if (isSameOwner(owner, ownerOf())) set({ activeShift, isLoading: false });
+    const isCurrent = () => isSameOwner(owner, ownerOf());
+    try {
+      const activeShift = await getOpenShiftOfUser(owner.userId, owner.outletId);
+      if (isCurrent()) set({ activeShift, isLoading: false, isUnread: false });
+    } catch (error) {
+      if (isCurrent()) set({ isUnread: true });
+      throw error;
+    }
   },
 }));
 

@@ -1,11 +1,11 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Avatar } from '@/components/ui/Avatar';
 import { Button } from '@/components/ui/Button';
 import { DataTable, type Column } from '@/components/ui/DataTable';
 import { ListRow } from '@/components/ui/ListRow';
-import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { StateTag } from '@/components/ui/StateTag';
@@ -65,9 +65,14 @@ export function AttendancePage() {
       <div className="grid grid-cols-2 gap-3 tegak:max-w-103">
         <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
       </div>
-      {(summary.isError || list.isError) && <Notice tone="bahaya">Data absensi belum bisa dibaca.</Notice>}
-      <WorkingHours rows={(summary.data ?? []).filter(visible)} />
-      <Stays rows={(list.data ?? []).filter(visible)} withNames={seesAll} />
+      <QueryView query={[summary, list]}>
+        {([hours, stays]) => (
+          <>
+            <WorkingHours rows={hours.filter(visible)} />
+            <Stays rows={stays.filter(visible)} withNames={seesAll} />
+          </>
+        )}
+      </QueryView>
     </Screen>
   );
 }
@@ -86,6 +91,9 @@ function ClockCard({ outletId, userId, today }: { outletId: string; userId: stri
     onError: (error) =>
       showToast(messageOf(error) || 'Gagal mencatat absensi', { failed: true, ms: NOTICE_MS }),
   });
+  if (open.data === undefined || staysToday.data === undefined) {
+    return <QueryView query={[open, staysToday]} rows={1} />;
+  }
   return (
     <Panel className="flex flex-col gap-4 tegak:flex-row tegak:items-center">
       <div className="flex min-w-0 flex-1 items-center gap-3">
@@ -95,7 +103,7 @@ function ClockCard({ outletId, userId, today }: { outletId: string; userId: stri
           <p className="text-label text-tinta-2">
             {clockState(
               open.data,
-              staysToday.data?.find((stay) => stay.user_id === userId),
+              staysToday.data.find((stay) => stay.user_id === userId),
               today,
             )}
           </p>

@@ -1,6 +1,7 @@
 import { Lock, Plus, Printer, Trash2 } from 'lucide-react';
 import { useState, type ReactNode } from 'react';
 import { AppLogo } from '@/components/AppLogo';
+import { QueryView } from '@/components/QueryView';
 import { ActionMenu } from '@/components/ui/ActionMenu';
 import { Amount } from '@/components/ui/Amount';
 import { Avatar } from '@/components/ui/Avatar';
@@ -22,7 +23,6 @@ import { FormSheet } from '@/components/ui/FormSheet';
 import { IconButton } from '@/components/ui/IconButton';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { LongList } from '@/components/ui/LongList';
 import { Notice } from '@/components/ui/Notice';
 import { NumberField } from '@/components/ui/NumberField';
@@ -35,7 +35,7 @@ import { SaveBar } from '@/components/ui/SaveBar';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SelectField } from '@/components/ui/SelectField';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { Stepper } from '@/components/ui/Stepper';
 import { TabBar } from '@/components/ui/TabBar';
@@ -58,6 +58,8 @@ const PRODUCTS = Array.from({ length: 5000 }, (_, at) => ({
 }));
 
 const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 3"><path fill="sienna" d="M0 0h4v3H0z"/><circle cx="2" cy="1.5" r="1" fill="linen"/></svg>')}`;
+
+const UNREAD = { data: undefined, isError: true, refetch: () => undefined };
 
 /** Every part of the kit in every state, for whoever builds a screen from it. */
 export function KitPage() {
@@ -342,9 +344,9 @@ function States() {
           <LabelValueRow label="Kasir" value="Ratna" />
           <LabelValueRow label="Dibuka" value="23/12/2026 09.41" />
         </dl>
-        <LoadingRows rows={2} />
+        <QueryView query={{ ...UNREAD, isError: false }} rows={2} />
         <EmptyState message="Belum ada transaksi hari ini." />
-        <ErrorState message="Riwayat gagal dimuat." action={<Button>Coba lagi</Button>} />
+        <QueryView query={UNREAD} />
       </div>
     </Panel>
   );

@@ -1,7 +1,7 @@
 import { ArrowLeftRight, ChevronRight, ClipboardList, Lock, type LucideIcon } from 'lucide-react';
 import { Link, Navigate } from 'react-router';
 import { OpenDrawerButton } from '@/components/OpenDrawerButton';
-import { LoadingRows } from '@/components/ui/LoadingShape';
+import { QueryView } from '@/components/QueryView';
 import { Screen } from '@/components/ui/Screen';
 import { useActiveShift } from '@/components/use-active-shift';
 import { formatRupiah } from '@/lib/money/money';
@@ -11,11 +11,13 @@ import type { ShiftRow } from '@/services/cash/shift.service';
 
 /** Where the work with an open drawer begins. */
 export function ShiftHubPage() {
-  const { activeShift: shift, isLoading, isReady } = useActiveShift();
+  const { activeShift: shift, isLoading, isReady, read } = useActiveShift();
   if (isReady && !isLoading && !shift) return <Navigate to={pathOf('openShift')} replace />;
   return (
     <Screen back={pathOf('cashier')}>
-      {shift ? <OpenDrawer shift={shift} /> : <LoadingRows rows={4} />}
+      <QueryView query={read} rows={4}>
+        {(open) => open && <OpenDrawer shift={open} />}
+      </QueryView>
     </Screen>
   );
 }

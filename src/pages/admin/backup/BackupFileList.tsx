@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { FolderOpen } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { Panel } from '@/components/ui/Panel';
@@ -26,7 +27,7 @@ export function BackupFileList({
   onRestore: (file: BackupFileEntry) => void;
 }) {
   const cache = useQueryClient();
-  const files = useQuery(backupFilesQuery).data ?? [];
+  const files = useQuery(backupFilesQuery);
   const [deleting, setDeleting] = useState<BackupFileEntry | null>(null);
   const reload = () => cache.invalidateQueries(backupFilesQuery);
   /** What goes wrong is said, and the list is true again either way. */
@@ -35,44 +36,51 @@ export function BackupFileList({
 
   return (
     <Panel flush title="Riwayat Backup">
-      {files.length === 0 && <p className="px-4 pb-2 text-tinta-2">Belum ada file backup.</p>}
-      <ul>
-        {files.map((file) => (
-          <li
-            key={`${file.direktori}/${file.fileName}`}
-            className="flex flex-wrap items-center gap-x-3 gap-y-1 border-t border-garis px-4 py-2"
-          >
-            <div className="min-w-50 flex-1">
-              <p className="truncate font-tegas">{file.fileName}</p>
-              <p className="text-label text-tinta-2">
-                {file.createdAt && `${formatDateTime(file.createdAt)} • `}
-                {formatFileSize(file.fileSizeBytes)}
-              </p>
-            </div>
-            <div className="flex gap-2">
-              {file.uri && canShareFiles() && (
-                <Button
-                  size="sedang"
-                  onClick={() =>
-                    void act(
-                      shareSavedFile({ uri: file.uri, namaBerkas: file.fileName }),
-                      'Gagal mengirim berkas: ',
-                    )
-                  }
-                >
-                  Kirim
-                </Button>
-              )}
-              <Button size="sedang" onClick={() => onRestore(file)}>
-                Restore
-              </Button>
-              <Button size="sedang" kind="polos" onClick={() => setDeleting(file)}>
-                Hapus
-              </Button>
-            </div>
-          </li>
-        ))}
-      </ul>
+      <QueryView
+        query={files}
+        rows={3}
+        empty={<p className="px-4 pb-2 text-tinta-2">Belum ada file backup.</p>}
+      >
+        {(rows) => (
+          <ul>
+            {rows.map((file) => (
+              <li
+                key={`${file.direktori}/${file.fileName}`}
+                className="flex flex-wrap items-center gap-x-3 gap-y-1 border-t border-garis px-4 py-2"
+              >
+                <div className="min-w-50 flex-1">
+                  <p className="truncate font-tegas">{file.fileName}</p>
+                  <p className="text-label text-tinta-2">
+                    {file.createdAt && `${formatDateTime(file.createdAt)} • `}
+                    {formatFileSize(file.fileSizeBytes)}
+                  </p>
+                </div>
+                <div className="flex gap-2">
+                  {file.uri && canShareFiles() && (
+                    <Button
+                      size="sedang"
+                      onClick={() =>
+                        void act(
+                          shareSavedFile({ uri: file.uri, namaBerkas: file.fileName }),
+                          'Gagal mengirim berkas: ',
+                        )
+                      }
+                    >
+                      Kirim
+                    </Button>
+                  )}
+                  <Button size="sedang" onClick={() => onRestore(file)}>
+                    Restore
+                  </Button>
+                  <Button size="sedang" kind="polos" onClick={() => setDeleting(file)}>
+                    Hapus
+                  </Button>
+                </div>
+              </li>
+            ))}
+          </ul>
+        )}
+      </QueryView>
       <div className="border-t border-garis px-4 py-3">
         <Button
           size="sedang"

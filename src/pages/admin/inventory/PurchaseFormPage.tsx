@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
@@ -35,10 +36,10 @@ import { QuickSupplierDialog } from './QuickSupplierDialog';
 export function PurchaseFormPage() {
   const navigate = useNavigate();
   const user = useAuthStore((state) => state.currentUser);
-  const { data: allSuppliers = [] } = useQuery(allSuppliersQuery);
-  const { data: allMaterials = [] } = useQuery(allMaterialsQuery);
-  const suppliers = allSuppliers.filter(({ is_active: active }) => active === 1);
-  const materials = allMaterials.filter(({ is_active: active }) => active === 1);
+  const allSuppliers = useQuery(allSuppliersQuery);
+  const allMaterials = useQuery(allMaterialsQuery);
+  const suppliers = (allSuppliers.data ?? []).filter(({ is_active: active }) => active === 1);
+  const materials = (allMaterials.data ?? []).filter(({ is_active: active }) => active === 1);
   const [empty] = useState<PurchaseForm>(() => ({
     supplierId: '',
     purchaseDate: todayWib(),
@@ -87,6 +88,7 @@ export function PurchaseFormPage() {
         </div>
       }
     >
+      <QueryView query={[allSuppliers, allMaterials]} loading={null} />
       <Panel title="Info Pembelian">
         <div className="grid grid-cols-1 items-start gap-4 tegak:grid-cols-2">
           <div className="flex items-end gap-2">

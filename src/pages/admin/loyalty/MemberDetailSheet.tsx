@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
@@ -94,26 +95,28 @@ function MemberForm({ member, onDone }: { member: LoyaltyMemberRow; onDone: () =
 }
 
 function PointHistory({ memberId }: { memberId: string }) {
-  const { data: logs } = useQuery(memberHistoryQuery(memberId));
+  const logs = useQuery(memberHistoryQuery(memberId));
   return (
     <section>
       <h3 className="mb-1 font-tebal">Riwayat Poin</h3>
-      {!logs && <p className="text-tinta-2">Memuat...</p>}
-      {logs?.length === 0 && <p className="text-tinta-2">Belum ada riwayat.</p>}
-      <ul className="divide-y divide-garis">
-        {logs?.map(({ id, points_delta: delta, reason, created_at: at }) => (
-          <li key={id} className="flex justify-between gap-4 py-2">
-            <span>
-              {REASONS[reason ?? ''] ?? '⚙️ Penyesuaian'}
-              <span className="block text-label text-tinta-2">{dayOf(at)}</span>
-            </span>
-            <b className={`font-tegas ${delta > 0 ? 'text-baik' : 'text-bahaya'}`}>
-              {delta > 0 && '+'}
-              {delta.toLocaleString('id-ID')} poin
-            </b>
-          </li>
-        ))}
-      </ul>
+      <QueryView query={logs} rows={3} empty={<p className="text-tinta-2">Belum ada riwayat.</p>}>
+        {(rows) => (
+          <ul className="divide-y divide-garis">
+            {rows.map(({ id, points_delta: delta, reason, created_at: at }) => (
+              <li key={id} className="flex justify-between gap-4 py-2">
+                <span>
+                  {REASONS[reason ?? ''] ?? '⚙️ Penyesuaian'}
+                  <span className="block text-label text-tinta-2">{dayOf(at)}</span>
+                </span>
+                <b className={`font-tegas ${delta > 0 ? 'text-baik' : 'text-bahaya'}`}>
+                  {delta > 0 && '+'}
+                  {delta.toLocaleString('id-ID')} poin
+                </b>
+              </li>
+            ))}
+          </ul>
+        )}
+      </QueryView>
     </section>
   );
 }

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
@@ -41,10 +42,14 @@ export function ProductionBatchForm({
   connected: boolean;
   onClose: () => void;
 }) {
-  const { data: all = [] } = useQuery(allMaterialsQuery);
-  const { data: units = new Map() } = useQuery(unitConversionsQuery);
-  const { data: costs = new Map() } = useQuery(materialCostsQuery(outletId));
-  const facts: MaterialFacts = { materials: all.filter((one) => one.is_active === 1), units, costs };
+  const materials = useQuery(allMaterialsQuery);
+  const units = useQuery(unitConversionsQuery);
+  const costs = useQuery(materialCostsQuery(outletId));
+  const facts: MaterialFacts = {
+    materials: (materials.data ?? []).filter((one) => one.is_active === 1),
+    units: units.data ?? new Map(),
+    costs: costs.data ?? new Map(),
+  };
   const [empty] = useState<ProductionForm>(() => ({
     productionDate: todayWib(),
     lines: [newProductionLine()],
@@ -80,6 +85,7 @@ export function ProductionBatchForm({
       saving={saving}
       onClose={onClose}
     >
+      <QueryView query={[materials, units, costs]} loading={null} />
       <section>
         <h3 className="mb-2 font-tebal">Bahan dipakai</h3>
         <MaterialLines

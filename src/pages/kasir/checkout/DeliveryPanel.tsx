@@ -1,18 +1,14 @@
-import { useQuery } from '@tanstack/react-query';
+import { QueryView } from '@/components/QueryView';
 import { Panel } from '@/components/ui/Panel';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SelectField } from '@/components/ui/SelectField';
 import { partnerPriceLevel } from '@/lib/menu/price-levels';
-import { priceLevelsQuery } from '@/services/menu/price-level.service';
-import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
 import { useSalePartner } from './use-sale-partner';
 
 /** Who carries the order, and what that costs the buyer. */
 export function DeliveryPanel({ fee, onFee }: { fee: string; onFee: (digits: string) => void }) {
-  const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { data: levels = [] } = useQuery(priceLevelsQuery(outletId));
-  const { partners, partner, partnerLevelId } = useSalePartner();
+  const { read, levels, partners, partner, partnerLevelId } = useSalePartner();
   const partnerId = useCartStore((cart) => cart.deliveryPartnerId);
   const levelId = useCartStore((cart) => cart.priceLevelId);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
@@ -24,6 +20,7 @@ export function DeliveryPanel({ fee, onFee }: { fee: string; onFee: (digits: str
   const followsPartner = partner !== null && partnerLevelId !== null && partnerLevelId === levelId;
   return (
     <Panel title="Pengantaran" className="flex flex-col gap-3">
+      <QueryView query={read} loading={null} />
       <SelectField
         label="Mitra antar"
         hint={

@@ -8,12 +8,14 @@ import { loadBill } from './load-bill';
 /** Another guest's bill is paid with this one, as a whole or in part. */
 export function MergeBillSheet({ orderId, onClose }: { orderId: string; onClose: () => void }) {
   const [source, setSource] = useState<OpenBillCard | null>(null);
-  const offered = useAllBills()?.filter((card) => !card.orderIds.includes(orderId) && tampilDiOpenBill(card));
+  const bills = useAllBills();
+  const offered = bills.data?.filter((card) => !card.orderIds.includes(orderId) && tampilDiOpenBill(card));
   if (!source) {
     return (
       <BillPicker
         title="Gabung bill"
         subtitle="Bill mana yang ikut dibayar?"
+        read={bills}
         offered={offered}
         onChoose={setSource}
         onClose={onClose}

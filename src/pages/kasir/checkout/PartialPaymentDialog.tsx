@@ -1,9 +1,9 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
-import { ErrorState } from '@/components/ui/StateMessage';
 import type { SplitChoice } from '@/lib/money/bill-split';
 import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
@@ -24,16 +24,12 @@ export function PartialPaymentDialog({
   onCancel: () => void;
   onConfirm: (choices: SplitChoice[]) => void;
 }) {
-  const {
-    data: lines = [],
-    isPending,
-    error,
-    refetch,
-  } = useQuery({
+  const read = useQuery({
     queryKey: ['baris-pisah', orderId],
     queryFn: () => bacaBarisPisah(orderId),
     meta: { reads: ['orders', 'order_items'] },
   });
+  const lines = read.data ?? [];
   const [picked, setPicked] = useState<PickedQuantities>(new Map());
   const isAll = lines.length > 0 && lines.every(({ id, quantity }) => picked.get(id) === quantity);
   const choices = [...picked].map(([id, jumlah]) => ({ id, jumlah }));
@@ -79,13 +75,7 @@ export function PartialPaymentDialog({
       <p className="pb-4 text-tinta-2 ceper:hidden">
         Centang menu yang dibayar sekarang. Menu yang tidak dicentang tetap di bill dan dibayar belakangan.
       </p>
-      {isPending && <p className="text-tinta-2">Memuat barang...</p>}
-      {error && (
-        <ErrorState
-          message={messageOf(error)}
-          action={<Button onClick={() => void refetch()}>Coba lagi</Button>}
-        />
-      )}
+      <QueryView query={read} rows={3} />
       <ItemPickList
         lines={lines}
         picked={picked}

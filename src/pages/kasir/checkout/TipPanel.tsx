@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { QueryView } from '@/components/QueryView';
 import { Panel } from '@/components/ui/Panel';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SelectField } from '@/components/ui/SelectField';
@@ -21,19 +22,20 @@ export function TipPanel({
   onWaiter: (id: string | null) => void;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { data: staff = [] } = useQuery(staffListQuery(outletId, false));
+  const staff = useQuery(staffListQuery(outletId, false));
   return (
     <Panel className="flex flex-col gap-3">
       <RupiahInput label="Tip pelayan" hint="Di luar tagihan usaha" value={tip} onChange={onTip} />
       {Number(tip) > 0 && (
         // Out of sight, nobody would choose the waiter, and the tip would go to the drawer.
         <div ref={bringIntoView}>
+          <QueryView query={staff} loading={null} />
           <SelectField
             label="Untuk pelayan"
             value={waiterId ?? ''}
             options={[
               { value: '', label: '— Tanpa pelayan (masuk kas) —' },
-              ...staff
+              ...(staff.data ?? [])
                 .filter(({ role }) => TIPPED_ROLES.includes(role))
                 .map(({ id, name }) => ({ value: id, label: name })),
             ]}

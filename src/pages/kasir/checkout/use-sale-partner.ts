@@ -12,15 +12,19 @@ export function useSalePartner() {
   const isDelivery = useCartStore((cart) => cart.orderType === 'delivery');
   const partnerId = useCartStore((cart) => cart.deliveryPartnerId);
   const enabled = isDelivery && outletId !== '';
-  const { data: partners = [] } = useQuery({ ...activePartnersQuery(outletId), enabled });
-  const { data: methods = [] } = useQuery({ ...activePaymentMethodsQuery(outletId), enabled });
-  const { data: levels = [] } = useQuery(priceLevelsQuery(outletId));
+  const partnersRead = useQuery({ ...activePartnersQuery(outletId), enabled });
+  const methodsRead = useQuery({ ...activePaymentMethodsQuery(outletId), enabled });
+  const levelsRead = useQuery(priceLevelsQuery(outletId));
+  const partners = partnersRead.data ?? [];
+  const levels = levelsRead.data ?? [];
   const partner = (isDelivery && partners.find(({ id }) => id === partnerId)) || null;
   return {
+    read: [partnersRead, methodsRead, levelsRead] as const,
     partners: isDelivery ? partners : [],
     partner,
+    levels,
     partnerLevelId: partnerPriceLevel(partner, levels),
     /** The partner collects the money, so nobody needs to find the buyer. */
-    isBuyerOptional: partnerPaymentMethod(partner, methods) !== null,
+    isBuyerOptional: partnerPaymentMethod(partner, methodsRead.data ?? []) !== null,
   };
 }

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Stepper } from '@/components/ui/Stepper';
 import { TextField } from '@/components/ui/TextField';
 import { unitPriceWithModifiers, type ChosenModifier } from '@/lib/order/cart-line';
@@ -45,7 +45,7 @@ export function ItemOptionsSheet({
   const [count, setCount] = useState(1);
   const [measure, setMeasure] = useState('');
 
-  const isLoading = variants.isPending || groups.isPending;
+  const isKnown = variants.data !== undefined && groups.data !== undefined;
   const isMeasured = isSoldByMeasure(item);
   const parsed = parseQuantityText(measure);
   const measured = 'mili' in parsed ? parsed.mili / 1000 : 0;
@@ -70,7 +70,7 @@ export function ItemOptionsSheet({
             <Button
               kind="aksi"
               className="min-w-0 flex-1 flex-col gap-0!"
-              disabled={isLoading || refusal !== null || quantity <= 0}
+              disabled={!isKnown || refusal !== null || quantity <= 0}
               onClick={() => onConfirm({ variant, modifiers, quantity, notes })}
             >
               <span className="text-label">Tambah ke Cart</span>
@@ -80,65 +80,65 @@ export function ItemOptionsSheet({
         </div>
       }
     >
-      {isLoading ? (
-        <LoadingRows />
-      ) : (
-        <div className="grid gap-x-6 gap-y-5 tegak:grid-cols-2">
-          {isMeasured && (
-            <TextField
-              label={`Jumlah dalam ${item.satuan_jual}`}
-              inputMode="decimal"
-              placeholder="mis. 2,5"
-              autoFocus
-              value={measure}
-              onChange={setMeasure}
-              after={item.satuan_jual}
-              error={measure.trim() && 'pesan' in parsed ? parsed.pesan : null}
-            />
-          )}
-          {variants.data && variants.data.length > 0 && (
-            <Section title="Varian" hint="Opsional — harga varian menggantikan harga normal">
-              <ChoiceRow
-                kind="radio"
-                checked={variantId === null}
-                onSelect={() => setVariantId(null)}
-                detail={<Amount value={priceOf(null)} />}
-              >
-                Standar
-              </ChoiceRow>
-              {variants.data.map(({ id, name, price }) => (
+      <QueryView query={[variants, groups]}>
+        {() => (
+          <div className="grid gap-x-6 gap-y-5 tegak:grid-cols-2">
+            {isMeasured && (
+              <TextField
+                label={`Jumlah dalam ${item.satuan_jual}`}
+                inputMode="decimal"
+                placeholder="mis. 2,5"
+                autoFocus
+                value={measure}
+                onChange={setMeasure}
+                after={item.satuan_jual}
+                error={measure.trim() && 'pesan' in parsed ? parsed.pesan : null}
+              />
+            )}
+            {variants.data && variants.data.length > 0 && (
+              <Section title="Varian" hint="Opsional — harga varian menggantikan harga normal">
                 <ChoiceRow
-                  key={id}
                   kind="radio"
-                  checked={variantId === id}
-                  onSelect={() => setVariantId(id)}
-                  detail={<Amount value={price} />}
+                  checked={variantId === null}
+                  onSelect={() => setVariantId(null)}
+                  detail={<Amount value={priceOf(null)} />}
                 >
-                  {name}
+                  Standar
                 </ChoiceRow>
-              ))}
+                {variants.data.map(({ id, name, price }) => (
+                  <ChoiceRow
+                    key={id}
+                    kind="radio"
+                    checked={variantId === id}
+                    onSelect={() => setVariantId(id)}
+                    detail={<Amount value={price} />}
+                  >
+                    {name}
+                  </ChoiceRow>
+                ))}
+              </Section>
+            )}
+            {groups.data?.map((group) => (
+              <ModifierGroup
+                key={group.id}
+                group={group}
+                chosen={options[group.id] ?? []}
+                onChange={(chosen) => setOptions((before) => ({ ...before, [group.id]: chosen }))}
+              />
+            ))}
+            {!hasChoices && <p className="text-tinta-2">Item ini tidak punya pilihan tambahan.</p>}
+            <Section title="Catatan (opsional)">
+              <TextField
+                label="Catatan"
+                hideLabel
+                placeholder="mis. tidak pedas, tanpa bawang..."
+                value={notes}
+                onChange={setNotes}
+              />
             </Section>
-          )}
-          {groups.data?.map((group) => (
-            <ModifierGroup
-              key={group.id}
-              group={group}
-              chosen={options[group.id] ?? []}
-              onChange={(chosen) => setOptions((before) => ({ ...before, [group.id]: chosen }))}
-            />
-          ))}
-          {!hasChoices && <p className="text-tinta-2">Item ini tidak punya pilihan tambahan.</p>}
-          <Section title="Catatan (opsional)">
-            <TextField
-              label="Catatan"
-              hideLabel
-              placeholder="mis. tidak pedas, tanpa bawang..."
-              value={notes}
-              onChange={setNotes}
-            />
-          </Section>
-        </div>
-      )}
+          </div>
+        )}
+      </QueryView>
     </BottomSheet>
   );
 }

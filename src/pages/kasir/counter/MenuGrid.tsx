@@ -1,9 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { LayoutGrid, Rows3 } from 'lucide-react';
 import { memo, useCallback, useEffect, useMemo, useState, type ReactNode } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { IconButton } from '@/components/ui/IconButton';
-import { LoadingRows } from '@/components/ui/LoadingShape';
-import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
 import { useViewport } from '@/components/use-viewport';
@@ -60,7 +59,8 @@ export const MenuGrid = memo(function MenuGrid({
   onScanned?: (found: boolean) => void;
 }) {
   const { data: categories = [] } = useQuery(menuCategoriesQuery);
-  const { data: items, isPending } = useQuery(sellableItemsQuery);
+  const sellable = useQuery(sellableItemsQuery);
+  const items = sellable.data;
   const { data: meta } = useQuery(menuMetaQuery);
   const { data: photos } = useQuery(menuPhotosQuery);
   const levelPrices = useQuery(levelPricesQuery(priceLevelId));
@@ -82,7 +82,7 @@ export const MenuGrid = memo(function MenuGrid({
   );
   const { visible, hasMore, endRef } = useGrowingList(filtered);
 
-  const isLevelSettled = useIsLevelSettled();
+  const { levels, isSettled: isLevelSettled } = useIsLevelSettled();
   const arePricesKnown = isLevelSettled && (priceLevelId === null || levelPrices.isSuccess);
   const prices = levelPrices.data;
   const priceOf = useCallback(
@@ -161,41 +161,45 @@ export const MenuGrid = memo(function MenuGrid({
         className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-3 pt-1 pb-4 tegak:px-4"
       >
         {above}
-        {isPending && <LoadingRows />}
-        {!isPending && filtered.length === 0 && <EmptyState message="Tidak ada menu yang cocok." />}
-        <div className={`relative flex flex-col ${gap}`}>
-          {stretches.map((stretch, index) => (
-            <ListStretch
-              // Another width gives other heights.
-              key={`${density} ${width} ${index}`}
-              className={`grid ${gap} ${grid}`}
-              style={
-                columns && !isCompact
-                  ? { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }
-                  : undefined
-              }
-            >
-              {stretch.map((item) => (
-                <MenuItemCard
-                  key={item.id}
-                  item={item}
-                  category={categoryNames.get(item.category_id ?? '') ?? ''}
-                  price={priceOf(item)}
-                  hasOptions={meta?.has(item.id) ?? false}
-                  badge={badges.get(item.id)}
-                  photo={photos?.get(item.id)}
-                  isCompact={isCompact}
-                  onTap={pick}
-                  onLongPress={open}
-                  onMinus={takeOneOff}
-                />
+        {/* Taps wait for the right prices. */}
+        <QueryView query={[levels, levelPrices]} loading={null} />
+        <QueryView query={sellable} shown={filtered} empty="Tidak ada menu yang cocok.">
+          {() => (
+            <div className={`relative flex flex-col ${gap}`}>
+              {stretches.map((stretch, index) => (
+                <ListStretch
+                  // Another width gives other heights.
+                  key={`${density} ${width} ${index}`}
+                  className={`grid ${gap} ${grid}`}
+                  style={
+                    columns && !isCompact
+                      ? { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }
+                      : undefined
+                  }
+                >
+                  {stretch.map((item) => (
+                    <MenuItemCard
+                      key={item.id}
+                      item={item}
+                      category={categoryNames.get(item.category_id ?? '') ?? ''}
+                      price={priceOf(item)}
+                      hasOptions={meta?.has(item.id) ?? false}
+                      badge={badges.get(item.id)}
+                      photo={photos?.get(item.id)}
+                      isCompact={isCompact}
+                      onTap={pick}
+                      onLongPress={open}
+                      onMinus={takeOneOff}
+                    />
+                  ))}
+                </ListStretch>
               ))}
-            </ListStretch>
-          ))}
-          {hasMore && (
-            <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-160 w-px" />
+              {hasMore && (
+                <div ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-160 w-px" />
+              )}
+            </div>
           )}
-        </div>
+        </QueryView>
       </div>
       {opened && arePricesKnown && (
         <ItemOptionsSheet

@@ -30,13 +30,13 @@ export function OrderSettling(): null {
 }
 
 /** Whether a fresh sale has its price level yet. A line added earlier would need a superior to be sold. */
-export function useIsLevelSettled(): boolean {
+export function useIsLevelSettled() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { data: levels = [], isLoading } = useQuery(priceLevelsQuery(outletId));
+  const levels = useQuery(priceLevelsQuery(outletId));
   const isUnset = useCartStore(
-    (cart) => levels.length > 0 && !cart.priceLevelId && cart.items.length === 0 && !cart.isResumed,
+    (cart) => levels.data?.length !== 0 && !cart.priceLevelId && cart.items.length === 0 && !cart.isResumed,
   );
-  return !isLoading && !isUnset;
+  return { levels, isSettled: levels.data !== undefined && !isUnset };
 }
 
 function useModeSettling(isReady: boolean): void {

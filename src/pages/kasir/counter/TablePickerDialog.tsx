@@ -23,7 +23,7 @@ export function TablePickerDialog({
   onCancel: () => void;
   onSelect: (tableId: string) => void;
 }) {
-  const { data: rooms } = useQuery(choosableTablesQuery(outletId));
+  const rooms = useQuery(choosableTablesQuery(outletId));
   const [taken, setTaken] = useState<ChoosableTable | null>(null);
   if (taken) {
     // In place of the sheet, which would cover the question.

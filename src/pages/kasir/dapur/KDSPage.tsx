@@ -2,19 +2,18 @@ import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo, useState } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { SyncButton } from '@/components/SyncButton';
+import { QueryView } from '@/components/QueryView';
 import { CountBadge } from '@/components/ui/CountBadge';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
 import { useAct } from '@/components/use-act';
 import { useHoldAutoLock } from '@/components/use-auto-lock';
 import { useNowTicker } from '@/components/use-now-ticker';
 import { useSave } from '@/components/use-save';
 import { useViewport } from '@/components/use-viewport';
-import { messageOf } from '@/lib/message-of';
 import { minutesSince, withMarkedLines, type BoardCard, type BoardItem } from '@/lib/kitchen/kitchen-board';
 import { kitchenReadyCards, kitchenToMakeCards, type KitchenCard } from '@/lib/kitchen/kitchen-cards';
 import { kitchenOrdersQuery } from '@/services/kitchen/kitchen-display';
@@ -60,7 +59,8 @@ export function KDSPage() {
   const { data: stations = [] } = useQuery(activeKitchensQuery(outletId));
 
   const ordersQuery = kitchenOrdersQuery(outletId, station || null);
-  const { data = NO_CARDS, isPending, error } = useQuery(ordersQuery);
+  const orders = useQuery(ordersQuery);
+  const { data = NO_CARDS } = orders;
   const toMake = useMemo(() => kitchenToMakeCards(data), [data]);
   const ready = useMemo(() => kitchenReadyCards(data), [data]);
   const cards = tab === 'antrean' ? toMake : ready;
@@ -124,7 +124,8 @@ export function KDSPage() {
   return (
     <Screen
       wide
-      subtitle={`${toMake.length} dimasak · ${ready.length} siap diantar`}
+
+      subtitle={orders.data && `${toMake.length} dimasak · ${ready.length} siap diantar`}
       aside={
         <>
           <SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />
@@ -173,33 +174,30 @@ export function KDSPage() {
       {isOffline && (
         <Notice tone="putus">Mode offline: layar dapur hanya menampilkan pesanan di perangkat ini.</Notice>
       )}
-      {error && shown.length > 0 && (
-        <Notice tone="bahaya">Pesanan terbaru tidak terbaca. {messageOf(error)}</Notice>
-      )}
-      {isPending ? (
-        <LoadingRows />
-      ) : shown.length > 0 ? (
-        <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,352px),1fr))] items-start gap-3">
-          {listed.map((card) => (
-            <KdsOrderCard
-              key={view === 'nota' ? card.kunci : `${card.items[0]!.id}|${card.created_at}`}
-              card={card}
-              tab={tab}
-              minutes={minutesSince(card.created_at, now)}
-              isOldest={card.kunci === oldest}
-              isSingle={view === 'barang'}
-              canReject={canReject}
-              onMarkItem={markItem}
-              onMarkCard={markCard}
-              onReject={reject}
-            />
-          ))}
-        </div>
-      ) : error ? (
-        <ErrorState title="Pesanan tidak terbaca" message={messageOf(error)} />
-      ) : (
-        <EmptyState drawing={tab === 'antrean' ? 'dapur' : 'kosong'} {...EMPTY[tab]} />
-      )}
+      <QueryView
+        query={orders}
+        shown={listed}
+        empty={<EmptyState drawing={tab === 'antrean' ? 'dapur' : 'kosong'} {...EMPTY[tab]} />}
+      >
+        {(rows) => (
+          <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,352px),1fr))] items-start gap-3">
+            {rows.map((card) => (
+              <KdsOrderCard
+                key={view === 'nota' ? card.kunci : `${card.items[0]!.id}|${card.created_at}`}
+                card={card}
+                tab={tab}
+                minutes={minutesSince(card.created_at, now)}
+                isOldest={card.kunci === oldest}
+                isSingle={view === 'barang'}
+                canReject={canReject}
+                onMarkItem={markItem}
+                onMarkCard={markCard}
+                onReject={reject}
+              />
+            ))}
+          </div>
+        )}
+      </QueryView>
       {counted && (
         <PartlyReadySheet
           nama={counted.name}

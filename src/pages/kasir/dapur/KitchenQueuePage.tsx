@@ -3,17 +3,16 @@ import { useState } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { SyncButton } from '@/components/SyncButton';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { useSave } from '@/components/use-save';
 import { groupQueue, remainingPortions, type QueueGroup } from '@/services/kitchen/queue-groups';
 import { useViewport } from '@/components/use-viewport';
-import { messageOf } from '@/lib/message-of';
 import { formatQty, formatQtyTimesSign } from '@/lib/money/quantity';
 import { formatClock, parseStoredTime } from '@/lib/time';
 import { markItemsMade, tandaiSudahDibuat } from '@/services/kitchen/kitchen-marks';
@@ -30,12 +29,12 @@ export function KitchenQueuePage() {
   const { isPhone, isShortViewport } = useViewport();
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const queueQuery = kitchenQueueQuery(outletId);
-  const { data = [], isPending, error: unread } = useQuery(queueQuery);
+  const queue = useQuery(queueQuery);
   /** Paid dishes leave the queue only once the server has paid them back. */
   const [hidden, setHidden] = useState<readonly string[]>([]);
   const [rejected, setRejected] = useState<QueueLine | null>(null);
   const [counted, setCounted] = useState<QueueLine | null>(null);
-  const lines = data.filter(({ item_id }) => !hidden.includes(item_id));
+  const lines = queue.data?.filter(({ item_id }) => !hidden.includes(item_id));
 
   const cache = useQueryClient();
   const [savedId, setSavedId] = useState('');
@@ -61,7 +60,7 @@ export function KitchenQueuePage() {
 
   return (
     <Screen
-      subtitle={`${lines.length} menu menunggu dibuat · urut dari kiriman paling awal`}
+      subtitle={lines && `${lines.length} menu menunggu dibuat · urut dari kiriman paling awal`}
       aside={
         <>
           <SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />
@@ -76,26 +75,23 @@ export function KitchenQueuePage() {
         tagihan. Tekan <b>Tolak</b> bila menu tidak bisa dibuat.
       </p>
       {error && !counted && <Notice tone="bahaya">{error}</Notice>}
-      {unread && lines.length > 0 && (
-        <Notice tone="bahaya">Antrean terbaru tidak terbaca. {messageOf(unread)}</Notice>
-      )}
-      {isPending ? (
-        <LoadingRows />
-      ) : lines.length > 0 ? (
-        groupQueue(lines).map((group) => (
-          <QueueCard
-            key={group.kunci}
-            group={group}
-            savedId={busy ? savedId : ''}
-            onAccept={accept}
-            onReject={setRejected}
-          />
-        ))
-      ) : unread ? (
-        <ErrorState title="Antrean tidak terbaca" message={messageOf(unread)} />
-      ) : (
-        <EmptyState drawing="antrean" message="Tidak ada menu yang menunggu dibuat." />
-      )}
+      <QueryView
+        query={queue}
+        shown={lines}
+        empty={<EmptyState drawing="antrean" message="Tidak ada menu yang menunggu dibuat." />}
+      >
+        {(rows) =>
+          groupQueue(rows).map((group) => (
+            <QueueCard
+              key={group.kunci}
+              group={group}
+              savedId={busy ? savedId : ''}
+              onAccept={accept}
+              onReject={setRejected}
+            />
+          ))
+        }
+      </QueryView>
       {counted && (
         <PartlyReadySheet
           nama={counted.name}

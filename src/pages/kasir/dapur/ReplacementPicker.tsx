@@ -1,15 +1,14 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { Stepper } from '@/components/ui/Stepper';
 import { SearchField } from '@/components/ui/TextField';
 import { formatRupiah } from '@/lib/money/money';
-import { messageOf } from '@/lib/message-of';
 import {
   replacementMenuQuery,
   type MenuDecisionRequest,
@@ -41,7 +40,8 @@ export function ReplacementPicker({
 }) {
   const [search, setSearch] = useState('');
   const [chosen, setChosen] = useState<Chosen | null>(null);
-  const { data: menu, error: unread } = useQuery(replacementMenuQuery);
+  const read = useQuery(replacementMenuQuery);
+  const menu = read.data;
   const wanted = search.trim().toLowerCase();
   const found = menu?.items.filter(({ name }) => name.toLowerCase().includes(wanted)).slice(0, MOST_LISTED);
   const variantsOf = (id: string) => menu?.variants.filter(({ item_id }) => item_id === id) ?? [];
@@ -88,8 +88,7 @@ export function ReplacementPicker({
           mahal: kekurangannya masuk Open Bill.
         </p>
         <SearchField placeholder="Cari menu" label="Cari menu" value={search} onChange={setSearch} />
-        {unread && <ResultLine error={messageOf(unread)} />}
-        {!menu && !unread && <LoadingRows rows={4} />}
+        <QueryView query={read} rows={4} />
         <div role="radiogroup" aria-label="Menu pengganti" className="flex flex-col gap-2">
           {found?.map(({ id, name, base_price }) => {
             const isChosen = chosen?.itemId === id;

@@ -1,9 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { Button } from '@/components/ui/Button';
-import { ErrorState } from '@/components/ui/StateMessage';
+import { QueryView } from '@/components/QueryView';
 import { orderActionLabel, orderTypeLabel } from '@/lib/order/kasir';
-import { messageOf } from '@/lib/message-of';
 import { formatDateTime } from '@/lib/time';
 import type { ListedOrder, OrderDetail } from '@/services/order/order-history';
 import { orderDetailQuery } from '@/services/order/order-history.queries';
@@ -32,7 +30,8 @@ export function OrderDetailDialog({
   /** An action has changed the order. */
   onChanged: () => void;
 }) {
-  const { data: detail, error, refetch } = useQuery(orderDetailQuery(order.id));
+  const read = useQuery(orderDetailQuery(order.id));
+  const detail = read.data;
   const [step, setStep] = useState<OrderStep | null>(null);
   const about = [formatDateTime(order.created_at), orderTypeLabel(order.order_type), orderStatusLabel(order)];
   return (
@@ -44,16 +43,9 @@ export function OrderDetailDialog({
         footer={detail && <OrderOfferButtons detail={detail} onChoose={setStep} />}
         onClose={onClose}
       >
-        {detail ? (
-          <Contents detail={detail} />
-        ) : (
-          error && (
-            <ErrorState
-              message={messageOf(error)}
-              action={<Button onClick={() => void refetch()}>Coba lagi</Button>}
-            />
-          )
-        )}
+        <QueryView query={read} rows={4}>
+          {(found) => <Contents detail={found} />}
+        </QueryView>
         {detail && step && (
           <OrderStepDialog
             step={step}

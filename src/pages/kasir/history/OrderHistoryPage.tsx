@@ -1,11 +1,10 @@
 import { useState } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
-import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
+import { QueryView } from '@/components/QueryView';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
-import { EmptyState, ErrorState } from '@/components/ui/StateMessage';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { useViewport } from '@/components/use-viewport';
 import { OrderDetailDialog } from './OrderDetailDialog';
 import { HistoryFilters, PeriodChoice, periodText } from './HistoryFilters';
@@ -15,7 +14,8 @@ import { useOrderHistory } from './use-order-history';
 /** Every order that is no open bill any more; all that may be done with one starts here. */
 export function OrderHistoryPage() {
   const history = useOrderHistory();
-  const { orders, choices, change, isHidden } = history;
+  const { read, choices, change, isHidden } = history;
+  const orders = read.data;
   const [openedId, setOpenedId] = useState<string | null>(null);
   const { isPhone } = useViewport();
   const opened = orders?.find(({ id }) => id === openedId);
@@ -50,25 +50,18 @@ export function OrderHistoryPage() {
             supaya laci dihitung tanpa patokan.
           </Notice>
         )}
-        {history.failed ? (
-          <ErrorState
-            message="Riwayat order belum bisa dibaca."
-            action={<Button onClick={history.retry}>Coba lagi</Button>}
-          />
-        ) : !orders ? (
-          <LoadingRows />
-        ) : orders.length === 0 ? (
-          <EmptyState message="Belum ada order untuk filter ini." />
-        ) : (
-          <OrderList
-            orders={orders}
-            filter={choices}
-            openedId={openedId}
-            isPhone={isPhone}
-            isHidden={isHidden}
-            onOpen={setOpenedId}
-          />
-        )}
+        <QueryView query={read} empty="Belum ada order untuk filter ini.">
+          {(rows) => (
+            <OrderList
+              orders={rows}
+              filter={choices}
+              openedId={openedId}
+              isPhone={isPhone}
+              isHidden={isHidden}
+              onOpen={setOpenedId}
+            />
+          )}
+        </QueryView>
       </Screen>
       {opened && (
         <OrderDetailDialog

@@ -1,7 +1,7 @@
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { Notice } from '@/components/ui/Notice';
 import { Stepper } from '@/components/ui/Stepper';
@@ -84,28 +84,31 @@ function Choice({ form }: { form: ReturnForm }) {
         {form.needsPin && ' Perlu PIN owner atau manajer.'}
       </p>
       {form.blockedReason && <Notice tone="awas">{form.blockedReason}</Notice>}
-      {form.isLoading && <LoadingRows rows={3} />}
-      <ul>
-        {form.items.map((item) => (
-          <li
-            key={item.order_item_id}
-            className="flex min-h-16 items-center gap-3 py-2 not-first:border-t not-first:border-garis"
-          >
-            <div className="min-w-0 flex-1">
-              <p className="font-tegas">{item.name}</p>
-              <p className="text-label text-tinta-2">
-                Dibeli {formatQtyUnit(item.quantity, item.satuan)}
-                {item.returned > 0 && `, sudah diretur ${formatQtyUnit(item.returned, item.satuan)}`}
-              </p>
-            </div>
-            {item.remaining <= 0 ? (
-              <span className="text-label text-tinta-2">Habis diretur</span>
-            ) : (
-              form.canRefund && <QuantityChoice form={form} item={item} />
-            )}
-          </li>
-        ))}
-      </ul>
+      <QueryView query={form.read} rows={3}>
+        {({ items }) => (
+          <ul>
+            {items.map((item) => (
+              <li
+                key={item.order_item_id}
+                className="flex min-h-16 items-center gap-3 py-2 not-first:border-t not-first:border-garis"
+              >
+                <div className="min-w-0 flex-1">
+                  <p className="font-tegas">{item.name}</p>
+                  <p className="text-label text-tinta-2">
+                    Dibeli {formatQtyUnit(item.quantity, item.satuan)}
+                    {item.returned > 0 && `, sudah diretur ${formatQtyUnit(item.returned, item.satuan)}`}
+                  </p>
+                </div>
+                {item.remaining <= 0 ? (
+                  <span className="text-label text-tinta-2">Habis diretur</span>
+                ) : (
+                  form.canRefund && <QuantityChoice form={form} item={item} />
+                )}
+              </li>
+            ))}
+          </ul>
+        )}
+      </QueryView>
       <TextArea
         label="Alasan retur"
         rows={2}

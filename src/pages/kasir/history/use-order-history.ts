@@ -32,9 +32,11 @@ export function useOrderHistory() {
     change: (changes: Partial<HistoryChoices>) => setChoices({ ...choices, ...changes }),
     /** Only the user's own shifts are shown. */
     isConfined: lock.lockedTo !== null,
-    orders: lock.isReady ? list.data?.orders : undefined,
-    failed: list.isError,
-    retry: () => void list.refetch(),
+    read: {
+      data: lock.isReady ? list.data?.orders : undefined,
+      isError: list.isError,
+      refetch: list.refetch,
+    },
     isHidden,
   };
 }

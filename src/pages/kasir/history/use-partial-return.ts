@@ -57,7 +57,7 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
     stage,
     pinPad,
     items: soldItems,
-    isLoading: sold.isPending,
+    read: sold,
     /** Until it is known, and after a refusal, nothing can be returned. */
     canRefund: sold.data?.can_refund ?? false,
     blockedReason: sold.data?.blocked_reason ?? null,
@@ -83,7 +83,7 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
     needsPin: approval.needsPin,
     approver,
     approvesAlone: approver !== null && approver === userId,
-    warning: warning || [sold.error, priced.error].filter(Boolean).map(messageOf)[0],
+    warning: warning || (priced.error ? messageOf(priced.error) : ''),
     isReady: count > 0 && reason.trim().length >= MIN_REASON && !priced.isError,
     next: async () => {
       const refused = [...texts.values()].map(refusalOf).find(Boolean);

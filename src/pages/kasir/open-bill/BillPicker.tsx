@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView, type Reading } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { ListRow } from '@/components/ui/ListRow';
@@ -21,15 +22,16 @@ export function billPlace(card: OpenBillCard): string {
 }
 
 /** All unpaid bills of the outlet, also those that their tables show. */
-export function useAllBills(): OpenBillCard[] | undefined {
+export function useAllBills() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  return useQuery(openBillsQuery(outletId, { semuaNota: true })).data;
+  return useQuery(openBillsQuery(outletId, { semuaNota: true }));
 }
 
 /** Another unpaid bill, to be joined with this one. */
 export function BillPicker({
   title,
   subtitle,
+  read,
   offered,
   kinds,
   onChoose,
@@ -37,7 +39,8 @@ export function BillPicker({
 }: {
   title: string;
   subtitle: string;
-  /** Nothing yet while they are read. */
+  read: Reading;
+  /** Those of them that fit. */
   offered: readonly OpenBillCard[] | undefined;
   /** Shows them by kind, unless one is searched for. */
   kinds?: KindChoice;
@@ -66,31 +69,36 @@ export function BillPicker({
           />
         </div>
       )}
-      {!found && <p className="text-tinta-2">Memuat bill...</p>}
-      {found?.length === 0 && (
-        <p className="text-tinta-2">
-          {key ? 'Tidak ada bill yang cocok.' : (kinds?.none ?? 'Belum ada bill lain yang belum dibayar.')}
-        </p>
-      )}
-      {found && found.length > 0 && (
-        <Panel flush>
-          {found.map((card) => (
-            <ListRow
-              key={card.kunci}
-              title={billPlace(card)}
-              detail={[
-                card.kode ?? `#${card.nomor[0]}`,
-                card.meja.length > 0 && card.nama,
-                `${card.jumlahMenu} menu`,
-              ]
-                .filter(Boolean)
-                .join(' · ')}
-              amount={<Amount value={card.total} />}
-              onClick={() => onChoose(card)}
-            />
-          ))}
-        </Panel>
-      )}
+      <QueryView
+        query={read}
+        shown={found}
+        rows={4}
+        empty={
+          <p className="text-tinta-2">
+            {key ? 'Tidak ada bill yang cocok.' : (kinds?.none ?? 'Belum ada bill lain yang belum dibayar.')}
+          </p>
+        }
+      >
+        {(cards) => (
+          <Panel flush>
+            {cards.map((card) => (
+              <ListRow
+                key={card.kunci}
+                title={billPlace(card)}
+                detail={[
+                  card.kode ?? `#${card.nomor[0]}`,
+                  card.meja.length > 0 && card.nama,
+                  `${card.jumlahMenu} menu`,
+                ]
+                  .filter(Boolean)
+                  .join(' · ')}
+                amount={<Amount value={card.total} />}
+                onClick={() => onChoose(card)}
+              />
+            ))}
+          </Panel>
+        )}
+      </QueryView>
     </BottomSheet>
   );
 }

@@ -8,7 +8,8 @@ import { useTargetKind } from './use-target-kind';
 /** First which bill takes the dishes, then which dishes. */
 export function MergeBillDialog({ source, onClose }: { source: OpenBillCard; onClose: () => void }) {
   const [target, setTarget] = useState<OpenBillCard | null>(null);
-  const offered = useAllBills()?.filter(
+  const bills = useAllBills();
+  const offered = bills.data?.filter(
     (card) =>
       card.kunci !== source.kunci &&
       !card.orderIds.some((id) => source.orderIds.includes(id)) &&
@@ -21,6 +22,7 @@ export function MergeBillDialog({ source, onClose }: { source: OpenBillCard; onC
       <BillPicker
         title={`Gabung ${from}`}
         subtitle="Ke bill mana?"
+        read={bills}
         offered={offered}
         kinds={kinds}
         onChoose={setTarget}

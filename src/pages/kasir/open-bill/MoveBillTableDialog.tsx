@@ -23,7 +23,7 @@ export function MoveBillTableDialog({
   onClose: () => void;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const { data: rooms } = useQuery(choosableTablesQuery(outletId));
+  const rooms = useQuery(choosableTablesQuery(outletId));
   const [chosen, setChosen] = useState<string | null>(null);
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -39,7 +39,7 @@ export function MoveBillTableDialog({
       setBusy(false);
     }
   };
-  const hasTables = rooms?.some(({ meja }) => meja.length > 0);
+  const hasTables = rooms.data?.some(({ meja }) => meja.length > 0);
   return (
     <BottomSheet
       title="Pindah Meja"
@@ -60,7 +60,7 @@ export function MoveBillTableDialog({
       }
     >
       <ResultLine error={error} />
-      {rooms && !hasTables && (
+      {rooms.data && !hasTables && (
         <p className="text-tinta-2">Belum ada meja makan. Tambahkan di Pengaturan Meja.</p>
       )}
       <RoomTables

@@ -6,8 +6,7 @@ import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
 import { SyncButton } from '@/components/SyncButton';
-import { LoadingRows } from '@/components/ui/LoadingShape';
-import { Notice } from '@/components/ui/Notice';
+import { QueryView } from '@/components/QueryView';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -16,7 +15,6 @@ import { useKitchenName } from '@/components/use-kitchen';
 import { useNowTicker } from '@/components/use-now-ticker';
 import { useOrdersFromServer } from '@/components/use-orders-from-server';
 import { useViewport } from '@/components/use-viewport';
-import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
 import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
@@ -54,12 +52,12 @@ export function OpenBillPage() {
   const { busyKey, open, run } = useOpenBill();
   const mayCancel = useHasCancelRight();
   const { isPhone, isShortViewport } = useViewport();
-  const { data, error, isPending } = useQuery(openBillsQuery(outletId));
+  const bills = useQuery(openBillsQuery(outletId));
   const now = useNowTicker();
   useOrdersFromServer();
   useToldOnArrival();
 
-  const shown = useMemo(() => data?.filter(tampilDiOpenBill) ?? [], [data]);
+  const shown = useMemo(() => bills.data?.filter(tampilDiOpenBill) ?? [], [bills.data]);
   const key = normalizeBillSearch(useDeferredValue(search));
   const games = shown.filter(({ arenaSesiId }) => arenaSesiId);
   const listed = shown.filter((card) =>
@@ -90,7 +88,11 @@ export function OpenBillPage() {
   return (
     <Screen
       wide
-      subtitle={`${shown.length} bill belum dibayar · ${formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}`}
+
+      subtitle={
+        bills.data &&
+        `${shown.length} bill belum dibayar · ${formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}`
+      }
       aside={
         <>
           <SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />
@@ -117,25 +119,34 @@ export function OpenBillPage() {
       <PendingMoneyWarning otherDevices />
       <KitchenPrintAlerts />
       <RejectedMenuPanel />
-      {error && <Notice tone="bahaya">{messageOf(error)}</Notice>}
-      {isPending && <LoadingRows rows={6} />}
-      {data && listed.length === 0 && (
-        <NoBills search={key} kind={hasArena ? kind : null} hidden={data.length - shown.length} />
-      )}
-      <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-3 tegak:grid-cols-2 lebar:grid-cols-3">
-        {listed.map((card) => (
-          <BillCard
-            key={card.kunci}
-            card={card}
-            playsAt={hasArena ? gameOfGuest(card, games) : null}
-            age={formatRelativeAge(card.terakhir, now)}
-            isOpen={openKey === card.kunci}
-            isBusy={busyKey === card.kunci}
-            mayCancel={mayCancel}
-            onAct={act}
+      <QueryView
+        query={bills}
+        shown={listed}
+        empty={
+          <NoBills
+            search={key}
+            kind={hasArena ? kind : null}
+            hidden={(bills.data?.length ?? 0) - shown.length}
           />
-        ))}
-      </div>
+        }
+      >
+        {(cards) => (
+          <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-3 tegak:grid-cols-2 lebar:grid-cols-3">
+            {cards.map((card) => (
+              <BillCard
+                key={card.kunci}
+                card={card}
+                playsAt={hasArena ? gameOfGuest(card, games) : null}
+                age={formatRelativeAge(card.terakhir, now)}
+                isOpen={openKey === card.kunci}
+                isBusy={busyKey === card.kunci}
+                mayCancel={mayCancel}
+                onAct={act}
+              />
+            ))}
+          </div>
+        )}
+      </QueryView>
       {opened?.view === 'gabung' && <MergeBillDialog source={opened.card} onClose={close} />}
       {opened?.view === 'qr' && (
         <GuestBillQrPanel orderId={opened.card.orderIds[0]!} opensBill onClose={close} />

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { formatRupiah } from '@/lib/money/money';
@@ -18,8 +19,23 @@ export function OtherUnpaidBillsWarning({
   /** Where the other bills can join this one. */
   onMerge?: () => void;
 }) {
-  const { data: bills = [] } = useQuery(otherBillsQuery(orderId));
-  if (bills.length === 0) return null;
+  const read = useQuery(otherBillsQuery(orderId));
+  return (
+    <QueryView query={read} loading={null} empty={null}>
+      {(bills) => <UnpaidBills bills={bills} advice={advice} onMerge={onMerge} />}
+    </QueryView>
+  );
+}
+
+function UnpaidBills({
+  bills,
+  advice,
+  onMerge,
+}: {
+  bills: readonly OpenBillCard[];
+  advice: string;
+  onMerge?: () => void;
+}) {
   const areAll = (kind: OpenBillCard['cocok']) => bills.every(({ cocok }) => cocok === kind);
   const found = areAll('bill')
     ? 'Bill ini masih punya nota lain yang dibayar terpisah'

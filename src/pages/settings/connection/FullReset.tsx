@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { TypedWord } from '@/components/TypedWord';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { Notice } from '@/components/ui/Notice';
@@ -22,11 +23,12 @@ type Result = Awaited<ReturnType<typeof resetPenuh>>;
 /** Makes the tablet ready for another business. */
 export function FullReset({ outletId, onClose }: { outletId: string; onClose: () => void }) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const { data: unsent = 0 } = useQuery({
+  const unsentRead = useQuery({
     queryKey: ['belum-terkirim-sebelum-reset'],
     queryFn: async () => (await hitungBelumTerkirim()).total,
     gcTime: 0,
   });
+  const unsent = unsentRead.data ?? 0;
   const [word, setWord] = useState('');
   const [share, setShare] = useState(0);
   const { save, busy, error, result } = useSave(() => resetPenuh({ userId, outletId }, setShare), {
@@ -39,7 +41,12 @@ export function FullReset({ outletId, onClose }: { outletId: string; onClose: ()
       onClose={onClose}
       busy={busy}
       footer={
-        <Button kind="hapus" disabled={word !== SURE_WORD} busy={busy && 'Mereset...'} onClick={() => save()}>
+        <Button
+          kind="hapus"
+          disabled={word !== SURE_WORD || unsentRead.data === undefined}
+          busy={busy && 'Mereset...'}
+          onClick={() => save()}
+        >
           {unsent > 0 ? 'Cadangkan lalu Reset' : 'Reset Penuh'}
         </Button>
       }
@@ -50,6 +57,7 @@ export function FullReset({ outletId, onClose }: { outletId: string; onClose: ()
         sudah terkirim tetap aman di pusat. Reset ini untuk tablet yang akan dipakai usaha lain; sesudahnya
         tablet didaftarkan dengan akun usaha yang baru.
       </p>
+      <QueryView query={unsentRead} loading={null} />
       {unsent > 0 && (
         <Notice tone="awas">
           Masih ada {unsent} data yang belum terkirim ke pusat. Sebaiknya sinkronkan dulu. Bila tetap direset,

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { ArrowDown, ArrowUp } from 'lucide-react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { Panel } from '@/components/ui/Panel';
@@ -10,19 +11,24 @@ import { tableLabel } from '@/sync/pull/held-rows-texts';
 import { recentSyncLogQuery, type SyncLogEntry } from '@/sync/sync-log';
 
 export function HistoryPanel() {
-  const { data: entries = [], refetch } = useQuery(recentSyncLogQuery);
+  const read = useQuery(recentSyncLogQuery);
   return (
     <Panel flush title="Riwayat Sinkronisasi">
-      {entries.length === 0 && (
-        <p className="px-4 text-tinta-2">Belum ada riwayat. Lakukan sync pertama dulu.</p>
-      )}
-      <ul>
-        {entries.map((entry) => (
-          <LogRow key={entry.id} entry={entry} />
-        ))}
-      </ul>
+      <QueryView
+        query={read}
+        rows={3}
+        empty={<p className="px-4 text-tinta-2">Belum ada riwayat. Lakukan sync pertama dulu.</p>}
+      >
+        {(entries) => (
+          <ul>
+            {entries.map((entry) => (
+              <LogRow key={entry.id} entry={entry} />
+            ))}
+          </ul>
+        )}
+      </QueryView>
       <div className="px-2 pb-1">
-        <Button size="sedang" kind="polos" onClick={() => void refetch()}>
+        <Button size="sedang" kind="polos" onClick={() => void read.refetch()}>
           Refresh riwayat
         </Button>
       </div>
@@ -65,13 +71,17 @@ function reason({ error_message: message }: SyncLogEntry): string {
 }
 
 export function DeviceDataPanel({ outletId }: { outletId: string }) {
-  const { data } = useQuery(deviceDataQuery(outletId));
+  const counts = useQuery(deviceDataQuery(outletId));
   return (
     <Panel title="Info Data">
-      <dl className="flex flex-col gap-2">
-        <LabelValueRow label="Transaksi belum sync" value={data?.unsent ?? 0} />
-        <LabelValueRow label="Gambar menu tersimpan" value={data?.photos ?? 0} />
-      </dl>
+      <QueryView query={counts} loading={null}>
+        {({ unsent, photos }) => (
+          <dl className="flex flex-col gap-2">
+            <LabelValueRow label="Transaksi belum sync" value={unsent} />
+            <LabelValueRow label="Gambar menu tersimpan" value={photos} />
+          </dl>
+        )}
+      </QueryView>
     </Panel>
   );
 }

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { QueryView } from '@/components/QueryView';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
@@ -14,16 +15,18 @@ import type { SyncRun } from './use-sync-run';
 export function StatusPanel({ outletId, run }: { outletId: string; run: SyncRun }) {
   const mode = useAppStore((state) => state.mode);
   const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
-  const { data: status } = useQuery({ ...syncStatusQuery(outletId), enabled: outletId !== '' });
+  const statusRead = useQuery({ ...syncStatusQuery(outletId), enabled: outletId !== '' });
+  const status = statusRead.data;
   const { data: stuck } = useQuery(stuckDataQuery(outletId));
-  const pending = status?.pendingCount ?? 0;
+  const pending = status?.pendingCount;
   const refused = (stuck?.failedOrders.length ?? 0) + (stuck?.failedRows.length ?? 0);
   return (
     <Panel
       title="Status Sinkronisasi"
-      aside={isLinked && status && stuck && <Summary pending={pending} refused={refused} />}
+      aside={isLinked && status && stuck && <Summary pending={status.pendingCount} refused={refused} />}
     >
       <div className="flex flex-col gap-3">
+        <QueryView query={statusRead} loading={null} />
         <dl className="flex flex-col gap-2">
           <LabelValueRow
             label="Sync terakhir"
@@ -33,8 +36,8 @@ export function StatusPanel({ outletId, run }: { outletId: string; run: SyncRun 
             label="Transaksi pending dikirim"
             value={
               <>
-                {pending.toLocaleString('id-ID')}
-                {pending > 0 && (
+                {pending?.toLocaleString('id-ID') ?? '—'}
+                {pending !== undefined && pending > 0 && (
                   <span className="block text-kecil font-biasa text-tinta-2">
                     {describeTableCounts(status!.pendingBreakdown)}
                   </span>

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { formatRupiah } from '@/lib/money/money';
 import { withCapital } from '@/lib/text';
@@ -22,8 +23,9 @@ const joined = (...parts: (string | null | undefined | false)[]) => parts.filter
 
 /** Every row that doesn't get through, in either direction. Draws nothing when all do. */
 export function StuckData({ outletId, task }: { outletId: string; task: ScreenTask }) {
-  const { data } = useQuery(stuckDataQuery(outletId));
-  if (!data) return null;
+  const read = useQuery(stuckDataQuery(outletId));
+  const { data } = read;
+  if (!data) return <QueryView query={read} loading={null} />;
   const { proposals, pendingPulls, quarantine, failedOrders, held } = data;
   const settings = data.failedRows.filter(({ tabel }) => tabel === 'outlets');
   const failedRows = data.failedRows.filter(({ tabel }) => tabel !== 'outlets');

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
@@ -33,7 +34,8 @@ export function CashMovementForm({
   onDone: () => void;
 }) {
   const form = useCashMovement(shift, direction, onDone);
-  const { data: categories } = useQuery(expenseCategoriesQuery(shift.outlet_id ?? ''));
+  const read = useQuery(expenseCategoriesQuery(shift.outlet_id ?? ''));
+  const categories = read.data;
   const { kind, entries, change } = form;
   const kinds =
     direction === 'cash_out'
@@ -47,6 +49,7 @@ export function CashMovementForm({
         onChange={form.setKind}
         options={kinds.map(({ key, label }) => ({ value: key, label }))}
       />
+      {form.isPurchase && <QueryView query={read} loading={null} />}
       {form.isPurchase &&
         (categories?.length === 0 ? (
           <Notice tone="awas">
@@ -93,13 +96,14 @@ export function CashMovementForm({
 function Employee({ form: { people, entries, change } }: { form: MovementForm }) {
   return (
     <>
+      <QueryView query={people} loading={null} />
       <SelectField
         label="Karyawan"
         value={entries.partyUserId}
         onChange={(partyUserId) => change({ partyUserId, partyName: '' })}
         options={[
           { value: '', label: 'Orang lain, tulis namanya' },
-          ...people.map(({ id, name }) => ({ value: id, label: name })),
+          ...(people.data ?? []).map(({ id, name }) => ({ value: id, label: name })),
         ]}
       />
       {entries.partyUserId === '' && (

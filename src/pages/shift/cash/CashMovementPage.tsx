@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Navigate } from 'react-router';
 import { MaskedAmount } from '@/components/MaskedAmount';
 import { OpenDrawerButton } from '@/components/OpenDrawerButton';
-import { LoadingRows } from '@/components/ui/LoadingShape';
+import { QueryView } from '@/components/QueryView';
 import { Figures } from '@/components/ui/Figures';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
@@ -11,6 +11,7 @@ import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { showToast } from '@/components/ui/Toast';
 import { useActiveShift } from '@/components/use-active-shift';
 import { useBlindCount } from '@/components/use-blind-count';
+import type { Tables } from '@/db/rows';
 import { maySeeDrawerAmounts } from '@/lib/cash/blind-count';
 import type { CashDirection } from '@/lib/cash/cash-kinds';
 import { pathOf } from '@/lib/shell/screens';
@@ -29,13 +30,13 @@ const TABS = [
 
 /** Money that enters or leaves the open drawer without a sale. */
 export function CashMovementPage() {
-  const { activeShift: shift, isLoading } = useActiveShift();
+  const { activeShift: shift, isLoading, read } = useActiveShift();
   if (!shift && !isLoading) return <Navigate to={pathOf('cashier')} replace />;
   return shift ? (
     <Movements key={shift.id} shift={shift} />
   ) : (
     <Screen back={pathOf('cashier')}>
-      <LoadingRows rows={4} />
+      <QueryView query={read} rows={4} />
     </Screen>
   );
 }
@@ -43,26 +44,19 @@ export function CashMovementPage() {
 function Movements({ shift }: { shift: ShiftRow }) {
   const [tab, setTab] = useState<Tab>('cash_in');
   const user = useAuthStore((state) => state.currentUser);
-  const { data: movements = [] } = useQuery(cashMutationsQuery(shift.id));
-  const { data: count } = useQuery(drawerCountQuery(shift.id));
+  const movements = useQuery(cashMutationsQuery(shift.id));
+  const count = useQuery(drawerCountQuery(shift.id));
   const isBlind = useBlindCount(shift.outlet_id);
-  const seesAll = maySeeDrawerAmounts(shift.status, user?.role ?? null, isBlind) || Boolean(count);
-  const sum = (type: CashDirection) =>
-    seesAll
-      ? movements.filter((row) => row.type === type).reduce((total, { amount }) => total + amount, 0)
-      : Number.NaN;
+  const seesAll = maySeeDrawerAmounts(shift.status, user?.role ?? null, isBlind) || Boolean(count.data);
   return (
     <Screen
       subtitle={`Shift: ${shift.name || '(tanpa nama)'}`}
       back={pathOf('cashier')}
       aside={<OpenDrawerButton shiftId={shift.id} />}
     >
-      <Figures
-        figures={[
-          { label: 'Cash In', value: <MaskedAmount value={sum('cash_in')} size="judul" />, tone: 'baik' },
-          { label: 'Cash Out', value: <MaskedAmount value={sum('cash_out')} size="judul" />, tone: 'awas' },
-        ]}
-      />
+      <QueryView query={[movements, count]} rows={1}>
+        {([rows]) => <Totals movements={seesAll ? rows : null} />}
+      </QueryView>
       {!seesAll && (
         <Notice>
           Selama laci belum dihitung, total dan jumlah mutasi yang dicatat orang lain hanya untuk owner dan
@@ -71,7 +65,9 @@ function Movements({ shift }: { shift: ShiftRow }) {
       )}
       <SegmentedChoice<Tab> label="Mutasi Kas" options={TABS} value={tab} onChange={setTab} />
       {tab === 'history' ? (
-        <CashMovementHistory movements={movements} seesAll={seesAll} userId={user?.id ?? ''} />
+        movements.data && (
+          <CashMovementHistory movements={movements.data} seesAll={seesAll} userId={user?.id ?? ''} />
+        )
       ) : (
         <CashMovementForm
           key={tab}
@@ -84,5 +80,19 @@ function Movements({ shift }: { shift: ShiftRow }) {
         />
       )}
     </Screen>
+  );
+}
+
+/** Only the two words where the sums must stay hidden. */
+function Totals({ movements }: { movements: readonly Tables['cash_mutations'][] | null }) {
+  const sum = (type: CashDirection) =>
+    movements?.reduce((total, row) => total + (row.type === type ? row.amount : 0), 0) ?? Number.NaN;
+  return (
+    <Figures
+      figures={[
+        { label: 'Cash In', value: <MaskedAmount value={sum('cash_in')} size="judul" />, tone: 'baik' },
+        { label: 'Cash Out', value: <MaskedAmount value={sum('cash_out')} size="judul" />, tone: 'awas' },
+      ]}
+    />
   );
 }

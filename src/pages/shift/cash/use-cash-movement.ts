@@ -31,7 +31,7 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
   const user = useAuthStore((state) => state.currentUser);
   const userId = user?.id ?? '';
   const isSuperior = isOwnerOrManager(user?.role);
-  const { data: people = [] } = useQuery(activeUsersQuery);
+  const people = useQuery(activeUsersQuery);
   const [kind, setKind] = useState<string>(direction === 'cash_out' ? DRAWER_PURCHASE_KIND.key : 'lain');
   const [entries, setEntries] = useState(EMPTY);
   const { withApproval, pinPad } = useWithApproval();
@@ -39,7 +39,7 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
   const isLoan = isKasbonKind(kind);
   const amount = Number(entries.amount);
   const description = entries.description.trim();
-  const partyName = people.find(({ id }) => id === entries.partyUserId)?.name ?? entries.partyName;
+  const partyName = people.data?.find(({ id }) => id === entries.partyUserId)?.name ?? entries.partyName;
 
   const recordMovement = async () => {
     if (!(amount > 0)) throw new Error('Jumlah harus lebih dari 0.');

@@ -1,9 +1,9 @@
 import { Navigate } from 'react-router';
+import { QueryView } from '@/components/QueryView';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { CashFigures, SalesFigures } from '@/components/ShiftFigures';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { formatRupiah } from '@/lib/money/money';
@@ -16,41 +16,48 @@ import { useCloseShift, useShiftToClose, type ClosingForm } from './use-close-sh
 
 /** Whoever holds the drawer counts it, says where the money goes, and ends the shift. */
 export function CloseShiftPage() {
-  const { shift, isGone, onClosing } = useShiftToClose();
+  const { shift, isGone, read, onClosing } = useShiftToClose();
   if (isGone) return <Navigate to={pathOf('cashier')} replace />;
-  if (!shift) return <Waiting />;
+  if (!shift) {
+    return (
+      <Screen back={pathOf('cashier')}>
+        <QueryView query={read} rows={4} />
+      </Screen>
+    );
+  }
   return <Closing key={shift.id} shift={shift} onClosing={onClosing} />;
 }
 
 function Closing({ shift, onClosing }: { shift: ShiftRow; onClosing: (on: boolean) => void }) {
   const form = useCloseShift(shift, onClosing);
-  if (!form.isReady || !form.summary) return <Waiting />;
+  const isReady = form.read.every(({ data }) => data !== undefined);
   return (
     <Screen
       subtitle={`${shift.name || '(tanpa nama)'} · dibuka ${formatDateTime(shift.opened_at)}`}
       back={pathOf('cashier')}
-      footer={<CloseBar form={form} />}
+      footer={isReady && <CloseBar form={form} />}
     >
-      {form.orders.length > 0 && <HandOnOrders form={form} />}
-      <DrawerCounting form={form} />
-      <div className="grid items-start gap-4 tegak:grid-cols-2">
-        <CashFigures
-          title="Pergerakan Kas"
-          summary={form.summary}
-          expectedLabel="Uang seharusnya di laci"
-          showEmpty={false}
-        >
-          {form.isLocked && form.summary.tips_cash > 0 && (
-            <p className="text-label text-tinta-2">
-              Termasuk tip tunai {formatRupiah(form.summary.tips_cash)} yang belum dibayarkan ke pelayan.
-              Setelah dibayarkan, catat lewat Mutasi Kas (uang keluar) agar isi laci tetap cocok.
-            </p>
-          )}
-        </CashFigures>
-        <SalesFigures title="Ringkasan Penjualan" totalLabel="Total Penjualan" summary={form.summary}>
-          <LabelValueRow label="Jumlah Transaksi" value={form.summary.transaction_count} />
-        </SalesFigures>
-      </div>
+      <QueryView query={form.read} rows={4}>
+        {([summary]) => (
+          <>
+            {form.orders.length > 0 && <HandOnOrders form={form} />}
+            <DrawerCounting form={form} />
+            <div className="grid items-start gap-4 tegak:grid-cols-2">
+              <CashFigures summary={summary} expectedLabel="Uang seharusnya di laci" showEmpty={false}>
+                {form.isLocked && summary.tips_cash > 0 && (
+                  <p className="text-label text-tinta-2">
+                    Termasuk tip tunai {formatRupiah(summary.tips_cash)} yang belum dibayarkan ke pelayan.
+                    Setelah dibayarkan, catat lewat Mutasi Kas (uang keluar) agar isi laci tetap cocok.
+                  </p>
+                )}
+              </CashFigures>
+              <SalesFigures title="Ringkasan Penjualan" totalLabel="Total Penjualan" summary={summary}>
+                <LabelValueRow label="Jumlah Transaksi" value={summary.transaction_count} />
+              </SalesFigures>
+            </div>
+          </>
+        )}
+      </QueryView>
       {form.pinPad}
     </Screen>
   );
@@ -94,13 +101,5 @@ function CloseBar({ form }: { form: ClosingForm }) {
         <p className="text-center text-label text-tinta-2">Memerlukan persetujuan manager (PIN).</p>
       )}
     </div>
-  );
-}
-
-function Waiting() {
-  return (
-    <Screen back={pathOf('cashier')}>
-      <LoadingRows rows={4} />
-    </Screen>
   );
 }

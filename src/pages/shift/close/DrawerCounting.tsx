@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { bringIntoView } from '@/components/ui/bring-into-view';
 import { Button } from '@/components/ui/Button';
@@ -41,7 +42,7 @@ export function DrawerCounting({ form }: { form: ClosingForm }) {
 }
 
 function Counting({ form: { draft, change } }: { form: ClosingForm }) {
-  const { data: denominations = [] } = useQuery(activeDenominationsQuery);
+  const denominations = useQuery(activeDenominationsQuery);
   return (
     <>
       <SegmentedChoice
@@ -51,11 +52,15 @@ function Counting({ form: { draft, change } }: { form: ClosingForm }) {
         onChange={(mode) => change({ mode })}
       />
       {draft.mode === 'denom' ? (
-        <DenominationCounter
-          counts={draft.pieces}
-          denominations={denominations}
-          onChange={(pieces) => change({ pieces, amount: String(sumDenominations(pieces)) })}
-        />
+        <QueryView query={denominations}>
+          {(values) => (
+            <DenominationCounter
+              counts={draft.pieces}
+              denominations={values}
+              onChange={(pieces) => change({ pieces, amount: String(sumDenominations(pieces)) })}
+            />
+          )}
+        </QueryView>
       ) : (
         <RupiahInput
           large

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
+import type { Reading } from '@/components/QueryView';
 import { useActiveShift } from '@/components/use-active-shift';
 import { useBlindCount } from '@/components/use-blind-count';
 import { useSave } from '@/components/use-save';
@@ -35,14 +36,16 @@ const openedFor = new Set<string>();
 export function useShiftToClose(): {
   shift: ShiftRow | null;
   isGone: boolean;
+  read: Reading;
   onClosing: (on: boolean) => void;
 } {
-  const { activeShift, isLoading } = useActiveShift();
+  const { activeShift, isLoading, read } = useActiveShift();
   const [held, setHeld] = useState<ShiftRow | null>(null);
   const shift = activeShift ?? held;
   return {
     shift,
     isGone: !isLoading && !shift,
+    read,
     onClosing: (on) => setHeld(on ? shift : null),
   };
 }
@@ -59,8 +62,10 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   const count = stored.data ?? null;
   const [recount, setRecount] = useState<{ approvedBy: Approval | null } | null>(null);
   const isLocked = count !== null && recount === null;
-  const { data: summary } = useQuery(shiftSummaryQuery(shift.id, isBlind && !isLocked));
-  const { data: orders = [] } = useQuery(shiftOrdersQuery(outletId, shift.id));
+  const summaryRead = useQuery(shiftSummaryQuery(shift.id, isBlind && !isLocked));
+  const summary = summaryRead.data;
+  const ordersRead = useQuery(shiftOrdersQuery(outletId, shift.id));
+  const orders = ordersRead.data ?? [];
 
   const [draft, change] = useDrawerDraft(shift.id);
   const typed = draft.amount === '' ? null : Number(draft.amount);
@@ -160,8 +165,7 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   );
 
   return {
-    isReady: stored.isSuccess && summary !== undefined,
-    summary,
+    read: [summaryRead, stored, ordersRead] as const,
     orders,
     needsSuperiorToHandOn,
     isBlind,

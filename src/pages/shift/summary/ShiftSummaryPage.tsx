@@ -4,15 +4,14 @@ import { useEffect, useState } from 'react';
 import { useLocation, useNavigate, useParams } from 'react-router';
 import { FigureRow, CashFigures, SalesFigures } from '@/components/ShiftFigures';
 import { MaskedAmount } from '@/components/MaskedAmount';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { ListRow } from '@/components/ui/ListRow';
-import { LoadingRows } from '@/components/ui/LoadingShape';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
-import { ErrorState } from '@/components/ui/StateMessage';
 import { showToast } from '@/components/ui/Toast';
 import { useBlindCount } from '@/components/use-blind-count';
 import { useSave } from '@/components/use-save';
@@ -57,17 +56,11 @@ export function ShiftSummaryPage() {
   const summary = isVisible ? plain.data : masked.data;
   const isClosed = summary?.shift.status === 'closed';
   const recap = useRecapPrint(shiftId, Boolean(arrival.baruDitutup) && isClosed);
-  if (masked.isError) {
-    return (
-      <Screen back={pathOf('cashier')}>
-        <ErrorState message={messageOf(masked.error) || 'Ringkasan shift belum bisa dibaca.'} />
-      </Screen>
-    );
-  }
   if (!summary) {
+    const read = masked.data ? plain : masked;
     return (
       <Screen back={pathOf('cashier')}>
-        <LoadingRows rows={5} />
+        <QueryView query={read} failure={read.error ? messageOf(read.error) : undefined} />
       </Screen>
     );
   }

@@ -4,6 +4,7 @@ import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { LockButton } from '@/components/LockButton';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
 import { SyncButton } from '@/components/SyncButton';
+import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { Drawing } from '@/components/ui/Drawing';
 import { StateTag } from '@/components/ui/StateTag';
@@ -27,15 +28,18 @@ export function HomePage() {
 }
 
 function Home({ facts }: { facts: ScreenFacts }) {
-  const { tiles, counters } = useHomeTiles(facts);
+  const { tiles, read } = useHomeTiles(facts);
   return (
     <div className="flex h-full flex-col overflow-y-auto">
       <HomeHeader />
       <PendingMoneyWarning otherDevices refusals="all" className="px-4 pb-3 lebar:px-6" />
       <KitchenPrintAlerts className="px-4 pb-3 lebar:px-6" />
+      <div className="px-4 pb-3 empty:hidden lebar:px-6">
+        <QueryView query={read} loading={null} />
+      </div>
       <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
         {tiles.map((tile, place) => (
-          <Tile key={tile.id} tile={tile} text={tile.text} counters={counters} first={place === 0} />
+          <Tile key={tile.id} tile={tile} text={tile.text} counters={read.data} first={place === 0} />
         ))}
       </div>
     </div>
@@ -131,7 +135,7 @@ function useHomeTiles(screens: ScreenFacts) {
   const date = useBusinessDate();
   const hasTile = (id: HomeTile['id']) => tiles.some((tile) => tile.id === id);
   const withSales = hasTile('hari_ini');
-  const { data: counters } = useQuery({
+  const read = useQuery({
     queryKey: ['beranda-lencana', outletId, date, withSales],
     queryFn: () => loadHomeCounters(outletId!, date, withSales),
     enabled: Boolean(outletId) && tiles.length > 0,
@@ -141,10 +145,10 @@ function useHomeTiles(screens: ScreenFacts) {
   // TODO(arena): the running games and the car wash queue, as the server's map and board give them
 
   return {
-    counters,
+    read,
     tiles: tiles.map((tile) => ({
       ...tile,
-      text: tileText(tile, { screens, counters, waiting, shiftOpen, lowStock }),
+      text: tileText(tile, { screens, counters: read.data, waiting, shiftOpen, lowStock }),
     })),
   };
 }

@@ -3,6 +3,7 @@ import { screenRoutes } from '@/app/routes';
 import * as background from '@/db/background';
 import * as database from '@/db/database';
 import { insertRow } from '@/db/statements';
+import { tellWritten } from '@/db/written-tables';
 import { approveWithPin } from '@/services/accounts/rights/approval';
 
 /** Beside the app as it is shipped: its database, which a test may reach past the screens. */
@@ -10,6 +11,7 @@ const reach = {
   ...database,
   background,
   insertRow,
+  tellWritten,
   approveWithPin,
   paths: screenRoutes.map(({ path }) => path),
   dataSafety: () => import('./data-safety'),

@@ -14,6 +14,7 @@ import {
   type LucideIcon,
 } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Drawing, type DrawingName } from '@/components/ui/Drawing';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
@@ -60,7 +61,8 @@ const ICONS: Record<FeatureKey, LucideIcon> = {
 };
 
 export function BusinessFeaturesPage() {
-  const { data: linked, isPending } = useQuery(serverConnectedQuery);
+  const read = useQuery(serverConnectedQuery);
+  const { data: linked, isPending } = read;
   const { form, setForm, saving } = useFeaturesForm(linked === false);
   if (isPending) return null;
 
@@ -72,6 +74,7 @@ export function BusinessFeaturesPage() {
       back={pathOf('allMenus')}
       footer={<SaveBar label="Simpan Pengaturan" {...saving} disabled={!editable} />}
     >
+      <QueryView query={read} loading={null} />
       {linked && <Notice>{PESAN_ATURAN_DARI_PUSAT} Yang tampil di sini adalah nilai dari pusat.</Notice>}
       <Panel title="Preset Jenis Usaha">
         <p className="mb-3 text-label text-tinta-2">

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { QueryView, type Reading } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { Notice } from '@/components/ui/Notice';
@@ -57,12 +58,13 @@ const ROUNDING_MODES = [
 /** What an outlet is called, charges and accepts. */
 export function OutletSettingsPage() {
   const outlet = useAppStore((state) => state.outlet);
-  const { data: linked, isPending } = useQuery(serverConnectedQuery);
-  if (!outlet || isPending) return null;
-  return <OutletSettings outlet={outlet} linked={linked} />;
+  const link = useQuery(serverConnectedQuery);
+  if (!outlet || link.isPending) return null;
+  return <OutletSettings outlet={outlet} link={link} />;
 }
 
-function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | undefined }) {
+function OutletSettings({ outlet, link }: { outlet: Outlet; link: Reading<boolean | undefined> }) {
+  const linked = link.data;
   const qris = useOutletQris(outlet);
   const { form, change, saving, asking, ask, cancel } = useOutletForm(outlet, qris);
   const editable = linked === false;
@@ -72,6 +74,7 @@ function OutletSettings({ outlet, linked }: { outlet: Outlet; linked: boolean | 
       back={pathOf('allMenus')}
       footer={<SaveBar label="Simpan Pengaturan" {...saving} save={ask} disabled={!editable} />}
     >
+      <QueryView query={link} loading={null} />
       {linked && <Notice>{PESAN_OUTLET_DARI_DASHBOARD}</Notice>}
       <Info {...section} />
       <Tax {...section} />

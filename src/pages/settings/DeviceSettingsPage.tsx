@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { PushNotificationSection } from '@/components/PushNotificationSection';
+import { QueryView } from '@/components/QueryView';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
@@ -29,7 +30,8 @@ import { useSettingsSave } from './use-settings-save';
 
 /** How this device works and, where no dashboard sets it, how all devices of the business do. */
 export function DeviceSettingsPage() {
-  const { data: linked, isPending } = useQuery(serverConnectedQuery);
+  const read = useQuery(serverConnectedQuery);
+  const { data: linked, isPending } = read;
   const [{ device, shared }, setRules] = useState(storedRules);
   const change = (changes: Partial<DeviceRules>) =>
     setRules((rules) => ({ ...rules, device: { ...rules.device, ...changes } }));
@@ -56,6 +58,7 @@ export function DeviceSettingsPage() {
         />
       }
     >
+      <QueryView query={read} loading={null} />
       {linked && (
         <Notice>
           Setelan di sini hanya berlaku untuk HP atau tablet yang sedang Anda pakai: mode pesanan bawaan, nama

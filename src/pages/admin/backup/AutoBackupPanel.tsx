@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { Panel } from '@/components/ui/Panel';
 import { TimeField } from '@/components/ui/TimeField';
@@ -10,10 +11,19 @@ import { setAutoBackupSchedule, type AutoBackupSchedule } from '@/services/devic
 import { autoBackupQuery } from '@/services/device/backup.queries';
 
 const SAID_MS = 2000;
-const UNTIL_KNOWN: AutoBackupSchedule = { enabled: false, time: '02:00' };
 
 export function AutoBackupPanel({ userId }: { userId: string }) {
-  const stored = useQuery(autoBackupQuery).data ?? UNTIL_KNOWN;
+  const read = useQuery(autoBackupQuery);
+  return (
+    <Panel title="Auto Backup">
+      <QueryView query={read} rows={1}>
+        {(stored) => <Schedule stored={stored} userId={userId} />}
+      </QueryView>
+    </Panel>
+  );
+}
+
+function Schedule({ stored, userId }: { stored: AutoBackupSchedule; userId: string }) {
   const [changes, setChanges] = useState<Partial<AutoBackupSchedule>>({});
   const [isSaid, setSaid] = useState(false);
   const { enabled, time } = { ...stored, ...changes };
@@ -27,29 +37,26 @@ export function AutoBackupPanel({ userId }: { userId: string }) {
     }
   };
   return (
-    <Panel title="Auto Backup">
-      <div className="flex flex-col gap-3">
-        <ToggleSwitch
-          label="Aktifkan auto backup harian"
-          checked={enabled}
-          onChange={(next) => setChanges({ ...changes, enabled: next })}
+    <div className="flex flex-col gap-3">
+      <ToggleSwitch
+        label="Aktifkan auto backup harian"
+        checked={enabled}
+        onChange={(next) => setChanges({ ...changes, enabled: next })}
+      />
+      {enabled && (
+        <TimeField
+          label="Waktu backup:"
+          className="max-w-50"
+          value={time}
+          onChange={(next) => setChanges({ ...changes, time: next })}
         />
-        {enabled && (
-          <TimeField
-            label="Waktu backup:"
-            className="max-w-50"
-            value={time}
-            onChange={(next) => setChanges({ ...changes, time: next })}
-          />
-        )}
-        <p className="text-label text-tinta-2">
-          Tujuh cadangan otomatis terakhir disimpan, yang lebih lama dihapus. Backup manual tidak ikut
-          dihapus.
-        </p>
-        <Button className="self-start" onClick={() => void save()}>
-          {isSaid ? 'Tersimpan ✓' : 'Simpan Pengaturan'}
-        </Button>
-      </div>
-    </Panel>
+      )}
+      <p className="text-label text-tinta-2">
+        Tujuh cadangan otomatis terakhir disimpan, yang lebih lama dihapus. Backup manual tidak ikut dihapus.
+      </p>
+      <Button className="self-start" onClick={() => void save()}>
+        {isSaid ? 'Tersimpan ✓' : 'Simpan Pengaturan'}
+      </Button>
+    </div>
   );
 }

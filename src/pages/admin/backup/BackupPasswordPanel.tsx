@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
@@ -29,7 +30,7 @@ export function BackupPasswordPanel({
   const status = useQuery(backupStatusQuery);
   const [isOpen, setOpen] = useState(false);
   const [result, setResult] = useState<PasswordChangeResult | null>(null);
-  if (!status.data) return null;
+  if (!status.data) return <QueryView query={status} loading={null} />;
   const { sandiTersetel: isSet, lamaGagal: unopened } = status.data;
   return (
     <Panel title="Sandi Cadangan">

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { QueryView } from '@/components/QueryView';
 import { Notice } from '@/components/ui/Notice';
 import { formatDateTime } from '@/lib/time';
 import { backupTodayQuery, lastBackupQuery } from '@/services/device/backup.queries';
@@ -7,13 +8,29 @@ import { backupTodayQuery, lastBackupQuery } from '@/services/device/backup.quer
 export function BackupStatus() {
   const today = useQuery(backupTodayQuery);
   const last = useQuery(lastBackupQuery);
-  if (today.isPending || last.isPending) {
-    return <div aria-busy aria-label="Memuat" className="h-18 shrink-0 rounded-tombol bg-baki" />;
-  }
-  const time = last.data?.last?.created_at;
+  return (
+    <QueryView
+      query={[today, last]}
+      loading={<div aria-busy aria-label="Memuat" className="h-18 shrink-0 rounded-tombol bg-baki" />}
+    >
+      {([isDone, known]) => <Known isDone={isDone} {...known} />}
+    </QueryView>
+  );
+}
+
+function Known({
+  isDone,
+  last,
+  isOld,
+}: {
+  isDone: boolean;
+  last: { created_at: string | null } | null;
+  isOld: boolean;
+}) {
+  const time = last?.created_at;
   return (
     <>
-      {today.data ? (
+      {isDone ? (
         <Notice tone="baik">
           Backup hari ini sudah dilakukan
           {time && <p className="font-normal">{formatDateTime(time)}</p>}
@@ -29,7 +46,7 @@ export function BackupStatus() {
           <p className="font-normal">Data berisiko jika terjadi error!</p>
         </Notice>
       )}
-      {last.data?.isOld && (
+      {isOld && (
         <Notice tone="bahaya">
           Perhatian
           <p className="font-normal">

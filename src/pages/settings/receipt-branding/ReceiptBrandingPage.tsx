@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { Eye } from 'lucide-react';
 import { useState } from 'react';
+import { QueryView, type Reading } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { ModalDialog } from '@/components/ui/ModalDialog';
@@ -23,12 +24,13 @@ import { DEFAULT_LOOK, lookChanges, previewText, type Outlet, type ReceiptLook }
 /** How the outlet's receipts look. A linked tablet shows what the dashboard has set. */
 export function ReceiptBrandingPage() {
   const outlet = useAppStore((state) => state.outlet);
-  const { data: isLinked } = useQuery(serverConnectedQuery);
+  const link = useQuery(serverConnectedQuery);
   if (!outlet) return null;
-  return <ReceiptBranding outlet={outlet} isLinked={isLinked} />;
+  return <ReceiptBranding outlet={outlet} link={link} />;
 }
 
-function ReceiptBranding({ outlet, isLinked }: { outlet: Outlet; isLinked: boolean | undefined }) {
+function ReceiptBranding({ outlet, link }: { outlet: Outlet; link: Reading<boolean | undefined> }) {
+  const isLinked = link.data;
   // Only what was changed here, so that a sync or an upload meanwhile takes nothing away.
   const [changes, setChanges] = useState<Partial<ReceiptLook>>({});
   const [step, setStep] = useState<'edit' | 'preview' | 'reset'>('edit');
@@ -68,6 +70,7 @@ function ReceiptBranding({ outlet, isLinked }: { outlet: Outlet; isLinked: boole
         />
       }
     >
+      <QueryView query={link} loading={null} />
       <LogoPanel
         outlet={outlet}
         isLinked={isLocked}

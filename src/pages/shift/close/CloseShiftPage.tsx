@@ -43,7 +43,12 @@ function Closing({ shift, onClosing }: { shift: ShiftRow; onClosing: (on: boolea
             {form.orders.length > 0 && <HandOnOrders form={form} />}
             <DrawerCounting form={form} />
             <div className="grid items-start gap-4 tegak:grid-cols-2">
-              <CashFigures summary={summary} expectedLabel="Uang seharusnya di laci" showEmpty={false}>
+              <CashFigures
+                title="Pergerakan Kas"
+                summary={summary}
+                expectedLabel="Uang seharusnya di laci"
+                showEmpty={false}
+              >
                 {form.isLocked && summary.tips_cash > 0 && (
                   <p className="text-label text-tinta-2">
                     Termasuk tip tunai {formatRupiah(summary.tips_cash)} yang belum dibayarkan ke pelayan.

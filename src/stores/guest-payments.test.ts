@@ -14,6 +14,8 @@ import { onIncomingChange } from '@/lib/incoming-change';
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { resumeOrderToCart } from '@/services/order/open-orders';
+import { gabungBillSemua } from '@/services/bills/merge-bills';
+import { findStillOwed } from '@/services/payment/assess-guest-payment';
 import { noteAcceptance } from '@/services/payment/guest-payment-decisions';
 import { useActiveShiftStore } from './active-shift.store';
 import { useAppStore } from './app.store';
@@ -178,6 +180,25 @@ describe('a bill is not settled by itself', () => {
     // Another tablet may still settle it.
     expect(payment).toMatchObject({ hasil: null, claimedBy: null });
   });
+});
+
+test('a bill that has joined another since is asked for there, and says so', async () => {
+  const [own, other] = [await bill(), await bill()];
+  await gabungBillSemua(other.orderId, [own.orderId], useAuthStore.getState().currentUser!.id);
+  const last = await bill();
+  await gabungBillSemua(last.orderId, [other.orderId], useAuthStore.getState().currentUser!.id);
+  const payment = pay({ nota: [own.orderId], nominal: own.total });
+  await look();
+  const { local_order_number: number } = (await getFirst<{ local_order_number: string }>(
+    'SELECT local_order_number FROM orders WHERE id = ?',
+    [last.orderId],
+  ))!;
+  expect(stateOf(payment)?.alasan).toContain(`sudah digabung ke nota ${number} atas nama Ratna.`);
+  expect(await findStillOwed(payment)).toBe(last.orderId);
+
+  await run("UPDATE orders SET status = 'paid', payment_method = 'qris' WHERE id = ?", [last.orderId]);
+  await look();
+  expect(stateOf(payment)?.selesai).toEqual({ lunasQris: last.orderId });
 });
 
 test('a rupiah of difference leaves the bill open, and nobody but a person tries again', async () => {

@@ -1,6 +1,6 @@
-import type { BatchStatement, Query } from '@/db/database';
+import { query, type BatchStatement, type Query } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
-import { updateRow } from '@/db/statements';
+import { marks, updateRow } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
@@ -22,6 +22,9 @@ const AMOUNTS = [
   'rounding_amount',
   'total',
 ] as const;
+
+/** With the number of the order that has the dishes now: why the others were cancelled. */
+const MERGED_INTO = 'Digabung ke nota ';
 
 /** What joins an order besides whole ones. */
 interface Merging {
@@ -66,6 +69,20 @@ export async function mergeOpenOrders(
   );
 }
 
+/** Orders by their ids, and those that have taken their dishes since. */
+export function readWithMerges(ids: readonly string[]): Promise<OrderRow[]> {
+  return query(
+    `WITH RECURSIVE jalan (id) AS (
+       SELECT id FROM orders WHERE id IN (${marks(ids)})
+       UNION SELECT tujuan.id FROM jalan JOIN orders AS asal ON asal.id = jalan.id
+         JOIN orders AS tujuan ON tujuan.local_order_number = substr(asal.void_reason, ?)
+           AND tujuan.outlet_id IS asal.outlet_id
+         WHERE asal.status = 'cancelled' AND substr(asal.void_reason, 1, ?) = ?)
+     SELECT * FROM orders WHERE id IN (SELECT id FROM jalan) ORDER BY created_at, id`,
+    [...ids, MERGED_INTO.length + 1, MERGED_INTO.length, MERGED_INTO],
+  );
+}
+
 type MergedBill = StoredBill & { isInherited: boolean };
 
 async function readMerged(read: Query, orderId: string): Promise<MergedBill> {
@@ -96,7 +113,7 @@ function merge(
   if (bills.some(({ isInherited }) => isInherited)) {
     throw new Error('Pesanan dari shift sebelumnya tidak bisa digabung. Selesaikan pembayarannya dulu.');
   }
-  const reason = `Digabung ke nota ${target.order.local_order_number}`;
+  const reason = `${MERGED_INTO}${target.order.local_order_number}`;
   const { id: sourceId, table_id: table } = source.order;
   const discounts = mergeDiscounts(target, source);
   const live = discounts.source.lines.filter((line) => line.cancelled !== 1);

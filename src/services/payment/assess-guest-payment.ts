@@ -1,12 +1,13 @@
-import { getFirst, query } from '@/db/database';
+import { getFirst } from '@/db/database';
 import { marks } from '@/db/statements';
 import { formatRupiah } from '@/lib/money/money';
 import { guestPaymentAmount, type PembayaranTamu } from '@/lib/order/guest-payment';
 import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
+import { readWithMerges } from '@/services/bills/merge-orders';
 import { barangBelumDibuat } from '@/services/kitchen/kitchen-queue';
 import { billsMadeItemsOnly } from '@/services/order/made-portions';
-import { belumLunas, type OrderRow } from '@/services/order/money-rules';
+import { belumLunas } from '@/services/order/money-rules';
 
 /** Whether the bill can be settled with what its guest has paid. */
 export type GuestPaymentJudgement =
@@ -31,13 +32,22 @@ export async function assessGuestPayment(
       `Penyedia melaporkan ${formatRupiah(received)}, tagihan tamu ${formatRupiah(nominal)}.`,
     );
   }
-  const orders = await readOrders(nota);
-  if (orders.length < paidFor.size) return later('Bill belum sampai di tablet ini. Menunggu sinkron.');
-  const open = orders.filter(({ status }) => belumLunas(status));
+  const orders = await readWithMerges(nota);
+  const named = orders.filter(({ id }) => paidFor.has(id));
+  if (named.length < paidFor.size) return later('Bill belum sampai di tablet ini. Menunggu sinkron.');
+  const joined = orders.find(({ id, status }) => !paidFor.has(id) && belumLunas(status));
+  if (joined) {
+    const { local_order_number: number, customer_name: name } = joined;
+    return forCashier(
+      `Pesanan tamu ini sudah digabung ke nota ${number}${name ? ` atas nama ${name}` : ''}. Bayar nota itu campuran: uang tamu lewat QRIS, sisanya seperti biasa.`,
+    );
+  }
+  const open = named.filter(({ status }) => belumLunas(status));
   const [first] = open;
   if (!first) {
     const alasan = 'Bill ini sudah lunas atau dibatalkan di kasir.';
-    return { jenis: 'selesai', alasan, ...(await findPaidByQris(payment)) };
+    const ids = orders.map(({ id }) => id);
+    return { jenis: 'selesai', alasan, ...(await findPaidByQris(payment, ids)) };
   }
   const bill = new Set((await notaSatuTagihan(first.id)).map(({ id }) => id));
   if (cartOrderId && (bill.has(cartOrderId) || open.some(({ id }) => id === cartOrderId))) {
@@ -59,23 +69,19 @@ export async function assessGuestPayment(
 
 /** The oldest order for which the guest has paid and that still waits for its money. */
 export async function findStillOwed({ nota }: PembayaranTamu): Promise<string | null> {
-  return (await readOrders(nota)).find(({ status }) => belumLunas(status))?.id ?? null;
-}
-
-function readOrders(ids: readonly string[]): Promise<OrderRow[]> {
-  return query(`SELECT * FROM orders WHERE id IN (${marks(ids)}) ORDER BY created_at, id`, ids);
+  return (await readWithMerges(nota)).find(({ status }) => belumLunas(status))?.id ?? null;
 }
 
 /** The latest of the bill; its orders may have become one that the guest didn't name. */
 async function findPaidByQris(
   payment: PembayaranTamu,
+  orderIds: readonly string[],
 ): Promise<{ lunasQris: string | null; sudahDipakai: boolean }> {
-  const { nota, tagihan_tamu_id } = payment;
   const paid = await getFirst<{ id: string; sudahDipakai: number }>(
     `SELECT id, COALESCE(payment_proof_image = ?, 0) AS sudahDipakai FROM orders
-     WHERE status = 'paid' AND payment_method = 'qris' AND (id IN (${marks(nota)}) OR tagihan_tamu_id = ?)
+     WHERE status = 'paid' AND payment_method = 'qris' AND (id IN (${marks(orderIds)}) OR tagihan_tamu_id = ?)
      ORDER BY sudahDipakai DESC, updated_at DESC LIMIT 1`,
-    [guestPaymentProof(payment), ...nota, tagihan_tamu_id],
+    [guestPaymentProof(payment), ...orderIds, payment.tagihan_tamu_id],
   );
   return { lunasQris: paid?.id ?? null, sudahDipakai: paid?.sudahDipakai === 1 };
 }

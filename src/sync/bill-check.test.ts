@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getFirst, query, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { checkBillWithServer } from '@/services/bills/central-check';
+import { tolakBarang } from '@/services/bills/reject-item';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
 import { resumeOrderToCart } from '@/services/order/open-orders';
 import { listKeptNotices } from '@/services/kitchen/kept-notices';
@@ -59,6 +60,18 @@ test('what a guest adds is told until the bill was loaded anew, also once a sync
     [1, 'Tanpa gula'],
   ]);
   expect(await check()).toEqual({ jenis: 'cocok' });
+});
+
+test('portions that were refused here a moment ago are no new order of the guest', async () => {
+  const [line] = cart().items;
+  await tolakBarang(line!.line_id, 'Menu habis', { userId: useAuthStore.getState().currentUser!.id }, 1);
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  expect(server.business.sync.records.rows('order_items')).toMatchObject([{ quantity: 2 }]);
+  expect(await check()).toEqual({ jenis: 'cocok' });
+  guestAdds('teh', 1);
+  expect(await check()).toMatchObject({ jenis: 'berubah', baru: [{ id: 'teh' }] });
+  await syncNow(true);
+  expect(await check()).toMatchObject({ jenis: 'berubah', baru: [{ id: 'teh' }] });
 });
 
 test('a bill that another tablet has taken meanwhile can be paid here once it was loaded anew', async () => {

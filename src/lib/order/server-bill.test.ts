@@ -46,7 +46,14 @@ describe('the answer of a server, whatever its age', () => {
 });
 
 describe('what the cashier must hear', () => {
-  const known: KnownLines = { ids: new Set(['a', 'batal-di-sini']), quantities: new Map([['a', 2]]) };
+  const known: KnownLines = {
+    ids: new Set(['a', 'kurang', 'batal-di-sini']),
+    quantities: new Map([
+      ['a', 2],
+      ['kurang', 1],
+    ]),
+    takenOff: new Map([['kurang', 2]]),
+  };
   const cart = [{ line_id: 'a', quantity: 2 }];
   const bill = (changes: Partial<ServerBill> = {}) => ({ ...parse({ status: 'open' })!, ...changes });
   const line = (id: string, jumlah: number, batal = false) => ({ ...LINE, id, jumlah, batal });
@@ -56,6 +63,8 @@ describe('what the cashier must hear', () => {
     ['not what is only here, or more here', [line('a', 1)], null],
     ['not what was called off here', [line('batal-di-sini', 1)], null],
     ['not what was called off there and here', [line('lain', 1, true)], null],
+    ["not portions that were taken off here, and the server doesn't know", [line('kurang', 3)], null],
+    ['more than those', [line('kurang', 4)], 'berubah:+kurang:1'],
     ['more of a dish', [line('a', 3)], 'berubah:+a:1'],
     ['new dishes, in any order', [line('c', 1), line('b', 2)], 'berubah:+b:2,+c:1'],
     ['a dish called off there', [line('a', 2, true)], 'berubah:-a'],

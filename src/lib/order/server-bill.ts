@@ -44,6 +44,8 @@ export interface KnownLines {
   /** Cancelled ones too. */
   ids: ReadonlySet<string>;
   quantities: ReadonlyMap<string, number>;
+  /** Portions that were taken off here, and that the server still counts. */
+  takenOff: ReadonlyMap<string, number>;
 }
 
 export const STATUS_BILL_FINAL: readonly string[] = ['paid', 'void', 'voided', 'cancelled', 'refunded'];
@@ -88,7 +90,9 @@ export function compareServerBill(
     if (line.batal) return [];
     if (!known.ids.has(line.id)) return inCart.has(line.id) ? [] : [line];
     const stored = known.quantities.get(line.id);
-    return stored !== undefined && line.jumlah > stored ? [moreOf(line, stored)] : [];
+    if (stored === undefined) return [];
+    const expected = subtractQty(stored, -(known.takenOff.get(line.id) ?? 0));
+    return line.jumlah > expected ? [moreOf(line, expected)] : [];
   });
   return baru.length + batal.length > 0 ? { jenis: 'berubah', isi: bill, baru, batal } : { jenis: 'cocok' };
 }

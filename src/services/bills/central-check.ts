@@ -42,9 +42,13 @@ export async function checkBillWithServer(
   limitMs = BATAS_PERIKSA_BILL_MS,
 ): Promise<BillCheckResult> {
   try {
+    const before = await readStoredBillLines(orderId);
     const bill = await fetchServerBillCheck(orderId, limitMs);
     if (typeof bill === 'string') return { jenis: 'lewati', sebab: bill };
-    return compareServerBill(bill, asOpened(await readStoredBillLines(orderId), cart), cart.items);
+    const now = await readStoredBillLines(orderId);
+    // What a push has carried there meanwhile may have come after the answer.
+    const takenOff = new Map([...now.takenOff, ...before.takenOff]);
+    return compareServerBill(bill, asOpened({ ...now, takenOff }, cart), cart.items);
   } catch {
     return { jenis: 'lewati', sebab: 'galat' };
   }
@@ -150,22 +154,38 @@ async function reasonNotToAsk(read: Query, orderId: string): Promise<BillCheckSk
 }
 
 async function readStoredBillLines(orderId: string): Promise<KnownLines> {
-  const rows = await query<{ id: string; quantity: number | null; cancelled: number | null }>(
-    'SELECT id, quantity, cancelled FROM order_items WHERE order_id = ?',
+  const rows = await query<{
+    id: string;
+    quantity: number | null;
+    cancelled: number | null;
+    takenOff: number | null;
+  }>(
+    `SELECT id, quantity, cancelled,
+       (SELECT SUM(batal.quantity) FROM order_items AS batal
+        WHERE batal.order_id = oi.order_id AND batal.cancelled = 1 AND batal.synced_at IS NULL
+          AND batal.menu_item_id IS oi.menu_item_id AND batal.variant_id IS oi.variant_id
+          AND batal.notes IS oi.notes AND batal.created_at IS oi.created_at) AS takenOff
+     FROM order_items AS oi WHERE order_id = ?`,
     [orderId],
   );
   const live = rows.filter(({ cancelled }) => cancelled !== 1);
   return {
     ids: new Set(rows.map(({ id }) => id)),
     quantities: new Map(live.map(({ id, quantity }) => [id, quantity ?? 0])),
+    takenOff: new Map(live.flatMap(({ id, takenOff }) => (takenOff ? [[id, takenOff]] : []))),
   };
 }
 
 /** What a sync has added to the bill since the cart took it is news to the cashier too. */
-function asOpened({ ids, quantities }: KnownLines, { savedBill }: CheckedCart): KnownLines {
-  if (!savedBill) return { ids, quantities };
+function asOpened(known: KnownLines, { savedBill }: CheckedCart): KnownLines {
+  if (!savedBill) return known;
+  const { ids, quantities } = known;
   const seen = new Map(savedBill.items.map(({ line_id, quantity }) => [line_id, quantity]));
-  return { ids: new Set([...ids].filter((id) => seen.has(id) || !quantities.has(id))), quantities: seen };
+  return {
+    ...known,
+    ids: new Set([...ids].filter((id) => seen.has(id) || !quantities.has(id))),
+    quantities: seen,
+  };
 }
 
 async function serverCancelledStillLive(orderId: string, { barang }: ServerBill): Promise<boolean> {

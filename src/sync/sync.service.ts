@@ -11,6 +11,7 @@ import { sesiKini } from '@/stores/auth.store';
 import { settleOpenCharges } from '@/services/payment/balance-payment';
 import { followPull } from '@/stores/follow-pull';
 import { periksaBayarTamu } from '@/stores/guest-payments';
+import { periksaReservasiOnline } from '@/stores/online-deposits';
 import { downloadServerImages } from './pictures/downloads';
 import { flushImageActionQueue } from './pictures/photo-actions';
 import { uploadExpensePhotos, uploadMenuImages } from './pictures/uploads';
@@ -191,7 +192,7 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   await ignoringFailure(useAppStore.getState().muatUlangSetelan());
   void followPull(outletId, pullStart);
   void periksaBayarTamu();
-  // TODO(floor): look for reservations made online
+  void periksaReservasiOnline();
   if (!pull.success && pull.tahap === 'jaringan') return { success: false, error: pull.error };
 
   await ignoringFailure(rapikanAkunBawaan(sesiKini));

@@ -8,6 +8,7 @@ import type { ServerCustomer } from './customers';
 import type { BalanceCharge, ServerMember } from './member-balance';
 import type { ServerGuestPayment } from './guest-payments';
 import type { ServerMenuChange } from './menu-changes';
+import type { ServerHold } from './online-bookings';
 import type { Reply } from './server';
 import { newSyncState, type SyncState } from './sync/state';
 
@@ -71,6 +72,7 @@ export interface Business {
   /** Paid dishes that a kitchen refused. */
   menuChanges: ServerMenuChange[];
   guestPayments: ServerGuestPayment[];
+  holds: ServerHold[];
   hall: Hall;
   carWash: CarWash;
   raffles: Raffles;
@@ -121,6 +123,7 @@ export function newBusiness(): Business {
     balanceCharges: [],
     menuChanges: [],
     guestPayments: [],
+    holds: [],
     hall: newHall(),
     carWash: newCarWash(),
     raffles: newRaffles(),

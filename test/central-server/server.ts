@@ -13,6 +13,7 @@ import { importRoutes } from './imports';
 import { memberBalanceRoutes } from './member-balance';
 import { menuChangeRoutes } from './menu-changes';
 import { reportRoutes } from './reports/routes';
+import { onlineBookingRoutes } from './online-bookings';
 import { pictureRoutes } from './sync/pictures';
 import { productionRoutes } from './sync/productions';
 import { pullRoutes } from './sync/pull';
@@ -79,6 +80,7 @@ const ROUTES: Routes = {
   ...menuChangeRoutes,
   ...guestBillRoutes,
   ...guestPaymentRoutes,
+  ...onlineBookingRoutes,
   ...productionRoutes,
   ...gameRoutes,
   ...raffleRoutes,

@@ -5,7 +5,8 @@ import { parseObject, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { requireGuestPaymentRight } from '@/services/accounts/rights/payment';
 import type { OrderRow } from '@/services/order/money-rules';
-import { askServer, GalatBelumTersambung, type ServerQuestion } from '@/services/central/ask-server';
+import type { ServerQuestion } from '@/services/central/ask-server';
+import { askAboutGuestMoney } from '@/services/central/guest-request';
 
 /** The central server keeps each guest's payment until a tablet has said what became of it. */
 
@@ -23,7 +24,6 @@ export class GuestPaymentError extends Error {
 
 /** Accepted here, and not yet known to the server: payment by payment the order that was paid with it. */
 const PENDING_KEY = 'bayar_tamu_tertunda';
-const LIMIT_MS = 20_000;
 /** The server doesn't know the payment any more, or somebody has decided already. */
 const IS_OVER = [404, 409];
 
@@ -105,24 +105,13 @@ async function decide(id: string, decision: object): Promise<void> {
 
 const pathOf = (id: string, step: string) => `/${encodeURIComponent(id)}/${step}`;
 
-async function callGuestPaymentApi(
+function callGuestPaymentApi(
   path: string,
   options: Pick<ServerQuestion, 'method' | 'body'> = {},
 ): Promise<unknown> {
-  const answer = await askServer({
-    path: `/api/v1/mobile/sync/pembayaran-tamu${path}`,
-    ...options,
-    as: 'registered',
-    limitMs: LIMIT_MS,
-  });
-  if (answer.kind === 'done') return answer.data;
-  if (answer.kind === 'refused') {
-    const said = answer.message || 'Pusat belum bisa memproses pembayaran ini.';
-    throw new GuestPaymentError(said, answer.status);
-  }
-  const isLinked = !(answer.error instanceof GalatBelumTersambung);
-  throw new GuestPaymentError(
-    isLinked ? 'Tidak ada koneksi ke pusat. Coba lagi saat online.' : 'Tablet belum tersambung ke pusat.',
-    0,
+  return askAboutGuestMoney(
+    { path: `/api/v1/mobile/sync/pembayaran-tamu${path}`, ...options },
+    'Pusat belum bisa memproses pembayaran ini.',
+    (message, status) => new GuestPaymentError(message, status),
   );
 }

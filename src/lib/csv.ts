@@ -1,4 +1,13 @@
 type Cell = string | number | null | undefined;
+export type SheetRow = Readonly<Record<string, string | number | null>>;
+
+/** A named table of a file that holds several. The first row names the columns. */
+export interface Sheet {
+  nama: string;
+  baris: Iterable<SheetRow>;
+}
+
+const BYTE_ORDER_MARK = '\u{FEFF}';
 
 /** One table as CSV text. Without a list, the first row names the columns. */
 export function toCsv(
@@ -9,6 +18,23 @@ export function toCsv(
   if (names.length === 0) return '';
   const lines = rows.map((row) => names.map((name) => csvField(row[name] as Cell)).join(','));
   return [names.join(','), ...lines].map((line) => `${line}\n`).join('');
+}
+
+/** All sheets below each other, each under its name. The mark tells spreadsheets how the text is written. */
+export function sheetsToCsv(sheets: readonly Sheet[]): string {
+  const blocks = sheets.map((sheet) => {
+    const rows = emptySheetRows(sheet);
+    const names = Object.keys(rows[0]!);
+    const lines = [[sheet.nama.toUpperCase()], names, ...rows.map((row) => names.map((name) => row[name]))];
+    return lines.map((line) => line.map(csvField).join(',')).join('\n');
+  });
+  return `${BYTE_ORDER_MARK}${blocks.join('\n\n')}\n`;
+}
+
+/** An empty sheet says that it is. */
+export function emptySheetRows({ baris }: Sheet): SheetRow[] {
+  const rows = [...baris];
+  return rows.length > 0 ? rows : [{ Keterangan: 'Tidak ada data pada rentang ini' }];
 }
 
 function csvField(value: Cell): string {

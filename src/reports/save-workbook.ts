@@ -1,33 +1,51 @@
+import type { Sheet } from '@/lib/csv';
 import { canExportData, PESAN_TANPA_HAK_EKSPOR } from '@/lib/people/hak-akses';
 import { requireRight } from '@/services/accounts/rights/person';
 import { saveToBackupFolder, type SavedFile } from '@/services/device/backup-folder';
-
-export interface Sheet {
-  nama: string;
-  baris: Record<string, string | number | null>[];
-}
-
-const NOTHING = [{ Keterangan: 'Tidak ada data pada rentang ini' }];
-const LONGEST_NAME = 31;
+import { buildBesideScreen } from './build-beside-screen';
 
 /**
  * Puts tables into one workbook where people find their documents. Returns where the device keeps it; null where
  * the browser has taken it.
  */
-export async function exportSheetsXlsx(
+export function exportSheetsXlsx(
   sheets: readonly Sheet[],
   fileName: string,
   userId: string,
 ): Promise<SavedFile | null> {
+  return saveSheets(sheets, 'xlsx', fileName, userId);
+}
+
+/** The same tables below each other in one text. */
+export function exportSheetsCsv(
+  sheets: readonly Sheet[],
+  fileName: string,
+  userId: string,
+): Promise<SavedFile | null> {
+  return saveSheets(sheets, 'csv', fileName, userId);
+}
+
+/** One table as text, under its whole name. */
+export async function saveCsvToDocuments(
+  text: string,
+  name: string,
+  userId: string,
+): Promise<SavedFile | null> {
   await requireRight(userId, canExportData, PESAN_TANPA_HAK_EKSPOR);
-  const { utils, write } = await import('@e965/xlsx');
-  const book = utils.book_new();
-  for (const { nama, baris } of sheets) {
-    const rows = baris.length > 0 ? baris : NOTHING;
-    utils.book_append_sheet(book, utils.json_to_sheet(rows), nama.slice(0, LONGEST_NAME));
-  }
-  const content = write(book, { type: 'array', bookType: 'xlsx', compression: true }) as ArrayBuffer;
-  const type = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
-  const saved = await saveToBackupFolder(`${fileName}.xlsx`, new Blob([content], { type }));
+  return saveForPeople(name, new Blob([text], { type: 'text/csv;charset=utf-8' }));
+}
+
+async function saveSheets(
+  sheets: readonly Sheet[],
+  format: 'xlsx' | 'csv',
+  fileName: string,
+  userId: string,
+): Promise<SavedFile | null> {
+  await requireRight(userId, canExportData, PESAN_TANPA_HAK_EKSPOR);
+  return saveForPeople(`${fileName}.${format}`, await buildBesideScreen(sheets, format));
+}
+
+async function saveForPeople(name: string, content: Blob): Promise<SavedFile | null> {
+  const saved = await saveToBackupFolder(name, content);
   return saved.uri ? saved : null;
 }

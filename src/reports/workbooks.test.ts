@@ -1,0 +1,147 @@
+import { beforeEach, expect, test } from 'vitest';
+import '#test/workers';
+import { runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
+import { sheetsToCsv } from '@/lib/csv';
+import { wibDaysOf } from '@/lib/report-period';
+import { userOf } from '#test/sale';
+import { keepFilesInMemory } from '#test/files';
+import { playRandomMonth } from '#test/random-month';
+import { readWorkbook, type WorkbookCell } from '#test/read-workbook';
+import { parseOrderRowsReport } from './central-answers';
+import type { ReportQuery } from './counted-sales';
+import { localProfitReport } from './profit';
+import { localSalesReport } from './sales';
+import { localTaxReport } from './taxes';
+import {
+  checkExportRowLimit,
+  exportReportCsv,
+  exportReportXlsx,
+  type ExportQuery,
+  type WorkbookKind,
+} from './workbooks';
+
+let query: ReportQuery;
+let owner: string;
+beforeEach(async () => {
+  query = await playRandomMonth(4);
+  owner = await userOf('owner');
+});
+
+test('the workbooks open elsewhere, with the sums of the screen', async () => {
+  const { kept } = keepFilesInMemory();
+  const [sales, profit, tax] = await Promise.all([
+    localSalesReport(query),
+    localProfitReport(query),
+    localTaxReport(query),
+  ]);
+  const [from, to] = wibDaysOf(query);
+  const open = async (kind: WorkbookKind) => {
+    await exportReportXlsx(kind, query, owner);
+    const [name, file] = [...kept].at(-1)!;
+    expect(name).toContain(`sorvena_${kind}_${from}_${to}.xlsx`);
+    return readWorkbook(file as Blob);
+  };
+  const sold = await open('penjualan');
+  expect(Object.keys(sold)).toEqual([
+    'Ringkasan',
+    'Per Hari',
+    'Per Metode Bayar',
+    'Per Nota',
+    'Per Barang di Nota',
+  ]);
+  expect(sold.Ringkasan).toContainEqual(['Total Penjualan (Rp)', sales.total_revenue]);
+  expect(sold['Per Hari']![1]).toEqual([
+    sales.daily_sales[0]!.date,
+    sales.daily_sales[0]!.revenue,
+    sales.daily_sales[0]!.transaction_count,
+    Math.round(sales.daily_sales[0]!.avg_value),
+  ]);
+  expect(sumOf(sold['Per Hari']!, 'Penjualan (Rp)')).toBe(sales.total_revenue);
+  expect(sumOf(sold['Per Nota']!, 'Total (Rp)')).toBe(sales.total_revenue);
+  expect(sold['Per Nota']!.flat()).toContainEqual(expect.stringMatching(/^split - Tunai \d+ \+ QRIS \d+$/));
+
+  const earned = await open('profit');
+  expect(
+    sumOf(earned['Per Nota']!, 'Pendapatan Usaha (Rp)') -
+      sumOf(earned.Retur!, 'Pendapatan Usaha Dikurangkan (Rp)'),
+  ).toBe(profit.total_revenue);
+  const taxed = await open('pajak');
+  expect(sumOf(taxed['Per Nota']!, 'Pajak (Rp)')).toBe(tax.total_tax);
+  expect(taxed.Ringkasan).toContainEqual([
+    'Jenis dan Tarif Pajak',
+    'Berbeda antarnota, lihat lembar Per Nota',
+  ]);
+});
+
+test('the same sheets stand below each other in a text, for one cashier too', async () => {
+  const { kept } = keepFilesInMemory();
+  await exportReportCsv('penjualan', { ...query, kasirId: owner }, owner);
+  const [name, file] = [...kept].at(-1)!;
+  expect(name).toMatch(/sorvena_penjualan_per_kasir_.*\.csv$/);
+  const bytes = new Uint8Array(await (file as Blob).arrayBuffer());
+  expect(bytes.slice(0, 3)).toEqual([0xef, 0xbb, 0xbf]);
+  const text = new TextDecoder().decode(bytes);
+  expect(text.match(/^[A-Z ]+$/gm)).toEqual([
+    'RINGKASAN',
+    'PER HARI',
+    'PER METODE BAYAR',
+    'PER NOTA',
+    'PER BARANG DI NOTA',
+  ]);
+  expect(text).toContain('\nKasir,Owner');
+});
+
+test('an empty sheet says so, and fields keep what would end them', () => {
+  const sheets = [
+    { nama: 'Ringkasan', baris: [{ Keterangan: 'Kopi, "susu"', Nilai: 1.5 }] },
+    { nama: 'Per Hari', baris: [] },
+  ];
+  expect(sheetsToCsv(sheets)).toBe(
+    '\u{FEFF}RINGKASAN\nKeterangan,Nilai\n"Kopi, ""susu""",1.5\n\nPER HARI\nKeterangan\nTidak ada data pada rentang ini\n',
+  );
+});
+
+test.each<[number, 'excel' | 'csv', string | null]>([
+  [3000, 'excel', null],
+  [
+    3001,
+    'excel',
+    'Rentang ini berisi 3.001 nota. Excel memuat paling banyak 3.000 nota. Persempit rentangnya atau pakai CSV.',
+  ],
+  [3001, 'csv', null],
+  [
+    20_001,
+    'csv',
+    'Rentang ini berisi 20.001 nota. Satu berkas memuat paling banyak 20.000 nota. Persempit rentangnya.',
+  ],
+])('%d bills in a file for %s', async (bills, format, refusal) => {
+  const busy: ExportQuery = { ...query, from: '2020-01-01', to: '2020-01-01' };
+  await runBatch(
+    Array.from({ length: bills }, (_, index) =>
+      insertRow('orders', {
+        id: `lama-${index}`,
+        local_order_number: `lama-${index}`,
+        outlet_id: query.outletId,
+        order_type: 'takeaway',
+        status: 'paid',
+        created_at: '2020-01-01T05:00:00.000Z',
+      }),
+    ),
+  );
+  const checked = checkExportRowLimit(busy, format);
+  if (refusal) await expect(checked).rejects.toThrow(refusal);
+  else await expect(checked).resolves.toBeUndefined();
+});
+
+test('a list that the server has cut is no whole file', async () => {
+  const rincian = parseOrderRowsReport({ terpotong: true });
+  await expect(checkExportRowLimit({ ...query, pusat: { rincian } }, 'excel')).rejects.toThrow(
+    'lebih dari 3.000 nota',
+  );
+});
+
+function sumOf([header, ...rows]: WorkbookCell[][], column: string): number {
+  const at = header!.indexOf(column);
+  return rows.reduce((sum, row) => sum + Number(row[at]), 0);
+}

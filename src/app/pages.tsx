@@ -17,7 +17,7 @@ export const PAGES: Record<ScreenId, FetchedScreen | null> = {
   kitchen: page(() => import('@/pages/kasir/dapur/KDSPage'), 'KDSPage'),
   kitchenQueue: page(() => import('@/pages/kasir/dapur/KitchenQueuePage'), 'KitchenQueuePage'),
   openBills: page(() => import('@/pages/kasir/open-bill/OpenBillPage'), 'OpenBillPage'),
-  floorPlan: null,
+  floorPlan: page(() => import('@/pages/kasir/floor/TablesPage'), 'TablesPage'),
   arena: null,
   carWash: null,
   businessDashboard: page(() => import('@/pages/BusinessDashboardPage'), 'BusinessDashboardPage'),

@@ -1,0 +1,131 @@
+import { memo } from 'react';
+import { TABLE_STATE_STYLES, type FloorStatusCode } from '@/lib/floor/table-status';
+import type { Box } from './plan-items';
+import { labelLines, readableSize } from './plan-text';
+import { TableChairs } from './TableChairs';
+
+/** A finger may miss the table by this much. */
+const TAP_REACH = 14;
+const SMALL = 60;
+const RIBBON = { width: 44, height: 18 };
+
+interface FloorTableProps extends Box {
+  id: string;
+  number: string;
+  seats: number;
+  isRound: boolean;
+  kode: FloorStatusCode;
+  label: string;
+  ribbon?: string;
+  /** Pixels of one plan unit. */
+  scale: number;
+  onTap: (tableId: string) => void;
+}
+
+/** A table with its chairs, in the colour of what is going on there. */
+export const FloorTable = memo(function FloorTable(table: FloorTableProps) {
+  const { id, number, seats, isRound, kode, label, ribbon, x, y, width, height, scale, onTap } = table;
+  const { garis: stroke, isi: fill, putus: isDashed } = TABLE_STATE_STYLES[kode];
+  const outline = { fill, stroke, strokeWidth: 3, strokeDasharray: isDashed ? '7 5' : undefined };
+  const spoken = [`Meja ${number}`, label || `${seats} kursi`, ribbon && `reservasi ${ribbon}`];
+  return (
+    <g
+      role="button"
+      tabIndex={0}
+      aria-label={spoken.filter(Boolean).join(', ')}
+      className="cursor-pointer"
+      onClick={() => onTap(id)}
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter' && event.key !== ' ') return;
+        event.preventDefault();
+        onTap(id);
+      }}
+    >
+      <rect
+        x={x - TAP_REACH}
+        y={y - TAP_REACH}
+        width={width + 2 * TAP_REACH}
+        height={height + 2 * TAP_REACH}
+        fill="transparent"
+      />
+      <TableChairs {...{ x, y, width, height, seats, isRound }} colour={stroke} />
+      {isRound ? (
+        <ellipse cx={x + width / 2} cy={y + height / 2} rx={width / 2} ry={height / 2} {...outline} />
+      ) : (
+        <rect {...{ x, y, width, height }} rx={10} {...outline} />
+      )}
+      <Words {...table} colour={stroke} />
+      {ribbon && <Ribbon x={x + width} y={y} time={ribbon} scale={scale} />}
+    </g>
+  );
+});
+
+function Words({
+  number,
+  label,
+  seats,
+  isRound,
+  x,
+  y,
+  width,
+  height,
+  scale,
+  colour,
+}: FloorTableProps & { colour: string }) {
+  const isSmall = width < SMALL || height < SMALL;
+  const size = readableSize(11, scale);
+  const numberSize = readableSize(isSmall ? 15 : 20, scale) * (isSmall ? 1 : size / 11) ** 0.5;
+  const centre = { x: x + width / 2, textAnchor: 'middle', fill: colour } as const;
+  const middle = y + height / 2;
+  if (isSmall) {
+    return (
+      <g className="pointer-events-none font-tebal">
+        <text {...centre} y={middle} dominantBaseline="central" fontSize={numberSize}>
+          {number}
+        </text>
+        {label && (
+          <text {...centre} y={y + height + (isRound ? 30 : 24)} fontSize={size}>
+            {label}
+          </text>
+        )}
+      </g>
+    );
+  }
+  const lines = labelLines(label || `${seats} kursi`, width - 4, size);
+  // The number and its lines together stand in the middle.
+  const top = middle - (numberSize + lines.length * size * 1.2) / 2;
+  return (
+    <g className="pointer-events-none font-tegas">
+      <text {...centre} y={top + numberSize * 0.85} fontSize={numberSize} className="font-tebal">
+        {number}
+      </text>
+      {lines.map((line, index) => (
+        <text key={line} {...centre} y={top + numberSize + (index + 0.9) * size * 1.2} fontSize={size}>
+          {line}
+        </text>
+      ))}
+    </g>
+  );
+}
+
+/** The time of a later booking, at the table's upper right corner. */
+function Ribbon({ x, y, time, scale }: { x: number; y: number; time: string; scale: number }) {
+  const size = readableSize(11, scale);
+  const [width, height] = [RIBBON.width * (size / 11), RIBBON.height * (size / 11)];
+  const left = x + 8 - width;
+  return (
+    <g className="pointer-events-none">
+      <rect x={left} y={y - height / 2} width={width} height={height} rx={height / 2} className="fill-info" />
+      <text
+        x={left + width / 2}
+        y={y}
+        textAnchor="middle"
+        dominantBaseline="central"
+        fontSize={size}
+        className="fill-pada-info font-tebal"
+      >
+        {time}
+      </text>
+    </g>
+  );
+}

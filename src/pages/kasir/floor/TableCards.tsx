@@ -1,0 +1,63 @@
+import { Amount } from '@/components/ui/Amount';
+import { TABLE_STATE_STYLES, type FloorTableStatus } from '@/lib/floor/table-status';
+import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
+import type { FloorTable } from '@/services/floor/rooms';
+import { ReservationCountdownLabel } from './ReservationCountdownLabel';
+
+/** The room as a card for each table, for rooms that nobody has drawn and for whoever prefers lists. */
+export function TableCards({
+  tables,
+  statusOf,
+  onTap,
+}: {
+  tables: readonly FloorTable[];
+  statusOf: (table: FloorTable) => FloorTableStatus;
+  onTap: (tableId: string) => void;
+}) {
+  return (
+    <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4 tegak:gap-3 lebar:grid-cols-5">
+      {tables.map((table) => {
+        const { garis, isi, putus } = TABLE_STATE_STYLES[statusOf(table).kode];
+        return (
+          <button
+            key={table.id}
+            type="button"
+            onClick={() => onTap(table.id)}
+            className={`flex min-h-28 min-w-0 flex-col items-stretch rounded-kartu border-2 px-2.5 py-1.5 text-left text-kecil shadow-kartu active:translate-y-0.5 active:shadow-none ${putus ? 'border-dashed' : ''}`}
+            style={{ borderColor: garis, background: isi }}
+          >
+            <span className="flex flex-wrap items-baseline justify-between gap-x-2" style={{ color: garis }}>
+              <b className="text-layar font-tebal">{table.table_number}</b>
+              <span className="font-tebal">{TABLE_STATUS_LABELS[table.status]}</span>
+            </span>
+            <span className="text-tinta-2">{table.capacity} kursi</span>
+            <CardDetails table={table} />
+          </button>
+        );
+      })}
+    </div>
+  );
+}
+
+function CardDetails({ table }: { table: FloorTable }) {
+  const { open_order: order, jumlah_bill: bills, total_bill, reservasi_berikut, reservasi_duduk } = table;
+  const guests = reservasi_duduk ?? reservasi_berikut;
+  return (
+    <span className="mt-auto flex min-w-0 flex-col pt-1">
+      {order && (
+        <>
+          <span className="truncate">
+            {bills > 1 ? `${bills} bill belum dibayar` : `#${order.local_order_number}`}
+          </span>
+          <Amount value={bills > 1 ? total_bill : (order.total ?? 0)} size="baris" />
+        </>
+      )}
+      {guests && (
+        <>
+          <span className="truncate font-tegas">{guests.customer_name}</span>
+          <ReservationCountdownLabel reservation={guests} />
+        </>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,219 @@
+import { ArrowLeftRight, Combine, Printer, ReceiptText, Split } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Amount } from '@/components/ui/Amount';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { canManageReservations } from '@/lib/floor/reservation';
+import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
+import type { FloorTableStatus } from '@/lib/floor/table-status';
+import { formatClockText } from '@/lib/floor/clock';
+import { formatRupiah } from '@/lib/money/money';
+import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
+import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
+import type { FloorTable } from '@/services/floor/rooms';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useHasCancelRight } from '@/stores/hak-akses';
+import { ReservationCountdownLabel } from './ReservationCountdownLabel';
+import { TableSign } from './TableSign';
+import type { useTableActions } from './use-table-actions';
+
+const STATUS_COLOURS = { available: 'text-baik', occupied: 'text-terisi', reserved: 'text-info' };
+
+type Actions = ReturnType<typeof useTableActions>;
+
+interface TableSheetProps {
+  table: FloorTable;
+  status: FloorTableStatus;
+  actions: Actions;
+  onMove: () => void;
+  onMerge: () => void;
+  onPrint: () => void;
+  onCancelOrder: () => void;
+  onClose: () => void;
+}
+
+/** What is going on at a table, and all that can be done about it. */
+export function TableSheet(props: TableSheetProps) {
+  const { table, actions, onClose } = props;
+  const { body, footer } = useContents(props);
+  return (
+    <BottomSheet
+      title={`Meja ${table.table_number}`}
+      subtitle={
+        <>
+          {table.room_name} · {table.capacity} kursi ·{' '}
+          <b className={STATUS_COLOURS[table.status]}>{TABLE_STATUS_LABELS[table.status]}</b>
+        </>
+      }
+      onClose={onClose}
+      footer={footer}
+      busy={actions.isBusy}
+    >
+      {body}
+    </BottomSheet>
+  );
+}
+
+function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactNode } {
+  const { table, actions, status } = props;
+  const maySeeNoShow = useMayMarkNoShow(table.reservasi_berikut);
+  const sign = (
+    <TableSign
+      number={table.table_number}
+      seats={table.capacity ?? 0}
+      isRound={table.bentuk === 'bulat'}
+      kode={status.kode}
+    />
+  );
+  if (table.open_order) {
+    return {
+      body: <OpenOrder {...props} order={table.open_order} sign={sign} />,
+      footer: <OrderSteps {...props} />,
+    };
+  }
+  const { reservasi_duduk: seated, reservasi_berikut: next } = table;
+  const guests = seated ?? next;
+  if (!guests) return { body: sign };
+  const steps = seated ? (
+    <Button
+      kind="aksi"
+      className="w-full"
+      disabled={actions.isBusy}
+      onClick={() => void actions.orderForReservation(table, seated)}
+    >
+      Buat Pesanan {seated.customer_name}
+    </Button>
+  ) : (
+    <div className="flex gap-3">
+      {maySeeNoShow && (
+        <Button disabled={actions.isBusy} onClick={() => void actions.markNoShow(guests)}>
+          No Show
+        </Button>
+      )}
+      <Button
+        kind="aksi"
+        className="min-w-0 flex-1"
+        busy={actions.isBusy && 'Memproses…'}
+        onClick={() => void actions.seatReservation(table, guests)}
+      >
+        Seat · Tamu sudah datang
+      </Button>
+    </div>
+  );
+  return {
+    footer: steps,
+    body: (
+      <div className="flex flex-col gap-3">
+        <div className="flex items-center gap-4 py-2">
+          {sign}
+          <div className="min-w-0">
+            <p className="flex flex-wrap items-baseline gap-x-3">
+              <b className="text-uang font-tebal">{formatClockText(guests.arrival_time)}</b>
+              <ReservationCountdownLabel reservation={guests} />
+            </p>
+            <p className="text-judul font-tebal">{guests.customer_name}</p>
+            {guests.party_size && <p className="text-tinta-2">{guests.party_size} orang</p>}
+          </div>
+        </div>
+        {guests.notes && <p className="rounded-tombol bg-baki px-4 py-3">{guests.notes}</p>}
+        {!seated && table.status === 'available' && (
+          <Button disabled={actions.isBusy} onClick={() => void actions.startOrder(table)}>
+            Pesanan tamu lain di meja ini
+          </Button>
+        )}
+      </div>
+    ),
+  };
+}
+
+function OpenOrder({
+  table,
+  order,
+  sign,
+  actions,
+  onMove,
+  onMerge,
+  onCancelOrder,
+}: TableSheetProps & { order: NonNullable<FloorTable['open_order']>; sign: ReactNode }) {
+  const mayCancel = useHasCancelRight();
+  const { isBusy } = actions;
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex items-center justify-between gap-4 py-2">
+        {sign}
+        <div className="min-w-0 text-right">
+          <p className="text-label text-tinta-2">
+            {order.status === 'ready' ? 'Siap diantar' : 'Belum dibayar'}
+          </p>
+          <Amount value={order.total ?? 0} size="uang" />
+          <p className="text-label text-tinta-2">Nota #{order.local_order_number}</p>
+        </div>
+      </div>
+      {table.jumlah_bill > 1 && (
+        <p className="rounded-tombol bg-baki px-4 py-3 text-label">
+          Meja ini punya {table.jumlah_bill} bill belum dibayar, total {formatRupiah(table.total_bill)}. Bill
+          lainnya ada di Open Bill.
+        </p>
+      )}
+      <div className="grid grid-cols-2 gap-2">
+        <Button
+          disabled={isBusy}
+          icon={<Split aria-hidden />}
+          onClick={() => void actions.continueOrder(table, 'split')}
+        >
+          Bagi rata
+        </Button>
+        <Button
+          disabled={isBusy}
+          icon={<ReceiptText aria-hidden />}
+          onClick={() => void actions.continueOrder(table, 'sebagian')}
+        >
+          Bayar per menu
+        </Button>
+        <Button disabled={isBusy} icon={<ArrowLeftRight aria-hidden />} onClick={onMove}>
+          Pindah meja
+        </Button>
+        <Button disabled={isBusy} icon={<Combine aria-hidden />} onClick={onMerge}>
+          Gabung ke bill lain
+        </Button>
+      </div>
+      <Button
+        kind="polos"
+        className="self-center text-bahaya"
+        disabled={isBusy || !mayCancel}
+        onClick={onCancelOrder}
+      >
+        Batalkan Pesanan
+      </Button>
+      {!mayCancel && <p className="text-center text-label text-tinta-2">{PESAN_TANPA_HAK_BATAL}</p>}
+    </div>
+  );
+}
+
+function OrderSteps({ table, actions, onPrint }: TableSheetProps) {
+  return (
+    <div className="flex gap-3">
+      <Button disabled={actions.isBusy} icon={<Printer aria-hidden />} onClick={onPrint}>
+        Cetak Tagihan
+      </Button>
+      <Button
+        kind="aksi"
+        className="min-w-0 flex-1"
+        disabled={actions.isBusy}
+        onClick={() => void actions.continueOrder(table)}
+      >
+        Lanjutkan Pesanan
+      </Button>
+    </div>
+  );
+}
+
+/** Before the guests are late, only whoever manages reservations may say that they won't come. */
+function useMayMarkNoShow(reservation: FloorTable['reservasi_berikut']): boolean {
+  const role = useAuthStore((state) => state.currentUser?.role ?? '');
+  const mayCashiers = useAppStore((state) => state.outlet?.kasir_kelola_reservasi === 1);
+  return (
+    canManageReservations(role, mayCashiers) || (reservation !== null && isPastArrivalGrace(reservation))
+  );
+}

@@ -1,0 +1,144 @@
+import { useQuery } from '@tanstack/react-query';
+import { useCallback, useMemo, useState, type ReactNode } from 'react';
+import { useNavigate } from 'react-router';
+import { AllMenusButton } from '@/components/AllMenusButton';
+import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
+import { QueryView } from '@/components/QueryView';
+import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
+import { Screen } from '@/components/ui/Screen';
+import { EmptyState } from '@/components/ui/StateMessage';
+import { TabBar } from '@/components/ui/TabBar';
+import { useBusinessDate } from '@/components/use-business-date';
+import { useNowTicker } from '@/components/use-now-ticker';
+import { useViewport } from '@/components/use-viewport';
+import { roomHasLayout } from '@/lib/floor/placement';
+import { floorTableStatusOf, seatedGuestWarnings } from '@/lib/floor/table-status';
+import { pathOf } from '@/lib/shell/screens';
+import { floorPlanQuery, type FloorRoom, type FloorTable } from '@/services/floor/rooms';
+import { useAppStore } from '@/stores/app.store';
+import { useMenuModel } from '@/stores/menu-model';
+import { FloorLegend } from './FloorLegend';
+import { FloorPlanCanvas } from './FloorPlanCanvas';
+import { drawnPlan } from './plan-items';
+import { TableCards } from './TableCards';
+import { TableDialogs } from './TableDialogs';
+import { useFloorView } from './use-floor-view';
+import { useTableActions } from './use-table-actions';
+
+const MEAL_TIMES = { lamaMakanMenit: 120, jedaMenit: 0 };
+
+/** Who sits where, who comes next, and who must leave by when. */
+export function TablesPage() {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const plan = useQuery({ ...floorPlanQuery(outletId, useBusinessDate()), enabled: outletId !== '' });
+  const { menu } = useMenuModel();
+  const navigate = useNavigate();
+  const now = useNowTicker();
+  const [roomIndex, setRoomIndex] = useState(0);
+  const [tappedId, setTappedId] = useState<string | null>(null);
+  const [view, setView] = useFloorView();
+  const rooms = plan.data ?? [];
+  const room = rooms[roomIndex] ?? rooms[0];
+  const hasLayout = room !== undefined && roomHasLayout(room);
+  const showsPlan = hasLayout && view === 'denah';
+  const statusOf = useCallback((table: FloorTable) => floorTableStatusOf(table, now), [now]);
+  const tables = rooms.flatMap(({ meja }) => meja);
+  const closeSheet = () => setTappedId(null);
+  const actions = useTableActions(MEAL_TIMES, closeSheet);
+  const tap = (id: string) => {
+    const table = tables.find((one) => one.id === id);
+    // A free table that nobody has booked needs no sheet.
+    if (table?.status === 'available' && !table.reservasi_berikut) void actions.seatWalkIn(table);
+    else setTappedId(id);
+  };
+  const toggle = hasLayout && (
+    <Button size="sedang" onClick={() => setView(showsPlan ? 'daftar' : 'denah')}>
+      {showsPlan ? 'Tampilan kartu' : 'Tampilan denah'}
+    </Button>
+  );
+  return (
+    <Screen
+      wide
+      title="Denah Meja"
+      aside={
+        <>
+          <span className="hidden tegak:contents">{toggle}</span>
+          {menu?.reservasi && (
+            <Button size="sedang" onClick={() => void navigate(pathOf('cashierReservations'))}>
+              Reservasi
+            </Button>
+          )}
+          {menu?.riwayat && (
+            <Button size="sedang" onClick={() => void navigate(pathOf('orderHistory'))}>
+              History
+            </Button>
+          )}
+          <AllMenusButton />
+        </>
+      }
+    >
+      <KitchenPrintAlerts />
+      {rooms.length > 1 && (
+        <TabBar
+          label="Ruangan"
+          look="isi"
+          tabs={rooms.map(({ id, name: label }) => ({ id, label }))}
+          value={room!.id}
+          onChange={(id) => setRoomIndex(rooms.findIndex((one) => one.id === id))}
+        />
+      )}
+      {seatedGuestWarnings(tables, MEAL_TIMES, now).map(({ level, message }) => (
+        <Notice key={message} tone={level === 'lewat' ? 'bahaya' : 'awas'}>
+          {message}
+        </Notice>
+      ))}
+      <QueryView query={plan} empty={<NoTables />}>
+        {() =>
+          room &&
+          (showsPlan ? (
+            <RoomPlan room={room} statusOf={statusOf} onTap={tap}>
+              {toggle}
+            </RoomPlan>
+          ) : (
+            <>
+              <TableCards tables={room.meja} statusOf={statusOf} onTap={tap} />
+              <span className="tegak:hidden">{toggle}</span>
+            </>
+          ))
+        }
+      </QueryView>
+      <TableDialogs
+        table={tables.find(({ id }) => id === tappedId) ?? null}
+        statusOf={statusOf}
+        actions={actions}
+        onClose={closeSheet}
+      />
+    </Screen>
+  );
+}
+
+function RoomPlan({
+  room,
+  statusOf,
+  onTap,
+  children,
+}: {
+  room: FloorRoom;
+  statusOf: Parameters<typeof drawnPlan>[1];
+  onTap: (tableId: string) => void;
+  children: ReactNode;
+}) {
+  const { isPhone, width, height } = useViewport();
+  const isTurned = isPhone && height > width;
+  const plan = useMemo(() => drawnPlan(room, statusOf, isTurned), [room, statusOf, isTurned]);
+  return (
+    <FloorPlanCanvas key={room.id} plan={plan} fillsWidth={isTurned} legend={<FloorLegend />} onTap={onTap}>
+      <span className="pl-2 tegak:hidden">{children}</span>
+    </FloorPlanCanvas>
+  );
+}
+
+function NoTables() {
+  return <EmptyState title="Belum ada meja." message="Tambahkan ruangan dan meja di Kelola Meja." />;
+}

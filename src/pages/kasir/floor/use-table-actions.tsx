@@ -1,0 +1,153 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { useRef, useState, type ReactNode } from 'react';
+import { useNavigate } from 'react-router';
+import { showToast } from '@/components/ui/Toast';
+import { useQuestion } from '@/components/use-question';
+import { bookedTableQuestion, type MealTimes } from '@/lib/floor/table-status';
+import { messageOf } from '@/lib/message-of';
+import { countNewCartUnits } from '@/lib/order/cart-line';
+import { pathOf } from '@/lib/shell/screens';
+import type { OpenBillCard } from '@/lib/order/open-bill';
+import { currentUserId, holdWholeBill, putIntoCart } from '@/pages/kasir/open-bill/use-open-bill';
+import type { FloorTable } from '@/services/floor/rooms';
+import { openBillsQuery } from '@/services/bills/open-bills.queries';
+import { useAppStore } from '@/stores/app.store';
+import { useCartStore } from '@/stores/cart.store';
+import { hasUnsavedChanges } from '@/stores/unsaved-changes';
+
+type Reservation = NonNullable<FloorTable['reservasi_berikut']>;
+
+/** What the checkout is opened for. */
+export type ContinueFor = 'split' | 'sebagian';
+
+/** All that staff do from a table of the plan. One thing runs at a time. */
+export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
+  const navigate = useNavigate();
+  const queries = useQueryClient();
+  const { ask, question } = useQuestion();
+  const [isBusy, setBusy] = useState(false);
+  const running = useRef(false);
+
+  const run = async (task: () => Promise<unknown>) => {
+    if (running.current) return;
+    running.current = true;
+    setBusy(true);
+    try {
+      await task();
+    } catch (error) {
+      showToast(messageOf(error), { failed: true });
+    } finally {
+      running.current = false;
+      setBusy(false);
+    }
+  };
+
+  /** A saved bill leaves the cart, after a question where something of it isn't saved. A new sale stays in it. */
+  const freeCart = async (): Promise<boolean> => {
+    const cart = useCartStore.getState();
+    const { modeTambah, currentOrderId, items, clearCart } = cart;
+    if (!modeTambah && currentOrderId === null) return true;
+    const isLost = modeTambah ? countNewCartUnits(items) > 0 : hasUnsavedChanges(cart);
+    const isAgreed =
+      !isLost ||
+      (await ask({
+        title: 'Buang yang belum dikirim?',
+        message: modeTambah
+          ? `Menu untuk bill ${modeTambah.nama} belum dikirim. Buang dan mulai pesanan meja ini?`
+          : 'Perubahan bill di keranjang belum disimpan. Buang dan mulai pesanan meja ini?',
+        confirmLabel: 'Ya, buang',
+        danger: true,
+      }));
+    if (isAgreed) clearCart();
+    return isAgreed;
+  };
+
+  const orderAt = (table: FloorTable, reservationId: string | null) => {
+    closeSheet();
+    const cart = useCartStore.getState();
+    cart.setOrderType('dine_in');
+    cart.setTable(table.id);
+    cart.setReservationId(reservationId);
+    void navigate(pathOf('cashier'));
+  };
+
+  const billOf = async ({ open_order }: FloorTable): Promise<OpenBillCard> => {
+    const outletId = useAppStore.getState().outlet?.id ?? '';
+    const bills = await queries.fetchQuery(openBillsQuery(outletId, { semuaNota: true }));
+    const bill = bills.find(({ orderIds }) => open_order && orderIds.includes(open_order.id));
+    if (!bill) throw new Error('Bill meja ini sudah dibayar atau ditutup.');
+    return bill;
+  };
+
+  const startOrder = (table: FloorTable) =>
+    run(async () => {
+      const warning = bookedTableQuestion(table, mealTimes, Date.now());
+      const isWelcome =
+        !warning ||
+        (await ask({
+          title: 'Meja ini sudah dipesan',
+          message: <span className="whitespace-pre-line">{warning}</span>,
+          confirmLabel: 'OK',
+        }));
+      if (isWelcome && (await freeCart())) orderAt(table, null);
+    });
+
+  return {
+    isBusy,
+    question,
+    run,
+    billOf,
+    startOrder,
+    seatWalkIn: (table: FloorTable) =>
+      run(async () => {
+        const isFree =
+          table.status_denah !== 'menunggu_bayar' ||
+          (await ask({
+            title: 'Tamu lain sedang memesan',
+            message: `Tamu di meja ${table.table_number} sedang membayar pesanan QR dari HP. Tetap buka pesanan baru di meja ini?`,
+            confirmLabel: 'Ya, buka',
+          }));
+        if (isFree && (await freeCart())) orderAt(table, null);
+      }),
+    continueOrder: (table: FloorTable, purpose?: ContinueFor) =>
+      run(async () => {
+        const isAgreed =
+          !hasUnsavedChanges(useCartStore.getState()) ||
+          (await ask({
+            title: 'Buka bill ini?',
+            message:
+              'Keranjang saat ini berisi item yang belum disimpan. Buka bill ini? Item di keranjang akan hilang.',
+            confirmLabel: 'Ya, buka',
+          }));
+        if (!isAgreed) return;
+        await putIntoCart(await holdWholeBill(table.open_order!.id));
+        closeSheet();
+        void navigate(purpose ? `${pathOf('checkout')}?aksi=${purpose}` : pathOf('cashier'));
+      }),
+    seatReservation: (table: FloorTable, reservation: Reservation) =>
+      run(async () => {
+        if (!(await freeCart())) return;
+        const { setReservationStatus } = await import('@/services/floor/reservations');
+        await setReservationStatus(reservation.id, 'seated', currentUserId(), { tableId: table.id });
+        orderAt(table, reservation.id);
+      }),
+    /** For guests who sit there already. */
+    orderForReservation: (table: FloorTable, reservation: Reservation) =>
+      run(async () => {
+        if (await freeCart()) orderAt(table, reservation.id);
+      }),
+    markNoShow: ({ id, customer_name: name }: Reservation) =>
+      run(async () => {
+        const isSure = await ask({
+          title: 'Tamu tidak datang?',
+          message: `Tandai reservasi ${name} sebagai No Show?`,
+          confirmLabel: 'Ya, tandai',
+        });
+        if (!isSure) return;
+        const { setReservationStatus } = await import('@/services/floor/reservations');
+        await setReservationStatus(id, 'no_show', currentUserId());
+        closeSheet();
+        showToast(`Reservasi ${name} ditandai No Show.`);
+      }),
+  } satisfies Record<string, unknown> & { question: ReactNode };
+}

@@ -104,10 +104,9 @@ async function pickTable(state: RegExp): Promise<void> {
 }
 
 async function resumeTable(): Promise<void> {
-  await page.getByText('Keranjang kosong').waitFor();
-  await pickTable(/Terisi/);
-  await page.getByRole('button', { name: 'Resume Order' }).click();
-  await page.getByText(/Sedang membuka bill/).waitFor();
+  await page.evaluate(() => (location.hash = '/kasir/tables'));
+  await page.getByRole('button', { name: /Terisi/ }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Lanjutkan Pesanan' }).click();
 }
 
 async function choose(option: string): Promise<void> {

@@ -13,6 +13,7 @@ import { messageOf } from '@/lib/message-of';
 import { NobodyAgreed } from '@/lib/people/approval';
 import { kabarKodeMenyusul } from '@/lib/people/phone-field';
 import { formatQty } from '@/lib/money/quantity';
+import { pathOf } from '@/lib/shell/screens';
 import type { BuyerOverride, SavedBill } from '@/services/bills/save-bill';
 import type { ItemCancellation } from '@/services/order/item-cancellation';
 import { PerluNamaPembeli, PerluPembatalanBarang, type CancelledLine } from '@/services/order/refusals';
@@ -30,7 +31,7 @@ import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
 type Question =
   | { about: 'nama'; cancellation?: ItemCancellation }
   | { about: 'barang'; lines: readonly CancelledLine[]; orderId: string }
-  | { about: 'kode'; buyer: Pick<PelangganPusat, 'nama' | 'hp' | 'kode'> }
+  | { about: 'kode'; buyer: Pick<PelangganPusat, 'nama' | 'hp' | 'kode'>; isAtTable: boolean }
   | { about: 'qr'; orderId: string; buyer: Pick<PelangganPusat, 'hp' | 'kode'> | null };
 
 const BANNER_MS = 4500;
@@ -99,7 +100,6 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     }
     const isAtTable = orderType === 'dine_in' && tableId !== null;
     const qr = isUpdate || isAtTable ? 'tidak' : await guestQrAfterSave();
-    // TODO(floor): lead on to the floor plan after saving for a table
     onKept();
     const named = name ? ` atas nama ${name}` : '';
     const kept =
@@ -117,9 +117,11 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     // A cashier who has gone on meanwhile sees no question of this screen.
     showToast(kept + (isOpen() ? codeNote : codeText) + qrNote, { ms: BANNER_MS });
     if (qr === 'tampil') setQuestion({ about: 'qr', orderId, buyer: code });
-    else if (code) setQuestion({ about: 'kode', buyer: code });
+    else if (code) setQuestion({ about: 'kode', buyer: code, isAtTable });
+    else if (isAtTable && isOpen()) showTables();
   };
 
+  const showTables = () => void navigate(pathOf('floorPlan'));
   const close = () => setQuestion(null);
   return {
     saveBill: () => void save(),
@@ -147,7 +149,13 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
           }}
         />
       ) : question?.about === 'kode' ? (
-        <PersonalCodeSheet buyer={question.buyer} onClose={close} />
+        <PersonalCodeSheet
+          buyer={question.buyer}
+          onClose={() => {
+            close();
+            if (question.isAtTable) showTables();
+          }}
+        />
       ) : question?.about === 'qr' ? (
         <GuestBillQrPanel
           orderId={question.orderId}

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { WITH_DATABASE } from './app';
+import { addFirstItem, openShift } from './business';
+import { openBusiness } from './for-test';
+
+test('one tap on the plan serves a walk-in, two seat booked guests, and the plan then knows both', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await openShift(page, '200000');
+  await page.evaluate(bookTable);
+  const openPlan = () => page.evaluate(() => (location.hash = '/kasir/tables'));
+  const table = (number: string, state = '') =>
+    page.getByRole('button', { name: new RegExp(`^Meja ${number}, .*${state}`) });
+
+  await openPlan();
+  await table('91', '2 kursi').tap();
+  await addFirstItem(page);
+  await page.getByRole('tab', { name: /Keranjang/ }).tap();
+  await page.getByLabel('Nama pembeli').filter({ visible: true }).fill('Ratna');
+  await page.getByRole('button', { name: 'Bayar Nanti' }).tap();
+  await table('91', '0m').waitFor();
+
+  await table('92', 'Hendra').tap();
+  await page.getByRole('dialog').getByRole('button', { name: /^Seat/ }).tap();
+  await page.locator('[data-menu]').first().waitFor();
+  await openPlan();
+  await table('92').tap();
+  await page.getByRole('dialog').getByRole('button', { name: 'Buat Pesanan Hendra' }).waitFor();
+  const seated = await page.evaluate(() =>
+    appDatabase.getFirst("SELECT status, table_id FROM dining_reservations WHERE id = 'pesan'"),
+  );
+  expect(seated).toEqual({ status: 'seated', table_id: 'm92' });
+});
+
+/** Runs in the browser: a room with two tables on its plan, one of them booked for now. */
+async function bookTable(): Promise<void> {
+  const { getFirst, insertRow, run, runBatch } = appDatabase;
+  const { outlet_id } = (await getFirst<{ outlet_id: string }>(
+    'SELECT outlet_id FROM dining_rooms LIMIT 1',
+  ))!;
+  const wib = new Date(Date.now() + 7 * 3_600_000).toISOString();
+  await run('UPDATE dining_rooms SET is_active = 0');
+  await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
+  await runBatch([
+    insertRow('dining_rooms', { id: 'teras', outlet_id, name: 'Teras', is_active: 1 }),
+    ...['91', '92'].map((table_number, index) =>
+      insertRow('dining_tables', {
+        id: `m${table_number}`,
+        room_id: 'teras',
+        table_number,
+        capacity: 2,
+        pos_x: 60 + 200 * index,
+        pos_y: 60,
+        is_active: 1,
+      }),
+    ),
+    insertRow('dining_reservations', {
+      id: 'pesan',
+      outlet_id,
+      table_id: 'm92',
+      customer_name: 'Hendra',
+      reservation_date: wib.slice(0, 10),
+      arrival_time: wib.slice(11, 16),
+      status: 'confirmed',
+    }),
+  ]);
+}

@@ -167,7 +167,9 @@ export function refundRefusalReason(
 /** What was paid of the order beforehand, and how much of it from the member's balance. */
 export async function readOrderDeposit(orderId: string): Promise<{ dp: number; dpSaldo: number }> {
   const order = await getFirst<Pick<OrderRow, 'deposit_amount' | 'dp_saldo'>>(
-    'SELECT deposit_amount, dp_saldo FROM orders WHERE id = ?',
+    `SELECT dp_saldo, CASE WHEN ${UNPAID_STATUS_SQL} AND EXISTS (SELECT 1 FROM dining_reservations
+         WHERE id = orders.reservation_id AND dp_nasib IS NOT NULL) THEN 0 ELSE deposit_amount END AS deposit_amount
+     FROM orders WHERE id = ?`,
     [orderId],
   );
   return { dp: positive(order?.deposit_amount), dpSaldo: positive(order?.dp_saldo) };

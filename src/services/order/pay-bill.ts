@@ -31,7 +31,7 @@ import {
 } from './order-statements';
 import { judgePayment, readPayment, type PaymentFacts, type PaymentTerms } from './payment-terms';
 import { soldItems } from './save-paid';
-import { frozenTariff, lockedTariff } from './tariff';
+import { depositDecided, frozenTariff, lockedTariff } from './tariff';
 
 export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   userId: string;
@@ -131,7 +131,10 @@ export function payBill(
     now: nowIso(),
   };
   return {
-    obstacles: shiftId ? [shiftClosed(shiftId)] : [],
+    obstacles: [
+      ...(shiftId ? [shiftClosed(shiftId)] : []),
+      ...(deposit > 0 ? [depositDecided(order.reservation_id)] : []),
+    ],
     statements: [
       ...moved.statements,
       ...lines.statements,
@@ -143,6 +146,7 @@ export function payBill(
             delivery_partner_id: delivery.partnerId,
             delivery_fee: delivery.fee,
           }),
+        deposit_amount: deposit,
         waiter_id: request.waiterId ?? order.waiter_id,
         notes: request.notes ?? order.notes,
       }),

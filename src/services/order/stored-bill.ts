@@ -3,7 +3,7 @@ import type { Tables } from '@/db/rows';
 import { toMilli } from '@/lib/money/quantity';
 import { isSavedLine, type CartLine } from '@/lib/order/cart-line';
 import { readLineChildren, type LineChildren } from './line-children';
-import type { OrderRow } from './money-rules';
+import { belumLunas, type OrderRow } from './money-rules';
 import { isHeldElsewhere } from './order-holder';
 
 export type StoredLine = Tables['order_items'];
@@ -43,7 +43,10 @@ export async function readStoredBill(
       isHeldElsewhere(read, orderId),
     ]);
   if (!order) throw new Error(missing);
-  return { order, lines, modifiers, components, discounts, reservation, isElsewhere };
+  // Another tablet may have given the guests their deposit back before it heard of this bill.
+  const isDepositGone = belumLunas(order.status) && Boolean(reservation?.dp_nasib);
+  const counted = isDepositGone ? { ...order, deposit_amount: 0 } : order;
+  return { order: counted, lines, modifiers, components, discounts, reservation, isElsewhere };
 }
 
 /** The ids of the cart's lines that equal their stored row: their price stands, whatever the menu says now. */

@@ -186,6 +186,12 @@ export function depositTaken(reservationId: string | null, orderId: string): Obs
   };
 }
 
+/** The deposit of a stored bill was given back, or kept, since the bill was read. */
+export function depositDecided(reservationId: string | null): Obstacle {
+  const condition = 'EXISTS (SELECT 1 FROM dining_reservations WHERE id = ? AND dp_nasib IS NOT NULL)';
+  return { condition, values: [reservationId] };
+}
+
 /** Of guests who sit at this table now, or whose bill there was undone. */
 async function seatedReservation(
   read: Query,

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
+import { leaveScreen } from '@/components/leave-screen';
 import {
   initPushNotifications,
   registerPushAddress,
@@ -12,7 +13,9 @@ import { announcePushMessage } from '@/stores/order-alerts';
 /** Announces orders that come from outside. There while somebody works online; draws nothing. */
 export function PushNotificationBridge({ userId, outletId }: { userId: string; outletId: string }) {
   const navigate = useNavigate();
-  const open = useEffectEvent((jenis: string | undefined) => void navigate(routeForNotice(jenis)));
+  const open = useEffectEvent((jenis: string | undefined) =>
+    leaveScreen(() => void navigate(routeForNotice(jenis))),
+  );
 
   useEffect(() => {
     setPushHandlers({

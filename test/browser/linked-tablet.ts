@@ -25,9 +25,29 @@ export async function reachServer(page: Page, server: CentralServer): Promise<vo
   });
 }
 
+/**
+ * The app is loaded anew and asks the stand-in over the browser's own connections, with all that a browser does
+ * there by itself.
+ */
+export async function reachServerDirectly(page: Page, server: CentralServer): Promise<void> {
+  const isCode = ({ pathname }: URL) => /\.(html|js)$/.test(pathname);
+  await page.route(isCode, async (route) => {
+    const response = await route.fetch();
+    const body = (await response.text()).replaceAll(ALAMAT_SERVER_BAWAAN, server.url);
+    await route.fulfill({ response, body });
+  });
+  // Which the browser asks of pages that aren't its server's own.
+  await page.context().grantPermissions(['local-network-access']);
+  await page.reload();
+}
+
 /** Connects a business that has worked by itself, with a code of its dashboard. */
 export async function connectByCode(page: Page, server: CentralServer): Promise<void> {
   await reachServer(page, server);
+  await enterCode(page);
+}
+
+export async function enterCode(page: Page): Promise<void> {
   await page.evaluate(() => (location.hash = '/activate?hubungkan=1'));
   await page.getByLabel('Kode tablet dari dashboard').fill('k7q-2m9');
   await page.getByRole('button', { name: 'Hubungkan tablet' }).click();

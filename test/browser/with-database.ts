@@ -4,6 +4,7 @@ import * as background from '@/db/background';
 import * as database from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { tellWritten } from '@/db/written-tables';
+import { setPushMessages } from '@/platform/push';
 import { approveWithPin } from '@/services/accounts/rights/approval';
 
 /** Beside the app as it is shipped: its database, which a test may reach past the screens. */
@@ -13,6 +14,9 @@ const reach = {
   insertRow,
   tellWritten,
   approveWithPin,
+  setPushMessages,
+  /** As if somebody tapped a notification. Set by a test that brings notifications. */
+  tapNotice: () => {},
   paths: screenRoutes.map(({ path }) => path),
   dataSafety: () => import('./data-safety'),
   savedBills: () => import('./saved-bills'),

@@ -78,7 +78,7 @@ async function payFromBalance(
     watch();
     const pay = async (app: App) => {
       const totals = await openCheckout(app, orderId);
-      const balance = { memberId: member!.id, pin: member!.pin };
+      const balance = { memberId: member!.id, foundBy: member!.nomor, pin: member!.pin };
       await payAtCheckout(app, counter, totals, { method: 'saldo', balance });
     };
     const kill = async () => {

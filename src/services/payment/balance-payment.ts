@@ -10,15 +10,19 @@ import { belumLunas, type OrderRow } from '@/services/order/money-rules';
 import { isHeldElsewhere } from '@/services/order/order-holder';
 import { promoteOpenOrderToPaid, type PromoteToPaidRequest } from '@/services/order/pay-bill';
 import { periksaKeuanganNota } from '@/services/order/payment-check';
-import { chargeMemberBalance, undoMemberBalanceCharge } from './member-balance';
+import { chargeMemberBalance, findBalanceMember, undoMemberBalanceCharge } from './member-balance';
 
 /** The member who pays, and the PIN typed for it. */
 export interface BalanceChoice {
   memberId: string;
+  /** The phone or member number that was typed. */
+  foundBy: string;
   pin: string;
 }
 
 const MAY_BE_CHARGED = 'Saldo member mungkin sudah terpotong. Periksa saldonya di pusat.';
+const CHARGED_AGAIN =
+  'Sambungan ke pusat terputus saat saldo dipotong. Saldonya sudah dikembalikan, jadi bayar sekali lagi.';
 const SYNC_WAIT_MS = 45_000;
 const NOTHING_CHARGED = 404;
 
@@ -61,41 +65,58 @@ export async function settleOpenCharges(): Promise<void> {
   }
 }
 
-async function chargeAndStore(sale: PromoteToPaidRequest, { memberId, pin }: BalanceChoice): Promise<void> {
+/**
+ * A browser that loses the connection before the answer asks again by itself, without a word, and the server
+ * charges each time. So what the member has left tells whether it was once, and a refusal may come second.
+ */
+async function chargeAndStore(sale: PromoteToPaidRequest, choice: BalanceChoice): Promise<void> {
   const { orderId, userId, totals, dpLayar } = sale;
+  const { memberId, pin } = choice;
   const jumlah = amountDue({ total: totals.total, deposit_amount: dpLayar });
   if (jumlah <= 0) throw new Error('Tidak ada sisa tagihan untuk dibayar dengan saldo.');
+  const before = await readBalance(choice);
   await runBatch([settingStatement(OPEN_CHARGE + orderId, userId)]);
   try {
     await chargeMemberBalance({ member_id: memberId, order_id: orderId, jumlah, pin, user_id: userId });
+    if ((await readBalance(choice)) < before - jumlah) throw new Error(CHARGED_AGAIN);
     await promoteOpenOrderToPaid(sale);
   } catch (error) {
-    if (isRefused(error)) await forget(orderId);
-    else {
-      await endCharge(orderId).catch(() => {
-        noteCharge('saldo_member_perlu_dicek', orderId, userId);
-        throw stillCharged(error);
-      });
-    }
-    throw error;
+    const isGivenBack = await endCharge(orderId).catch(() => {
+      noteCharge('saldo_member_perlu_dicek', orderId, userId);
+      throw stillCharged(error);
+    });
+    if (!isRefused(error)) throw error;
+    await forget(orderId);
+    throw isGivenBack ? new Error(CHARGED_AGAIN, { cause: error }) : error;
   }
   // The bill is paid; what is left of the note ends after the next sync.
   await forget(orderId).catch(() => undefined);
 }
 
-/** Fails when the member may still be charged for a bill that isn't paid by it. */
-async function endCharge(orderId: string): Promise<void> {
+async function readBalance({ memberId, foundBy }: BalanceChoice): Promise<number> {
+  const member = await findBalanceMember(foundBy);
+  if (member?.id !== memberId) throw new Error('Saldo member tidak terbaca. Cari membernya lagi.');
+  return member.saldo;
+}
+
+/**
+ * Tells whether the member got anything back. Fails when he may still be charged for a bill that isn't paid by
+ * it.
+ */
+async function endCharge(orderId: string): Promise<boolean> {
   const userId = await readSetting(OPEN_CHARGE + orderId);
-  if (userId === null) return;
+  if (userId === null) return false;
+  let isGivenBack = false;
   const { isOpen, isPaidFromBalance, isElsewhere } = await readBill(orderId);
   if (!isPaidFromBalance) {
     try {
       await undoMemberBalanceCharge(orderId, userId);
+      isGivenBack = true;
       noteCharge('saldo_member_kembali', orderId, userId);
     } catch (error) {
       const hasNothing = error instanceof GalatMeja && error.status === NOTHING_CHARGED;
       // A charge on a slow way may still arrive, so the question comes again while the bill is open.
-      if (isOpen && hasNothing) return;
+      if (isOpen && hasNothing) return false;
       if (isOpen || !isRefused(error)) throw error;
       if (!hasNothing) noteCharge('saldo_member_perlu_dicek', orderId, userId);
     }
@@ -104,6 +125,7 @@ async function endCharge(orderId: string): Promise<void> {
     noteCharge('saldo_member_perlu_dicek', orderId, userId);
   }
   await forget(orderId);
+  return isGivenBack;
 }
 
 async function readBill(orderId: string) {

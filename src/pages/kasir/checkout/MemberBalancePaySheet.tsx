@@ -41,7 +41,7 @@ export function MemberBalancePaySheet({
   };
   const pay = () => {
     if (!member || !canPay) return;
-    onConfirm({ memberId: member.id, pin });
+    onConfirm({ memberId: member.id, foundBy: text, pin });
     // Whoever pays types it anew for another try.
     setPin('');
   };

@@ -84,6 +84,26 @@ test('a bill that another tablet has taken meanwhile can be paid here once it wa
   expect(await getFirst('SELECT owner_device_id FROM orders')).toEqual({ owner_device_id: 'perangkat-1' });
 });
 
+test('a bill that another tablet has only looked at is saved here, and the kitchen refuses its dishes', async () => {
+  const lookElsewhere = async () => {
+    await syncNow(true);
+    server.business.sync.records.change('orders', orderId, { owner_device_id: 'perangkat-2' });
+    await syncNow(true);
+    expect(await getFirst('SELECT owner_device_id FROM orders')).toEqual({ owner_device_id: 'perangkat-2' });
+  };
+  const [more] = await cartOf(3);
+  cart().addItem({ ...more!, notes: 'Tanpa gula' });
+  await lookElsewhere();
+  await keepCart();
+  const portions = () => query('SELECT quantity FROM order_items WHERE cancelled = 0 ORDER BY rowid');
+  expect(await portions()).toEqual([{ quantity: 2 }, { quantity: 3 }]);
+
+  await lookElsewhere();
+  const [line] = await query<{ id: string }>('SELECT id FROM order_items ORDER BY rowid');
+  await tolakBarang(line!.id, 'Menu habis', { userId: useAuthStore.getState().currentUser!.id });
+  expect(await portions()).toEqual([{ quantity: 3 }]);
+});
+
 test('dishes that were added while another tablet changed the bill are told of, as nobody would charge them', async () => {
   const { records } = server.business.sync;
   const later = new Date(Date.now() + 60_000).toISOString();

@@ -42,6 +42,15 @@ test('a member pays a saved bill from the balance at the central server', async 
   await question.getByRole('button', { name: 'Ya, batalkan' }).click();
   await bill.click();
   await page.getByRole('radio', { name: 'Saldo Member' }).click();
+  // Another tablet holds the bill: that is settled before anybody takes money.
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET owner_device_id = 'lain'"));
+  const [{ id }] = (await page.evaluate(() =>
+    appDatabase.query<{ id: string }>('SELECT id FROM orders'),
+  )) as [{ id: string }];
+  const refused = { status: 409, body: { error: 'Bill ini sedang dibayar di tablet lain.' } };
+  void server.disturb(`/api/v1/mobile/sync/orders/${id}/ambil-alih`, refused);
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  await page.getByText('Bill ini sedang dibayar di tablet lain.').waitFor();
   await page.getByRole('button', { name: 'LUNAS' }).click();
   await page.getByLabel('Nomor HP atau kode member').fill('A-7');
   await page.keyboard.press('Enter');

@@ -127,7 +127,7 @@ class Evening {
   }
 
   async #add(app: App, counter: Counter): Promise<string> {
-    const orderId = await this.#anyBill(app);
+    const orderId = await this.#billToSee(app);
     if (!orderId) return 'no bill to add to';
     await openCheckout(app, orderId);
     const items = await this.#dishes(app);
@@ -202,7 +202,7 @@ class Evening {
   }
 
   async #refuse(app: App, { owner }: Counter): Promise<string> {
-    const orderId = await this.#anyBill(app);
+    const orderId = await this.#billToSee(app);
     if (!orderId) return 'nothing to refuse';
     const before = await app.resumeOrderToCart(orderId);
     const line = before.items[this.random(before.items.length)]!;
@@ -340,12 +340,16 @@ class Evening {
 
   /** One that this tablet may change; another tablet's is taken over for that. */
   async #anyBill(app: App): Promise<string | undefined> {
+    const id = await this.#billToSee(app);
+    if (id) await app.holdOrder(id);
+    return id;
+  }
+
+  async #billToSee(app: App): Promise<string | undefined> {
     const bills = await app.query<{ id: string }>(
       "SELECT id FROM orders WHERE status IN ('open', 'ready') ORDER BY id",
     );
-    const bill = bills[this.random(bills.length || 1)];
-    if (bill) await app.holdOrder(bill.id);
-    return bill?.id;
+    return bills[this.random(bills.length || 1)]?.id;
   }
 
   async #someOf(app: App, orderId: string): Promise<{ id: string; jumlah: number }[]> {

@@ -10,6 +10,7 @@ import { cancelOrder } from '@/services/order/cancel-void';
 import { resumeOrderToCart } from '@/services/order/open-orders';
 import { pickTariff } from '@/services/order/tariff';
 import { updateOpenOrder } from '@/services/order/update-bill';
+import { holdOrder } from './take-over';
 
 export const ALASAN_TOLAK = ['Menu habis', 'Pesanan tidak jelas'] as const;
 /** The buyer reads the rest on the phone. */
@@ -33,6 +34,8 @@ export async function tolakBarang(
   if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
 
   const orderId = place.order_id;
+  // The kitchen has a tablet of its own, and the till holds the bill.
+  await holdOrder(orderId);
   const [bill, made] = await Promise.all([resumeOrderToCart(orderId), madePortionsByLine([orderId])]);
   const rejected = bill.items.find((line) => line.line_id === lineId);
   if (!rejected) throw new Error('Menu ini sudah dibatalkan.');

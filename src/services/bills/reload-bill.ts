@@ -8,14 +8,13 @@ import { holdOrder } from './take-over';
 export async function reloadBillFromCentral(saving: BillSaving, isChanged: boolean): Promise<ResumedOrder> {
   const { currentOrderId: orderId } = saving.cart;
   if (!orderId) throw new Error('Bill belum tersimpan.');
-  await recheckBillAfterSync(orderId, isChanged ? () => saveCartBeforeReload(saving, orderId) : undefined);
+  await recheckBillAfterSync(orderId, isChanged ? () => saveCartBeforeReload(saving) : undefined);
   // Another tablet may have taken it meanwhile, and the guest is about to pay here.
   await holdOrder(orderId);
   return resumeOrderToCart(orderId);
 }
 
-async function saveCartBeforeReload(saving: BillSaving, orderId: string): Promise<void> {
-  await holdOrder(orderId);
+async function saveCartBeforeReload(saving: BillSaving): Promise<void> {
   try {
     await saveBillFromCart(saving);
   } catch (error) {

@@ -12,6 +12,7 @@ import { saveOrderOpen, type OpenOrderRequest } from '@/services/order/keep-bill
 import { bacaIsiNota, type ResumedOrder } from '@/services/order/open-orders';
 import { PerluNamaPembeli } from '@/services/order/refusals';
 import { updateOpenOrder } from '@/services/order/update-bill';
+import { holdOrder } from './take-over';
 
 /** Who the bill is for, as typed when the cashier was asked. */
 export interface BuyerOverride {
@@ -46,6 +47,8 @@ export interface SavedBill {
 
 /** Keeps the cart as an open bill, or saves its changes to the bill that it came from. */
 export async function saveBillFromCart(request: BillSaving): Promise<SavedBill> {
+  // Another tablet may only have looked at it. What that has changed comes with the bill.
+  if (request.cart.currentOrderId) await holdOrder(request.cart.currentOrderId);
   const saving = { ...request, cart: await withArrivedLines(request.cart) };
   const { cart, buyer, cancellation } = saving;
   const { currentOrderId: billId, items } = cart;

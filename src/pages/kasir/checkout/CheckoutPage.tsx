@@ -66,7 +66,7 @@ export function CheckoutPage() {
   /** Loaded anew, a bill has to pass again: it may hold more then. */
   const [passedBill, setPassedBill] = useState<object | null>(null);
   const mayBePaid = passedBill === savedBill;
-  const central = useCentralCheck(mayBePaid);
+  const central = useCentralCheck(mayBePaid, checkout.setError);
 
   const { totals, money, cash, debtor, question } = checkout;
   const toPay = amountDueWithTip(money);
@@ -127,7 +127,9 @@ export function CheckoutPage() {
     const block = count === null ? blocks.mix : blocks.share;
     checkout.setError(block);
     setPeople(count);
-    setSheet(block ? null : 'campuran');
+    setSheet(null);
+    // The first guest's part is taken long before the last one's.
+    if (!block) central.beforePayment(() => setSheet('campuran'));
   };
   const canTakeQris = !way.required && methods.some(({ kind }) => kind === 'qris');
   const openMerge = () => {

@@ -2,11 +2,13 @@ import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { leaveScreen } from '@/components/leave-screen';
 import { useIsOpen } from '@/components/use-is-open';
 import { useSave } from '@/components/use-save';
+import { messageOf } from '@/lib/message-of';
 import { billCheckSignature, type BillCheckResult, type BillNews } from '@/lib/order/server-bill';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { jamMonoton } from '@/lib/web/ambil-berbatas';
 import { checkBillWithServer, logBillPaidRegardless } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
+import { holdOrder } from '@/services/bills/take-over';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -21,7 +23,10 @@ const FRESH_MS = 5000;
 const SHORT_MS = 300;
 
 /** Asks the central server what has become of a saved bill, when it is opened here and before money is taken. */
-export function useCentralCheck(isReady: boolean): {
+export function useCentralCheck(
+  isReady: boolean,
+  onRefused: (message: string) => void,
+): {
   /** The payment goes on with `pay` once nothing speaks against it, or the cashier has answered what does. */
   beforePayment: (pay: () => void) => void;
   /** A payment waits for the answer. */
@@ -78,11 +83,14 @@ export function useCentralCheck(isReady: boolean): {
     if (!isReady || isAsking) return;
     if (!savedBill) return pay();
     setAsking(true);
+    // A tablet that doesn't hold the bill can't store its payment, and the guest's money would be in hand by then.
+    const refusal = await holdOrder(savedBill.orderId).catch(messageOf);
     const result = await ask(FRESH_MS);
     setAsking(false);
     // The cashier has gone on to another bill.
     if (!isOpen() || useCartStore.getState().savedBill !== savedBill) return;
-    if (isNews(result, answered.current)) setShown({ news: result, pay });
+    if (refusal) onRefused(refusal);
+    else if (isNews(result, answered.current)) setShown({ news: result, pay });
     else pay();
   };
 

@@ -3,6 +3,7 @@ import '@/styles/app.css';
 import '@/stores/theme.store';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
+import { followScanner } from '@/components/scanner';
 import { keepFieldInView } from '@/components/ui/keep-field-in-view';
 import { ignoreStrayClicks } from '@/components/ui/stray-clicks';
 import { keepAppOffline } from '@/platform/offline';
@@ -15,6 +16,7 @@ const cache = createQueryClient();
 clearCacheOnUserChange(cache);
 keepFresh(cache);
 ignoreStrayClicks();
+followScanner();
 keepFieldInView();
 followCommits();
 

@@ -4,7 +4,7 @@ import { Button } from './Button';
 import { ToastPlace } from './Toast';
 
 /**
- * For asking: in the middle, and only its own buttons close it. Title and buttons stay, the middle scrolls. What
+ * For asking: in the middle. Only its own buttons close it, and the Escape key, which means the one that leads back. Title and buttons stay, the middle scrolls. What
  * a keyboard leaves of a lying phone holds both in one row.
  */
 export function ModalDialog({
@@ -48,7 +48,7 @@ export function ModalDialog({
     ? 'tegak:pendek:grid tegak:pendek:w-180 tegak:pendek:grid-cols-2 tegak:pendek:grid-rows-[auto_minmax(0,1fr)_auto]'
     : 'rendah:grid rendah:w-180 rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)]';
   return (
-    <AlertDialog.Root open>
+    <AlertDialog.Root open onOpenChange={(open) => !open && !busy && onClose?.()}>
       <AlertDialog.Portal>
         <AlertDialog.Backdrop forceRender className={`fixed inset-0 ${layer} bg-tirai`} />
         <AlertDialog.Popup

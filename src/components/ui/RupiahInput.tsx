@@ -97,6 +97,7 @@ export function RupiahInput({
             ref={field}
             type="text"
             inputMode="numeric"
+            data-rupiah
             autoComplete="off"
             disabled={input.disabled || Boolean(lockedBy)}
             placeholder={placeholder}

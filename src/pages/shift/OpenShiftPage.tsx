@@ -48,7 +48,8 @@ export function OpenShiftPage() {
             className="tegak:flex-1"
             disabled={!form.canOpen}
             busy={form.isBusy && 'Membuka...'}
-            onClick={form.openShift}
+            type="submit"
+            form="buka-shift"
           >
             Buka Shift
           </Button>
@@ -59,37 +60,47 @@ export function OpenShiftPage() {
       }
     >
       {form.orders.length > 0 && <WaitingOrders form={form} />}
-      <Panel className="flex flex-col gap-5">
-        <div className="flex flex-col gap-2">
-          <p className="text-label text-tinta-2">Nama Shift</p>
-          <SegmentedChoice<ShiftNameChoice>
-            label="Nama Shift"
-            options={NAME_CHOICES}
-            value={form.choice}
-            onChange={form.setChoice}
-          />
-          {form.choice === 'Custom' && (
-            <TextField
-              label="Nama shift custom"
-              hideLabel
-              placeholder="Nama shift custom"
-              value={form.customName}
-              onChange={form.setCustomName}
+      <form
+        id="buka-shift"
+        onSubmit={(event) => {
+          event.preventDefault();
+          form.openShift();
+        }}
+      >
+        <Panel className="flex flex-col gap-5">
+          <div className="flex flex-col gap-2">
+            <p className="text-label text-tinta-2">Nama Shift</p>
+            <SegmentedChoice<ShiftNameChoice>
+              label="Nama Shift"
+              options={NAME_CHOICES}
+              value={form.choice}
+              onChange={form.setChoice}
             />
-          )}
-        </div>
-        <div>
-          <RupiahInput
-            large
-            label="Modal Awal (uang di laci)"
-            value={form.openingCash}
-            onChange={form.setOpeningCash}
-            hint={formatRupiah(Number(form.openingCash))}
-          />
-          {form.leftover && <LeftoverLine leftover={form.leftover} openingCash={Number(form.openingCash)} />}
-        </div>
-        <TextArea label="Catatan (opsional)" rows={2} value={form.notes} onChange={form.setNotes} />
-      </Panel>
+            {form.choice === 'Custom' && (
+              <TextField
+                label="Nama shift custom"
+                hideLabel
+                placeholder="Nama shift custom"
+                value={form.customName}
+                onChange={form.setCustomName}
+              />
+            )}
+          </div>
+          <div>
+            <RupiahInput
+              large
+              label="Modal Awal (uang di laci)"
+              value={form.openingCash}
+              onChange={form.setOpeningCash}
+              hint={formatRupiah(Number(form.openingCash))}
+            />
+            {form.leftover && (
+              <LeftoverLine leftover={form.leftover} openingCash={Number(form.openingCash)} />
+            )}
+          </div>
+          <TextArea label="Catatan (opsional)" rows={2} value={form.notes} onChange={form.setNotes} />
+        </Panel>
+      </form>
       {form.error && (
         <div ref={bringIntoView}>
           <Notice tone="bahaya">{form.error}</Notice>

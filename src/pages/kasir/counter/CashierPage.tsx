@@ -2,6 +2,7 @@ import { Clock, X } from 'lucide-react';
 import {
   Activity,
   useCallback,
+  useDeferredValue,
   useEffect,
   useLayoutEffect,
   useMemo,
@@ -23,7 +24,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { TabBar } from '@/components/ui/TabBar';
 import { SearchField } from '@/components/ui/TextField';
 import { showToast, ToastPlace } from '@/components/ui/Toast';
-import { useScanner } from '@/components/use-scanner';
+import { useScanner } from '@/components/scanner';
 import { useViewport } from '@/components/use-viewport';
 import { countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
 import {
@@ -75,6 +76,8 @@ export function CashierPage() {
   const { saveBill, dialog } = useSaveBill({ onKept: () => setTab('menu') });
   const { leave, question } = useLeaveAddToBill();
   const { paid, isUnseen, closePaid } = usePaidPanel(saveBill);
+  // After a payment the change comes first, and then the menu.
+  const hasMenu = useDeferredValue(true, paid === null);
   const [scans, setScans] = useState<readonly ScanRequest[]>([]);
   const onScanned = useCallback((found: boolean) => {
     setScans(([, ...later]) => later);
@@ -133,14 +136,16 @@ export function CashierPage() {
   }, [isPhone, isShort, tab, settings, reminder]);
   const menu = (
     <div className="flex min-h-0 flex-1 flex-col" inert={isStoring}>
-      <MenuGrid
-        priceLevelId={priceLevelId}
-        promotions={promotions}
-        columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
-        above={aboveMenu}
-        scan={scans[0]}
-        onScanned={onScanned}
-      />
+      {hasMenu && (
+        <MenuGrid
+          priceLevelId={priceLevelId}
+          promotions={promotions}
+          columns={layout === 'pisah-pendek' ? compactGridColumns(width) : undefined}
+          above={aboveMenu}
+          scan={scans[0]}
+          onScanned={onScanned}
+        />
+      )}
       <ToastPlace>{promoStrip}</ToastPlace>
     </div>
   );
@@ -154,7 +159,7 @@ export function CashierPage() {
       onPark={saveBill}
     />
   );
-  const paidPanel = paid && <PaidPanel orderId={paid.orderId} warning={paid.warning} onClose={closePaid} />;
+  const paidPanel = paid && <PaidPanel {...paid} onClose={closePaid} />;
   if (paidPanel && layout !== 'pisah') {
     return (
       <div className="h-full" inert={isUnseen}>

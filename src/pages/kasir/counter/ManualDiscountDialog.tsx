@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState, type ReactNode } from 'react';
+import { useId, useState, type ReactNode } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { RupiahInput } from '@/components/ui/RupiahInput';
@@ -41,6 +41,7 @@ export function ManualDiscountDialog({
   onCancel: () => void;
   onApply: (discount: AppliedDiscount) => void;
 }) {
+  const form = useId();
   const [kind, setKind] = useState<Kind>(initial?.value_type ?? 'percent');
   const [typed, setTyped] = useState(initial ? String(initial.value) : '');
   const { askSuperior, pinPad } = useWithApproval();
@@ -83,7 +84,7 @@ export function ManualDiscountDialog({
       role="dialog"
       onClose={onCancel}
       footer={
-        <Button kind="aksi" disabled={amount <= 0} onClick={() => void confirm()}>
+        <Button kind="aksi" type="submit" form={form} disabled={amount <= 0}>
           Terapkan
         </Button>
       }
@@ -101,18 +102,26 @@ export function ManualDiscountDialog({
           { id: 'nominal', label: 'Nominal (Rp)' },
         ]}
       />
-      {kind === 'percent' ? (
-        <TextField
-          label="Nilai diskon (%)"
-          inputMode="decimal"
-          autoFocus
-          after="%"
-          value={typed}
-          onChange={(text) => setTyped(text.replace(/[^\d.,]/g, ''))}
-        />
-      ) : (
-        <RupiahInput label="Nilai diskon (Rp)" autoFocus value={typed} onChange={setTyped} />
-      )}
+      <form
+        id={form}
+        onSubmit={(event) => {
+          event.preventDefault();
+          void confirm();
+        }}
+      >
+        {kind === 'percent' ? (
+          <TextField
+            label="Nilai diskon (%)"
+            inputMode="decimal"
+            autoFocus
+            after="%"
+            value={typed}
+            onChange={(text) => setTyped(text.replace(/[^\d.,]/g, ''))}
+          />
+        ) : (
+          <RupiahInput label="Nilai diskon (Rp)" autoFocus value={typed} onChange={setTyped} />
+        )}
+      </form>
       <dl className="flex flex-col gap-1 text-label">
         <MoneyRow label={baseLabel} value={base} />
         <MoneyRow label="Diskon" value={-amount} />

@@ -2,6 +2,7 @@ import { openApp, WITH_DATABASE } from '#test/browser/app';
 import { openShift, startBusiness } from '#test/browser/business';
 import { startCentralServer } from '#test/central-server/server';
 import { serveApp } from '#test/browser/serve';
+import { benchChange } from './change';
 import { benchCounter, SLOWDOWN } from './counter';
 import { fillHistory, fillMenu, fillOpenBills, HISTORY } from './long-history';
 import { benchPayment } from './payment';
@@ -39,6 +40,7 @@ export async function benchTablet(): Promise<void> {
 
     console.info(`\ncashier's screen, ${HISTORY.products} products, processor ${SLOWDOWN} times slower`);
     await benchCounter(app.page);
+    await benchChange(app.page);
 
     console.info('\nwith 100,000 orders and 5,000 products at the central server');
     // A browser that starts anew has its whole speed again.

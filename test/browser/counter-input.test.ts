@@ -65,6 +65,36 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '1× Es Jeruk']);
 });
 
+test('a keyboard opens the shift, gives a discount, takes a question back and is told the change', async () => {
+  const { page } = await openBusiness();
+  await page.evaluate(() => (location.hash = '/shift/open'));
+  await page.getByLabel('Modal Awal (uang di laci)').fill('100000');
+  const opens = page.getByRole('button', { name: 'Buka Shift', exact: true });
+  await expect.poll(() => opens.isEnabled()).toBe(true);
+  await page.keyboard.press('Enter');
+  await menuReady(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+  await page.getByRole('button', { name: 'Diskon', exact: true }).click();
+  await page.getByLabel('Nilai diskon (%)').fill('10');
+  await page.keyboard.press('Enter');
+  await page.getByText('Manual -10%').waitFor();
+
+  await page.getByRole('button', { name: 'Kosongkan keranjang' }).click();
+  const question = page.getByRole('alertdialog');
+  await question.waitFor();
+  await page.keyboard.press('Escape');
+  await question.waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByLabel('Diterima tunai').fill('1000');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Diterima tunai').fill('100000');
+  await page.getByRole('status').getByText('Kembalian').waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByRole('alert').getByText('Kembalian').waitFor();
+});
+
 test('turning the tablet closes nothing, and a tap on the way to payment is never lost', async () => {
   const { page } = await openBusiness('', { screen: 'upright' });
   await openShift(page, '100000');

@@ -10,11 +10,13 @@ export function CashEntry({
   checkout: { tendered, setTendered },
   toPay,
   isStoring,
+  onEnter,
   onExact,
 }: {
   checkout: ReturnType<typeof useCheckout>;
   toPay: number;
   isStoring: boolean;
+  onEnter: () => void;
   onExact: () => void;
 }) {
   return (
@@ -25,6 +27,9 @@ export function CashEntry({
         value={tendered}
         onChange={setTendered}
         disabled={isStoring}
+        onKeyDown={({ key, repeat }) => {
+          if (key === 'Enter' && !repeat) onEnter();
+        }}
       />
       <QuickAmounts amounts={quickCashAmounts(toPay)} disabled={isStoring} onChoose={setTendered} />
       {/* The only one that ends the sale: it looks like no other. */}
@@ -75,6 +80,7 @@ export function QuickAmounts({
 export function CashChange({ enough, change }: { enough: boolean; change: number }) {
   return (
     <div
+      role="status"
       className={`flex h-full min-h-22 flex-wrap pendek:min-h-16 lebar:pendek:flex-col lebar:pendek:flex-nowrap lebar:pendek:items-stretch lebar:pendek:justify-center items-center justify-between gap-x-2 rounded-tombol px-4 max-tegak:py-2 ${enough ? 'bg-baik-muda text-baik' : 'bg-baki text-tinta-2'}`}
     >
       <span className="text-judul font-tebal lebar:pendek:text-label">Kembalian</span>

@@ -33,6 +33,7 @@ import { MemberPanel } from './MemberPanel';
 import { MergeBillSheet } from './MergeBillSheet';
 import { MethodPicker } from './MethodPicker';
 import { MixedPaymentSheet } from './MixedPaymentSheet';
+import type { PaidAmounts } from './PaidPanel';
 import { PaymentConfirmSheet } from './PaymentConfirmSheet';
 import { TipPanel } from './TipPanel';
 import { useBonApproval } from './use-bon-approval';
@@ -91,6 +92,16 @@ export function CheckoutPage() {
   if (isEmpty && !isPaid) return <Navigate to={pathOf('cashier')} replace />;
   if (!totals) return <p className="p-6 text-tinta-2">Memuat konfigurasi outlet...</p>;
 
+  const shownAmounts = ({ method: metodeBayar, received = Number(checkout.tendered) }: PaymentInput) => {
+    const diterima = metodeBayar === 'cash' && received > 0 ? received : null;
+    return {
+      metodeBayar,
+      tip: money.tip_amount,
+      totalDibayar: money.total + money.tip_amount,
+      diterima,
+      kembalian: diterima && diterima - toPay,
+    } satisfies PaidAmounts;
+  };
   const pay = async (input: PaymentInput) => {
     // The cart empties before the screen has left.
     setPaid(true);
@@ -102,8 +113,11 @@ export function CheckoutPage() {
       return;
     }
     const warning = paid.warning ? `&peringatan=${encodeURIComponent(paid.warning)}` : '';
+    // The change is on the screen before the order is read again.
+    const amounts = input.method === 'split' ? undefined : shownAmounts(input);
     await navigate(`${pathOf('cashier')}?lunas=${encodeURIComponent(paid.orderId)}${warning}`, {
       replace: true,
+      state: { amounts },
     });
   };
   const openStep = () => {
@@ -138,6 +152,7 @@ export function CheckoutPage() {
     checkout.setError(isUnsaved ? 'Simpan pesanannya dulu lewat Bayar Nanti, lalu gabungkan.' : '');
     if (!isUnsaved) setSheet('gabung');
   };
+  const payNow = () => central.beforePayment(openStep);
   const payButton = (
     <Button
       kind="aksi"
@@ -145,7 +160,7 @@ export function CheckoutPage() {
       className="w-full ceper:min-h-14"
       busy={isStoring ? 'Menyimpan...' : central.isAsking && 'Memeriksa...'}
       disabled={!canPay}
-      onClick={() => central.beforePayment(openStep)}
+      onClick={payNow}
     >
       LUNAS
     </Button>
@@ -232,6 +247,7 @@ export function CheckoutPage() {
                   checkout={checkout}
                   toPay={toPay}
                   isStoring={isStoring}
+                  onEnter={() => canPay && payNow()}
                   onExact={() =>
                     central.beforePayment(() => void pay({ method: 'cash', namedId, received: toPay }))
                   }

@@ -17,18 +17,28 @@ import { EarnedCoupons } from './EarnedCoupons';
 import { PrintStatusLine } from './PrintStatusLine';
 import { ReceiptActions } from './ReceiptActions';
 
+/** What the cashier must know at once. The number of the receipt comes with the stored order. */
+export type PaidAmounts = Pick<
+  ReceiptShareInfo,
+  'metodeBayar' | 'tip' | 'totalDibayar' | 'diterima' | 'kembalian'
+> &
+  Partial<Pick<ReceiptShareInfo, 'nomorNota'>>;
+
 /** The sale is done: the change to hand over, the receipt in every form, and on to the next guest. */
 export function PaidPanel({
   orderId,
+  amounts,
   warning,
   onClose,
 }: {
   orderId: string;
+  amounts?: PaidAmounts;
   warning: string | null;
   onClose: () => void;
 }) {
   const { data: info, isPending } = useQuery(receiptShareInfoQuery(orderId));
   const { data: settings } = useQuery(receiptSettingsQuery);
+  const paid = info ?? amounts;
   const printState = useReceiptPrintStore(({ per }) => per[orderId]);
   return (
     // On a phone lying down, the way on stands beside the title; on an upright tablet all of it stands together.
@@ -38,14 +48,16 @@ export function PaidPanel({
     >
       <header className="flex items-center gap-3 py-2 pr-2 pl-4 text-baik">
         <CircleCheck className="size-8 shrink-0" aria-hidden />
-        <h2 className="flex-1 text-layar font-tebal">Lunas</h2>
+        <div role="alert" className="flex-1">
+          <h2 className="text-layar font-tebal">Lunas</h2>
+        </div>
         <IconButton label="Tutup" icon={<X />} onClick={onClose} />
       </header>
       <div className="col-span-full row-start-2 overflow-y-auto px-4 pb-4">
         <div className="mx-auto flex max-w-110 flex-col gap-4 tegak:max-lebar:pendek:grid tegak:max-lebar:pendek:max-w-none tegak:max-lebar:pendek:grid-cols-2">
           <div className="flex flex-col gap-3">
-            {info ? (
-              <PaidAmounts info={info} />
+            {paid ? (
+              <AmountsOf paid={paid} />
             ) : (
               <p className="text-tinta-2">{isPending ? 'Memuat…' : 'Ringkasan nota tidak bisa dibaca.'}</p>
             )}
@@ -74,19 +86,19 @@ export function PaidPanel({
   );
 }
 
-function PaidAmounts({ info }: { info: ReceiptShareInfo }) {
-  const { nomorNota, metodeBayar, tip, totalDibayar, diterima, kembalian } = info;
+function AmountsOf({ paid }: { paid: PaidAmounts }) {
+  const { nomorNota, metodeBayar, tip, totalDibayar, diterima, kembalian } = paid;
   return (
     <>
       <p className="text-label text-tinta-2">
-        {nomorNota} · {paymentMethodLabel(metodeBayar)}
+        {nomorNota ?? 'Nota'} · {paymentMethodLabel(metodeBayar)}
       </p>
       <p className="flex items-baseline justify-between gap-2">
         <span className="text-label text-tinta-2">{tip > 0 ? 'Total dibayar' : 'Total'}</span>
         <Amount value={totalDibayar} size="judul" />
       </p>
       {kembalian !== null && (
-        <div className="flex flex-col gap-1 rounded-tombol bg-baik-muda p-4 text-baik">
+        <div role="alert" className="flex flex-col gap-1 rounded-tombol bg-baik-muda p-4 text-baik">
           <span className="text-judul font-tebal">Kembalian</span>
           <Amount value={kembalian} size={kembalian < 1_000_000 ? 'besar' : 'uang'} className="self-end" />
           {diterima !== null && (

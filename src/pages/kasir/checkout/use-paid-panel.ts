@@ -1,10 +1,13 @@
 import { useEffect, useState } from 'react';
-import { useNavigate, useSearchParams } from 'react-router';
+import { useLocation, useNavigate, useSearchParams } from 'react-router';
 import { pathOf } from '@/lib/shell/screens';
 import { useCartStore } from '@/stores/cart.store';
+import type { PaidAmounts } from './PaidPanel';
 
 interface PaidOrder {
   orderId: string;
+  /** Known from the payment itself. */
+  amounts?: PaidAmounts;
   warning: string | null;
 }
 
@@ -20,6 +23,7 @@ export function usePaidPanel(saveBill: () => void): {
 } {
   const navigate = useNavigate();
   const [params, setParams] = useSearchParams();
+  const handedOver = useLocation().state as { amounts?: PaidAmounts } | null;
   const orderId = params.get('lunas');
   const isParking = params.get('simpan') === 'bayar-nanti';
   const wantsBills = Boolean(params.get('tagihan'));
@@ -27,7 +31,9 @@ export function usePaidPanel(saveBill: () => void): {
     if (wantsBills) void navigate(pathOf('openBills'), { replace: true });
   }, [wantsBills, navigate]);
   const [paid, setPaid] = useState<PaidOrder | null>(null);
-  if (orderId && orderId !== paid?.orderId) setPaid({ orderId, warning: params.get('peringatan') });
+  if (orderId && orderId !== paid?.orderId) {
+    setPaid({ orderId, amounts: handedOver?.amounts, warning: params.get('peringatan') });
+  }
   const isNextBegun = useCartStore((cart) => paid !== null && cart.items.length > 0);
   useEffect(() => {
     if (!orderId && !isParking) return;

@@ -85,20 +85,6 @@ export function imageAfterNextChange(): Promise<Uint8Array> {
   });
 }
 
-/** The tables that the work looks into. */
-export async function tablesReadBy(work: () => Promise<unknown>): Promise<Set<string>> {
-  questions = [];
-  await work();
-  const tables = new Set(
-    engine.query("SELECT name FROM sqlite_schema WHERE type = 'table'").map(({ name }) => name),
-  );
-  const named = questions.flatMap((sql) =>
-    [...sql.matchAll(/\b(?:FROM|JOIN)\s+(\w+)/gi)].map((match) => match[1]!),
-  );
-  questions = undefined;
-  return new Set(named.filter((name) => tables.has(name)));
-}
-
 /** How SQLite finds what the work asks for: a line for each table that it goes through. */
 export async function plansOf(work: () => Promise<unknown>): Promise<string[]> {
   const asked: string[] = [];

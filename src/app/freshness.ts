@@ -1,9 +1,25 @@
-import type { InvalidateQueryFilters, QueryClient } from '@tanstack/react-query';
+import type { InvalidateQueryFilters, Query, QueryClient, QueryPersister } from '@tanstack/react-query';
 import { counterAtRest } from '@/db/database';
+import { notingTables } from '@/db/read-tables';
 import { onTablesWritten } from '@/db/written-tables';
 import { keepActiveShift } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { keepOffers } from '@/stores/offers.store';
+
+declare module '@tanstack/react-query' {
+  interface Register {
+    queryMeta: {
+      /**
+       * It asks the server, a file or a device too, and does so anew whenever a screen opens. All else is read
+       * anew once a table is written that stands in its SQL.
+       */
+      outside?: true;
+    };
+  }
+}
+
+/** Into which tables each answer of the cache has looked. */
+const tablesOf = new WeakMap<Query, ReadonlySet<string>>();
 
 /**
  * Keeps what the screens show true to the database: whatever writes a table, a sale as much as the sync,
@@ -31,6 +47,19 @@ export function keepFresh(cache: QueryClient): () => void {
   return () => [stopReaders, stopSettings, stopShift, stopOffers].forEach((stop) => stop());
 }
 
+/** Runs whatever the cache reads, and learns from its SQL which tables it looks into. */
+export const noteTables: QueryPersister = (read, context, query) => {
+  if (query.meta?.outside) return read(context);
+  const tables = new Set<string>();
+  // At once: what is written while it still reads may be missing in its answer.
+  tablesOf.set(query, tables);
+  return notingTables(tables, () => read(context));
+};
+
+export function hasReadTables(query: Query): boolean {
+  return Boolean(tablesOf.get(query)?.size);
+}
+
 function readersOf(tables: ReadonlySet<string>): InvalidateQueryFilters {
-  return { predicate: ({ meta }) => meta?.reads?.some((table) => tables.has(table)) ?? false };
+  return { predicate: (query) => [...(tablesOf.get(query) ?? [])].some((table) => tables.has(table)) };
 }

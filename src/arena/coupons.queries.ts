@@ -8,5 +8,4 @@ export const orderCouponsQuery = (orderId: string) =>
       const { listOrderCoupons } = await import('./coupons');
       return listOrderCoupons(orderId);
     },
-    meta: { reads: ['arena_kupon_lokal'] },
   });

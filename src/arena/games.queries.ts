@@ -11,6 +11,7 @@ export const arenaMapQuery = queryOptions({
     const { fetchArenaMap } = await import('./games');
     return fetchArenaMap();
   },
+  meta: { outside: true },
   retry: 1,
   refetchInterval: ({ state }) => (needsFastArenaPoll(state.data) ? FAST_POLL_MS : POLL_MS),
 });

@@ -9,7 +9,6 @@ export function useBlindCount(outletId: string | null | undefined): boolean {
     queryKey: ['hitung-buta', outletId],
     queryFn: () => isBlindCountOn(outletId!),
     enabled: Boolean(outletId),
-    meta: { reads: ['outlets'] },
   });
   return data !== false;
 }
@@ -22,7 +21,6 @@ export function useDrawerOpenSince(outletId: string | null | undefined, rangeEnd
     queryKey: ['laci-terbuka-sejak', outletId],
     queryFn: () => earliestOpenDrawerTime(outletId!),
     enabled: Boolean(outletId) && !showAll,
-    meta: { reads: ['shifts', 'laci_terbuka_pusat', 'orders'] },
   });
   const since = showAll ? null : (earliest.data ?? null);
   return {

@@ -18,7 +18,6 @@ export function useBillsMadeItemsOnly(): boolean {
       return billsMadeItemsOnly(outletId);
     },
     enabled: outletId !== '',
-    meta: { reads: ['outlets'] },
   });
   return data;
 }

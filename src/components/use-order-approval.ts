@@ -7,7 +7,6 @@ const approvalQuery = (action: OrderAction, userId: string, orderId: string) =>
   queryOptions({
     queryKey: ['order-approval', action, userId, orderId],
     queryFn: () => approvalToUndo(action, userId, orderId),
-    meta: { reads: ['users', 'user_permissions', 'orders', 'shifts', 'outlets', 'app_settings'] },
   });
 
 /** Whether undoing the order takes a superior's PIN: told beforehand, and followed at the next step. */

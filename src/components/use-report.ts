@@ -22,30 +22,6 @@ const CENTRAL_FRESH_MS = 30_000;
 const REST = 20;
 const LONGEST_REST_MS = 60_000;
 
-/** What reports are reckoned from. */
-const REPORT_TABLES = [
-  'expense_categories',
-  'expenses',
-  'laci_terbuka_pusat',
-  'loyalty_members',
-  'menu_items',
-  'order_discounts',
-  'order_items',
-  'order_payments',
-  'orders',
-  'outlets',
-  'payment_methods',
-  'price_levels',
-  'promotions',
-  'purchase_order_items',
-  'purchase_orders',
-  'refund_items',
-  'refunds',
-  'shifts',
-  'suppliers',
-  'users',
-] as const;
-
 /** A report from the central server or from this tablet, as whoever is signed in may see it. */
 export function useReport<Report>(options: ReportOptions<Report>): UseQueryResult<ReportAnswer<Report>> {
   const { bentuk, enabled = true, refetchInterval, ...request } = options;
@@ -71,7 +47,6 @@ export function useReport<Report>(options: ReportOptions<Report>): UseQueryResul
     enabled: enabled && outletId !== '',
     refetchInterval,
     staleTime: CENTRAL_FRESH_MS,
-    meta: { reads: REPORT_TABLES },
   });
 }
 

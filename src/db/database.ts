@@ -7,6 +7,7 @@ import {
 } from '@/platform/sqlite';
 import { runMigrations } from './migrations';
 import { refuseLostAccounts } from './remembered-accounts';
+import { asReader } from './read-tables';
 import { applyResiliently, batchUnitKey, type RejectedUnit, type ResilientOptions } from './resilient-batch';
 import { createTurns, type Lane } from './turns';
 import { tellWritten, writtenTables } from './written-tables';
@@ -70,7 +71,7 @@ export function databaseIn(lane: Lane) {
     return result;
   };
 
-  const query: Query = (sql, values) => inLane((db) => queryOf(db)(sql, values));
+  const query: Query = (sql, values) => bacaSerentak((read) => read(sql, values));
 
   async function getFirst<T = Row>(sql: string, values?: readonly SqlValue[]): Promise<T | null> {
     return (await query<T>(sql, values))[0] ?? null;
@@ -114,7 +115,14 @@ export function databaseIn(lane: Lane) {
 
   /** Several reads with no write between them. The reader may use only the function it is given. */
   function bacaSerentak<T>(reader: (query: Query) => Promise<T>): Promise<T> {
-    return inLane((db) => reader(queryOf(db)));
+    return asReader((note) =>
+      inLane((db) =>
+        reader((sql, values) => {
+          note(sql);
+          return queryOf(db)(sql, values);
+        }),
+      ),
+    );
   }
 
   /** Everything as of one moment, as the bytes of a database file. */

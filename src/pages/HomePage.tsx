@@ -139,7 +139,6 @@ function useHomeTiles(screens: ScreenFacts) {
     queryKey: ['beranda-lencana', outletId, date, withSales],
     queryFn: () => loadHomeCounters(outletId!, date, withSales),
     enabled: Boolean(outletId) && tiles.length > 0,
-    meta: { reads: ['orders', 'shifts', 'dining_tables', 'refunds'] },
   });
   const waiting = useNavBadges({ open_bill: hasTile('tagihan'), antrean: hasTile('antrean') });
   // TODO(arena): the running games and the car wash queue, as the server's map and board give them

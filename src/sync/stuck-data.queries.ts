@@ -13,16 +13,6 @@ export const stuckDataQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['data-tertahan', outletId],
     queryFn: () => readStuckData(outletId),
-    meta: {
-      reads: [
-        'orders',
-        'tolakan_baris',
-        'usulan_tertunda',
-        'app_settings',
-        'karantina_kosong',
-        'tarikan_tertunda',
-      ],
-    },
   });
 
 /** Everything that has come to a halt between this tablet and the central server. */

@@ -35,7 +35,6 @@ const SHOWN = 10;
 export const recentSyncLogQuery = queryOptions({
   queryKey: ['riwayat-sinkron'],
   queryFn: listRecentSyncLog,
-  meta: { reads: ['sync_log'] },
 });
 
 function listRecentSyncLog(): Promise<SyncLogEntry[]> {

@@ -70,7 +70,6 @@ export const syncStatusQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['status-sinkron', outletId],
     queryFn: () => getSyncStatus(outletId),
-    meta: { reads: [...PENDING_COUNT_TABLES, 'tolakan_baris', 'app_settings'] },
   });
 
 export async function countPendingRows(outletId: string): Promise<Record<string, number>> {
@@ -91,7 +90,6 @@ export async function getSyncStatus(outletId: string): Promise<SyncStatus> {
 export const unfinishedRunQuery = queryOptions({
   queryKey: ['sinkron-terputus'],
   queryFn: readUnfinishedRun,
-  meta: { reads: ['app_settings'] },
 });
 
 /** How far the last run had come, when nothing has told of its end. */

@@ -23,7 +23,13 @@ export function AboutUpdatePage() {
     dataUpdatedAt,
     isFetching,
     refetch,
-  } = useQuery({ queryKey: ['versi-terbaru'], queryFn: checkLatestVersion, staleTime: 0, gcTime: 0 });
+  } = useQuery({
+    queryKey: ['versi-terbaru'],
+    queryFn: checkLatestVersion,
+    meta: { outside: true },
+    staleTime: 0,
+    gcTime: 0,
+  });
   return (
     <Screen
       subtitle="Versi aplikasi dan pemeriksaan pembaruan"

@@ -5,7 +5,6 @@ export const openAttendanceQuery = (outletId: string, userId: string) =>
   queryOptions({
     queryKey: ['attendance-open', outletId, userId],
     queryFn: () => findOpenAttendance(outletId, userId),
-    meta: { reads: ['attendances', 'users'] },
     enabled: Boolean(outletId && userId),
   });
 
@@ -13,7 +12,6 @@ export const attendanceSummaryQuery = (outletId: string, from: string, to: strin
   queryOptions({
     queryKey: ['attendance-summary', outletId, from, to],
     queryFn: () => summarizeAttendance(outletId, from, to),
-    meta: { reads: ['attendances', 'users'] },
     enabled: Boolean(outletId),
   });
 
@@ -21,6 +19,5 @@ export const attendanceListQuery = (outletId: string, from: string, to: string) 
   queryOptions({
     queryKey: ['attendance-list', outletId, from, to],
     queryFn: () => listAttendance(outletId, from, to),
-    meta: { reads: ['attendances', 'users'] },
     enabled: Boolean(outletId),
   });

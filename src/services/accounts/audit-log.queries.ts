@@ -5,7 +5,6 @@ export const auditPageQuery = (request: AuditRequest & { page: number }) =>
   queryOptions({
     queryKey: ['audit-log', request],
     queryFn: () => readAuditPage(request),
-    meta: { reads: ['audit_log', 'users', 'user_permissions', 'outlets', 'shifts'] },
     // The old page stays until the next one is read.
     placeholderData: keepPreviousData,
   });
@@ -13,12 +12,10 @@ export const auditPageQuery = (request: AuditRequest & { page: number }) =>
 export const auditUsersQuery = queryOptions({
   queryKey: ['audit-log-users'],
   queryFn: listAuditUsers,
-  meta: { reads: ['users', 'audit_log'] },
 });
 
 export const historyPerShiftQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['riwayat-per-shift', outletId],
     queryFn: () => isHistoryPerShift(outletId),
-    meta: { reads: ['outlets'] },
   });

@@ -7,12 +7,10 @@ export const ownPinProofQuery = (userId: string) =>
   queryOptions({
     queryKey: ['bukti-ganti-pin', userId],
     queryFn: () => buktiYangDiminta(userId),
-    meta: { reads: ['users', 'app_settings'] },
   });
 
 export const securityQuestionQuery = (userId: string) =>
   queryOptions({
-    meta: { reads: ['users'] },
     queryKey: ['security-question', userId],
     queryFn: () => getSecurityQuestion(userId),
   });
@@ -25,5 +23,4 @@ export const actorProofQuery = (actorId: string, targetId: string) =>
       const [needed, kind] = await Promise.all([akunDikelolaPusat(targetId), buktiYangDiminta(actorId)]);
       return { needed, kind };
     },
-    meta: { reads: ['users', 'app_settings'] },
   });

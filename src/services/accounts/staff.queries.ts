@@ -6,19 +6,16 @@ export const staffListQuery = (outletId: string, withInactive: boolean) =>
   queryOptions({
     queryKey: ['staff', outletId, withInactive],
     queryFn: () => listStaff(withInactive),
-    meta: { reads: ['users', 'user_permissions'] },
   });
 
 export const staffDetailQuery = (id: string) =>
   queryOptions({
     queryKey: ['staff-detail', id],
     queryFn: () => getStaff(id),
-    meta: { reads: ['users', 'user_permissions', 'audit_log'] },
   });
 
 /** Whether the tablet belongs to a business on the central server, where some accounts are managed. */
 export const serverConnectedQuery = queryOptions({
   queryKey: ['server-connected'],
   queryFn: async () => (await readServerConnection()).tersambung,
-  meta: { reads: ['app_settings'] },
 });

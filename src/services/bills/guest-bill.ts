@@ -47,14 +47,12 @@ export const guestCodeQuery = (orderId: string) =>
   queryOptions({
     queryKey: ['kode-tagihan', orderId],
     queryFn: async () => (await infoTagihanNota(orderId))?.kode ?? null,
-    meta: { reads: ['orders', 'app_settings'] },
   });
 
 export const guestBillIdQuery = (orderId: string) =>
   queryOptions({
     queryKey: ['tagihan-nota', orderId],
     queryFn: () => readGuestBillId(orderId),
-    meta: { reads: ['orders'] },
   });
 
 /** The bill that guests share with this order. */

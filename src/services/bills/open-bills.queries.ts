@@ -1,18 +1,6 @@
 import { queryOptions } from '@tanstack/react-query';
 import { tampilDiOpenBill } from '@/lib/order/open-bill';
 
-/** What a bill's total hangs on. */
-export const BILL_READS = [
-  'orders',
-  'order_items',
-  'order_item_modifiers',
-  'order_discounts',
-  'refund_items',
-  'menu_items',
-  'dining_tables',
-  'outlets',
-] as const;
-
 export const openBillsQuery = (outletId: string, options: { semuaNota?: boolean } = {}) =>
   queryOptions({
     queryKey: ['open-bill', outletId, options.semuaNota === true],
@@ -22,7 +10,6 @@ export const openBillsQuery = (outletId: string, options: { semuaNota?: boolean 
       return daftarOpenBill(outletId, options);
     },
     enabled: outletId !== '',
-    meta: { reads: BILL_READS },
   });
 
 /** What is on a bill. */
@@ -33,7 +20,6 @@ export const billContentsQuery = (orderIds: readonly string[], madeOnly: boolean
       const { billItemRows } = await import('@/services/order/made-portions');
       return billItemRows(orderIds, madeOnly);
     },
-    meta: { reads: BILL_READS },
   });
 
 /** What the buyer of an order, paid or not, still owes besides it. */
@@ -44,5 +30,4 @@ export const otherBillsQuery = (orderId: string) =>
       const { billLainPembeli } = await import('./other-bills');
       return (await billLainPembeli(orderId)).filter(tampilDiOpenBill);
     },
-    meta: { reads: BILL_READS },
   });

@@ -4,7 +4,6 @@ import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { barangBelumDibuat, type UnmadeLine } from '@/services/kitchen/kitchen-queue';
 import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/made-portions';
 import { notaUntukDisatukan } from './bill-orders';
-import { BILL_READS } from './open-bills.queries';
 
 /** What has to be settled before a saved bill can be paid. */
 export type PayGate =
@@ -20,7 +19,6 @@ export const payGateQuery = (orderId: string) =>
     queryFn: () => readPayGate(orderId),
     // What is shown decides about money: nothing remembered.
     gcTime: 0,
-    meta: { reads: [...BILL_READS, 'shifts'] },
   });
 
 /** A bill is paid as one order, on which nothing waits for the kitchen any more. */

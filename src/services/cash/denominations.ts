@@ -17,13 +17,11 @@ const LIST_ORDER = 'ORDER BY sort_order, value DESC';
 export const allDenominationsQuery = queryOptions({
   queryKey: ['denominations-all'],
   queryFn: seedCashDenominations,
-  meta: { reads: ['cash_denominations'] },
 });
 
 export const activeDenominationsQuery = queryOptions({
   queryKey: ['denominations-active'],
   queryFn: () => listCashDenominationValues(),
-  meta: { reads: ['cash_denominations'] },
 });
 
 /** The whole list, which begins with the usual values when it was never used. */

@@ -71,7 +71,6 @@ export async function recordDrawerPurchase(input: DrawerPurchaseInput): Promise<
 export const drawerPurchaseLimitQuery = queryOptions({
   queryKey: ['batas-belanja-kasir'],
   queryFn: readDrawerPurchaseLimit,
-  meta: { reads: ['app_settings'] },
 });
 
 /** How much one user may buy in a day without asking; 0 is no limit. */

@@ -4,6 +4,5 @@ import { isDrawerConnected } from './cash-drawer.service';
 /** Whether this tablet opens a drawer. */
 export const drawerConnectedQuery = queryOptions({
   queryKey: ['laci-perangkat'],
-  meta: { reads: ['app_settings'] },
   queryFn: isDrawerConnected,
 });

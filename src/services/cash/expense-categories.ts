@@ -24,14 +24,12 @@ export const expenseCategoriesQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['kategori-belanja', outletId],
     queryFn: () => listExpenseCategories(outletId),
-    meta: { reads: ['expense_categories'] },
   });
 
 export const allExpenseCategoriesQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['expense-categories-all', outletId],
     queryFn: () => listExpenseCategories(outletId, true),
-    meta: { reads: ['expense_categories'] },
   });
 
 export function listExpenseCategories(outletId: string, withInactive = false): Promise<ExpenseCategory[]> {

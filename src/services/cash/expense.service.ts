@@ -48,14 +48,12 @@ export const expensesQuery = (outletId: string, from: string, to: string) =>
   queryOptions({
     queryKey: ['expenses', outletId, from, to],
     queryFn: () => listExpenses(outletId, from, to),
-    meta: { reads: ['expenses', 'expense_categories'] },
   });
 
 export const expensesByCategoryQuery = (outletId: string, from: string, to: string) =>
   queryOptions({
     queryKey: ['expenses-by-cat', outletId, from, to],
     queryFn: () => expensesByCategory(outletId, from, to),
-    meta: { reads: ['expenses', 'expense_categories'] },
   });
 
 /** Records what the business has spent; cash leaves the open drawer in the same change. */

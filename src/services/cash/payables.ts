@@ -34,13 +34,11 @@ const OWED_SQL = `${OUTSTANDING_SQL} > 0.5 AND po.dibatalkan_pada IS NULL`;
 export const payablesQuery = queryOptions({
   queryKey: ['payables'],
   queryFn: listPayables,
-  meta: { reads: ['purchase_orders', 'suppliers'] },
 });
 
 export const payableTotalQuery = queryOptions({
   queryKey: ['payable-total'],
   queryFn: totalPayables,
-  meta: { reads: ['purchase_orders'] },
 });
 
 export function listPayables(): Promise<Payable[]> {

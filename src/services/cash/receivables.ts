@@ -28,21 +28,18 @@ export const receivablesQuery = (outletId: string, status: ReceivableStatus) =>
   queryOptions({
     queryKey: ['receivables', outletId, status],
     queryFn: () => listReceivables(outletId, status),
-    meta: { reads: ['receivables', 'customers', 'orders'] },
   });
 
 export const receivableSummaryQuery = (outletId: string, today: string) =>
   queryOptions({
     queryKey: ['receivable-summary', outletId, today],
     queryFn: () => summarizeReceivables(outletId, today),
-    meta: { reads: ['receivables'] },
   });
 
 export const receivablePaymentsQuery = (receivableId: string) =>
   queryOptions({
     queryKey: ['receivable-payments', receivableId],
     queryFn: () => listReceivablePayments(receivableId),
-    meta: { reads: ['receivable_payments'] },
   });
 
 /** What is still owed comes first, then the newest. */

@@ -10,14 +10,12 @@ export const leftoverCashQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['sisa-laci-terakhir', outletId],
     queryFn: () => readLeftoverCash(outletId),
-    meta: { reads: ['app_settings'] },
   });
 
 export const openDrawersQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['laci-terbuka', outletId],
     queryFn: () => listOpenDrawers(outletId),
-    meta: { reads: ['shifts', 'laci_terbuka_pusat'] },
   });
 
 /** A shift's figures; hidden from whoever still has to count its drawer. */
@@ -30,25 +28,21 @@ export const shiftSummaryQuery = (shiftId: string, isHidden: boolean) =>
     },
     // The one with the figures mustn't stay where the other is shown.
     gcTime: 0,
-    meta: { reads: ['shifts', 'orders', 'order_payments', 'payment_methods', 'cash_mutations', 'refunds'] },
   });
 
 export const drawerCountQuery = (shiftId: string) =>
   queryOptions({
     queryKey: ['hitung-laci', shiftId],
     queryFn: () => readDrawerCount(shiftId),
-    meta: { reads: ['app_settings'] },
   });
 
 export const cashMutationsQuery = (shiftId: string) =>
   queryOptions({
     queryKey: ['cash-mutations', shiftId],
     queryFn: () => listCashMutations(shiftId),
-    meta: { reads: ['cash_mutations'] },
   });
 
 export const activeUsersQuery = queryOptions({
   queryKey: ['karyawan-aktif'],
   queryFn: listActiveUsers,
-  meta: { reads: ['users'] },
 });

@@ -6,7 +6,6 @@ import { cekPelangganHP } from './pelanggan.service';
 export const customersQuery = (outletId: string, nonaktif = false) =>
   queryOptions({
     queryKey: ['pelanggan', outletId, nonaktif],
-    meta: { reads: ['customers', 'loyalty_members', 'receivables'] },
     queryFn: () => listCustomers(outletId, { nonaktif }),
   });
 
@@ -15,6 +14,7 @@ export const buyerLookupQuery = (typed: string) =>
   queryOptions({
     queryKey: ['pelanggan-hp', rapikanHP(typed).hp],
     queryFn: () => cekPelangganHP(typed),
+    meta: { outside: true },
     staleTime: 5 * 60_000,
     retry: false,
   });

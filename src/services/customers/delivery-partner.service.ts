@@ -10,7 +10,6 @@ import { listPriceLevels } from '@/services/menu/price-level.service';
 export const activePartnersQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['delivery-partners-active', outletId],
-    meta: { reads: ['delivery_partners'] },
     queryFn: () => listDeliveryPartners(outletId),
     enabled: outletId !== '',
   });
@@ -20,21 +19,18 @@ export const allPartnersQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['delivery-partners', outletId],
     queryFn: () => listDeliveryPartners(outletId, true),
-    meta: { reads: ['delivery_partners'] },
   });
 
 export const partnerPerformanceQuery = (outletId: string, from: string, to: string) =>
   queryOptions({
     queryKey: ['delivery-performance', outletId, from, to],
     queryFn: () => deliveryPartnerReport(outletId, from, to),
-    meta: { reads: ['delivery_partners', 'orders', 'receivables'] },
   });
 
 export const partnerCodTotalQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['cod-outstanding', outletId],
     queryFn: () => deliveryPartnerCodTotal(outletId),
-    meta: { reads: ['orders', 'receivables'] },
   });
 
 export function listDeliveryPartners(

@@ -4,24 +4,20 @@ import { listPromoItems, listPromotions, listVouchers, promoUsageReport } from '
 export const promoItemsQuery = queryOptions({
   queryKey: ['menu-items', 'promo'],
   queryFn: listPromoItems,
-  meta: { reads: ['menu_items'] },
 });
 
 export const allPromotionsQuery = queryOptions({
   queryKey: ['promotions-all'],
   queryFn: listPromotions,
-  meta: { reads: ['promotions'] },
 });
 
 export const allVouchersQuery = queryOptions({
   queryKey: ['vouchers-all'],
   queryFn: listVouchers,
-  meta: { reads: ['vouchers'] },
 });
 
 export const promoUsageQuery = (from: string, to: string) =>
   queryOptions({
     queryKey: ['promo-usage-report', from, to],
     queryFn: () => promoUsageReport(from, to),
-    meta: { reads: ['order_discounts', 'orders', 'promotions'] },
   });

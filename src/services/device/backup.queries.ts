@@ -13,9 +13,14 @@ const TOO_OLD_MS = 3 * 86_400_000;
 export const backupStatusQuery = queryOptions({
   queryKey: ['status-cadangan'],
   queryFn: readBackupStatus,
+  meta: { outside: true },
 });
 
-export const backupFilesQuery = queryOptions({ queryKey: ['backup-files'], queryFn: listBackupFiles });
+export const backupFilesQuery = queryOptions({
+  queryKey: ['backup-files'],
+  queryFn: listBackupFiles,
+  meta: { outside: true },
+});
 
 export const lastBackupQuery = queryOptions({
   queryKey: ['last-backup-info'],
@@ -23,7 +28,6 @@ export const lastBackupQuery = queryOptions({
     const last = await lastSuccessfulBackup();
     return { last, isOld: !last || Date.now() - Date.parse(last.created_at) > TOO_OLD_MS };
   },
-  meta: { reads: ['backup_log'] },
 });
 
 export const backupTodayQuery = queryOptions({
@@ -31,11 +35,9 @@ export const backupTodayQuery = queryOptions({
   queryFn: isBackupDoneToday,
   // The day changes without anything being written.
   staleTime: 0,
-  meta: { reads: ['app_settings'] },
 });
 
 export const autoBackupQuery = queryOptions({
   queryKey: ['auto-backup'],
   queryFn: readAutoBackupSchedule,
-  meta: { reads: ['app_settings'] },
 });

@@ -11,7 +11,6 @@ export const deviceStatusQuery = queryOptions({
     /** Of the dashboard's account that the tablet's owner now uses. */
     ownerEmail: (await bacaDiambilAlih())?.email ?? null,
   }),
-  meta: { reads: ['app_settings'] },
 });
 
 /** It looks through half the database: only when its screen opens, and when whoever cleans up says so. */
@@ -28,7 +27,6 @@ export const deviceDataQuery = (outletId: string) =>
       unsent: await countPendingTransactions(outletId),
       photos: await countStoredMenuImages(),
     }),
-    meta: { reads: ['orders', 'shifts', 'stock_mutations', 'menu_images'] },
   });
 
 async function countPendingTransactions(outletId: string): Promise<number> {

@@ -66,7 +66,6 @@ export const dpPreOrdersQuery = (filter: Parameters<typeof listDpPreOrders>[0]) 
   queryOptions({
     queryKey: ['pre-orders', filter],
     queryFn: () => listDpPreOrders(filter),
-    meta: { reads: ['dining_reservations', 'reservasi_barang', 'orders'] },
   });
 
 /** Keeps the cart as an order to be fetched later, at today's prices. Returns its id. */

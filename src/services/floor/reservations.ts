@@ -78,7 +78,6 @@ export const tableReservationsQuery = (filter: ReservationListQuery) =>
   queryOptions({
     queryKey: ['reservations', filter],
     queryFn: () => listTableReservations(filter),
-    meta: { reads: ['dining_reservations'] },
   });
 
 /** Its answer is that of `today`, which comes from `useBusinessDate`. */
@@ -86,7 +85,6 @@ export const todayReservationsQuery = (outletId: string, today: string) =>
   queryOptions({
     queryKey: ['reservations-today', outletId, today],
     queryFn: () => listTodayTableReservations(outletId),
-    meta: { reads: ['dining_reservations'] },
   });
 
 /** Books a table, or only a time. Returns the reservation's id. */

@@ -40,27 +40,12 @@ export const floorPlanQuery = (outletId: string, today: string) =>
   queryOptions({
     queryKey: ['rooms-tables', outletId, today],
     queryFn: () => listRoomsWithTables(outletId),
-    meta: {
-      reads: [
-        'dining_rooms',
-        'dining_tables',
-        'dining_reservations',
-        'denah_ornamen',
-        'orders',
-        'order_items',
-        'menu_items',
-        'refund_items',
-        'shifts',
-        'outlets',
-      ],
-    },
   });
 
 export const availableTablesQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['available-tables', outletId],
     queryFn: () => listAvailableTables(outletId),
-    meta: { reads: ['dining_rooms', 'dining_tables', 'dining_reservations', 'orders'] },
   });
 
 /** The outlet's rooms with all that happens at their tables now. */

@@ -24,7 +24,6 @@ export type RoomWithTables = Tables['dining_rooms'] & { meja: ChoosableTable[] }
 
 export const activeTableCountQuery = (outletId: string) =>
   queryOptions({
-    meta: { reads: ['dining_tables', 'dining_rooms'] },
     queryKey: ['jumlah-meja', outletId],
     queryFn: () => jumlahMejaAktif(outletId),
   });
@@ -32,7 +31,6 @@ export const activeTableCountQuery = (outletId: string) =>
 export const diningTableQuery = (tableId: string | null) =>
   queryOptions({
     queryKey: ['table', tableId],
-    meta: { reads: ['dining_tables'] },
     queryFn: () => getFirst<Tables['dining_tables']>('SELECT * FROM dining_tables WHERE id = ?', [tableId]),
     enabled: tableId !== null,
   });
@@ -51,7 +49,6 @@ export const choosableTablesQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['meja-pilihan', outletId],
     queryFn: () => daftarMejaPilihan(outletId),
-    meta: { reads: ['dining_rooms', 'dining_tables', 'dining_reservations', 'orders'] },
   });
 
 /** Whether the guests of the reservation `pesan` have sat down and nobody has opened a bill for them yet. */

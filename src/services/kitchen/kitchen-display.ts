@@ -41,17 +41,6 @@ export const kitchenOrdersQuery = (outletId: string, stationId: string | null) =
     queryKey: ['kds-orders', outletId, stationId],
     queryFn: () => loadKitchenOrders(outletId, stationId),
     enabled: outletId !== '',
-    meta: {
-      reads: [
-        'orders',
-        'order_items',
-        'menu_items',
-        'dining_tables',
-        'order_item_modifiers',
-        'order_item_components',
-        'refund_items',
-      ],
-    },
   });
 
 /** What the kitchen has to make and to hand out, the oldest first; with a station only what concerns it. */

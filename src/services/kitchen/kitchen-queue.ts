@@ -52,14 +52,11 @@ const QUEUE_SQL = `FROM orders AS o JOIN order_items AS oi ON oi.order_id = o.id
     AND (o.${UNPAID_STATUS_SQL} OR (o.status = 'paid' AND o.refunded_at IS NULL AND o.asal_pusat = 1
       AND COALESCE(o.owner_device_id, '') = '' AND datetime(o.created_at) >= datetime('now', '-24 hours')))`;
 
-const READS = ['orders', 'order_items', 'menu_items', 'dining_tables', 'refund_items'] as const;
-
 export const kitchenQueueQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['antrean-dibuat', outletId],
     queryFn: () => daftarAntrean(outletId),
     enabled: outletId !== '',
-    meta: { reads: READS },
   });
 
 export const kitchenQueueCountQuery = (outletId: string) =>
@@ -67,7 +64,6 @@ export const kitchenQueueCountQuery = (outletId: string) =>
     queryKey: ['antrean-dibuat', 'angka', outletId],
     queryFn: () => hitungAntrean(outletId),
     enabled: outletId !== '',
-    meta: { reads: READS },
   });
 
 /** What an outlet without a kitchen display still has to make, in the order in which it was sent. */

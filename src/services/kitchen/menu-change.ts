@@ -57,6 +57,7 @@ export const menuChangesQuery = queryOptions({
   queryKey: ['ganti-menu'],
   queryFn: async () => (await listMenuChanges()).filter(({ status }) => status === 'menunggu'),
   // Only the server knows of them.
+  meta: { outside: true },
   refetchInterval: POLL_MS,
   retry: false,
 });
@@ -64,7 +65,6 @@ export const menuChangesQuery = queryOptions({
 export const replacementMenuQuery = queryOptions({
   queryKey: ['menu-pengganti'],
   queryFn: loadReplacementMenu,
-  meta: { reads: ['menu_items', 'item_variants', 'item_modifiers', 'modifiers'] },
 });
 
 export function rejectPaidItem(

@@ -16,7 +16,6 @@ export const activeKitchensQuery = (outletId: string) =>
     queryKey: ['kitchens-active', outletId],
     queryFn: () => listKitchens(false, outletId),
     enabled: outletId !== '',
-    meta: { reads: ['kitchens', 'menu_items'] },
   });
 
 export const allKitchensQuery = (outletId: string) =>
@@ -24,7 +23,6 @@ export const allKitchensQuery = (outletId: string) =>
     queryKey: ['kitchens-all', outletId],
     queryFn: () => listKitchens(true, outletId),
     enabled: outletId !== '',
-    meta: { reads: ['kitchens', 'menu_items'] },
   });
 
 /** The outlet's own stations and those that all outlets share, each with the number of its active items. */

@@ -23,7 +23,6 @@ export interface PaymentMethodInput {
 export const activePaymentMethodsQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['payment-methods-active', outletId],
-    meta: { reads: ['payment_methods'] },
     queryFn: () => listPaymentMethods(false, outletId),
     enabled: outletId !== '',
   });
@@ -33,7 +32,6 @@ export const allPaymentMethodsQuery = (outletId: string) =>
     queryKey: ['payment-methods-all', outletId],
     queryFn: () => listPaymentMethods(true, outletId),
     enabled: outletId !== '',
-    meta: { reads: ['payment_methods'] },
   });
 
 /** The outlet's own methods and those that all outlets share. */

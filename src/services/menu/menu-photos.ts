@@ -28,7 +28,6 @@ type PhotoKey = Pick<MenuPhoto, 'id' | 'item_id' | 'local_path'>;
 
 export const menuPhotosQuery = queryOptions({
   queryKey: ['menu-primary-images'],
-  meta: { reads: ['menu_images'] },
   queryFn: loadPrimaryImageMap,
 });
 
@@ -43,7 +42,6 @@ export const itemPhotosQuery = (itemId: string) =>
           src: photo.local_path && (await getImageDisplayUrl(photo.local_path)),
         })),
       ),
-    meta: { reads: ['menu_images'] },
   });
 
 /** Photo files never change. */

@@ -28,7 +28,6 @@ export interface PriceLevelItemPrice {
 export const priceLevelsQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['price-levels', outletId],
-    meta: { reads: ['price_levels'] },
     queryFn: () => listPriceLevels(outletId),
     enabled: outletId !== '',
   });
@@ -36,14 +35,12 @@ export const priceLevelsQuery = (outletId: string) =>
 export const priceLevelQuery = (id: string) =>
   queryOptions({
     queryKey: ['price-level', id],
-    meta: { reads: ['price_levels'] },
     queryFn: () => getPriceLevel(id),
   });
 
 export const priceLevelItemsQuery = (levelId: string) =>
   queryOptions({
     queryKey: ['price-level-items', levelId],
-    meta: { reads: ['price_level_prices', 'menu_items', 'menu_categories'] },
     queryFn: () => listPriceLevelItemPrices(levelId),
   });
 

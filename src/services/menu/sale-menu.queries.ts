@@ -10,26 +10,22 @@ export type MenuMeta = ReadonlyMap<string, { has_variant: boolean; has_modifier:
 
 export const menuCategoriesQuery = queryOptions({
   queryKey: ['menu-categories'],
-  meta: { reads: ['menu_categories'] },
   queryFn: listActiveMenuCategories,
 });
 
 export const sellableItemsQuery = queryOptions({
   queryKey: ['menu-items'],
-  meta: { reads: ['menu_items'] },
   queryFn: listSellableMenuItems,
 });
 
 export const menuMetaQuery = queryOptions({
   queryKey: ['menu-meta'],
-  meta: { reads: ['item_variants', 'item_modifiers', 'modifiers'] },
   queryFn: loadMenuMeta,
 });
 
 export const levelPricesQuery = (levelId: string | null) =>
   queryOptions({
     queryKey: ['price-overrides', levelId],
-    meta: { reads: ['price_level_prices'] },
     queryFn: async () => {
       const rows = await listLevelPrices(levelId ?? '');
       return new Map(rows.map(({ item_id, price }) => [item_id, price]));
@@ -40,14 +36,12 @@ export const levelPricesQuery = (levelId: string | null) =>
 export const itemVariantsQuery = (itemId: string) =>
   queryOptions({
     queryKey: ['item-variants', itemId],
-    meta: { reads: ['item_variants'] },
     queryFn: () => listActiveItemVariants(itemId),
   });
 
 export const itemModifiersQuery = (itemId: string) =>
   queryOptions({
     queryKey: ['item-modifiers', itemId],
-    meta: { reads: ['item_modifiers', 'modifiers', 'modifier_options'] },
     queryFn: () => listItemModifierGroups(itemId),
   });
 

@@ -8,7 +8,6 @@ export type Technician = Pick<Tables['teknisi'], 'id' | 'name' | 'is_active'>;
 export const techniciansQuery = () =>
   queryOptions({
     queryKey: ['teknisi-kasir'],
-    meta: { reads: ['teknisi', 'menu_items'] },
     queryFn: async () => {
       const [teknisi, idJasa] = await Promise.all([listTechnicians(), listServiceItemIds()]);
       return { teknisi, idJasa: new Set(idJasa) };

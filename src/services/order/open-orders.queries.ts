@@ -1,19 +1,8 @@
 import { queryOptions } from '@tanstack/react-query';
 
-const READS = [
-  'orders',
-  'order_items',
-  'refund_items',
-  'menu_items',
-  'shifts',
-  'dining_tables',
-  'outlets',
-] as const;
-
 export const openOrdersQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['pesanan-terbuka', outletId],
-    meta: { reads: READS },
     queryFn: async () => {
       const { listOpenOrders } = await import('./made-portions');
       return listOpenOrders(outletId);
@@ -24,7 +13,6 @@ export const openOrdersQuery = (outletId: string) =>
 export const shiftOrdersQuery = (outletId: string, shiftId: string) =>
   queryOptions({
     queryKey: ['pesanan-tanggungan', outletId, shiftId],
-    meta: { reads: READS },
     queryFn: async () => {
       const { openOrdersOfShift } = await import('./made-portions');
       return openOrdersOfShift(outletId, shiftId);

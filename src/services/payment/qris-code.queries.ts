@@ -28,6 +28,7 @@ export const payableQrisQuery = (outlet: Tables['outlets'], amount: number) =>
     queryKey: ['qris', outlet.qris_mode, outlet.qris_image_path, outlet.qris_image_url, amount],
     queryFn: () => payableQris(outlet, amount),
     gcTime: 0,
+    meta: { outside: true },
     retry: false,
   });
 
@@ -37,6 +38,7 @@ export const outletQrisQuery = (outlet: Tables['outlets']) =>
     queryKey: ['qris-outlet', outlet.qris_image_path, outlet.qris_image_url],
     queryFn: () => readOutletQris(outlet),
     gcTime: 0,
+    meta: { outside: true },
     retry: false,
   });
 

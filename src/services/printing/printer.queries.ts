@@ -6,14 +6,12 @@ import { readPrinters } from './printer-setup';
 
 export const printersQuery = queryOptions({
   queryKey: ['printer'],
-  meta: { reads: ['printer_configs'] },
   queryFn: readPrinters,
 });
 
 /** Where each category's dishes are printed, and whether they get stickers. */
 export const categoryPrintersQuery = queryOptions({
   queryKey: ['kategori-printer'],
-  meta: { reads: ['menu_categories', 'category_printer_map', 'category_label_map'] },
   queryFn: async () => {
     const [categories, printers, labelled] = await Promise.all([
       listMenuCategories(),
@@ -31,6 +29,5 @@ export const categoryPrintersQuery = queryOptions({
 
 export const kotRoleQuery = queryOptions({
   queryKey: ['peran-cetak-dapur'],
-  meta: { reads: ['app_settings', 'outlets'] },
   queryFn: readKotPrintRole,
 });

@@ -5,13 +5,11 @@ import { drawQr } from '@/lib/money/gambar-qris';
 export const receiptShareInfoQuery = (orderId: string) =>
   queryOptions({
     queryKey: ['info-struk', orderId],
-    meta: { reads: ['orders', 'outlets', 'app_settings', 'loyalty_members', 'receivables'] },
     queryFn: async () => (await import('./receipt-share')).loadReceiptShareInfo(orderId),
   });
 
 export const receiptSettingsQuery = queryOptions({
   queryKey: ['pengaturan-struk'],
-  meta: { reads: ['app_settings'] },
   queryFn: async () => (await import('./receipt-data')).loadReceiptSettings(),
 });
 
@@ -26,7 +24,6 @@ export const receiptQrQuery = (url: string) =>
 export const labelPrinterQuery = (outletId: string | null) =>
   queryOptions({
     queryKey: ['printer-label', outletId],
-    meta: { reads: ['printer_configs', 'outlets'] },
     queryFn: async () => {
       const { getLabelPrinterConfig } = await import('@/printing/printer-configs');
       return (await getLabelPrinterConfig(outletId)) !== null;

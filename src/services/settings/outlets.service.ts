@@ -50,27 +50,23 @@ const MAIN_OUTLET_SQL = 'SELECT * FROM outlets ORDER BY created_at, id LIMIT 1';
 export const activeOutletsQuery = queryOptions({
   queryKey: ['outlets-active'],
   queryFn: () => listOutlets(),
-  meta: { reads: ['outlets', 'outlet_stocks'] },
 });
 
 /** Those that are switched off too. */
 export const allOutletsQuery = queryOptions({
   queryKey: ['outlets-all'],
   queryFn: () => listOutlets(true),
-  meta: { reads: ['outlets', 'outlet_stocks'] },
 });
 
 export const mainOutletQuery = queryOptions({
   queryKey: ['outlet-primary'],
   queryFn: getMainOutletId,
-  meta: { reads: ['outlets'] },
 });
 
 /** The one outlet that the central server lets this tablet work in; null where there is none. */
 export const boundOutletQuery = queryOptions({
   queryKey: ['tablet-outlet-pusat'],
   queryFn: readBoundServerOutletId,
-  meta: { reads: ['app_settings'] },
 });
 
 export function listOutlets(withInactive = false): Promise<OutletRow[]> {

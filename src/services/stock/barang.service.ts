@@ -63,7 +63,6 @@ export const goodsStockQuery = (itemId: string, outletId: string) =>
   queryOptions({
     queryKey: ['status-barang', itemId, outletId],
     queryFn: () => getGoodsStockStatus(itemId, outletId),
-    meta: { reads: ['item_recipes', 'inventory_materials', 'outlet_stocks'] },
   });
 
 export async function getGoodsStockStatus(

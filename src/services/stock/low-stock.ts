@@ -14,7 +14,6 @@ export const lowStockQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['low-stock-count', outletId],
     queryFn: () => countLowStock(outletId),
-    meta: { reads: ['inventory_materials', 'outlet_stocks'] },
     enabled: outletId !== '',
   });
 

@@ -6,7 +6,6 @@ export const materialCostsQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['biaya-bahan-outlet', outletId],
     queryFn: () => materialCostMap(outletId),
-    meta: { reads: ['inventory_materials', 'outlet_stocks'] },
   });
 
 /**

@@ -18,13 +18,11 @@ type ListTable = 'material_units' | 'material_categories';
 export const allMaterialUnitsQuery = queryOptions({
   queryKey: ['material-units-all'],
   queryFn: () => listMaterialUnits(true),
-  meta: { reads: ['material_units'] },
 });
 
 export const allMaterialCategoriesQuery = queryOptions({
   queryKey: ['material-categories-all'],
   queryFn: () => listMaterialCategories(true),
-  meta: { reads: ['material_categories'] },
 });
 
 export function listMaterialUnits(withInactive = false): Promise<Tables['material_units'][]> {

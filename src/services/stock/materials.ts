@@ -20,7 +20,6 @@ export interface MaterialInput extends Pick<Material, 'name' | 'unit'> {
 export const allMaterialsQuery = queryOptions({
   queryKey: ['materials-all'],
   queryFn: () => listMaterials(true),
-  meta: { reads: ['inventory_materials'] },
 });
 
 export function listMaterials(withInactive = false): Promise<Material[]> {

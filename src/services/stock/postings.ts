@@ -30,7 +30,6 @@ export const outstandingPostingsQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['inventory-postings', outletId],
     queryFn: () => listOutstandingPostings(outletId),
-    meta: { reads: ['inventory_postings', 'orders'] },
     enabled: outletId !== '',
   });
 

@@ -27,18 +27,11 @@ const IN_PERIOD = 'produksi.outlet_id = ? AND produksi.production_date BETWEEN ?
 const STATUS = `CASE WHEN produksi.voided_at IS NOT NULL THEN 'batal'
   WHEN COALESCE(produksi.is_dirty, 0) = 0 THEN 'di_pusat'
   WHEN ${productionPushFilterSql('produksi')} THEN 'tertahan' ELSE 'antre' END`;
-const STATUS_READS: readonly (keyof Tables)[] = [
-  'productions',
-  'production_items',
-  'inventory_materials',
-  'tolakan_baris',
-];
 
 export const productionsQuery = (...period: Period) =>
   queryOptions({
     queryKey: ['productions', ...period],
     queryFn: () => listProductionBatches(...period),
-    meta: { reads: ['productions', 'inventory_materials', 'users'] },
     enabled: period[0] !== '',
   });
 
@@ -46,7 +39,6 @@ export const productionSummaryQuery = (...period: Period) =>
   queryOptions({
     queryKey: ['production-summary', ...period],
     queryFn: () => summarizeProduction(...period),
-    meta: { reads: ['productions'] },
     enabled: period[0] !== '',
   });
 
@@ -54,7 +46,6 @@ export const productionStatusesQuery = (...period: Period) =>
   queryOptions({
     queryKey: ['production-status', ...period],
     queryFn: () => mapBatchSyncStatuses(...period),
-    meta: { reads: STATUS_READS },
     enabled: period[0] !== '',
   });
 
@@ -62,14 +53,12 @@ export const batchStatusQuery = (id: string) =>
   queryOptions({
     queryKey: ['production-status', 'satu', id],
     queryFn: () => getBatchSyncStatus(id),
-    meta: { reads: STATUS_READS },
   });
 
 export const batchItemsQuery = (id: string) =>
   queryOptions({
     queryKey: ['production-items', id],
     queryFn: () => listBatchItems(id),
-    meta: { reads: ['production_items', 'inventory_materials'] },
   });
 
 /** The newest first, those that were cancelled too. */

@@ -46,14 +46,12 @@ export const purchaseOrdersQuery = (filter: PurchaseFilter) =>
   queryOptions({
     queryKey: ['purchase-orders', filter],
     queryFn: () => listPurchaseOrders(filter),
-    meta: { reads: ['purchase_orders', 'purchase_order_items', 'suppliers'] },
   });
 
 export const purchaseOrderQuery = (id: string) =>
   queryOptions({
     queryKey: ['po-detail', id],
     queryFn: () => getPurchaseOrder(id),
-    meta: { reads: ['purchase_orders', 'purchase_order_items', 'suppliers', 'inventory_materials'] },
   });
 
 /** Takes the goods into stock at what they cost, and owes their price to the supplier. */

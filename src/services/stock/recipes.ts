@@ -34,7 +34,6 @@ export const recipeQuery = (itemId: string) =>
   queryOptions({
     queryKey: ['recipe', itemId],
     queryFn: () => listRecipeLines(itemId),
-    meta: { reads: ['item_recipes', 'inventory_materials'] },
   });
 
 export async function listRecipeLines(itemId: string): Promise<RecipeLine[]> {

@@ -30,7 +30,6 @@ export const stockMutationsQuery = (filter: StockMutationFilter & { outletId: st
   queryOptions({
     queryKey: ['mutations', filter],
     queryFn: () => listStockMutations(filter),
-    meta: { reads: ['stock_mutations', 'inventory_materials'] },
     enabled: filter.outletId !== '',
   });
 
@@ -38,7 +37,6 @@ export const materialUsageQuery = (from: string, to: string) =>
   queryOptions({
     queryKey: ['material-usage', from, to],
     queryFn: () => materialUsageReport(from, to),
-    meta: { reads: ['stock_mutations', 'inventory_materials'] },
   });
 
 /** An outlet's movements, the newest first. */

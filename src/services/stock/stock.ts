@@ -29,7 +29,6 @@ export const materialStockQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['stocks', outletId],
     queryFn: () => listMaterialStock(outletId),
-    meta: { reads: ['inventory_materials', 'outlet_stocks'] },
     enabled: outletId !== '',
   });
 

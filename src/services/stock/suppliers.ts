@@ -28,14 +28,12 @@ const HISTORY_LENGTH = 100;
 export const allSuppliersQuery = queryOptions({
   queryKey: ['suppliers'],
   queryFn: () => listSuppliers(true),
-  meta: { reads: ['suppliers'] },
 });
 
 export const supplierPurchasesQuery = (supplierId: string) =>
   queryOptions({
     queryKey: ['supplier-purchases', supplierId],
     queryFn: () => listSupplierPurchases(supplierId),
-    meta: { reads: ['purchase_orders', 'purchase_order_items'] },
   });
 
 export function listSuppliers(withInactive = false): Promise<Supplier[]> {

@@ -49,21 +49,18 @@ export const stockTransfersQuery = (from: string, to: string) =>
   queryOptions({
     queryKey: ['transfers', from, to],
     queryFn: () => listStockTransfers(from, to),
-    meta: { reads: ['stock_transfers', 'stock_transfer_items', 'outlets'] },
   });
 
 export const transferSummaryQuery = (from: string, to: string) =>
   queryOptions({
     queryKey: ['transfer-summary', from, to],
     queryFn: () => summarizeStockTransfers(from, to),
-    meta: { reads: ['stock_transfers', 'outlets'] },
   });
 
 export const transferItemsQuery = (transferId: string) =>
   queryOptions({
     queryKey: ['transfer-items', transferId],
     queryFn: () => listTransferItems(transferId),
-    meta: { reads: ['stock_transfer_items', 'inventory_materials'] },
   });
 
 /**

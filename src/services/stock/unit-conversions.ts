@@ -10,7 +10,6 @@ const ACTIVE = 'SELECT id, material_id, nama, faktor FROM satuan_konversi WHERE 
 export const unitConversionsQuery = queryOptions({
   queryKey: ['satuan-pakai-semua'],
   queryFn: () => listUnitConversions(),
-  meta: { reads: ['satuan_konversi'] },
 });
 
 /** The further units of each material. Without them quantities are typed in the material's own. */

@@ -98,9 +98,6 @@ export const unsentMoneyQuery = (outletId: string) =>
       refusedOthers: await countOtherRefusals(outletId),
       devices: await readPendingDevices(),
     }),
-    meta: {
-      reads: ['orders', 'refunds', 'receivables', 'receivable_payments', 'tolakan_baris', 'app_settings'],
-    },
   });
 
 export function countOverduePendingPayments(outletId: string, now = new Date()): Promise<PendingMoney> {

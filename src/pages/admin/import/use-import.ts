@@ -42,7 +42,6 @@ export function useImport(kind: ImportKind, userId: string) {
   const { data: mode = null } = useQuery({
     queryKey: ['mode-impor'],
     queryFn: importMode,
-    meta: { reads: ['app_settings'] },
   });
 
   const { mutate, isPending, variables } = useMutation({

@@ -27,7 +27,6 @@ export function PartialPaymentDialog({
   const read = useQuery({
     queryKey: ['baris-pisah', orderId],
     queryFn: () => bacaBarisPisah(orderId),
-    meta: { reads: ['orders', 'order_items'] },
   });
   const lines = read.data ?? [];
   const [picked, setPicked] = useState<PickedQuantities>(new Map());
@@ -36,7 +35,6 @@ export function PartialPaymentDialog({
   const priced = useQuery({
     queryKey: ['bayar-sebagian', orderId, choices],
     queryFn: () => pratinjauBayarSebagian(orderId, choices),
-    meta: { reads: ['orders', 'order_items', 'order_discounts', 'outlets'] },
     enabled: choices.length > 0 && !isAll,
     placeholderData: keepPreviousData,
     retry: false,

@@ -75,7 +75,6 @@ export function useCheckout(method: PaymentKind | null) {
       const request = { reservationId, orderType, tableId, outletId: outlet?.id ?? '' };
       return { dp: (await resolveReservationDeposit(request)).dp, dpSaldo: 0 };
     },
-    meta: { reads: ['orders', 'dining_reservations'] },
   });
   const money = {
     total: totals?.total ?? 0,

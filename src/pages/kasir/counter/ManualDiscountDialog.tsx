@@ -140,7 +140,6 @@ function useInheritedDiscountRule(): boolean {
   const { data } = useQuery({
     queryKey: ['diskon-warisan', orderId, userId],
     queryFn: () => diskonWarisanPerluAtasan(orderId, userId),
-    meta: { reads: ['orders', 'shifts', 'users'] },
     enabled: orderId !== null,
   });
   return data ?? false;

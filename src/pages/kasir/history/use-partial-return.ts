@@ -138,7 +138,6 @@ function usePreview(orderId: string, lines: readonly ReturnLine[]) {
   return useQuery({
     queryKey: ['pratinjau-retur', orderId, lines],
     queryFn: () => pratinjauReturSebagian(orderId, lines),
-    meta: { reads: ['orders', 'order_items', 'refunds', 'refund_items'] },
     retry: false,
   });
 }

@@ -37,7 +37,6 @@ export function GuestBillQrPanel({
     },
     retry: false,
     gcTime: 0,
-    meta: { reads: ['orders'] },
   });
   const renew = () =>
     act(async () => {

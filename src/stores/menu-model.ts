@@ -10,7 +10,7 @@ export function useMenuModel(refreshKey?: unknown): { menu: RoleMenu | null; sia
   const user = useAuthStore((state) => state.currentUser);
   const holds = usePermissionTest();
   const features = useFeatureFlags();
-  const version = useSyncExternalStore(subscribeEntryMode, entryModeVersion);
+  const version = useSyncExternalStore(subscribeEntryMode, entryModeVersion, entryModeVersion);
   const [entry, setEntry] = useState<{ userId: string; mode: EntryMode | null } | null>(null);
   const userId = user?.id;
   const role = user?.role;

@@ -92,7 +92,7 @@ export function CancelVoidRefundDialog({
   const [isBusy, setBusy] = useState(false);
   const { title, verb, permission, description } = ACTIONS[action];
   const approval = useOrderApproval(action, order.id);
-  const { askSuperior, pinPad } = useWithApproval();
+  const { askSuperior, withApproval, pinPad } = useWithApproval();
 
   const reason = chosen === OTHER ? `${OTHER}: ${detail.trim()}` : chosen;
   const isShown = !hideMoney || approver !== null;
@@ -151,7 +151,8 @@ export function CancelVoidRefundDialog({
             busy={isBusy && 'Menyimpan...'}
             onClick={() =>
               void attempt(async () => {
-                await onConfirm(reason, approver);
+                // A rule that is newer than this dialog still gets its PIN.
+                await withApproval((given) => onConfirm(reason, given ?? approver));
                 onClose();
               })
             }
@@ -171,6 +172,7 @@ export function CancelVoidRefundDialog({
           </p>
         )}
         {error && <Notice tone="bahaya">{error}</Notice>}
+        {pinPad}
       </ModalDialog>
     );
   }

@@ -6,6 +6,7 @@ import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { committed, type MovedMoney } from '@/lib/committed';
 import { SPLIT_METHOD } from '@/lib/money/payment-methods';
+import { PerluPersetujuan } from '@/lib/people/approval';
 import { canCancelOrders, canVoidOrders, holderOf } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { nowIso } from '@/lib/time';
@@ -118,7 +119,11 @@ function callOff(
   assertOrderHeldHere(bill);
   if (!may(rights.person, holderOf('can_cancel_order'))) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
   if (cancellingBillNeedsPin(rights)) {
-    if (!approvedBy) throw new Error('Pembatalan order memerlukan persetujuan manager.');
+    if (!approvedBy) {
+      throw new PerluPersetujuan('Pembatalan order memerlukan persetujuan manager.', {
+        right: 'can_cancel_order',
+      });
+    }
     if (!may(approver, canCancelOrders)) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
   }
   const now = nowIso();
@@ -157,7 +162,9 @@ function undoSale(
     throw new Error('Order ini sudah di-refund, tidak bisa di-void lagi.');
   }
   if (!may(facts.approver, canVoidOrders)) {
-    throw new Error('Void perlu persetujuan owner atau manajer yang berhak melakukan void.');
+    throw new PerluPersetujuan('Void perlu persetujuan owner atau manajer yang berhak melakukan void.', {
+      right: 'can_void_order',
+    });
   }
   const money = moneyToHandBack(facts);
   const cash = bagianTunaiNota(money);

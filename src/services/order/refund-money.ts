@@ -1,7 +1,7 @@
 import type { Obstacle } from '@/db/checked-change';
 import type { BatchStatement } from '@/db/database';
 import type { PaymentKind } from '@/lib/money/payment-methods';
-import type { Approval } from '@/lib/people/approval';
+import { PerluPersetujuan, type Approval } from '@/lib/people/approval';
 import { canRefundOrders } from '@/lib/people/hak-akses';
 import { may } from '@/services/accounts/rights/person';
 import { assertWithinDrawerCash, shiftClosed } from '@/services/cash/drawer-cash';
@@ -11,7 +11,9 @@ import type { OrderActionRequest, UndoFacts } from './undo-facts';
 
 export function requireRefundApprover({ approver }: UndoFacts, { approvedBy }: OrderActionRequest): Approval {
   if (approvedBy && may(approver, canRefundOrders)) return approvedBy;
-  throw new Error('Refund perlu persetujuan owner atau manajer yang berhak melakukan refund.');
+  throw new PerluPersetujuan('Refund perlu persetujuan owner atau manajer yang berhak melakukan refund.', {
+    right: 'can_refund',
+  });
 }
 
 /**

@@ -16,7 +16,7 @@ import { downloadServerImages } from './pictures/downloads';
 import { flushImageActionQueue } from './pictures/photo-actions';
 import { uploadExpensePhotos, uploadMenuImages } from './pictures/uploads';
 import { reportPullRejections } from './pull/held-rows-report';
-import { PESAN_TARIKAN_GAGAL } from './pull/apply';
+import { PESAN_TARIKAN_GAGAL } from './pull/write-plan';
 import { pullFromServer, type PullOutcome } from './pull/pull.service';
 import { pushOutletSettings } from './push/outlet-settings';
 import { reportPendingPayments } from './push/pending-money';

@@ -1,6 +1,6 @@
-import type { TableName } from '@/db/written-tables';
+import { factsOf, type TablesWith } from '@/db/tables';
 
-/** Master data whose changes wait, at the server, for the owner to decide. */
+/** Master data whose changes wait, at the server, for the owner to decide, in the order in which it is sent. */
 export const PROPOSAL_TABLES = [
   'menu_categories',
   'menu_items',
@@ -25,12 +25,10 @@ export const PROPOSAL_TABLES = [
   'item_recipes',
   'users',
   'user_permissions',
-] as const satisfies readonly TableName[];
-
-const proposals: ReadonlySet<string> = new Set(PROPOSAL_TABLES);
+] as const satisfies readonly TablesWith<{ sent: 'proposal' }>[];
 
 export function isProposalTable(table: string): boolean {
-  return proposals.has(table);
+  return factsOf(table).sent === 'proposal';
 }
 
 /** The column that the central server knows a pushed row by. */

@@ -1,3 +1,4 @@
+import { factsOf, tablesWith } from '@/db/tables';
 import { textOf } from '@/lib/parse-object';
 
 type Row = Readonly<Record<string, unknown>>;
@@ -12,15 +13,14 @@ const UNITS = {
 export type UnitTable = keyof typeof UNITS;
 
 /** Which column names the head; the belongings of an order's lines name their line. */
-const MEMBERS: Readonly<Record<string, { of: UnitTable; column: string }>> = {
-  order_items: { of: 'orders', column: 'order_id' },
-  order_discounts: { of: 'orders', column: 'order_id' },
-  order_item_modifiers: { of: 'orders', column: 'order_item_id' },
-  order_item_components: { of: 'orders', column: 'order_item_id' },
-  purchase_order_items: { of: 'purchase_orders', column: 'purchase_order_id' },
-  production_items: { of: 'productions', column: 'production_id' },
-  stock_transfer_items: { of: 'stock_transfers', column: 'transfer_id' },
-};
+const MEMBERS: Readonly<Record<string, { of: UnitTable; column: string }>> = Object.fromEntries(
+  tablesWith('sent', 'along').flatMap((table) => {
+    const [column, parent] = factsOf(table).partOf!;
+    const { sent, partOf } = factsOf(parent);
+    const head = sent === 'along' ? partOf![1] : parent;
+    return isUnitTable(head) ? [[table, { of: head, column }]] : [];
+  }),
+);
 
 export interface UnitHead {
   table: UnitTable;

@@ -1,57 +1,65 @@
+import { factsOf } from '@/db/tables';
+import type { TableName } from '@/db/written-tables';
+
 export interface ClearStep {
-  table: string;
+  table: TableName;
   /** Which rows belong to the outlet, whose id is the first value. */
   where: string;
-  /** Sent to the server one day, so that unsent ones would be lost. */
+  /** Sent to the server one day: unsent ones would be lost, and the server may have refused some. */
   isSent: boolean;
-  /** The server may have refused rows of it. */
-  canBeRefused: boolean;
 }
 
-/** Everything that a clearing deletes, in this order: the conditions look at parents that go later. */
+/** In this order: the conditions look at parents that go later. */
+export const CLEARED_TABLES = [
+  'inventory_postings',
+  'loyalty_birthday_claims',
+  'loyalty_point_logs',
+  'voucher_usages',
+  'order_item_modifiers',
+  'order_item_components',
+  'order_discounts',
+  'potongan_dilepas',
+  'order_payments',
+  'refund_items',
+  'order_items',
+  'receivable_payments',
+  'refunds',
+  'receivables',
+  'cash_mutations',
+  'expenses',
+  'supplier_payments',
+  'purchase_order_items',
+  'production_items',
+  'productions',
+  'stock_mutations',
+  'outlet_stocks',
+  'attendances',
+  'reservasi_barang',
+  'dining_reservations',
+  'laci_terbuka_pusat',
+  'sync_log',
+  'purchase_orders',
+  'orders',
+  'shifts',
+] as const satisfies readonly TableName[];
+
+/** Everything that a clearing deletes. */
 export function outletClearSteps(isOwnOutlet: boolean): ClearStep[] {
   // What names no outlet was made before there were several, here.
   const outlet = isOwnOutlet ? '(outlet_id = ?1 OR outlet_id IS NULL)' : 'outlet_id = ?1';
-  const of = (table: string) => `SELECT id FROM ${table} WHERE ${outlet}`;
-  const ofOrders = `order_id IN (${of('orders')})`;
-  const ofLines = `order_item_id IN (SELECT id FROM order_items WHERE ${ofOrders})`;
-  const refunds = `${outlet} OR ${ofOrders}`;
-  const steps: [table: string, where: string, kept?: 'never sent' | 'never refused'][] = [
-    ['inventory_postings', outlet, 'never sent'],
-    ['loyalty_birthday_claims', ofOrders],
-    ['loyalty_point_logs', ofOrders],
-    ['voucher_usages', ofOrders],
-    ['order_item_modifiers', ofLines],
-    ['order_item_components', ofLines],
-    ['order_discounts', ofOrders],
-    ['potongan_dilepas', ofOrders, 'never refused'],
-    ['order_payments', ofOrders, 'never sent'],
-    ['refund_items', `refund_id IN (SELECT id FROM refunds WHERE ${refunds})`],
-    ['order_items', ofOrders],
-    ['receivable_payments', `receivable_id IN (SELECT id FROM receivables WHERE ${refunds})`],
-    ['refunds', refunds],
-    ['receivables', refunds],
-    ['cash_mutations', `shift_id IN (${of('shifts')})`],
-    ['expenses', outlet],
-    ['supplier_payments', `${outlet} OR purchase_order_id IN (${of('purchase_orders')})`],
-    ['purchase_order_items', `purchase_order_id IN (${of('purchase_orders')})`],
-    ['production_items', `production_id IN (${of('productions')})`],
-    ['productions', outlet],
-    ['stock_mutations', outlet],
-    ['outlet_stocks', outlet, 'never refused'],
-    ['attendances', outlet],
-    ['reservasi_barang', `reservation_id IN (${of('dining_reservations')})`],
-    ['dining_reservations', outlet],
-    ['laci_terbuka_pusat', outlet, 'never refused'],
-    ['sync_log', outlet, 'never refused'],
-    ['purchase_orders', outlet],
-    ['orders', outlet],
-    ['shifts', outlet],
-  ];
-  return steps.map(([table, where, kept]) => ({
+  return CLEARED_TABLES.map((table) => ({
     table,
-    where,
-    isSent: kept === undefined,
-    canBeRefused: kept !== 'never refused',
+    where: rowsOfOutlet(table, outlet),
+    isSent: factsOf(table).sent !== undefined,
   }));
+}
+
+/** Those that name the outlet, and those that are part of such a row. */
+function rowsOfOutlet(table: TableName, outlet: string): string {
+  const { ofOutlet, partOf: [column, parent] = [] } = factsOf(table);
+  const ways = [
+    ...(ofOutlet ? [outlet] : []),
+    ...(parent ? [`${column} IN (SELECT id FROM ${parent} WHERE ${rowsOfOutlet(parent, outlet)})`] : []),
+  ];
+  return ways.join(' OR ');
 }

@@ -8,6 +8,7 @@ import {
 } from '@/db/database';
 import { rotateDataEpochStatements } from '@/db/data-epoch';
 import { readSetting } from '@/db/settings';
+import { factsOf, tablesWith } from '@/db/tables';
 import { totalOf } from '@/lib/counts';
 import { technicalTextOf } from '@/lib/message-of';
 import { isActiveOwner } from '@/lib/people/hak-akses';
@@ -60,14 +61,7 @@ const PULL_MEMORY = [
   'low_stock_alert_count',
 ];
 /** Where rows of other outlets may name one of the deleted shifts. */
-export const TABLES_WITH_SHIFT = [
-  'orders',
-  'expenses',
-  'refunds',
-  'supplier_payments',
-  'receivable_payments',
-  'cash_mutations',
-] as const;
+export const TABLES_WITH_SHIFT = tablesWith('refers').filter((table) => factsOf(table).refers?.shift_id);
 
 /**
  * Deletes what has happened at the outlet; what it sells, with whom and how, stays. Unsent rows go into a backup
@@ -178,7 +172,7 @@ async function clearOutletRows(
       })),
       ...freshStartStatements(outletId),
       ...steps
-        .filter(({ canBeRefused }) => canBeRefused)
+        .filter(({ isSent }) => isSent)
         .map(({ table }) => ({
           statement: `DELETE FROM tolakan_baris WHERE tabel = '${table}' AND baris_id NOT IN (SELECT id FROM ${table})`,
         })),

@@ -1,29 +1,10 @@
 import type { BatchStatement, Query, Row } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import { factsOf } from '@/db/tables';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import type { ClearStep } from './clear-steps';
 
-/** By which column a row hangs on its parent: with it, it is one matter to decide about. */
-const QUARANTINE_PARENTS: Record<string, [column: string, parent: string]> = {
-  order_items: ['order_id', 'orders'],
-  order_discounts: ['order_id', 'orders'],
-  order_payments: ['order_id', 'orders'],
-  loyalty_point_logs: ['order_id', 'orders'],
-  loyalty_birthday_claims: ['order_id', 'orders'],
-  voucher_usages: ['order_id', 'orders'],
-  refunds: ['order_id', 'orders'],
-  receivables: ['order_id', 'orders'],
-  supplier_payments: ['purchase_order_id', 'purchase_orders'],
-  purchase_order_items: ['purchase_order_id', 'purchase_orders'],
-  order_item_modifiers: ['order_item_id', 'order_items'],
-  order_item_components: ['order_item_id', 'order_items'],
-  refund_items: ['refund_id', 'refunds'],
-  receivable_payments: ['receivable_id', 'receivables'],
-  production_items: ['production_id', 'productions'],
-  reservasi_barang: ['reservation_id', 'dining_reservations'],
-  cash_mutations: ['shift_id', 'shifts'],
-};
 const MOST_PASSES = 6;
 const MOST_PARENTS = 5;
 
@@ -55,7 +36,7 @@ export async function quarantineUnsentRows(
   for (let pass = 0, found = true; found && pass < MOST_PASSES; pass += 1) {
     found = false;
     for (const { table, where } of tables) {
-      const [column, parent] = QUARANTINE_PARENTS[table] ?? [];
+      const [column, parent] = factsOf(table).partOf ?? [];
       if (!column || !parent) continue;
       const parents = collected.get(parent)!;
       const children = await read<Row>(
@@ -94,7 +75,7 @@ export async function quarantineUnsentRows(
 function rootOf(collected: Collected, table: string, row: Row): string {
   let [rootTable, root] = [table, row];
   for (let step = 0; step < MOST_PARENTS; step += 1) {
-    const [column, parent] = QUARANTINE_PARENTS[rootTable] ?? [];
+    const [column, parent] = factsOf(rootTable).partOf ?? [];
     const above = column && parent && collected.get(parent)?.get(String(root[column]));
     if (!above) break;
     [rootTable, root] = [parent, above];

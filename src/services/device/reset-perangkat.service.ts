@@ -8,7 +8,12 @@ import { rememberDeviceBusinessAtStart } from '@/services/central/device-busines
 import type { SavedFile } from './backup-folder';
 import { forgetBackupKey } from './backup-keys';
 import { createBackup } from './backup.service';
-import { countUnsentByTable, hitungBelumTerkirim, unsentDataMessage } from './unsent-counts';
+import {
+  countUnsentByTable,
+  hitungBelumTerkirim,
+  LOCAL_DATA_TABLES,
+  unsentDataMessage,
+} from './unsent-counts';
 
 export const PESAN_SINKRON_BERJALAN =
   'Sinkronisasi sedang berjalan. Tunggu sampai selesai lalu ulangi reset.';
@@ -16,27 +21,6 @@ export const PESAN_SINKRON_BERJALAN =
 export const pesanKarantinaMenunggu = (count: number) =>
   `Masih ada ${count} data dari sebelum outlet dikosongkan yang menunggu keputusan Anda. Buka pemberitahuan data karantina lalu pilih Kirim atau Abaikan sebelum mereset tablet.`;
 
-/** What goes when the tablet's own data is deleted: every row, of every outlet. */
-const LOCAL_DATA_TABLES = [
-  'order_item_modifiers',
-  'order_discounts',
-  'potongan_dilepas',
-  'order_payments',
-  'order_items',
-  'refund_items',
-  'refunds',
-  'receivable_payments',
-  'receivables',
-  'voucher_usages',
-  'orders',
-  'cash_mutations',
-  'expenses',
-  'supplier_payments',
-  'shifts',
-  'stock_mutations',
-  'sync_log',
-  'backup_log',
-];
 /** Without its identity the tablet has to be registered again; without the cursor it then fetches everything. */
 const FORGOTTEN_SETTINGS = [
   'device_token',

@@ -1,6 +1,8 @@
 import { bacaSerentak, type Query } from '@/db/database';
 import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
 import { readTableColumns } from '@/db/table-columns';
+import { factsOf } from '@/db/tables';
+import type { TableName } from '@/db/written-tables';
 import { totalOf } from '@/lib/counts';
 import { EMAIL_BAWAAN } from '@/services/accounts/akun-bawaan';
 
@@ -16,43 +18,48 @@ export interface OutletUnsentCounts extends UnsentCounts {
   outletLain: number;
 }
 
-/** What deleting the tablet's own data would lose, with the name that people know it by. */
-const UNSENT_CHECK_TABLES: Record<string, string> = {
-  order_item_modifiers: 'tambahan barang',
-  order_discounts: 'diskon nota',
-  potongan_dilepas: 'potongan_dilepas',
-  order_payments: 'bayar campuran',
-  order_items: 'barang nota',
-  refund_items: 'barang retur',
-  refunds: 'retur',
-  receivable_payments: 'cicilan bon',
-  receivables: 'bon',
-  voucher_usages: 'pemakaian voucher',
-  orders: 'nota',
-  cash_mutations: 'kas masuk/keluar',
-  expenses: 'biaya',
-  supplier_payments: 'bayar pemasok',
-  shifts: 'laci',
-  stock_mutations: 'mutasi stok',
-  sync_log: 'sync_log',
-  backup_log: 'backup_log',
-  order_item_components: 'isi paket',
-  menu_items: 'menu',
-  menu_categories: 'kategori menu',
-  promotions: 'promo',
-  vouchers: 'voucher',
-  price_levels: 'level harga',
-  price_level_prices: 'harga per level',
-  inventory_materials: 'bahan baku',
-  modifiers: 'modifier',
-  modifier_options: 'opsi modifier',
-  item_variants: 'varian',
-  stock_transfers: 'transfer stok',
-  customers: 'customers',
-  purchase_orders: 'pembelian',
-  productions: 'produksi',
-  attendances: 'absensi',
-};
+/** What goes when the tablet's own data is deleted: every row, of every outlet. */
+export const LOCAL_DATA_TABLES = [
+  'order_item_modifiers',
+  'order_discounts',
+  'potongan_dilepas',
+  'order_payments',
+  'order_items',
+  'refund_items',
+  'refunds',
+  'receivable_payments',
+  'receivables',
+  'voucher_usages',
+  'orders',
+  'cash_mutations',
+  'expenses',
+  'supplier_payments',
+  'shifts',
+  'stock_mutations',
+  'sync_log',
+  'backup_log',
+] as const satisfies readonly TableName[];
+
+/** What may be lost then, if the server doesn't have it. */
+const UNSENT_CHECK_TABLES: readonly TableName[] = [
+  ...LOCAL_DATA_TABLES,
+  'order_item_components',
+  'menu_items',
+  'menu_categories',
+  'promotions',
+  'vouchers',
+  'price_levels',
+  'price_level_prices',
+  'inventory_materials',
+  'modifiers',
+  'modifier_options',
+  'item_variants',
+  'stock_transfers',
+  'customers',
+  'purchase_orders',
+  'productions',
+  'attendances',
+];
 
 /** Everything on this tablet that no server has, whatever the outlet. */
 export function hitungBelumTerkirim(): Promise<UnsentCounts> {
@@ -76,7 +83,7 @@ export function hitungBelumTerkirim(): Promise<UnsentCounts> {
 export function countUnsentByTable(outletId: string): Promise<OutletUnsentCounts> {
   return bacaSerentak(async (read) => {
     const columns = await readTableColumns(read);
-    const tables = Object.keys(UNSENT_CHECK_TABLES).filter((table) => columns.get(table)?.has('is_dirty'));
+    const tables = UNSENT_CHECK_TABLES.filter((table) => columns.get(table)?.has('is_dirty'));
     const perTabel = await countRows(
       read,
       tables.map((table) => ({ table, where: 'is_dirty = 1' })),
@@ -99,7 +106,10 @@ export function countUnsentByTable(outletId: string): Promise<OutletUnsentCounts
 }
 
 export function unsentDataMessage({ total, perTabel, ditolakPusat, outletLain }: OutletUnsentCounts): string {
-  const list = Object.entries(perTabel).map(([table, count]) => `${count} ${UNSENT_CHECK_TABLES[table]}`);
+  const list = Object.entries(perTabel).map(([table, count]) => {
+    const { label = table, unsentLabel = label } = factsOf(table);
+    return `${count} ${unsentLabel}`;
+  });
   const hints = [
     ...(ditolakPusat > 0
       ? [

@@ -1,5 +1,7 @@
 import { query, run, type BatchStatement, type SqlValue } from '@/db/database';
+import { factsOf } from '@/db/tables';
 import { recordOf, textOf } from '@/lib/parse-object';
+import { withCapital } from '@/lib/text';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
@@ -18,20 +20,10 @@ export interface RejectedProposal {
 /** Begins the reason of an order that needn't be sent any more: the server's copy counts. */
 export const DECIDED_BY_OWNER = 'Diputuskan owner di Rekonsiliasi';
 
-const LABELS: Readonly<Record<string, string>> = {
-  menu_items: 'Menu',
-  menu_categories: 'Kategori menu',
-  modifiers: 'Modifier',
-  modifier_options: 'Pilihan modifier',
+/** Elsewhere these have a longer or a shorter name. */
+const OWN_LABELS: Readonly<Record<string, string>> = {
   item_variants: 'Varian',
-  price_levels: 'Level harga',
-  price_level_prices: 'Harga per level',
-  promotions: 'Promo',
-  vouchers: 'Voucher',
   inventory_materials: 'Bahan baku',
-  kitchens: 'Stasiun dapur',
-  loyalty_programs: 'Program member',
-  loyalty_tiers: 'Tingkatan member',
 };
 
 const isOrder = `COALESCE(push_gagal, 0) >= ${BATAS_TOLAK}`;
@@ -188,7 +180,7 @@ export async function listRejectedProposals(): Promise<RejectedProposal[]> {
     return rows.map(({ tabel, baris_id, catatan, diputus_pada }) => ({
       tabel,
       barisId: baris_id,
-      nama: LABELS[tabel] ?? tabel,
+      nama: OWN_LABELS[tabel] ?? withCapital(factsOf(tabel).label ?? tabel),
       catatan: catatan ?? '',
       pada: diputus_pada ?? '',
     }));

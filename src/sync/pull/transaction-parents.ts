@@ -4,7 +4,7 @@ import { findExistingIds } from './existing';
 import { count } from '@/lib/counts';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
-import { PARENT_REFERENCES, type ParentReference } from './parent-references';
+import { parentReferencesOf, type ParentReference } from './parent-references';
 import { type PulledRow, type PulledTables } from './statement';
 import {
   ORDER_CHILD_TABLES,
@@ -79,7 +79,7 @@ class ParentCheck implements CheckedTransactions {
 
   async table(table: TransactionTable, rows: readonly PulledRow[]): Promise<void> {
     if (rows.length === 0) return;
-    const stored = await this.#storedParents(PARENT_REFERENCES[table], rows);
+    const stored = await this.#storedParents(parentReferencesOf(table), rows);
     const twins = await findTwins(table, rows);
     const accepted: PulledRow[] = [];
     for (const row of rows) {
@@ -105,7 +105,7 @@ class ParentCheck implements CheckedTransactions {
   #judge(table: TransactionTable, row: PulledRow, stored: ReadonlyMap<string, ReadonlySet<string>>): Verdict {
     if (table === 'orders' && this.#knowledge.ordersToSkip.has(textOf(row.id))) return 'local copy stands';
     const conditions: ParentCondition[] = [];
-    for (const reference of PARENT_REFERENCES[table]) {
+    for (const reference of parentReferencesOf(table)) {
       const { kolom, induk, keras, cadangan } = reference;
       if (cadangan && kolom in row) row[cadangan] = row[kolom] || null;
       if (row[kolom] === null || row[kolom] === undefined) continue;
@@ -127,7 +127,7 @@ class ParentCheck implements CheckedTransactions {
 
   /** A debt may reach the server before its order, and is sent to the other tablets only once. */
   #lacksLateParent(table: TransactionTable, received: PulledRow, written: PulledRow): boolean {
-    return PARENT_REFERENCES[table].some(
+    return parentReferencesOf(table).some(
       ({ kolom, induk, keras, cadangan }) =>
         !keras &&
         !cadangan &&

@@ -1,35 +1,9 @@
-/** What comes when it has changed, parents first. */
-export const TRANSACTION_TABLES = [
-  'shifts',
-  'orders',
-  'order_items',
-  'order_item_modifiers',
-  'order_item_components',
-  'order_discounts',
-  'cash_mutations',
-  'stock_mutations',
-  'refunds',
-  'refund_items',
-  'expenses',
-  'purchase_orders',
-  'purchase_order_items',
-  'productions',
-  'production_items',
-  'attendances',
-  'customers',
-  'receivables',
-  'receivable_payments',
-  'supplier_payments',
-  'stock_transfers',
-  'stock_transfer_items',
-  'loyalty_point_logs',
-  'loyalty_birthday_claims',
-  'voucher_usages',
-  'dining_reservations',
-  'reservasi_barang',
-] as const;
+import { tablesWith, type TablesWith } from '@/db/tables';
 
-export type TransactionTable = (typeof TRANSACTION_TABLES)[number];
+/** What comes when it has changed, parents first. */
+export const TRANSACTION_TABLES = tablesWith('refers') as TransactionTable[];
+
+export type TransactionTable = TablesWith<{ refers: unknown }>;
 
 export const TRANSACTION_TABLE_SET: ReadonlySet<string> = new Set(TRANSACTION_TABLES);
 

@@ -1,6 +1,7 @@
 import { query, runBatch } from '@/db/background';
 import type { SqlValue } from '@/db/database';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
+import { tablesWith, type TablesWith } from '@/db/tables';
 import type { TableName } from '@/db/written-tables';
 import {
   bersihkanKotorAkunLokal,
@@ -19,31 +20,7 @@ import type { PushRecord } from './units';
 const ORDERS_AT_ONCE = 100;
 
 /** Whose changed rows are looked for. What belongs to them goes along. */
-const OWN_TABLES = [
-  ...PROPOSAL_TABLES,
-  'dining_reservations',
-  'reservasi_barang',
-  'orders',
-  'shifts',
-  'cash_mutations',
-  'stock_mutations',
-  'purchase_orders',
-  'loyalty_members',
-  'customers',
-  'loyalty_point_logs',
-  'loyalty_birthday_claims',
-  'voucher_usages',
-  'expenses',
-  'attendances',
-  'productions',
-  'stock_transfers',
-  'refunds',
-  'receivables',
-  'receivable_payments',
-  'supplier_payments',
-  'audit_log',
-] as const satisfies readonly TableName[];
-type OwnTable = (typeof OWN_TABLES)[number];
+type OwnTable = TablesWith<{ sent: 'itself' | 'proposal' }>;
 
 type Rows = PushRecord['data'][];
 
@@ -206,9 +183,9 @@ function recordsOf(table: TableName, rows: Rows): PushRecord[] {
 /** Which tables hold anything to send: most runs have nothing, and learn it with one question. */
 async function changedTables(): Promise<ReadonlySet<string>> {
   const rows = await query<{ tabel: string }>(
-    OWN_TABLES.map(
-      (table) => `SELECT '${table}' AS tabel WHERE EXISTS (SELECT 1 FROM ${table} WHERE is_dirty = 1)`,
-    ).join(' UNION ALL '),
+    tablesWith('sent', 'itself', 'proposal')
+      .map((table) => `SELECT '${table}' AS tabel WHERE EXISTS (SELECT 1 FROM ${table} WHERE is_dirty = 1)`)
+      .join(' UNION ALL '),
   );
   return new Set(rows.map(({ tabel }) => tabel));
 }

@@ -1,0 +1,107 @@
+import { settingStatement } from '@/db/settings';
+import { count } from '@/lib/counts';
+import { recordOf, textOf } from '@/lib/parse-object';
+import { nowIso } from '@/lib/time';
+import { storePendingDevicesStatements } from '@/sync/push/pending-money';
+import type { SyncProgress } from '@/sync/push/push.service';
+import { clearCashMutationRejections } from './decisions';
+import { openDrawerStatements } from './floor';
+import { heldRowIdsByTable, HOLD_SUMMARY_KEY, selectStillRejectedUnits } from './held-rows';
+import { masterStatements, type PulledMasters } from './masters';
+import { completeLists, type PullFacts } from './pull-facts';
+import type { PullStatement } from './statement';
+import { sweepRowsGoneAtServer, type Sweep } from './sweep';
+import { TRANSACTION_TABLE_SET } from './transaction-tables';
+import { transactionStatements, type PulledTransactions } from './transactions';
+
+/** Everything that one answer would change here. */
+export interface PullPlan {
+  sweep: Sweep;
+  masters: PulledMasters;
+  transactions: PulledTransactions;
+  /** Rows that can't come in since their parents are missing, and references that come in empty, by table. */
+  withoutParent: Record<string, number>;
+  released: Record<string, number>;
+  all: readonly PullStatement[];
+  /** Units that would only be refused again. */
+  leftOut: ReadonlySet<string>;
+  executed: readonly PullStatement[];
+}
+
+/** Reads only. What the server has no longer goes first, then come master data and what names it. */
+export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Promise<PullPlan> {
+  const { outletId, answer, tables, lists, columns, held, before } = facts;
+  const sweep = await planSweep(facts);
+  const masters = await masterStatements(
+    lists,
+    answer.outlet ? recordOf(answer.outlet) : undefined,
+    { ...facts, toBeDeleted: sweep.toBeDeleted },
+    onProgress,
+  );
+  const transactions = await transactionStatements(lists, columns, {
+    mastersPresent: new Map(
+      [...masters.checked.diterima].map(([table, rows]) => [
+        table,
+        new Set(rows.map(({ id }) => textOf(id))),
+      ]),
+    ),
+    toBeDeleted: sweep.toBeDeleted,
+    held: heldRowIdsByTable(masters.statements, held),
+  });
+  onProgress?.('orders', 'Nota & transaksi', transactions.statements.length);
+  onProgress?.('sapu', 'Data lama yang sudah dihapus pusat', sweep.total);
+
+  // Master data that didn't come again is as it was.
+  const unchanged = (counts: Record<string, number> = {}) =>
+    Object.fromEntries(
+      Object.entries(counts).filter(([table]) => !(table in tables) && !TRANSACTION_TABLE_SET.has(table)),
+    );
+  const withoutParent = sumOf(
+    unchanged(before?.ditahan),
+    masters.checked.ditahan,
+    transactions.checked.dilewati,
+  );
+  const released = sumOf(unchanged(before?.dilepas), masters.checked.dilepas);
+  const summary = {
+    pada: nowIso(),
+    ditahan: withoutParent,
+    dilepas: released,
+    tanpaEmail: tables.users ? masters.dilepas.length : (before?.tanpaEmail ?? 0),
+  };
+  const all: PullStatement[] = [
+    ...sweep.statements,
+    ...masters.statements,
+    ...transactions.statements,
+    settingStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
+    ...openDrawerStatements(outletId, answer.laci_terbuka),
+    ...storePendingDevicesStatements(answer.perangkat_tertunda),
+    ...clearCashMutationRejections(tables.users ?? [], tables.shifts ?? []),
+  ];
+  const leftOut = leftOutOf(all, facts);
+  const executed = all.filter(({ unit }) => unit === undefined || !leftOut.has(unit));
+  return { sweep, masters, transactions, withoutParent, released, all, leftOut, executed };
+}
+
+async function planSweep(facts: PullFacts): Promise<Sweep> {
+  const sweep = await sweepRowsGoneAtServer(completeLists(facts), {
+    columns: facts.columns,
+    references: facts.references,
+    heldTables: new Set(facts.held.filter(({ unit }) => unit.startsWith('sapu:')).map(({ tabel }) => tabel)),
+  });
+  // Rows whose removal is left out still stand as parents.
+  for (const unit of leftOutOf(sweep.statements, facts)) {
+    const [, table, id] = /^sapu:([^:]+):(.+)$/.exec(unit) ?? [];
+    if (table && id) sweep.toBeDeleted.get(table)?.delete(id);
+  }
+  return sweep;
+}
+
+function leftOutOf(statements: readonly PullStatement[], { held, retryAll }: PullFacts): Set<string> {
+  return selectStillRejectedUnits(statements, held, Date.now(), retryAll, TRANSACTION_TABLE_SET);
+}
+
+function sumOf(...counts: Record<string, number>[]): Record<string, number> {
+  const sum: Record<string, number> = {};
+  for (const [table, by] of counts.flatMap(Object.entries)) count(sum, table, by);
+  return sum;
+}

@@ -1,7 +1,7 @@
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
-import { readAuditPage } from '@/services/accounts/audit-log.service';
+import { readAuditPage } from '@/reports/audit-log';
 import { HISTORY_LIMIT, listOrderHistory } from '@/services/order/order-history';
 import { saveOrder } from '@/services/order/save-paid';
 import { openTestDatabase } from '#test/database';

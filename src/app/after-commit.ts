@@ -73,7 +73,7 @@ async function tellKitchen(change: CommittedChange): Promise<void> {
   }
 }
 
-/** Its guests have paid. What was ordered to be fetched stays as it is, and so does what was called off. */
+/** A reservation's guests have paid. What was ordered to be fetched stays as it is, and so does what was called off. */
 async function completeReservation({ reservationId, userId }: OrderPaid): Promise<void> {
   if (!reservationId) return;
   const { setReservationStatus } = await import('@/services/floor/reservations');

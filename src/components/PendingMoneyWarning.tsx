@@ -18,7 +18,7 @@ const REREAD_MS = 20_000;
 
 interface WarningProps {
   otherDevices?: boolean;
-  /** It changes between two sales only: a menu that moves puts another dish under the finger. */
+  /** The warning comes and goes between two sales only: a menu that moves puts another dish under the finger. */
   aboveMenu?: boolean;
   /** Which refusals of the server to tell of; none where the screen itself lists them. */
   refusals?: 'money' | 'all' | 'none';

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
-import { historyPerShiftQuery } from '@/services/accounts/audit-log.queries';
+import { historyPerShiftQuery } from '@/reports/audit-log.queries';
 import { useAuthStore } from '@/stores/auth.store';
 
 export interface HistoryLock {

@@ -57,7 +57,7 @@ interface WebSerial {
 
 const web = globalThis.navigator as { bluetooth?: WebBluetooth; serial?: WebSerial } | undefined;
 const chosen = new Map<string, WebDevice>();
-/** Those of a device hold only as long as its link. */
+/** A device's characteristics hold only as long as its link. */
 const characteristics = new Map<string, WebCharacteristic[]>();
 
 const le: BluetoothLe = {

@@ -29,7 +29,7 @@ export function rowReader({ wasm }: Pick<Sqlite3Static, 'wasm'>) {
 
   return (prepared: PreparedStatement, names: readonly string[]): Row => {
     const statement = Number(prepared.pointer);
-    // Its memory may have grown with the step to this row.
+    // SQLite's memory may have grown with the step to this row.
     const heap = wasm.heap8u();
     const row: Row = {};
     for (let column = 0; column < names.length; column += 1) {

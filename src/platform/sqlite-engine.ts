@@ -117,7 +117,7 @@ export class SqliteEngine {
     try {
       this.#db.exec(`PRAGMA user_version = ${Number(this.#db.selectValue('PRAGMA user_version'))}`);
     } catch {
-      // It may be refused in its turn, but by then stands in the log instead of the other.
+      // The idle write may be refused in its turn, but by then stands in the log instead of the other.
     }
   }
 

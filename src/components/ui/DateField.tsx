@@ -23,7 +23,7 @@ export function DateField({
   /** The first and the last day that may be chosen. */
   min?: string;
   max?: string;
-  /** It can't be emptied. */
+  /** The field can't be emptied. */
   required?: boolean;
   disabled?: boolean;
 }) {

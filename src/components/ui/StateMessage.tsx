@@ -36,7 +36,7 @@ interface StateProps {
   message: string;
   action?: ReactNode;
   drawing?: DrawingName;
-  /** It is all that the screen shows. */
+  /** The message is all that the screen shows. */
   isScreen?: boolean;
 }
 

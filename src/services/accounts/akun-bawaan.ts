@@ -30,7 +30,7 @@ export async function findBuiltInAccount(
 ): Promise<BuiltInAccount | undefined> {
   const email = user.email?.trim().toLowerCase();
   if (email) return AKUN_BAWAAN.find((account) => account.email === email);
-  // Its e-mail may have gone to an account of the server.
+  // The account's e-mail may have gone to an account of the server.
   const held = normaliseEmail((await readHeldEmails())[user.id]);
   return AKUN_BAWAAN.find((account) => account.email === held);
 }

@@ -19,7 +19,7 @@ const DEFAULT_EXPENSE_CATEGORIES = [
   'Lain-lain',
 ];
 
-/** Those that new expenses can be put under. */
+/** The categories that new expenses can be put under. */
 export const expenseCategoriesQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['kategori-belanja', outletId],

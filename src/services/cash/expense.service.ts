@@ -137,7 +137,7 @@ export function assertCanManageExpenses(userId: string): Promise<void> {
   return requireRight(userId, canViewProfitReport, PESAN_BIAYA_HANYA_BERHAK_LABA);
 }
 
-/** Both days included, newest first. Cancelled expenses are in none of these answers. */
+/** Expenses from one day to another, both included, newest first. Cancelled expenses are in none of these answers. */
 export function listExpenses(
   outletId: string,
   from: string,

@@ -2,7 +2,7 @@ import { getFirst, query } from '@/db/database';
 import { marks } from '@/db/statements';
 import type { OpenDrawer } from '@/lib/cash/blind-count';
 
-/** Those of this tablet, and those that the central server reports of others. */
+/** The open drawers of this tablet, and those that the central server reports of others. */
 const OPEN_DRAWERS_SQL = `SELECT id, opened_at FROM shifts WHERE outlet_id = ? AND status = 'open'
   UNION SELECT id, opened_at FROM laci_terbuka_pusat
   WHERE outlet_id = ? AND id NOT IN (SELECT id FROM shifts)`;

@@ -45,7 +45,7 @@ export async function arenaRequest<Data>(
   });
 }
 
-/** These answer as soon as the tablet is registered, whatever mode its people have set. */
+/** The server's desks answer as soon as the tablet is registered, whatever mode its people have set. */
 export async function askDesk<Data>(path: string, options: DeskRequest, desk: Desk): Promise<Data> {
   const { device_token: token, server_url: server } = await readSettings(
     ['device_token', 'server_url'],

@@ -6,7 +6,7 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { listPriceLevels } from '@/services/menu/price-level.service';
 
-/** Those whom a cashier can choose now. */
+/** The partners whom a cashier can choose now. */
 export const activePartnersQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['delivery-partners-active', outletId],
@@ -14,7 +14,7 @@ export const activePartnersQuery = (outletId: string) =>
     enabled: outletId !== '',
   });
 
-/** Those that are switched off too. */
+/** All partners, those that are switched off too. */
 export const allPartnersQuery = (outletId: string) =>
   queryOptions({
     queryKey: ['delivery-partners', outletId],

@@ -14,7 +14,7 @@ export function wasRunningAt(promotion: Promotion, orderedAt: string): boolean {
   return isPeriod(promotion, wibClock(new Date(orderedAt)));
 }
 
-/** Those that need no code: one with a usable voucher waits for it. */
+/** The promotions that need no code: one with a usable voucher waits for it. */
 export function automaticPromotions(
   promotions: readonly Promotion[],
   vouchers: readonly Voucher[],

@@ -54,7 +54,7 @@ export function outletClearSteps(isOwnOutlet: boolean): ClearStep[] {
   }));
 }
 
-/** Those that name the outlet, and those that are part of such a row. */
+/** The rows that name the outlet, and those that are part of such a row. */
 function rowsOfOutlet(table: TableName, outlet: string): string {
   const { ofOutlet, partOf: [column, parent] = [] } = factsOf(table);
   const ways = [

@@ -42,7 +42,7 @@ export interface Connected {
   ok: true;
   pengguna: ServerUser;
   namaUsaha: string;
-  /** With it the owner's PIN can be stored at the server. */
+  /** The ticket with which the owner's PIN can be stored at the server. */
   tiketPin: string;
   punyaPin: boolean;
 }

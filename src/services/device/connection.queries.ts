@@ -13,7 +13,7 @@ export const deviceStatusQuery = queryOptions({
   }),
 });
 
-/** It looks through half the database: only when its screen opens, and when whoever cleans up says so. */
+/** Looking for samples goes through half the database: only when its screen opens, and when whoever cleans up says so. */
 export const remainingSamplesQuery = queryOptions({
   queryKey: ['sisa-data-contoh'],
   queryFn: async () => (await countRemainingSampleRows()).total,

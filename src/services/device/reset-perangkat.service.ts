@@ -51,7 +51,7 @@ export async function deleteLocalData({ userId, outletId }: Request): Promise<vo
   });
   await runBatch([
     ...LOCAL_DATA_TABLES.map((table) => ({ statement: `DELETE FROM ${table}` })),
-    // Their bills are gone, and come back with the next pull.
+    // The tables' bills are gone, and come back with the next pull.
     { statement: "UPDATE dining_tables SET status = 'available', current_order_id = NULL" },
     ...rotateDataEpochStatements(),
     {

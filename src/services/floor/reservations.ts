@@ -80,7 +80,7 @@ export const tableReservationsQuery = (filter: ReservationListQuery) =>
     queryFn: () => listTableReservations(filter),
   });
 
-/** Its answer is that of `today`, which comes from `useBusinessDate`. */
+/** The list is that of `today`, which comes from `useBusinessDate`. */
 export const todayReservationsQuery = (outletId: string, today: string) =>
   queryOptions({
     queryKey: ['reservations-today', outletId, today],

@@ -35,7 +35,7 @@ export interface FloorRoom extends RoomWithTables {
   ornamen: Tables['denah_ornamen'][];
 }
 
-/** Its answer is that of `today`, which comes from `useBusinessDate`. */
+/** The plan shows reservations of `today`, which comes from `useBusinessDate`. */
 export const floorPlanQuery = (outletId: string, today: string) =>
   queryOptions({
     queryKey: ['rooms-tables', outletId, today],

@@ -22,7 +22,7 @@ export interface KitchenLine {
   catatan: string | null;
   pilihan: string[];
   komponen: { name: string; quantity: number }[] | null;
-  /** It gets a sticker. */
+  /** The dish gets a sticker. */
   label: boolean;
 }
 

@@ -10,7 +10,7 @@ export interface MenuRejectRequest {
   id: string;
   order_id: string;
   order_item_id: string;
-  /** Without it, all of them. */
+  /** How many portions; without a number, all of them. */
   jumlah?: number;
   alasan: string;
   user_id: string;

@@ -23,7 +23,7 @@ export interface ProductPicture {
   full: Blob;
   small: Blob;
 }
-/** Its id changes with its upload, its file doesn't. */
+/** A photo's id changes with its upload, its file doesn't. */
 type PhotoKey = Pick<MenuPhoto, 'id' | 'item_id' | 'local_path'>;
 
 export const menuPhotosQuery = queryOptions({

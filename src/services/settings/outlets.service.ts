@@ -52,7 +52,7 @@ export const activeOutletsQuery = queryOptions({
   queryFn: () => listOutlets(),
 });
 
-/** Those that are switched off too. */
+/** All outlets, those that are switched off too. */
 export const allOutletsQuery = queryOptions({
   queryKey: ['outlets-all'],
   queryFn: () => listOutlets(true),

@@ -7,7 +7,7 @@ import { denganBatasWaktu } from '@/lib/web/ambil-berbatas';
 import { newId } from '@/lib/uuid';
 import { files } from '@/platform/files';
 import { pickPicture } from '@/platform/pick';
-import { readPaymentProof } from '@/services/payment/payment-proof';
+import { readPaymentProof } from '@/lib/stored-picture';
 import { cacheServerImage } from './server-pictures';
 import { updateOutletSettings, type OutletChanges } from './outlet-settings.service';
 

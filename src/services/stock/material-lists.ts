@@ -14,7 +14,7 @@ const DEFAULT_CATEGORIES = ['Bahan Basah', 'Bahan Kering', 'Bumbu', 'Minuman', '
 
 type ListTable = 'material_units' | 'material_categories';
 
-/** Those that are switched off too. */
+/** All units, those that are switched off too. */
 export const allMaterialUnitsQuery = queryOptions({
   queryKey: ['material-units-all'],
   queryFn: () => listMaterialUnits(true),

@@ -16,7 +16,7 @@ export interface MaterialInput extends Pick<Material, 'name' | 'unit'> {
   category_id?: string | null;
 }
 
-/** Those that are switched off too. */
+/** All materials, those that are switched off too. */
 export const allMaterialsQuery = queryOptions({
   queryKey: ['materials-all'],
   queryFn: () => listMaterials(true),

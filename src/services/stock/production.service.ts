@@ -113,7 +113,7 @@ function decide(input: ProductionBatchInput, materials: Materials) {
       created_at: nowIso(),
     }),
     ...lines.flatMap(({ materialId, quantity, unitCost, subtotal, typed }) => [
-      // It travels with its batch.
+      // The line travels with its batch.
       insertQuietly('production_items', {
         id: newId(),
         production_id: id,

@@ -24,7 +24,7 @@ export interface SupplierPurchase extends Pick<
 
 const HISTORY_LENGTH = 100;
 
-/** Those that are switched off too. */
+/** All suppliers, those that are switched off too. */
 export const allSuppliersQuery = queryOptions({
   queryKey: ['suppliers'],
   queryFn: () => listSuppliers(true),

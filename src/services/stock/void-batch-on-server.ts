@@ -48,7 +48,7 @@ export async function voidBatchOnServer(request: BatchCancelRequest): Promise<vo
     );
   }
   if (answer.kind === 'refused') throw refusalOf(answer);
-  // It is cancelled by now: what can't be stored here comes with the next pull.
+  // The batch is cancelled by now: what can't be stored here comes with the next pull.
   await applyServerBatchVoid(productionId, userId, answer.data ?? answer.reply).catch((error: unknown) =>
     console.warn('[stok] pembatalan produksi dari pusat belum tersimpan:', messageOf(error)),
   );

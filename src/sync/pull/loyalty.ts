@@ -88,7 +88,7 @@ async function findHolders(table: LoyaltyTable, rows: readonly PulledRow[]): Pro
   return new Map(found.map(({ sini, baru }) => [baru, sini]));
 }
 
-/** Those that stand here at another place. */
+/** The rows that stand here at another place. */
 async function findMoved(table: LoyaltyTable, rows: readonly PulledRow[]): Promise<Set<string>> {
   const found = await query<{ id: string }>(
     `SELECT sini.id FROM json_each(?) AS tarikan
@@ -110,7 +110,7 @@ function stepAside(table: LoyaltyTable, row: PulledRow): BatchStatement {
   };
 }
 
-/** Its new place may still belong to a clean row here that the server knows no longer. */
+/** The row's new place may still belong to a clean row here that the server knows no longer. */
 function move(table: LoyaltyTable, row: PulledRow): BatchStatement[] {
   const { column } = PLACES[table];
   const [id, ...place] = placeOf(table, row);
@@ -129,7 +129,7 @@ function move(table: LoyaltyTable, row: PulledRow): BatchStatement[] {
   ];
 }
 
-/** It waits as long as it can't take its place, because something is still to be sent from here. */
+/** The row waits as long as it can't take its place, because something is still to be sent from here. */
 function upsert(
   columns: PulledColumns,
   table: LoyaltyTable,

@@ -57,7 +57,7 @@ export async function reconcilePulledOrderChildren(
     for (const [order, rows] of groupBy(surplus, ({ nota }) => nota)) {
       const ids = rows.map(({ id }) => id);
       statements.push({
-        // It may have to wait, and what was moved to another order meanwhile stays there.
+        // The order may have to wait, and what was moved to another order meanwhile stays there.
         statement: `DELETE FROM ${table} AS anak WHERE id IN (SELECT value FROM json_each(?1)) AND ${orderOf} = ?2
           AND NOT EXISTS (SELECT 1 FROM orders WHERE id = ?2 AND is_dirty = 1)`,
         values: [JSON.stringify(ids), order],

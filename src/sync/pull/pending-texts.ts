@@ -1,7 +1,7 @@
 /** Why a row from the server waits here; the push writes the last one over the second. */
 export const PARENT_MISSING_TEXT = 'induknya belum ada di perangkat ini';
 export const WAITING_FOR_PUSH_TEXT = 'menunggu kiriman perangkat ini';
-/** It is here already, only without what it belongs to. */
+/** The row is here already, only without the row that it belongs to, such as a debt without its order. */
 export const REFERENCE_MISSING_TEXT = 'menunggu data yang disebutnya';
 export const SERVER_COPY_APPLIED_TEXT = 'salinan pusat diterapkan';
 

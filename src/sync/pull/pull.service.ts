@@ -76,7 +76,7 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       const applied = await applyPullAnswer(outletId, reply, { cursor, wantsWhole }, onProgress);
       sum.recordsPulled += applied.recordsPulled;
       sum.disapu += applied.disapu;
-      // These two count what the pages before have left, too.
+      // The held and released rows count what the pages before have left, too.
       sum.dilepas = applied.dilepas;
       sum.ditahan = applied.ditahan;
       // The server sends long lists in parts, so that neither side has to hold them whole.

@@ -39,13 +39,13 @@ const SWEEP_TABLES = [
   'loyalty_programs',
 ] as const;
 
-/** They stand and fall with their item: as long as it waits to be sent or decided on, they stay. */
+/** Links stand and fall with their item: as long as it waits to be sent or decided on, they stay. */
 const ITEM_LINKS: Readonly<Record<string, string>> = {
   item_modifiers: 'item_id',
   menu_item_components: 'parent_item_id',
 };
 
-/** These can get another place, and are gone only when their id is gone too. */
+/** Rows of these tables can get another place, and are gone only when their id is gone too. */
 const MOVABLE: ReadonlySet<string> = new Set(['loyalty_members', 'loyalty_tiers']);
 
 export interface Sweep {

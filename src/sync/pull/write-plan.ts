@@ -23,7 +23,7 @@ const SLOW_PATH_PAUSE_MS = 600_000;
 let pulledSinceStart = false;
 let slowPathOffSince = 0;
 
-/** It tries everything again, whatever was refused before. */
+/** The first pull tries everything again, whatever was refused before. */
 export function isFirstPullSinceStart(): boolean {
   return !pulledSinceStart;
 }

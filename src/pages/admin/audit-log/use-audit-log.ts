@@ -6,8 +6,8 @@ import { useDrawerOpenSince } from '@/components/use-blind-count';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
 import { messageOf } from '@/lib/message-of';
 import { saveCsvToDownload } from '@/reports/save-csv';
-import { auditPageQuery } from '@/services/accounts/audit-log.queries';
-import { AUDIT_PAGE_SIZE, exportAuditLog } from '@/services/accounts/audit-log.service';
+import { auditPageQuery } from '@/reports/audit-log.queries';
+import { AUDIT_PAGE_SIZE, exportAuditLog } from '@/reports/audit-log';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { Camera } from 'lucide-react';
 import { guestPaymentProofText } from '@/lib/order/guest-payment-proof';
-import { readPaymentProof } from '@/services/payment/payment-proof';
+import { readPaymentProof } from '@/lib/stored-picture';
 
 export function PaymentProof({ proof }: { proof: string }) {
   const told = guestPaymentProofText(proof);

@@ -6,7 +6,7 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { showToast } from '@/components/ui/Toast';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useSave } from '@/components/use-save';
-import { readPaymentProof } from '@/services/payment/payment-proof';
+import { readPaymentProof } from '@/lib/stored-picture';
 import { uploadReceiptLogo } from '@/services/settings/receipt-logo.service';
 import { useAppStore } from '@/stores/app.store';
 import type { Outlet } from './receipt-look';

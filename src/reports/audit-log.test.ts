@@ -3,7 +3,7 @@ import { logAction } from '@/db/audit';
 import { run } from '@/db/database';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
-import { exportAuditLog, readAuditPage } from './audit-log.service';
+import { exportAuditLog, readAuditPage } from './audit-log';
 
 const request = { outletId: 'o', fromIso: '2026-12-01T00:00:00.000Z', toIso: '2026-12-31T00:00:00.000Z' };
 

@@ -1,6 +1,6 @@
 import { AUDIT_CATEGORIES, exportAuditLogCsv, listAuditLog, type AuditFilter } from '@/db/audit';
 import { getFirst, query } from '@/db/database';
-import { muatPelakuStaf, requireRight } from './rights/person';
+import { muatPelakuStaf, requireRight } from '@/services/accounts/rights/person';
 import type { Tables } from '@/db/rows';
 import { cutRangeAtOpenDrawer } from '@/lib/cash/blind-count';
 import {

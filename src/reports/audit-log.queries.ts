@@ -1,5 +1,5 @@
 import { keepPreviousData, queryOptions } from '@tanstack/react-query';
-import { isHistoryPerShift, listAuditUsers, readAuditPage, type AuditRequest } from './audit-log.service';
+import { isHistoryPerShift, listAuditUsers, readAuditPage, type AuditRequest } from './audit-log';
 
 export const auditPageQuery = (request: AuditRequest & { page: number }) =>
   queryOptions({

@@ -46,9 +46,7 @@ function CardDetails({ table }: { table: FloorTable }) {
     <span className="mt-auto flex min-w-0 flex-col pt-1">
       {order && (
         <>
-          <span className="truncate">
-            {bills > 1 ? `${bills} bill belum dibayar` : `#${order.local_order_number}`}
-          </span>
+          <span>{bills > 1 ? `${bills} bill belum dibayar` : `#${order.local_order_number}`}</span>
           <Amount value={bills > 1 ? total_bill : (order.total ?? 0)} size="baris" />
         </>
       )}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useCallback, useMemo, useState, type ReactNode } from 'react';
+import { useEffect, useMemo, useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
@@ -12,12 +12,16 @@ import { TabBar } from '@/components/ui/TabBar';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useNowTicker } from '@/components/use-now-ticker';
 import { useViewport } from '@/components/use-viewport';
+import { pendingHoldsByTable } from '@/lib/floor/online-deposit';
 import { roomHasLayout } from '@/lib/floor/placement';
 import { floorTableStatusOf, seatedGuestWarnings } from '@/lib/floor/table-status';
 import { pathOf } from '@/lib/shell/screens';
 import { floorPlanQuery, type FloorRoom, type FloorTable } from '@/services/floor/rooms';
 import { useAppStore } from '@/stores/app.store';
 import { useMenuModel } from '@/stores/menu-model';
+import { muatSetelanTersimpan } from '@/stores/online-deposits';
+import { useReservasiOnlineStore } from '@/stores/online-deposits.store';
+import { DepositHoldList } from './DepositHoldList';
 import { FloorLegend } from './FloorLegend';
 import { FloorPlanCanvas } from './FloorPlanCanvas';
 import { drawnPlan } from './plan-items';
@@ -25,8 +29,6 @@ import { TableCards } from './TableCards';
 import { TableDialogs } from './TableDialogs';
 import { useFloorView } from './use-floor-view';
 import { useTableActions } from './use-table-actions';
-
-const MEAL_TIMES = { lamaMakanMenit: 120, jedaMenit: 0 };
 
 /** Who sits where, who comes next, and who must leave by when. */
 export function TablesPage() {
@@ -42,28 +44,34 @@ export function TablesPage() {
   const room = rooms[roomIndex] ?? rooms[0];
   const hasLayout = room !== undefined && roomHasLayout(room);
   const showsPlan = hasLayout && view === 'denah';
-  const statusOf = useCallback((table: FloorTable) => floorTableStatusOf(table, now), [now]);
+  const { tahananHariIni, setelan: mealTimes } = useReservasiOnlineStore();
+  useEffect(() => void muatSetelanTersimpan(), []);
+  const statusOf = useMemo(() => {
+    const holds = pendingHoldsByTable(tahananHariIni);
+    return (table: FloorTable) => floorTableStatusOf(table, now, holds.get(table.id));
+  }, [now, tahananHariIni]);
   const tables = rooms.flatMap(({ meja }) => meja);
   const closeSheet = () => setTappedId(null);
-  const actions = useTableActions(MEAL_TIMES, closeSheet);
+  const actions = useTableActions(mealTimes, closeSheet);
   const tap = (id: string) => {
     const table = tables.find((one) => one.id === id);
     // A free table that nobody has booked needs no sheet.
     if (table?.status === 'available' && !table.reservasi_berikut) void actions.seatWalkIn(table);
     else setTappedId(id);
   };
-  const toggle = hasLayout && (
-    <Button size="sedang" onClick={() => setView(showsPlan ? 'daftar' : 'denah')}>
-      {showsPlan ? 'Tampilan kartu' : 'Tampilan denah'}
-    </Button>
-  );
+  const toggle = (kind: 'garis' | 'polos') =>
+    hasLayout && (
+      <Button kind={kind} size="sedang" onClick={() => setView(showsPlan ? 'daftar' : 'denah')}>
+        {showsPlan ? 'Tampilan kartu' : 'Tampilan denah'}
+      </Button>
+    );
   return (
     <Screen
       wide
       title="Denah Meja"
       aside={
         <>
-          <span className="hidden tegak:contents">{toggle}</span>
+          <span className="hidden tegak:contents">{toggle('garis')}</span>
           {menu?.reservasi && (
             <Button size="sedang" onClick={() => void navigate(pathOf('cashierReservations'))}>
               Reservasi
@@ -88,7 +96,8 @@ export function TablesPage() {
           onChange={(id) => setRoomIndex(rooms.findIndex((one) => one.id === id))}
         />
       )}
-      {seatedGuestWarnings(tables, MEAL_TIMES, now).map(({ level, message }) => (
+      <DepositHoldList />
+      {seatedGuestWarnings(tables, mealTimes, now).map(({ level, message }) => (
         <Notice key={message} tone={level === 'lewat' ? 'bahaya' : 'awas'}>
           {message}
         </Notice>
@@ -98,12 +107,12 @@ export function TablesPage() {
           room &&
           (showsPlan ? (
             <RoomPlan room={room} statusOf={statusOf} onTap={tap}>
-              {toggle}
+              {toggle('polos')}
             </RoomPlan>
           ) : (
             <>
               <TableCards tables={room.meja} statusOf={statusOf} onTap={tap} />
-              <span className="tegak:hidden">{toggle}</span>
+              <span className="tegak:hidden">{toggle('polos')}</span>
             </>
           ))
         }
@@ -134,7 +143,7 @@ function RoomPlan({
   const plan = useMemo(() => drawnPlan(room, statusOf, isTurned), [room, statusOf, isTurned]);
   return (
     <FloorPlanCanvas key={room.id} plan={plan} fillsWidth={isTurned} legend={<FloorLegend />} onTap={onTap}>
-      <span className="pl-2 tegak:hidden">{children}</span>
+      <span className="tegak:hidden">{children}</span>
     </FloorPlanCanvas>
   );
 }

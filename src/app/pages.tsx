@@ -21,7 +21,10 @@ export const PAGES: Record<ScreenId, FetchedScreen | null> = {
   arena: null,
   carWash: null,
   businessDashboard: page(() => import('@/pages/BusinessDashboardPage'), 'BusinessDashboardPage'),
-  cashierReservations: null,
+  cashierReservations: page(
+    () => import('@/pages/kasir/reservations/CashierReservationsPage'),
+    'CashierReservationsPage',
+  ),
   allReservations: null,
   orderHistory: page(() => import('@/pages/kasir/history/OrderHistoryPage'), 'OrderHistoryPage'),
   shift: page(() => import('@/pages/shift/ShiftHubPage'), 'ShiftHubPage'),

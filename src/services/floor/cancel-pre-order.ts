@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { logAction } from '@/db/audit';
 import { writeChecked, type CheckedChange } from '@/db/checked-change';
 import { readOutlet } from '@/db/current-outlet';
@@ -26,6 +27,7 @@ import {
   approverOfDeposit,
   decisionDetails,
   depositInUse,
+  dpDecisionNeedsApproval,
   mayDecideDeposits,
   readDepositFacts,
   readReason,
@@ -69,6 +71,23 @@ export async function cancelDpPreOrder(input: DepositDecisionInput): Promise<voi
   const refund = { amount: dp, reason: 'dp_kembali', note: `Pengembalian DP: ${name}`, shiftId } as const;
   tellReservation(row, userId, nasib === 'dikembalikan' ? refund : null);
 }
+
+/** What whoever calls off a reservation or a pre-order is told beforehand. */
+export const cancelCheckQuery = (
+  userId: string,
+  subject: PreOrderState & { id: string; deposit_amount: number },
+) =>
+  queryOptions({
+    queryKey: ['cancel-reservation', userId, subject],
+    queryFn: async () => ({
+      block: await preOrderCancelBlockReason(userId, subject),
+      needsPin: await dpDecisionNeedsApproval(
+        userId,
+        subject.deposit_amount,
+        openOrderOfSeatedReservation(subject),
+      ),
+    }),
+  });
 
 /** Why somebody can't call off a pre-order that has become a bill; null when nothing stands in the way. */
 export async function preOrderCancelBlockReason(

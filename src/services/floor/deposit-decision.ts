@@ -26,7 +26,7 @@ export const PESAN_KEPUTUSAN_DP_BUTUH_ATASAN = 'Keputusan atas DP butuh persetuj
 export const PESAN_REFUND_DP_BUTUH_SHIFT =
   'Mengembalikan DP tunai butuh shift yang sedang terbuka di outlet ini. Buka shift dulu.';
 
-const MIN_REASON_LENGTH = 3;
+export const MIN_REASON_LENGTH = 3;
 
 export interface DepositDecisionInput {
   reservationId: string;

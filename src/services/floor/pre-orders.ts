@@ -68,6 +68,15 @@ export const dpPreOrdersQuery = (filter: Parameters<typeof listDpPreOrders>[0]) 
     queryFn: () => listDpPreOrders(filter),
   });
 
+/** What the cart would cost for another day, told once for each of its states. */
+export const cartPreOrderQuery = (cart: PreOrderCart) =>
+  queryOptions({
+    queryKey: ['pre-order-totals', cart],
+    queryFn: () => validateDpPreOrderItems(cart),
+    retry: false,
+    gcTime: 0,
+  });
+
 /** Keeps the cart as an order to be fetched later, at today's prices. Returns its id. */
 export async function createDpPreOrder(input: DpPreOrderInput): Promise<string> {
   const { userId, outletId, tanggalAmbil, dp, items } = input;

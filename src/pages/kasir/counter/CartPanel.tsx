@@ -16,6 +16,7 @@ import { BuyerFields } from './BuyerFields';
 import { CartLineRow } from './CartLineRow';
 import { useCheckoutReadiness, type CheckoutReadiness } from '@/pages/kasir/checkout/checkout-readiness';
 import { GuestBillQrPanel } from '@/pages/kasir/open-bill/GuestBillQrPanel';
+import { PreOrderButton } from '@/pages/kasir/reservations/PreOrderButton';
 import { TotalsRows } from '@/pages/kasir/TotalsRows';
 import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
 import { PrintBillButton } from './PrintBillButton';
@@ -96,7 +97,7 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
         </div>
         {!readiness.ok && cart.items.length > 0 && <BlockReason readiness={readiness} />}
         {isBill && <GuestPhoneButton orderId={cart.currentOrderId!} />}
-        {/* TODO(floor): keep the order for another day, with a deposit */}
+        <PreOrderButton />
         <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-2">
           {!isLocked && (
             <Button

@@ -3,16 +3,14 @@ import type { ReactNode } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
-import { canManageReservations } from '@/lib/floor/reservation';
 import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
 import type { FloorTableStatus } from '@/lib/floor/table-status';
 import { formatClockText } from '@/lib/floor/clock';
 import { formatRupiah } from '@/lib/money/money';
 import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
+import { useMayManageReservations } from '@/pages/kasir/reservations/use-may-manage-reservations';
 import type { FloorTable } from '@/services/floor/rooms';
-import { useAppStore } from '@/stores/app.store';
-import { useAuthStore } from '@/stores/auth.store';
 import { useHasCancelRight } from '@/stores/hak-akses';
 import { ReservationCountdownLabel } from './ReservationCountdownLabel';
 import { TableSign } from './TableSign';
@@ -211,9 +209,6 @@ function OrderSteps({ table, actions, onPrint }: TableSheetProps) {
 
 /** Before the guests are late, only whoever manages reservations may say that they won't come. */
 function useMayMarkNoShow(reservation: FloorTable['reservasi_berikut']): boolean {
-  const role = useAuthStore((state) => state.currentUser?.role ?? '');
-  const mayCashiers = useAppStore((state) => state.outlet?.kasir_kelola_reservasi === 1);
-  return (
-    canManageReservations(role, mayCashiers) || (reservation !== null && isPastArrivalGrace(reservation))
-  );
+  const mayManage = useMayManageReservations();
+  return mayManage || (reservation !== null && isPastArrivalGrace(reservation));
 }

@@ -1,0 +1,111 @@
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { AllMenusButton } from '@/components/AllMenusButton';
+import { Button } from '@/components/ui/Button';
+import { DateField } from '@/components/ui/DateField';
+import { Screen } from '@/components/ui/Screen';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { useBusinessDate } from '@/components/use-business-date';
+import { formatDay } from '@/lib/time';
+import { pathOf } from '@/lib/shell/screens';
+import { useMenuModel } from '@/stores/menu-model';
+import { DepositOrdersPanel } from './DepositOrdersPanel';
+import { ReservationDay } from './ReservationDay';
+import { useMayManageReservations } from './use-may-manage-reservations';
+import { useReservationActions } from './use-reservation-actions';
+
+type Tab = 'meja' | 'pesanan';
+
+/** Who comes today and to which table, and what was ordered for later. */
+export function CashierReservationsPage() {
+  const today = useBusinessDate();
+  const mayManage = useMayManageReservations();
+  const { menu } = useMenuModel();
+  const navigate = useNavigate();
+  const actions = useReservationActions();
+  const [tab, setTab] = useState<Tab>('meja');
+  const [chosen, setChosen] = useState<string | null>(null);
+  const date = (mayManage && chosen) || today;
+  const isTables = tab === 'meja';
+  const dayTitle = date === today ? 'Reservasi Hari Ini' : 'Reservasi';
+  return (
+    <Screen
+      wide
+      beside={null}
+      title={isTables ? dayTitle : 'Pesanan ber-DP'}
+      subtitle={isTables ? formatDay(date) : 'Dipesan sekarang, diambil nanti'}
+      back={pathOf('floorPlan')}
+      aside={<AllMenusButton />}
+      footer={
+        isTables && (
+          <>
+            {menu?.reservasiAdmin && (
+              <Button
+                kind="polos"
+                className="mr-auto"
+                onClick={() => void navigate(pathOf('allReservations'))}
+              >
+                Semua reservasi
+              </Button>
+            )}
+            {mayManage && (
+              <Button icon={<Plus aria-hidden />} onClick={actions.create}>
+                Reservasi Baru
+              </Button>
+            )}
+          </>
+        )
+      }
+    >
+      <div className="flex flex-col gap-3 tegak:flex-row tegak:items-end">
+        <div className="flex-1">
+          <SegmentedChoice
+            label="Jenis pesanan"
+            value={tab}
+            onChange={setTab}
+            options={[
+              { id: 'meja', label: 'Reservasi Meja' },
+              { id: 'pesanan', label: 'Pesanan DP' },
+            ]}
+          />
+        </div>
+        {isTables && mayManage && (
+          <div className="flex items-end gap-2">
+            <DateField
+              label="Tanggal reservasi"
+              hideLabel
+              className="min-w-0 flex-1 tegak:w-48"
+              value={date}
+              onChange={(day) => setChosen(day || null)}
+            />
+            {date !== today && (
+              <Button size="sedang" onClick={() => setChosen(null)}>
+                Hari ini
+              </Button>
+            )}
+          </div>
+        )}
+      </div>
+      {!mayManage && (
+        <p className="text-label text-tinta-2">
+          {isTables
+            ? 'Menambah, mengubah dan membatalkan reservasi dilayani owner atau manajer.'
+            : 'Mencatat dan membatalkan pesanan dilayani owner atau manajer.'}
+        </p>
+      )}
+      {isTables ? (
+        <ReservationDay
+          key={date}
+          date={date}
+          isToday={date === today}
+          mayManage={mayManage}
+          actions={actions}
+        />
+      ) : (
+        <DepositOrdersPanel boleh={mayManage} />
+      )}
+      {actions.dialog}
+    </Screen>
+  );
+}

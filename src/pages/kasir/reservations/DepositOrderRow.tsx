@@ -1,0 +1,60 @@
+import { Amount } from '@/components/ui/Amount';
+import { StateTag, type TagState } from '@/components/ui/StateTag';
+import { formatClockText } from '@/lib/floor/clock';
+import { dpPreOrderStatusLabel } from '@/lib/floor/pre-order';
+import type { DpPreOrder } from '@/services/floor/dp-pre-order';
+import { DepositBar } from './DepositBar';
+import { pickupDateText } from './pickup-date';
+
+/** What needs a look; waiting to be fetched is how it should be. */
+const TAGS: Readonly<Record<string, TagState>> = {
+  'Diproses, belum lunas': 'info',
+  'Diproses di perangkat lain': 'info',
+  'Sudah diambil': 'baik',
+  'Nota dibatalkan': 'bahaya',
+  'Nota di-void, DP belum diputuskan': 'bahaya',
+};
+
+export function DepositOrderRow({
+  order,
+  today,
+  isOpen,
+  onOpen,
+}: {
+  order: DpPreOrder;
+  today: string;
+  isOpen: boolean;
+  onOpen: () => void;
+}) {
+  const status = dpPreOrderStatusLabel(order);
+  const tag = TAGS[status];
+  return (
+    <button
+      type="button"
+      aria-current={isOpen || undefined}
+      onClick={onOpen}
+      className={`flex min-h-16 w-full items-center gap-3 border-b border-garis px-4 py-2 text-left last:border-0 ${isOpen ? 'bg-pilih-muda' : 'active:bg-baki'}`}
+    >
+      <span className="w-24 shrink-0 text-kecil text-tinta-2 tegak:w-28">
+        <b className="block text-judul font-tebal text-tinta">{formatClockText(order.jam_ambil)}</b>
+        <span className={order.tanggal_ambil === today ? 'font-tebal text-awas' : ''}>
+          {pickupDateText(order.tanggal_ambil, today)}
+        </span>
+      </span>
+      <span className="min-w-0 flex-1">
+        <span className="block font-tebal wrap-anywhere">{order.customer_name}</span>
+        {tag ? (
+          <StateTag state={tag}>{status}</StateTag>
+        ) : (
+          <span className="text-label text-tinta-2">{status}</span>
+        )}
+      </span>
+      <span className="flex shrink-0 flex-col items-end gap-1">
+        <span className="text-kecil text-tinta-2">
+          Sisa <Amount value={order.sisa} size="isi" className="text-tinta" />
+        </span>
+        <DepositBar thin paid={order.deposit_amount} total={order.total} />
+      </span>
+    </button>
+  );
+}

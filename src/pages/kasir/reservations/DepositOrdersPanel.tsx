@@ -1,0 +1,85 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
+import { Panel } from '@/components/ui/Panel';
+import { TabBar } from '@/components/ui/TabBar';
+import { showToast } from '@/components/ui/Toast';
+import { useBusinessDate } from '@/components/use-business-date';
+import { isActiveDpPreOrder } from '@/lib/floor/pre-order';
+import { dpPreOrdersQuery } from '@/services/floor/pre-orders';
+import { useAppStore } from '@/stores/app.store';
+import { CancelReservationDialog } from './CancelReservationDialog';
+import { DepositOrderDetails } from './DepositOrderDetails';
+import { DepositOrderRow } from './DepositOrderRow';
+import { useDepositOrderActions } from './use-deposit-order-actions';
+
+/** What was ordered with a deposit: still to be fetched, or over. */
+export function DepositOrdersPanel({ boleh: mayManage }: { boleh: boolean }) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const today = useBusinessDate();
+  const orders = useQuery(dpPreOrdersQuery({ outletId }));
+  const actions = useDepositOrderActions();
+  const [view, setView] = useState<'aktif' | 'riwayat'>('aktif');
+  const [openId, setOpenId] = useState<string | null>(null);
+  const [isCancelling, setCancelling] = useState(false);
+  const isActive = view === 'aktif';
+  const listed = orders.data?.filter((order) => isActiveDpPreOrder(order) === isActive);
+  const open = listed?.find(({ id }) => id === openId);
+  return (
+    <>
+      <TabBar
+        label="Pesanan"
+        value={view}
+        onChange={setView}
+        tabs={[
+          { id: 'aktif', label: 'Aktif' },
+          { id: 'riwayat', label: 'Riwayat' },
+        ]}
+      />
+      <QueryView
+        query={orders}
+        shown={isActive ? listed : listed?.toReversed()}
+        empty={isActive ? 'Tidak ada pesanan yang menunggu.' : 'Belum ada pesanan yang selesai atau batal.'}
+      >
+        {(shown) => (
+          <Panel flush>
+            {shown.map((order) => (
+              <DepositOrderRow
+                key={order.id}
+                order={order}
+                today={today}
+                isOpen={order.id === openId}
+                onOpen={() => setOpenId(order.id === openId ? null : order.id)}
+              />
+            ))}
+          </Panel>
+        )}
+      </QueryView>
+      <p className="text-label text-tinta-2">
+        Pesanan baru dicatat dari keranjang kasir lewat tombol Pesanan DP.
+      </p>
+      {open && (
+        <DepositOrderDetails
+          order={open}
+          today={today}
+          mayCancel={mayManage}
+          actions={actions}
+          onCancel={() => setCancelling(true)}
+          onClose={() => setOpenId(null)}
+        />
+      )}
+      {open && isCancelling && (
+        <CancelReservationDialog
+          pesanan={open}
+          onCancel={() => setCancelling(false)}
+          onDone={() => {
+            setCancelling(false);
+            setOpenId(null);
+            showToast('Pesanan dibatalkan.');
+          }}
+        />
+      )}
+      {actions.question}
+    </>
+  );
+}

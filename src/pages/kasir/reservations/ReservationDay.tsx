@@ -1,0 +1,169 @@
+import { useQuery } from '@tanstack/react-query';
+import { Check } from 'lucide-react';
+import { Fragment, useState } from 'react';
+import { QueryView } from '@/components/QueryView';
+import { Button } from '@/components/ui/Button';
+import { DetailPanel } from '@/components/ui/DetailPanel';
+import { Panel } from '@/components/ui/Panel';
+import { useNowTicker } from '@/components/use-now-ticker';
+import { formatClockText, minutesUntilClock, wibClockText } from '@/lib/floor/clock';
+import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
+import { DepositHoldList } from '@/pages/kasir/floor/DepositHoldList';
+import { ReservationCountdownLabel } from '@/pages/kasir/floor/ReservationCountdownLabel';
+import {
+  tableReservationsQuery,
+  todayReservationsQuery,
+  type ReservationRow,
+} from '@/services/floor/reservations';
+import { choosableTablesQuery } from '@/services/floor/tables.service';
+import { useAppStore } from '@/stores/app.store';
+import { RESERVATION_STATUS_LABELS } from './reservation-texts';
+import { ReservationDetails } from './ReservationDetails';
+import { ReservationRowButton } from './ReservationRowButton';
+import type { useReservationActions } from './use-reservation-actions';
+
+type Actions = ReturnType<typeof useReservationActions>;
+
+/** The reservations of a day by the hour. A line parts who should be here from who is still to come. */
+export function ReservationDay({
+  date,
+  isToday,
+  mayManage,
+  actions,
+}: {
+  date: string;
+  isToday: boolean;
+  mayManage: boolean;
+  actions: Actions;
+}) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const todays = useQuery({ ...todayReservationsQuery(outletId, date), enabled: isToday });
+  const others = useQuery({
+    ...tableReservationsQuery({ outletId, from: date, to: date }),
+    enabled: !isToday,
+    select: ({ rows }) => rows,
+  });
+  const { data: rooms } = useQuery(choosableTablesQuery(outletId));
+  const now = useNowTicker();
+  const [openId, setOpenId] = useState<string | null>(null);
+  const reservations = isToday ? todays : others;
+  const open = reservations.data?.find(({ id }) => id === openId);
+  const places = new Map(
+    rooms?.flatMap(({ name, meja }) => meja.map((table) => [table.id, { room: name, ...table }] as const)),
+  );
+  const tableOf = ({ table_id }: ReservationRow) => (table_id ? places.get(table_id) : undefined);
+  return (
+    <>
+      <DepositHoldList />
+      <QueryView
+        query={reservations}
+        empty={isToday ? 'Belum ada reservasi hari ini.' : 'Belum ada reservasi pada tanggal ini.'}
+      >
+        {(rows) => {
+          const next = rows.findIndex((row) => (minutesUntilClock(row.arrival_time, now) ?? -1) >= 0);
+          return (
+            <Panel flush>
+              {rows.map((row, index) => (
+                <Fragment key={row.id}>
+                  {isToday && index === next && index > 0 && <NowLine clock={wibClockText(now)} />}
+                  <ReservationRowButton
+                    reservation={row}
+                    tableNumber={tableOf(row)?.table_number ?? null}
+                    isOpen={row.id === openId}
+                    onOpen={() => setOpenId(row.id === openId ? null : row.id)}
+                  />
+                </Fragment>
+              ))}
+            </Panel>
+          );
+        }}
+      </QueryView>
+      {open && (
+        <DetailPanel
+          title={open.customer_name}
+          subtitle={open.status && RESERVATION_STATUS_LABELS[open.status]}
+          amount={
+            <span className="flex items-baseline gap-3">
+              <b className="text-uang font-tebal">{formatClockText(open.arrival_time)}</b>
+              <ReservationCountdownLabel reservation={open} />
+            </span>
+          }
+          onClose={() => setOpenId(null)}
+          footer={
+            open.status === 'confirmed' && (
+              <Steps
+                reservation={open}
+                mayManage={mayManage}
+                isLate={isPastArrivalGrace(open, now)}
+                actions={actions}
+              />
+            )
+          }
+        >
+          <ReservationDetails reservation={open} place={placeText(tableOf(open))} />
+        </DetailPanel>
+      )}
+    </>
+  );
+}
+
+const placeText = (table: { room: string; table_number: string } | undefined) =>
+  table ? `${table.room}, Meja ${table.table_number}` : 'Belum ada meja';
+
+function Steps({
+  reservation,
+  mayManage,
+  isLate,
+  actions: { busy, edit, change, seat },
+}: {
+  reservation: ReservationRow;
+  mayManage: boolean;
+  isLate: boolean;
+  actions: Actions;
+}) {
+  const name = reservation.customer_name;
+  return (
+    <div className="flex flex-col gap-2">
+      <div className="flex gap-2 *:flex-1 empty:hidden">
+        {mayManage && (
+          <Button size="sedang" onClick={() => edit(reservation)}>
+            Edit
+          </Button>
+        )}
+        {(mayManage || isLate) && (
+          <Button
+            size="sedang"
+            disabled={busy}
+            onClick={() => void change(reservation, 'no_show', `Tandai ${name} sebagai No Show?`)}
+          >
+            No Show
+          </Button>
+        )}
+        {mayManage && (
+          <Button
+            size="sedang"
+            className="text-bahaya"
+            disabled={busy}
+            onClick={() => void change(reservation, 'cancelled', `Batalkan reservasi ${name}?`)}
+          >
+            Batal
+          </Button>
+        )}
+      </div>
+      <Button kind="aksi" icon={<Check aria-hidden />} disabled={busy} onClick={() => seat(reservation)}>
+        Seat
+      </Button>
+    </div>
+  );
+}
+
+function NowLine({ clock }: { clock: string }) {
+  return (
+    <div className="flex h-8 items-center gap-2 pr-4 pl-2" aria-hidden>
+      <span className="rounded-bulat bg-pilih px-2 text-kecil font-tebal text-pada-pilih">
+        Sekarang {clock}
+      </span>
+      <span className="h-0.5 flex-1 bg-pilih" />
+    </div>
+  );
+}

@@ -1,0 +1,190 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { DateField } from '@/components/ui/DateField';
+import { FormSheet } from '@/components/ui/FormSheet';
+import { SelectField } from '@/components/ui/SelectField';
+import { Stepper } from '@/components/ui/Stepper';
+import { TextArea, TextField } from '@/components/ui/TextField';
+import { TimeField } from '@/components/ui/TimeField';
+import { useBusinessDate } from '@/components/use-business-date';
+import { useSave } from '@/components/use-save';
+import { clockAfterMinutes, formatMealDuration } from '@/lib/floor/clock';
+import { formatRupiah } from '@/lib/money/money';
+import type { ReservationRow } from '@/services/floor/reservations';
+import { availableTablesQuery } from '@/services/floor/rooms';
+import { diningTableQuery } from '@/services/floor/tables.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useMealMinutes } from './use-meal-minutes';
+
+const NO_TABLE = '';
+
+/** Books a table for guests, or changes what was booked. It takes no deposit. */
+export function ReservationFormDialog({
+  initial,
+  onCancel,
+  onSaved,
+}: {
+  initial?: ReservationRow;
+  onCancel: () => void;
+  onSaved: () => void;
+}) {
+  const today = useBusinessDate();
+  const usualMinutes = useMealMinutes();
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const [form, setForm] = useState({
+    name: initial?.customer_name ?? '',
+    phone: initial?.customer_phone ?? '',
+    guests: initial?.party_size ?? 2,
+    date: initial?.reservation_date ?? today,
+    arrival: initial?.arrival_time.slice(0, 5) ?? '19:00',
+    grace: initial?.grace_period_minutes ?? 15,
+    tableId: initial?.table_id ?? NO_TABLE,
+    notes: initial?.notes ?? '',
+  });
+  const change = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }));
+  const tables = useTableOptions(outletId, initial?.table_id ?? null);
+  const saving = useSave(
+    async () => {
+      if (!form.name.trim()) throw new Error('Nama tamu wajib diisi.');
+      if (form.date < today) throw new Error('Tanggal reservasi tidak boleh di masa lalu.');
+      if (!form.arrival) throw new Error('Isi jam kedatangan.');
+      const input = {
+        customerName: form.name.trim(),
+        customerPhone: form.phone.trim() || null,
+        partySize: form.guests,
+        reservationDate: form.date,
+        arrivalTime: form.arrival,
+        gracePeriodMinutes: form.grace,
+        tableId: form.tableId || null,
+        notes: form.notes.trim() || null,
+      };
+      const { createTableReservation, updateTableReservation } =
+        await import('@/services/floor/reservations');
+      await (initial
+        ? updateTableReservation(initial.id, input, userId)
+        : createTableReservation({ ...input, outletId, createdBy: userId }));
+    },
+    { onDone: onSaved },
+  );
+  const mealMinutes = initial?.lama_makan_menit || usualMinutes;
+  const deposit = initial?.deposit_amount ?? 0;
+  return (
+    <FormSheet
+      title={initial ? 'Edit Reservasi' : 'Buat Reservasi Baru'}
+      saveLabel={initial ? 'Update' : 'Simpan'}
+      saving={saving}
+      onClose={onCancel}
+    >
+      <div className="grid items-start gap-3 tegak:grid-cols-2">
+        <TextField
+          label="Nama Tamu *"
+          placeholder="Nama tamu"
+          value={form.name}
+          onChange={(name) => change({ name })}
+        />
+        <TextField
+          label="No. HP"
+          inputMode="tel"
+          placeholder="08xx-xxxx-xxxx"
+          value={form.phone}
+          onChange={(phone) => change({ phone })}
+        />
+        <DateField
+          label="Tanggal *"
+          min={today}
+          required
+          value={form.date}
+          onChange={(date) => change({ date })}
+        />
+        <TimeField
+          label="Jam Kedatangan *"
+          value={form.arrival}
+          onChange={(arrival) => change({ arrival })}
+        />
+        <p className="flex items-center justify-between gap-4 rounded-tombol bg-baki px-4 py-3 text-label tegak:col-span-2">
+          <span>
+            Lama makan {formatMealDuration(mealMinutes)}. Beri tahu tamu
+            {form.arrival ? ': meja dipakai sampai pukul' : ' batas waktu makannya.'}
+          </span>
+          <b className="text-uang font-tebal">{clockAfterMinutes(form.arrival, mealMinutes)}</b>
+        </p>
+        <div className="grid grid-cols-2 gap-3">
+          <Count label="Jumlah Tamu" min={1} value={form.guests} onChange={(guests) => change({ guests })} />
+          <Count
+            label="Grace Period (menit)"
+            min={0}
+            step={5}
+            value={form.grace}
+            onChange={(grace) => change({ grace })}
+          />
+        </div>
+        <SelectField
+          label="Meja (opsional)"
+          options={tables}
+          value={form.tableId}
+          onChange={(tableId) => change({ tableId })}
+        />
+      </div>
+      <TextArea
+        label="Catatan"
+        placeholder="mis. permintaan khusus, alergi"
+        rows={2}
+        value={form.notes}
+        onChange={(notes) => change({ notes })}
+      />
+      <p className="text-kecil text-tinta-2">
+        Deposit belum diaktifkan sampai ledger pembayaran sebagian dan rekonsiliasi shift tersedia. Reservasi
+        tetap dapat dibuat tanpa deposit.
+        {deposit > 0 &&
+          ` Data lama memiliki deposit ${formatRupiah(deposit)} dan perlu direkonsiliasi manual.`}
+      </p>
+    </FormSheet>
+  );
+}
+
+function Count({
+  label,
+  value,
+  min,
+  step = 1,
+  onChange,
+}: {
+  label: string;
+  value: number;
+  min: number;
+  step?: number;
+  onChange: (value: number) => void;
+}) {
+  return (
+    <div>
+      <p aria-hidden className="mb-1 truncate text-label text-tinta-2">
+        {label}
+      </p>
+      <Stepper
+        label={label}
+        min={min}
+        value={value}
+        onChange={(next) => onChange(Math.max(min, value + (next - value) * step))}
+      />
+    </div>
+  );
+}
+
+/** The free tables, and the one that the guests have already. */
+function useTableOptions(outletId: string, ownId: string | null) {
+  const { data: free = [] } = useQuery(availableTablesQuery(outletId));
+  const { data: own } = useQuery(diningTableQuery(ownId));
+  const isListed = free.some(({ id }) => id === ownId);
+  return [
+    { value: NO_TABLE, label: '— Belum tentukan meja —' },
+    ...(own && !isListed
+      ? [{ value: own.id, label: `${own.table_number} (${own.capacity} kursi), meja sekarang` }]
+      : []),
+    ...free.map(({ id, room_name, table_number, capacity }) => ({
+      value: id,
+      label: `${room_name} · ${table_number} (${capacity} kursi)`,
+    })),
+  ];
+}

@@ -1,0 +1,88 @@
+import { StateTag } from '@/components/ui/StateTag';
+import { formatClockText } from '@/lib/floor/clock';
+import { isOverReservation } from '@/lib/floor/reservation';
+import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
+import { TABLE_STATE_STYLES, type FloorStatusCode } from '@/lib/floor/table-status';
+import { formatRupiah } from '@/lib/money/money';
+import { formatDay } from '@/lib/time';
+import { ReservationCountdownLabel } from '@/pages/kasir/floor/ReservationCountdownLabel';
+import type { ReservationRow } from '@/services/floor/reservations';
+import { RESERVATION_STATUS_LABELS } from './reservation-texts';
+
+/** A reservation in a list by the hour: when, who, and at which table. */
+export function ReservationRowButton({
+  reservation,
+  tableNumber,
+  showsDay,
+  isOpen,
+  onOpen,
+}: {
+  reservation: ReservationRow;
+  tableNumber: string | null;
+  showsDay?: boolean;
+  isOpen: boolean;
+  onOpen: () => void;
+}) {
+  const { status, party_size, deposit_amount: deposit, arrival_time, reservation_date } = reservation;
+  const isOver = isOverReservation(status) || status === 'seated';
+  const details = [
+    status && status !== 'confirmed' && RESERVATION_STATUS_LABELS[status],
+    party_size && `${party_size} orang`,
+    deposit && `Deposit ${formatRupiah(deposit)}`,
+  ];
+  return (
+    <button
+      type="button"
+      aria-current={isOpen || undefined}
+      onClick={onOpen}
+      className={`flex min-h-16 w-full items-center gap-3 border-b border-garis px-4 py-2 text-left last:border-0 ${isOpen ? 'bg-pilih-muda' : 'active:bg-baki'}`}
+    >
+      <span className="w-24 shrink-0 text-kecil">
+        <b className={`block text-judul font-tebal ${isOver ? 'text-tinta-2' : ''}`}>
+          {formatClockText(arrival_time)}
+        </b>
+        {showsDay ? formatDay(reservation_date) : <ReservationCountdownLabel reservation={reservation} />}
+      </span>
+      <span className="min-w-0 flex-1">
+        <span className="flex flex-wrap items-center gap-2">
+          <span className={`font-tebal wrap-anywhere ${isOver ? 'text-tinta-2' : ''}`}>
+            {reservation.customer_name}
+          </span>
+          {reservation.sumber === 'online' && <StateTag state="info">Online</StateTag>}
+          {reservation.bentrok_online && <StateTag state="bahaya">Bentrok</StateTag>}
+        </span>
+        <span className="block text-label text-tinta-2">{details.filter(Boolean).join(' · ')}</span>
+      </span>
+      <TableBadge number={tableNumber} code={stateOf(reservation)} />
+    </button>
+  );
+}
+
+function stateOf(reservation: ReservationRow): FloorStatusCode {
+  if (reservation.status === 'seated') return 'terisi';
+  if (reservation.status !== 'confirmed') return 'kosong';
+  return isPastArrivalGrace(reservation) ? 'telat' : 'dipesan';
+}
+
+/** The table in the plan's colours, small. */
+function TableBadge({ number, code }: { number: string | null; code: FloorStatusCode }) {
+  const { garis, isi, putus } = TABLE_STATE_STYLES[code];
+  const frame = 'grid h-12 min-w-14 shrink-0 place-items-center rounded-tombol border-2 px-1';
+  if (!number) {
+    return (
+      <span className={`${frame} border-dashed border-garis-kuat text-center text-kecil text-tinta-2`}>
+        Belum
+        <br />
+        ada
+      </span>
+    );
+  }
+  return (
+    <span
+      className={`${frame} text-judul font-tebal ${putus ? 'border-dashed' : ''}`}
+      style={{ borderColor: garis, background: isi, color: garis }}
+    >
+      {number}
+    </span>
+  );
+}

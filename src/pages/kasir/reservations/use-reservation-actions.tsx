@@ -1,0 +1,79 @@
+import { useState, type ReactNode } from 'react';
+import { showToast } from '@/components/ui/Toast';
+import { useAct } from '@/components/use-act';
+import { useQuestion } from '@/components/use-question';
+import type { ReservationStatus } from '@/lib/floor/reservation';
+import type { ReservationRow } from '@/services/floor/reservations';
+import { useAuthStore } from '@/stores/auth.store';
+import { CancelReservationDialog, reservationAsCancelSubject } from './CancelReservationDialog';
+import { ReservationFormDialog } from './ReservationFormDialog';
+import { SeatDialog } from './SeatDialog';
+
+type Opened =
+  | { view: 'form'; reservation?: ReservationRow }
+  | { view: 'batal' | 'meja'; reservation: ReservationRow };
+
+/** What can be done with a reservation from a list, with the questions and forms that it needs. */
+export function useReservationActions(): {
+  busy: boolean;
+  create: () => void;
+  edit: (reservation: ReservationRow) => void;
+  seat: (reservation: ReservationRow, tableId?: string) => void;
+  /** After the question; a deposit is decided on first. */
+  change: (reservation: ReservationRow, status: ReservationStatus, question: string) => Promise<void>;
+  dialog: ReactNode;
+} {
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const { act, busy } = useAct();
+  const { ask, question } = useQuestion();
+  const [opened, setOpened] = useState<Opened | null>(null);
+  const close = () => setOpened(null);
+  const store = (id: string, status: ReservationStatus, tableId?: string) =>
+    act(async () => {
+      const { setReservationStatus } = await import('@/services/floor/reservations');
+      await setReservationStatus(id, status, userId, { tableId });
+      close();
+    });
+  return {
+    busy,
+    create: () => setOpened({ view: 'form' }),
+    edit: (reservation) => setOpened({ view: 'form', reservation }),
+    seat: (reservation, tableId = reservation.table_id ?? undefined) => {
+      if (tableId) store(reservation.id, 'seated', tableId);
+      else setOpened({ view: 'meja', reservation });
+    },
+    change: async (reservation, status, message) => {
+      if (status === 'cancelled' && reservation.deposit_amount)
+        return setOpened({ view: 'batal', reservation });
+      if (await ask({ title: reservation.customer_name, message, confirmLabel: 'Ya' }))
+        store(reservation.id, status);
+    },
+    dialog: (
+      <>
+        {question}
+        {opened?.view === 'form' && (
+          <ReservationFormDialog initial={opened.reservation} onCancel={close} onSaved={close} />
+        )}
+        {opened?.view === 'meja' && (
+          <SeatDialog
+            reservation={opened.reservation}
+            busy={busy}
+            onCancel={close}
+            onSeat={(tableId) => store(opened.reservation.id, 'seated', tableId)}
+          />
+        )}
+        {opened?.view === 'batal' && (
+          <CancelReservationDialog
+            meja
+            pesanan={reservationAsCancelSubject(opened.reservation)}
+            onCancel={close}
+            onDone={() => {
+              close();
+              showToast('Reservasi dibatalkan.');
+            }}
+          />
+        )}
+      </>
+    ),
+  };
+}

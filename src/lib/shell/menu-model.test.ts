@@ -4,7 +4,7 @@ import type { PermissionFlag, Role } from '@/lib/people/hak-akses';
 import { buildHomeTiles } from './home-tiles';
 import { buildMenuCatalogue, filterMenuCatalogue } from './menu-catalogue';
 import { buildMenuModel, type MenuFeatures } from './menu-model';
-import { pathOf, screenAt, SCREENS, type ScreenId } from './screens';
+import { menuTextOf, pathOf, screenAt, SCREENS, type ScreenId } from './screens';
 
 const FEATURES: MenuFeatures = {
   table: true,
@@ -78,7 +78,7 @@ test.each<[string, Person, string, string]>([
   ).toBe(bar);
 });
 
-const found = (person: Person, search: string, tersambung = false) => {
+const factsOf = (person: Person, tersambung: boolean) => {
   const { menu, holds } = menuOf(person);
   const labels = {
     kitchen: 'Dapur',
@@ -87,8 +87,12 @@ const found = (person: Person, search: string, tersambung = false) => {
     material: 'Bahan',
     arena: 'Layar Meja',
   };
-  const all = { menu, holds, role: person.role, tersambung, arena: true, layarMeja: true, fiturMeja: true };
-  const groups = filterMenuCatalogue(buildMenuCatalogue({ ...all, labels }), search);
+  const role = person.role;
+  return { menu, holds, role, tersambung, arena: true, layarMeja: true, fiturMeja: true, labels };
+};
+
+const found = (person: Person, search: string, tersambung = false) => {
+  const groups = filterMenuCatalogue(buildMenuCatalogue(factsOf(person, tersambung)), search);
   return groups.flatMap(({ butir }) => butir.map(({ id }) => id)).join(' ');
 };
 
@@ -114,4 +118,15 @@ test('every screen is found at its own address, whatever row that names', () => 
   expect(screens.map((id) => screenAt(pathOf(id).replace(/:\w+/, '7')))).toEqual(screens);
   expect(screenAt(`${pathOf('priceLevel', 'vip / 2')}/`)).toBe('priceLevel');
   expect(screenAt('/tidak-ada')).toBeUndefined();
+});
+
+test('tiles and the bottom bar call a screen as the menu does', () => {
+  for (const linked of [true, false]) {
+    const facts = factsOf({ role: 'owner', features: { cuci: true } }, linked);
+    const entries = buildMenuCatalogue(facts).flatMap(({ butir }) => butir);
+    const called = entries
+      .filter(({ jalur }) => !jalur.includes('?'))
+      .map(({ label, jalur }) => [jalur, label]);
+    expect(called.map(([path]) => [path, menuTextOf(screenAt(path!)!, facts).label])).toEqual(called);
+  }
 });

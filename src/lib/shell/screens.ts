@@ -758,7 +758,8 @@ export function titleOf(screen: ScreenId, facts: ScreenFacts | null): string {
 /** How menus call the screen, and what one does there. */
 export function menuTextOf(screen: ScreenId, facts: ScreenFacts): { label: string; detail: string } {
   const { menu = [] }: ScreenDefinition = SCREENS[screen];
-  const entry = [menu].flat()[0];
+  // One with a query opens a page beyond the screen, and is called after that.
+  const entry = [menu].flat().find(({ query }) => !query);
   return {
     label: entry?.label ? wordsOf(entry.label, facts) : titleOf(screen, facts),
     detail: entry ? wordsOf(entry.detail, facts) : '',

@@ -43,10 +43,17 @@ test('a member pays a saved bill from the balance at the central server', async 
   await bill.click();
   await page.getByRole('radio', { name: 'Saldo Member' }).click();
   // Another tablet holds the bill: that is settled before anybody takes money.
+  const readBill = () =>
+    page.evaluate(async () => {
+      const [row] = await appDatabase.query<{ id: string; unsent: number }>(
+        'SELECT id, is_dirty + (SELECT SUM(is_dirty) FROM order_items) AS unsent FROM orders',
+      );
+      return row!;
+    });
+  await expect.poll(async () => (await readBill()).unsent).toBe(0);
+  const { id } = await readBill();
+  server.business.sync.records.change('orders', id, { owner_device_id: 'lain' });
   await page.evaluate(() => appDatabase.run("UPDATE orders SET owner_device_id = 'lain'"));
-  const [{ id }] = (await page.evaluate(() =>
-    appDatabase.query<{ id: string }>('SELECT id FROM orders'),
-  )) as [{ id: string }];
   const refused = { status: 409, body: { error: 'Bill ini sedang dibayar di tablet lain.' } };
   void server.disturb(`/api/v1/mobile/sync/orders/${id}/ambil-alih`, refused);
   await page.getByRole('button', { name: 'LUNAS' }).click();

@@ -58,6 +58,15 @@ export function useCentralCheck(
     return answer;
   };
 
+  /**
+   * A tablet that doesn't hold the bill can't store its payment: it takes it over as soon as the checkout opens,
+   * or says why it can't, while the guest still has the money.
+   */
+  const holdAndAsk = async (orderId: string, maxAgeMs: number) => {
+    const refusal = await holdOrder(orderId).catch(messageOf);
+    return { refusal, result: await ask(maxAgeMs) };
+  };
+
   useEffect(() => {
     if (!isReady || !savedBill) return;
     let isLeft = false;
@@ -66,16 +75,17 @@ export function useCentralCheck(
       clearTimeout(timer);
       setAskingAside(false);
     };
-    void ask(0).then((result) => {
+    void holdAndAsk(savedBill.orderId, 0).then(({ refusal, result }) => {
       if (isLeft) return;
       end();
-      if (isNews(result, answered.current)) setShown((now) => now ?? { news: result, pay: null });
+      if (refusal) onRefused(refusal);
+      else if (isNews(result, answered.current)) setShown((now) => now ?? { news: result, pay: null });
     });
     return () => {
       isLeft = true;
       end();
     };
-    // `ask` reads only what lasts.
+    // They read only what lasts.
     // eslint-disable-next-line react/exhaustive-deps
   }, [isReady, savedBill]);
 
@@ -83,9 +93,7 @@ export function useCentralCheck(
     if (!isReady || isAsking) return;
     if (!savedBill) return pay();
     setAsking(true);
-    // A tablet that doesn't hold the bill can't store its payment, and the guest's money would be in hand by then.
-    const refusal = await holdOrder(savedBill.orderId).catch(messageOf);
-    const result = await ask(FRESH_MS);
+    const { refusal, result } = await holdAndAsk(savedBill.orderId, FRESH_MS);
     setAsking(false);
     // The cashier has gone on to another bill.
     if (!isOpen() || useCartStore.getState().savedBill !== savedBill) return;

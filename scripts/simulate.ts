@@ -1,8 +1,10 @@
 import { spawn } from 'node:child_process';
 import { availableParallelism } from 'node:os';
+import { playHall } from '#test/simulation/hall-evening';
 import { prepareStage, simulate } from '#test/simulation/simulation';
 
 const PART = 'SIMULATED_PART';
+const HALL_EVENINGS = 20;
 /** Each tablet is a program of its own that ends after a moment: it is hardly worth optimising, but worth compiling. */
 const FOR_SHORT_LIVES = ['--always-sparkplug', '--max-semi-space-size=64'];
 
@@ -38,10 +40,14 @@ async function simulateHere(count: number, first: number): Promise<void> {
   if (count > 1) Error.stackTraceLimit = 0;
   const stage = await prepareStage();
   for (let seed = first; seed < first + count; seed += 1) {
-    const { faults, story } = await simulate(stage, seed);
-    if (count === 1) console.info(story.join('\n'));
-    if (faults.length === 0) continue;
-    console.error(`Day ${seed} (npm run simulate -- 1 ${seed}):\n  ${faults.join('\n  ')}`);
-    process.exitCode = 1;
+    // Some days end in a hall where people play.
+    const parts = seed % HALL_EVENINGS === 0 ? [simulate, playHall] : [simulate];
+    for (const play of parts) {
+      const { faults, story } = await play(stage, seed);
+      if (count === 1) console.info(story.join('\n'));
+      if (faults.length === 0) continue;
+      console.error(`Day ${seed} (npm run simulate -- 1 ${seed}):\n  ${faults.join('\n  ')}`);
+      process.exitCode = 1;
+    }
   }
 }

@@ -17,6 +17,7 @@ import {
 } from './bills';
 import { lookAtConnection } from './connection';
 import { handleMoney, openDrawer } from './drawer';
+import { serveHall, washVehicles } from './hall';
 import { giveBack, sell, type PaidWith } from './sales';
 import type { Tablet, World } from './tablet';
 
@@ -38,8 +39,10 @@ export type Happening = (cashier: Cashier) => Promise<string>;
 
 /** What comes up at a counter, and how often, out of a hundred times. */
 const HAPPENINGS: readonly (readonly [Happening, number])[] = [
-  [sell, 16],
-  [keepBill, 14],
+  [sell, 14],
+  [keepBill, 12],
+  [serveHall, 3],
+  [washVehicles, 1],
   [serveReservation, 2],
   [changeBill, 11],
   [payBill, 14],

@@ -6,6 +6,7 @@ import { TURNED_DOWN } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
 import { derived } from '#test/central-server/sync/sums';
 import { partTexts, PAYMENT_PARTS, storedBill } from './bill-text';
+import { couponFaults, unpaidFaults } from './hall';
 import { differingRows } from './same-rows';
 import type { Counters } from './counters';
 import type { Day } from './simulation';
@@ -24,6 +25,8 @@ export function findFaults({ business, counters, touched }: Day): string[] {
         ...wrongDrawer(business, counter),
         ...wrongCommission(business, counter),
         ...unsentRows(counter),
+        ...couponFaults(business, counter),
+        ...unpaidFaults(business, counter),
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
     ),
     ...doubledPoints(business),

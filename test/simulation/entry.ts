@@ -1,4 +1,8 @@
 /** The app's own modules as a tablet runs them, for a simulated cashier to work with. */
+export * from '@/arena/car-wash';
+export { enqueueArenaCoupons } from '@/arena/coupons';
+export * from '@/arena/games';
+export { IdempotencyKeys } from '@/arena/request-keys';
 export { getFirst, initDatabase, query, run, runBatch } from '@/db/database';
 export { seedSampleData } from '@/db/sample-data';
 export { onCommitted } from '@/lib/committed';
@@ -9,6 +13,7 @@ export { files } from '@/platform/files';
 export { setSqliteHost } from '@/platform/sqlite';
 export { buildReceiptText } from '@/printing/receipt-text';
 export { clockIn, clockOut, findOpenAttendance } from '@/services/accounts/absensi.service';
+export { gabungKeBillArena, periksaGabungKeArena } from '@/services/bills/arena-bills';
 export { satukanTagihan } from '@/services/bills/bill-orders';
 export { gabungBillSebagian, gabungBillSemua } from '@/services/bills/merge-bills';
 export { daftarOpenBill } from '@/services/bills/open-bills';

@@ -14,7 +14,7 @@ export function actOutside(business: Business, random: (below: number) => number
   const one = (rows: readonly Row[]) => rows[random(rows.length || 1)];
   const bill = one(records.rows('orders').filter(({ status }) => status === 'open'));
   const [proposal] = proposals.keys();
-  const dish = one(records.rows('menu_items').filter(({ is_bundle }) => !is_bundle))!;
+  const dish = one(records.rows('menu_items').filter(({ is_bundle, is_active }) => !is_bundle && is_active))!;
   const sale = one(records.rows('orders').filter((order) => isRefundable(order, business)));
   if (random(150) === 0) {
     const { id, name } = one(records.rows('outlets'))!;

@@ -11,6 +11,7 @@ import { lookAtConnection } from './connection';
 import type { Cashier } from './cashier';
 import { findFaults } from './checks';
 import { anyClockError, openCounters, type Counters } from './counters';
+import { openHall } from './hall';
 import { joinBusiness } from './join-business';
 import { setUpShop } from './new-shop';
 import type { Network } from './network';
@@ -78,6 +79,8 @@ export class Day {
     sync.pageSize = [500, 30, 7][this.random(3)]!;
     if (this.random(4) === 0) sync.overrule = this.#refuseSome;
     this.counters = openCounters(start, seed, this.business, this.#world);
+    // The tablets hear of it.
+    openHall(this.business);
   }
 
   async play(): Promise<void> {
@@ -233,7 +236,10 @@ export class Day {
     await app.useAppStore.getState().hydrateFromDb();
     app.startSyncEngine();
     app.startAutoSync(() => undefined);
-    app.onCommitted(() => app.picuSinkronSegera());
+    app.onCommitted((change) => {
+      if (change.kind === 'paid') void app.enqueueArenaCoupons(change.orderId);
+      app.picuSinkronSegera();
+    });
   }
 
   /** Returns what it names. */

@@ -7,7 +7,7 @@ import { isSettledHere } from '#test/central-server/sync/new-bill';
 import { outletIdOf } from '#test/central-server/sync/outlets';
 import { asTablet } from '#test/central-server/tablets';
 import type { Game, HallUnit, SelfStart } from './hall';
-import { rentOf, tariffAt, timeUntil } from './rent';
+import { rentOf, shownStart, tariffAt, timeUntil } from './rent';
 import { billRent, RENT_ITEM_ID } from './rent-bills';
 import { once } from './repeats';
 
@@ -17,7 +17,7 @@ const CANCEL_MS = 5 * MINUTE_MS;
 
 export const gameRoutes: Routes = {
   [`GET ${PATH}/peta`]: asTablet((_call, business) => {
-    const qr = business.hall.selfStarts.map((entry) => shownStart(entry, business));
+    const qr = business.hall.selfStarts.map((entry) => shownChoice(entry, business));
     return { body: { data: { peta: mapOf(business), qr } } };
   }),
 
@@ -183,6 +183,7 @@ function begin(business: Business, device: ServerDevice, beginning: Beginning): 
     unitId: unit.id,
     status: 'main',
     start,
+    pauses: [],
     enteredAt,
     pausedAt: null,
     endedAt: null,
@@ -211,7 +212,8 @@ function lengthOf(
 /** The time of a pause isn't played. */
 function resume(game: Game, now: number): void {
   if (!game.pausedAt) return;
-  game.start = new Date(Date.parse(game.start) + now - Date.parse(game.pausedAt)).toISOString();
+  const pausedAt = Date.parse(game.pausedAt);
+  game.pauses.push({ after: pausedAt - shownStart(game), length: now - pausedAt });
   game.pausedAt = null;
 }
 
@@ -254,7 +256,8 @@ function unpaidRent({ orderIds }: Game, business: Business): string | undefined 
   return orderIds.findLast((id) => !isSettledHere(business, id));
 }
 
-function mapOf(business: Business): ArenaMap {
+/** What tablets see of the hall. */
+export function mapOf(business: Business): ArenaMap {
   const { hall, sync, outlets } = business;
   const sekarang = sync.records.now();
   const tariff = tariffAt(hall.tariffs, Date.parse(sekarang));
@@ -307,7 +310,7 @@ function shownGame(game: Game, unit: HallUnit, { hall }: Business, now: number):
     status: game.status,
     order_id: game.orderIds[0],
     cara: game.package ? 'paket' : 'menit',
-    mulai: game.start,
+    mulai: new Date(shownStart(game)).toISOString(),
     dijeda: game.pausedAt !== null,
     jeda_mulai: game.pausedAt,
     ...(game.package && {
@@ -324,7 +327,7 @@ function shownGame(game: Game, unit: HallUnit, { hall }: Business, now: number):
   };
 }
 
-function shownStart(entry: SelfStart, business: Business): QrStartEntry {
+function shownChoice(entry: SelfStart, business: Business): QrStartEntry {
   const { hall, sync } = business;
   const order = sync.records.find('orders', entry.order_id);
   const unit = hall.units.find(({ id }) => id === entry.unit_id)!;

@@ -42,8 +42,9 @@ export interface Game {
   id: string;
   unitId: string;
   status: 'main' | 'selesai' | 'batal';
-  /** Moves on with every pause. */
   start: string;
+  /** Each began after so many ms of play. */
+  pauses: { after: number; length: number }[];
   enteredAt: string;
   pausedAt: string | null;
   endedAt: string | null;

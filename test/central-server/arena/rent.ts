@@ -8,32 +8,46 @@ const WIB_MS = 7 * 60 * MINUTE_MS;
 /** What a game costs until now. Of a package, the breakdown holds the overtime alone. */
 export function rentOf(game: Game, hall: Hall, now: number): { due: number; breakdown: ArenaRentBreakdown } {
   const end = Date.parse(game.endedAt ?? game.pausedAt ?? '') || now;
-  const start = Date.parse(game.start);
-  const seconds = Math.max(0, Math.floor((end - start) / 1000));
+  const seconds = Math.max(0, Math.floor((end - shownStart(game)) / 1000));
   const menit_main = Math.floor(seconds / 60);
   if (!game.package) {
     const isBySecond = hall.rateUnit === 'detik';
     const length = isBySecond
       ? Math.max(seconds, hall.minimumMinutes * 60)
       : Math.max(menit_main, hall.minimumMinutes);
-    const bagian = stretches(start, length, isBySecond ? 1 : 60, hall.tariffs);
+    const bagian = stretches(game, 0, length, isBySecond ? 1 : 60, hall.tariffs);
     const per_menit = sum(bagian);
     const menit_tagih = isBySecond ? Math.floor(length / 60) : length;
     const breakdown = { per_menit, bagian, menit_main, menit_tagih, detik_tagih: isBySecond ? length : 0 };
     return { due: per_menit, breakdown };
   }
-  const packageEnd = start + game.package.minutes * MINUTE_MS;
-  const late = Math.max(0, Math.floor((end - packageEnd) / 1000));
+  const late = Math.max(0, seconds - game.package.minutes * 60);
   const minutesLate = Math.floor(late / 60);
   const per_detik = hall.overtimePerSecond;
+  const bought = game.package.minutes * MINUTE_MS;
   const bagian = per_detik
-    ? bySecond(packageEnd, late, per_detik)
-    : stretches(packageEnd, minutesLate, 60, hall.tariffs);
+    ? bySecond(playedAt(game, bought).time, late, per_detik)
+    : stretches(game, bought, minutesLate, 60, hall.tariffs);
   const per_menit = sum(bagian);
   const overtime = { per_menit, bagian, menit_main, menit_tagih: minutesLate };
   return {
     due: game.package.price + per_menit,
     breakdown: per_detik ? { ...overtime, per_detik, detik_lewat: late } : overtime,
+  };
+}
+
+/** As if there had been no pause: from there, tablets reckon how long the game has lasted. */
+export function shownStart({ start, pauses }: Game): number {
+  return pauses.reduce((time, { length }) => time + length, Date.parse(start));
+}
+
+/** What the clock showed after so much play, and how much more there was until the next pause. */
+function playedAt({ start, pauses }: Game, played: number): { time: number; left: number } {
+  const before = pauses.filter(({ after }) => after <= played);
+  const next = pauses.find(({ after }) => after > played);
+  return {
+    time: before.reduce((time, { length }) => time + length, Date.parse(start) + played),
+    left: next ? next.after - played : Infinity,
   };
 }
 
@@ -48,29 +62,31 @@ export function tariffAt(tariffs: readonly Tariff[], time: number): Tariff {
   return tariffs.find(applies) ?? tariffs[0]!;
 }
 
-/** One for each tariff that the time runs through, counted in steps of so many seconds. */
+/** One for each tariff that the play runs through, counted in steps of so many seconds. */
 function stretches(
-  start: number,
+  game: Game,
+  from: number,
   steps: number,
   stepSeconds: number,
   tariffs: readonly Tariff[],
 ): RentSegment[] {
-  const found: RentSegment[] = [];
-  let [at, left] = [start, steps];
+  const found: (RentSegment & { detik: number })[] = [];
+  let [played, left] = [from, steps];
   while (left > 0) {
-    const { name: nama, perHour: per_jam } = tariffAt(tariffs, at);
-    const length = Math.min(left, Math.ceil(nextChange(tariffs, at) / (stepSeconds * 1000)));
-    const seconds = length * stepSeconds;
-    const biaya = Math.round((per_jam * seconds) / 3600);
-    const segment = {
-      mulai: new Date(at).toISOString(),
-      menit: Math.floor(seconds / 60),
-      nama,
-      per_jam,
-      biaya,
-    };
-    found.push(stepSeconds === 1 ? { ...segment, detik: seconds } : segment);
-    at += seconds * 1000;
+    const { time, left: untilPause } = playedAt(game, played);
+    const { name: nama, perHour: per_jam } = tariffAt(tariffs, time);
+    const changes = Math.min(nextChange(tariffs, time), untilPause);
+    const length = Math.min(left, Math.ceil(changes / (stepSeconds * 1000)));
+    const last = found.at(-1);
+    const isSame = last?.nama === nama;
+    const segment = isSame
+      ? last!
+      : { mulai: new Date(time).toISOString(), menit: 0, detik: 0, nama, per_jam, biaya: 0 };
+    if (!isSame) found.push(segment);
+    segment.detik += length * stepSeconds;
+    segment.menit = Math.floor(segment.detik / 60);
+    segment.biaya = Math.round((per_jam * segment.detik) / 3600);
+    played += length * stepSeconds * 1000;
     left -= length;
   }
   return found;

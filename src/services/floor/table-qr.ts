@@ -1,11 +1,24 @@
+import { queryOptions } from '@tanstack/react-query';
 import type { Tables } from '@/db/rows';
 import { fromBase64 } from '@/lib/backup/base64';
+import { drawQr } from '@/lib/money/gambar-qris';
 import { files } from '@/platform/files';
 import { openPrintWindow } from '@/platform/print-window';
 import { alamatServerSah } from '@/services/central/server-address';
 
 const WIDTH = 512;
 const PNG_PREFIX = 'data:image/png;base64,';
+
+/** The code for the screen, and the address that it holds. */
+export const tableQrQuery = (table: Pick<Tables['dining_tables'], 'id' | 'qr_token'>) =>
+  queryOptions({
+    queryKey: ['table-qr', table.id, table.qr_token],
+    queryFn: async () => {
+      const address = await tableOrderAddress(table);
+      return { address, picture: await drawQr(address) };
+    },
+    retry: false,
+  });
 
 /** Where a table's guests order from their phones. Refuses until the server has given the table its code. */
 export async function tableOrderAddress({

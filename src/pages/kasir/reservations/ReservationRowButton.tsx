@@ -2,10 +2,11 @@ import { StateTag } from '@/components/ui/StateTag';
 import { formatClockText } from '@/lib/floor/clock';
 import { isOverReservation } from '@/lib/floor/reservation';
 import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
-import { TABLE_STATE_STYLES, type FloorStatusCode } from '@/lib/floor/table-status';
+import type { FloorStatusCode } from '@/lib/floor/table-status';
 import { formatRupiah } from '@/lib/money/money';
 import { formatDay } from '@/lib/time';
 import { ReservationCountdownLabel } from '@/pages/kasir/floor/ReservationCountdownLabel';
+import { TableBadge } from '@/pages/kasir/floor/TableBadge';
 import type { ReservationRow } from '@/services/floor/reservations';
 import { RESERVATION_STATUS_LABELS } from './reservation-texts';
 
@@ -62,27 +63,4 @@ function stateOf(reservation: ReservationRow): FloorStatusCode {
   if (reservation.status === 'seated') return 'terisi';
   if (reservation.status !== 'confirmed') return 'kosong';
   return isPastArrivalGrace(reservation) ? 'telat' : 'dipesan';
-}
-
-/** The table in the plan's colours, small. */
-function TableBadge({ number, code }: { number: string | null; code: FloorStatusCode }) {
-  const { garis, isi, putus } = TABLE_STATE_STYLES[code];
-  const frame = 'grid h-12 min-w-14 shrink-0 place-items-center rounded-tombol border-2 px-1';
-  if (!number) {
-    return (
-      <span className={`${frame} border-dashed border-garis-kuat text-center text-kecil text-tinta-2`}>
-        Belum
-        <br />
-        ada
-      </span>
-    );
-  }
-  return (
-    <span
-      className={`${frame} text-judul font-tebal ${putus ? 'border-dashed' : ''}`}
-      style={{ borderColor: garis, background: isi, color: garis }}
-    >
-      {number}
-    </span>
-  );
 }

@@ -1,0 +1,140 @@
+import { useQuery } from '@tanstack/react-query';
+import { Plus } from 'lucide-react';
+import { useState } from 'react';
+import { QueryView } from '@/components/QueryView';
+import { Button } from '@/components/ui/Button';
+import { Panel } from '@/components/ui/Panel';
+import { TextField } from '@/components/ui/TextField';
+import { useAct } from '@/components/use-act';
+import { useQuestion } from '@/components/use-question';
+import { createRoom, deleteRoom, deleteTable } from '@/services/floor/room-editor';
+import {
+  choosableTablesQuery,
+  type ChoosableTable,
+  type RoomWithTables,
+} from '@/services/floor/tables.service';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { RoomNameDialog } from './RoomNameDialog';
+import { TableDialog } from './TableDialog';
+import { TableQrDialog } from './TableQrDialog';
+import { TableRow } from './TableRow';
+
+type Opened =
+  | { view: 'ruangan'; room: RoomWithTables }
+  | { view: 'meja'; roomId: string; table?: ChoosableTable }
+  | { view: 'qr'; table: ChoosableTable };
+
+/** Each room with its tables. A connected tablet only shows them, and their codes. */
+export function RoomsTablesEditor({ isEditable }: { isEditable: boolean }) {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const rooms = useQuery(choosableTablesQuery(outletId));
+  const { act, busy } = useAct();
+  const { ask, question } = useQuestion();
+  const [opened, setOpened] = useState<Opened | null>(null);
+  const close = () => setOpened(null);
+  const remove = async (title: string, task: () => Promise<void>) => {
+    if (
+      await ask({
+        title,
+        message: 'Nomor dan namanya boleh dipakai lagi.',
+        confirmLabel: 'Ya, hapus',
+        danger: true,
+      })
+    ) {
+      act(task);
+    }
+  };
+  return (
+    <>
+      {isEditable && <NewRoom outletId={outletId} userId={userId} />}
+      <QueryView query={rooms} empty="Belum ada ruangan. Tambahkan ruangan dulu.">
+        {(listed) =>
+          listed.map((room) => (
+            <Panel key={room.id} flush>
+              <header className="flex min-h-14 flex-wrap items-center pr-2 pl-4">
+                <h2 className="min-w-0 flex-1 font-tebal">
+                  {room.name}{' '}
+                  <span className="text-label font-biasa text-tinta-2">{room.meja.length} meja</span>
+                </h2>
+                {isEditable && (
+                  <>
+                    <Button kind="polos" size="sedang" onClick={() => setOpened({ view: 'ruangan', room })}>
+                      Edit
+                    </Button>
+                    <Button
+                      kind="polos"
+                      size="sedang"
+                      disabled={busy}
+                      onClick={() => void remove('Hapus ruangan ini?', () => deleteRoom(room.id, userId))}
+                    >
+                      Hapus
+                    </Button>
+                    <Button
+                      kind="polos"
+                      size="sedang"
+                      icon={<Plus aria-hidden />}
+                      onClick={() => setOpened({ view: 'meja', roomId: room.id })}
+                    >
+                      Meja
+                    </Button>
+                  </>
+                )}
+              </header>
+              {room.meja.length === 0 && (
+                <p className="px-4 py-3 text-tinta-2">Belum ada meja di ruangan ini.</p>
+              )}
+              <ul className="grid lebar:grid-cols-2">
+                {room.meja.map((table) => (
+                  <TableRow
+                    key={table.id}
+                    table={table}
+                    isEditable={isEditable}
+                    onQr={() => setOpened({ view: 'qr', table })}
+                    onEdit={() => setOpened({ view: 'meja', roomId: room.id, table })}
+                    onDelete={() => void remove('Hapus meja ini?', () => deleteTable(table.id, userId))}
+                  />
+                ))}
+              </ul>
+            </Panel>
+          ))
+        }
+      </QueryView>
+      {opened?.view === 'ruangan' && <RoomNameDialog room={opened.room} userId={userId} onClose={close} />}
+      {opened?.view === 'meja' && <TableDialog {...opened} userId={userId} onClose={close} />}
+      {opened?.view === 'qr' && <TableQrDialog table={opened.table} onClose={close} />}
+      {question}
+    </>
+  );
+}
+
+function NewRoom({ outletId, userId }: { outletId: string; userId: string }) {
+  const [name, setName] = useState('');
+  const { act, busy } = useAct();
+  return (
+    <form
+      className="flex gap-2"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (!name.trim() || busy) return;
+        act(async () => {
+          await createRoom(outletId, name.trim(), userId);
+          setName('');
+        });
+      }}
+    >
+      <TextField
+        label="Ruangan baru"
+        hideLabel
+        className="flex-1"
+        placeholder="Nama ruangan baru..."
+        value={name}
+        onChange={setName}
+      />
+      <Button type="submit" size="sedang" icon={<Plus aria-hidden />} disabled={!name.trim() || busy}>
+        Ruangan
+      </Button>
+    </form>
+  );
+}

@@ -1,0 +1,41 @@
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { AllMenusButton } from '@/components/AllMenusButton';
+import { Notice } from '@/components/ui/Notice';
+import { Screen } from '@/components/ui/Screen';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { pathOf } from '@/lib/shell/screens';
+import { serverConnectedQuery } from '@/services/accounts/staff.queries';
+import { PESAN_MEJA_DARI_PUSAT } from '@/services/floor/room-editor';
+import { AutoGenerateTablesForm } from './AutoGenerateTablesForm';
+import { RoomsTablesEditor } from './RoomsTablesEditor';
+
+type Tab = 'manual' | 'deret';
+
+/** Rooms and tables of a tablet that stands alone; once connected, the dashboard has them. */
+export function TablesAdminPage() {
+  const { data: isLinked } = useQuery(serverConnectedQuery);
+  const [tab, setTab] = useState<Tab>('manual');
+  const isEditable = isLinked === false;
+  return (
+    <Screen wide title="Kelola Meja" back={pathOf('allMenus')} aside={<AllMenusButton />}>
+      {isLinked && <Notice tone="awas">{PESAN_MEJA_DARI_PUSAT}</Notice>}
+      {isEditable && (
+        <SegmentedChoice
+          label="Cara mengisi"
+          value={tab}
+          onChange={setTab}
+          options={[
+            { id: 'manual', label: 'Manual' },
+            { id: 'deret', label: 'Auto-Generate' },
+          ]}
+        />
+      )}
+      {isEditable && tab === 'deret' ? (
+        <AutoGenerateTablesForm />
+      ) : (
+        <RoomsTablesEditor isEditable={isEditable} />
+      )}
+    </Screen>
+  );
+}

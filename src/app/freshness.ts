@@ -2,6 +2,7 @@ import type { InvalidateQueryFilters, Query, QueryClient, QueryPersister } from 
 import { counterAtRest } from '@/db/database';
 import { notingTables } from '@/db/read-tables';
 import { onTablesWritten } from '@/db/written-tables';
+import { tellRereading } from '@/lib/rereading';
 import { keepActiveShift } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { keepOffers } from '@/stores/offers.store';
@@ -32,10 +33,11 @@ export function keepFresh(cache: QueryClient): () => void {
     void cache.invalidateQueries({ ...readersOf(tables), refetchType: 'none' });
     if (written) return tables.forEach((table) => written!.add(table));
     const gathered = (written = new Set(tables));
-    void counterAtRest().then(() => {
+    const rereading = counterAtRest().then(() => {
       written = undefined;
       return cache.invalidateQueries(readersOf(gathered));
     });
+    tellRereading(rereading);
   });
   const stopSettings = onTablesWritten((tables) => {
     if (!tables.has('app_settings') && !tables.has('outlets')) return;

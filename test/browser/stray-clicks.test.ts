@@ -1,7 +1,7 @@
 import type { CDPSession, Locator } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { openShift, OWNER_PIN } from './business';
-import { openBusiness } from './for-test';
+import { openBusiness, openForTest } from './for-test';
 
 test('a double tap presses only what lay there at first, and the last key of a PIN nothing else', async () => {
   const { page } = await openBusiness('', { screen: 'phone' });
@@ -98,4 +98,33 @@ test('nothing lies under a second tap on the payment until its change can have b
   expect(await touchable).toEqual(['', '']);
   await page.getByRole('button', { name: 'Transaksi baru' }).click();
   await page.getByText('Keranjang kosong').waitFor();
+});
+
+test('a tap that comes as soon as a button says something else is not for it', async () => {
+  const { page } = await openForTest('#/dev/kit');
+  await page.getByRole('heading', { name: 'Bahan layar' }).waitFor();
+  const pressed = await page.evaluate(async () => {
+    const said: string[] = [];
+    const button = document.body.appendChild(document.createElement('button'));
+    const words = button.appendChild(new Text('Generate'));
+    button.onclick = () => said.push(words.data);
+    const pause = () => new Promise((resolve) => setTimeout(resolve, 400));
+    const tap = () => {
+      const touch = { bubbles: true, cancelable: true, pointerType: 'touch', detail: 1 };
+      for (const kind of ['pointerdown', 'click']) button.dispatchEvent(new PointerEvent(kind, touch));
+    };
+    const say = async (text: string) => {
+      await pause();
+      words.data = text;
+      await Promise.resolve();
+      tap();
+    };
+    tap();
+    await say('Selesai');
+    await pause();
+    tap();
+    await say('Selesai 2');
+    return said;
+  });
+  expect(pressed).toEqual(['Generate', 'Selesai', 'Selesai 2']);
 });

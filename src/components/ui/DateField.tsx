@@ -38,6 +38,7 @@ export function DateField({
     if (min && day < min) return `Paling awal ${formatDay(min)}.`;
     return max && day > max ? `Paling akhir ${formatDay(max)}.` : null;
   };
+  const refusalOf = (entry: string) => (entry.trim() === '' ? null : problemOf(readTypedDay(entry)));
   const type = (next: string) => {
     const shown = withSigns(next, text, '/');
     setTyped(shown);
@@ -48,13 +49,11 @@ export function DateField({
   };
   const finish = () => {
     if (typed === null) return;
-    const day = readTypedDay(typed);
-    const isEmptied = typed.trim() === '';
-    const refusal = isEmptied ? null : problemOf(day);
+    const refusal = refusalOf(typed);
     setProblem(refusal);
     if (refusal) return;
     setTyped(null);
-    const next = isEmptied ? (required ? value : '') : day!;
+    const next = readTypedDay(typed) ?? (required ? value : '');
     if (next !== value) onChange(next);
   };
 
@@ -62,6 +61,7 @@ export function DateField({
     <FieldFrame
       {...field}
       error={problem ?? error}
+      refused={typed === null ? null : refusalOf(typed)}
       after={
         <Popover.Root open={isOpen} onOpenChange={setOpen}>
           <Popover.Trigger

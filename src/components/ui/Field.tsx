@@ -5,6 +5,8 @@ export interface FieldProps {
   label: string;
   /** What is wrong with the value, and what to do. */
   error?: string | null;
+  /** Why what it shows can't be stored: its form isn't saved meanwhile. */
+  refused?: string | null;
   hint?: ReactNode;
   /** Who sets the value, for one that can't be changed here. */
   lockedBy?: string;
@@ -27,6 +29,7 @@ export const FIELD_CONTROL =
 export function FieldFrame({
   label,
   error,
+  refused,
   hint,
   lockedBy,
   hideLabel,
@@ -44,7 +47,11 @@ export function FieldFrame({
       : 'bg-kertas inset-ring inset-ring-garis-kuat focus-within:inset-ring-3 focus-within:inset-ring-fokus';
   const below = error || lockedBy || hint;
   return (
-    <div data-field className={`relative flex min-w-0 scroll-my-2 flex-col ${className}`}>
+    <div
+      data-field
+      data-refused={refused ?? undefined}
+      className={`relative flex min-w-0 scroll-my-2 flex-col ${className}`}
+    >
       <label htmlFor={id} className={hideLabel ? 'sr-only' : 'mb-1 text-label text-tinta-2'}>
         {label}
       </label>

@@ -1,7 +1,7 @@
 import { useId, type ReactNode } from 'react';
 import { BottomSheet } from './BottomSheet';
 import { Button } from './Button';
-import { Notice } from './Notice';
+import { ResultLine } from './ResultLine';
 
 /** A sheet whose fields are saved together, by its button or by the keyboard's. */
 export function FormSheet({
@@ -35,16 +35,19 @@ export function FormSheet({
       onClose={onClose}
       busy={saving.busy}
       footer={
-        <Button
-          kind="aksi"
-          type="submit"
-          form={id}
-          className="w-full"
-          disabled={disabled}
-          busy={saving.busy && busyLabel}
-        >
-          {saveLabel}
-        </Button>
+        <div className="flex flex-col gap-2">
+          <ResultLine error={saving.error} />
+          <Button
+            kind="aksi"
+            type="submit"
+            form={id}
+            className="w-full"
+            disabled={disabled}
+            busy={saving.busy && busyLabel}
+          >
+            {saveLabel}
+          </Button>
+        </div>
       }
     >
       <form
@@ -59,7 +62,6 @@ export function FormSheet({
         }}
       >
         {children}
-        {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
       </form>
     </BottomSheet>
   );

@@ -121,11 +121,12 @@ export function TextArea({
 function splitFieldProps({
   label,
   error,
+  refused,
   hint,
   lockedBy,
   hideLabel,
   className,
   ...input
 }: FieldProps & InputProps): [FieldProps, InputProps] {
-  return [{ label, error, hint, lockedBy, hideLabel, className }, input];
+  return [{ label, error, refused, hint, lockedBy, hideLabel, className }, input];
 }

@@ -3,6 +3,8 @@ import { readTypedClock, withSigns } from '@/lib/typed-time';
 import type { FieldProps } from './Field';
 import { TextField } from './TextField';
 
+const NO_TIME = 'Jam ini tidak ada. Contoh: 09.41.';
+
 /** A time of day, always written 09.41: the browser's own field follows the tablet's language. */
 export function TimeField({
   value,
@@ -18,9 +20,10 @@ export function TimeField({
   const [typed, setTyped] = useState<string | null>(null);
   const [isWrong, setWrong] = useState(false);
   const text = typed ?? value.replace(':', '.');
+  const clockOf = (entry: string) => (entry.trim() === '' ? '' : readTypedClock(entry));
   const finish = () => {
     if (typed === null) return;
-    const clock = typed.trim() === '' ? '' : readTypedClock(typed);
+    const clock = clockOf(typed);
     setWrong(clock === null);
     if (clock === null) return;
     setTyped(null);
@@ -32,7 +35,8 @@ export function TimeField({
       inputMode="numeric"
       autoComplete="off"
       placeholder="09.41"
-      error={isWrong ? 'Jam ini tidak ada. Contoh: 09.41.' : error}
+      error={isWrong ? NO_TIME : error}
+      refused={typed !== null && clockOf(typed) === null ? NO_TIME : null}
       value={text}
       onChange={(next) => {
         const shown = withSigns(next, text, '.');

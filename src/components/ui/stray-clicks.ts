@@ -4,21 +4,28 @@ const SAME_PLACE_PX = 24;
 
 interface Touch {
   button: Element | null;
+  /** What the button said then. */
+  words: string;
   x: number;
   y: number;
   at: number;
 }
 
+/** When it came, or began to say something else. */
+const appeared = new WeakMap<Node, number>();
+
 /**
  * Buttons make way for others while a finger is on them or about to tap a second time: a PIN's last key for
- * the menu, "LUNAS" for the change. What has appeared under the finger by then isn't pressed.
+ * the menu, "LUNAS" for the change, "Generate" for "Selesai". What has appeared under the finger by then isn't
+ * pressed, however long it took to come.
  */
 export function ignoreStrayClicks(): void {
   let before: Touch | null = null;
   let last: Touch | null = null;
   const onDown = ({ target, clientX: x, clientY: y, timeStamp: at }: PointerEvent) => {
+    const button = buttonAt(target);
     before = last;
-    last = { button: buttonAt(target), x, y, at };
+    last = { button, words: wordsOf(button), x, y, at };
   };
   const onClick = (event: PointerEvent) => {
     const button = buttonAt(event.target);
@@ -27,24 +34,50 @@ export function ignoreStrayClicks(): void {
     const isPassedOn = !event.isTrusted && !button;
     if (!last || isByKey || isPassedOn) return;
     const isGone = last.button?.isConnected === false;
-    const first = isSecondTap(before, last) && before?.button !== button ? before : null;
+    const isOther = before?.button !== button || before?.words !== wordsOf(button);
+    const first = isOther && isSecondTap(before, last) ? before : null;
     // A mouse tells itself which clicks are double.
     const isDouble = first !== null && (event.pointerType !== 'mouse' || event.detail > 1);
     if (!isGone && !isDouble) return;
     // A third tap is as blind as the second.
-    if (isDouble) last.button = first.button;
+    if (isDouble) last = { ...last, button: first.button, words: first.words };
     event.preventDefault();
     event.stopImmediatePropagation();
   };
   window.addEventListener('pointerdown', onDown, true);
   window.addEventListener('click', onClick, true);
+  new MutationObserver(noteChanges).observe(document, {
+    childList: true,
+    characterData: true,
+    subtree: true,
+  });
+}
+
+function noteChanges(changes: readonly MutationRecord[]): void {
+  const now = performance.now();
+  for (const { target, addedNodes } of changes) {
+    for (const node of addedNodes) appeared.set(node, now);
+    const button = buttonAt(target instanceof Element ? target : target.parentElement);
+    if (button) appeared.set(button, now);
+  }
+}
+
+function appearedAt(node: Node | null): number {
+  return node ? Math.max(appeared.get(node) ?? 0, appearedAt(node.parentNode)) : 0;
 }
 
 function buttonAt(target: EventTarget | null): Element | null {
   return target instanceof Element ? target.closest('button, a') : null;
 }
 
-function isSecondTap(first: Touch | null, second: Touch): boolean {
-  if (!first?.button || second.at - first.at > DOUBLE_TAP_MS) return false;
-  return Math.hypot(second.x - first.x, second.y - first.y) < SAME_PLACE_PX;
+/** Without numbers: a count or an amount may go on changing. */
+function wordsOf(button: Element | null): string {
+  return button?.textContent.replaceAll(/\P{L}/gu, '') ?? '';
+}
+
+function isSecondTap(first: Touch | null, second: Touch): first is Touch {
+  if (!first?.button) return false;
+  const since = Math.max(first.at, appearedAt(second.button));
+  const isNear = Math.hypot(second.x - first.x, second.y - first.y) < SAME_PLACE_PX;
+  return isNear && second.at - since <= DOUBLE_TAP_MS;
 }

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useSave } from '@/components/use-save';
+import { useSettled } from '@/components/use-settled';
 import { useWithApproval } from '@/components/use-with-approval';
 import type { Approval } from '@/lib/people/approval';
 import {
@@ -39,8 +40,8 @@ export function useOpenShiftForm() {
   const leftoverRead = useQuery({ ...leftoverCashQuery(outletId), enabled: isReady });
   const ordersRead = useQuery({ ...openOrdersQuery(outletId), enabled: isReady });
   // An answer from before the last close would suggest the wrong cash and hide the orders handed on.
-  const leftover = leftoverRead.isFetching ? null : (leftoverRead.data ?? null);
-  const orders = ordersRead.isFetching ? undefined : ordersRead.data;
+  const leftover = useSettled(leftoverRead);
+  const orders = useSettled(ordersRead);
   const inheritedCount = orders?.filter((order) => order.warisan === 1).length ?? 0;
 
   const name = choice === 'Custom' ? customName.trim() : choice;
@@ -50,6 +51,8 @@ export function useOpenShiftForm() {
     userId !== '' &&
     outletId !== '' &&
     orders !== undefined &&
+    // Until the cash left is known, an empty field isn't Rp 0.
+    (typedCash !== null || leftover !== undefined) &&
     (inheritedCount === 0 || hasAccepted);
 
   const open = (approvedBy: Approval | null) =>

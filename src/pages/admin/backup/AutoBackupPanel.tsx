@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { Panel } from '@/components/ui/Panel';
+import { refusedEntry } from '@/components/ui/refused-entry';
 import { TimeField } from '@/components/ui/TimeField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { showToast } from '@/components/ui/Toast';
@@ -28,6 +29,8 @@ function Schedule({ stored, userId }: { stored: AutoBackupSchedule; userId: stri
   const [isSaid, setSaid] = useState(false);
   const { enabled, time } = { ...stored, ...changes };
   const save = async () => {
+    const refused = refusedEntry();
+    if (refused) return showToast(refused, { failed: true });
     try {
       await setAutoBackupSchedule(enabled, time, userId);
       setSaid(true);

@@ -21,7 +21,7 @@ import { allMaterialsQuery } from '@/services/stock/materials';
 import { createPurchaseOrder } from '@/services/stock/purchases';
 import { allSuppliersQuery } from '@/services/stock/suppliers';
 import { useAuthStore } from '@/stores/auth.store';
-import { useDraft } from '@/stores/drafts.store';
+import { useFormDraft } from '@/stores/drafts.store';
 import { MaterialLines } from './MaterialLines';
 import {
   newPurchaseLine,
@@ -40,17 +40,14 @@ export function PurchaseFormPage() {
   const allMaterials = useQuery(allMaterialsQuery);
   const suppliers = (allSuppliers.data ?? []).filter(({ is_active: active }) => active === 1);
   const materials = (allMaterials.data ?? []).filter(({ is_active: active }) => active === 1);
-  const [empty] = useState<PurchaseForm>(() => ({
+  const [lines] = useState(() => [newPurchaseLine()]);
+  const { form, isBegun, change, forget } = useFormDraft<PurchaseForm>('pembelian', {
     supplierId: '',
     purchaseDate: todayWib(),
     invoiceNumber: '',
     notes: '',
-    lines: [newPurchaseLine()],
-  }));
-  const [draft, setDraft] = useDraft<PurchaseForm>('pembelian');
-  const form = draft ?? empty;
-  const change = (changes: Partial<PurchaseForm>) =>
-    setDraft((before = empty) => ({ ...before, ...changes }));
+    lines,
+  });
   const [isAddingSupplier, setAddingSupplier] = useState(false);
 
   const saving = useSave(
@@ -58,7 +55,7 @@ export function PurchaseFormPage() {
     {
       fallback: 'Gagal menyimpan pembelian.',
       onDone: () => {
-        setDraft(() => undefined);
+        forget();
         showToast('Pembelian tersimpan, stoknya sudah bertambah.');
         void navigate(pathOf('stock'), { replace: true });
       },
@@ -68,8 +65,8 @@ export function PurchaseFormPage() {
     <Screen
       back={() => void navigate(-1)}
       aside={
-        draft && (
-          <Button size="sedang" kind="polos" disabled={saving.busy} onClick={() => setDraft(() => undefined)}>
+        isBegun && (
+          <Button size="sedang" kind="polos" disabled={saving.busy} onClick={forget}>
             Kosongkan
           </Button>
         )

@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button';
 import { LongList } from '@/components/ui/LongList';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { NumberField } from '@/components/ui/NumberField';
+import { Notice } from '@/components/ui/Notice';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { SearchField, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
@@ -17,6 +18,7 @@ import {
   summarizeOpname,
   type StockOpnameRow,
 } from '@/lib/stock/opname-count';
+import { formatDay, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { postStockOpname, readStockToCount } from '@/services/stock/opname';
 import type { MaterialStockRow } from '@/services/stock/stock';
@@ -27,9 +29,11 @@ const MAX_NOTE = 200;
 
 interface Count {
   typed: Record<string, string>;
+  /** What the stock said to whoever counted: what is sold afterwards is in no count. */
+  seen: Record<string, number | undefined>;
   notes: string;
 }
-const NOTHING: Count = { typed: {}, notes: '' };
+const NOTHING: Count = { typed: {}, seen: {}, notes: '' };
 
 /** What stands on the shelf, typed beside what the stock says, and posted at once. */
 export function StockOpnameDialog({
@@ -46,9 +50,10 @@ export function StockOpnameDialog({
   onDone: (message: string) => void;
 }) {
   const [sesiId] = useState(newId);
-  const [stocks, setStocks] = useState(opened);
+  const [current, setCurrent] = useState(opened);
   // Counting takes an hour, in which somebody may need another screen.
-  const [{ typed, notes } = NOTHING, setCount] = useDraft<Count>(`opname:${outletId}`);
+  const [{ typed, seen, notes } = NOTHING, setCount, day] = useDraft<Count>(`opname:${outletId}`);
+  const stocks = current.map((stock) => ({ ...stock, quantity: seen[stock.id] ?? stock.quantity }));
   const [search, setSearch] = useState('');
   const searched = useDeferredValue(search);
   const [step, setStep] = useState<'isi' | 'yakin' | 'buang'>('isi');
@@ -62,7 +67,15 @@ export function StockOpnameDialog({
       try {
         return await postStockOpname({ sesiId, userId, outletId, notes, items: opnamePostItems(rows) });
       } catch (error) {
-        if (error instanceof StokBergerak) setStocks(await readStockToCount(userId, outletId));
+        if (error instanceof StokBergerak) {
+          const now = await readStockToCount(userId, outletId);
+          const counted = now.filter(({ id }) => typed[id]?.trim());
+          setCurrent(now);
+          setCount((before = NOTHING) => ({
+            ...before,
+            seen: Object.fromEntries(counted.map(({ id, quantity }) => [id, quantity])),
+          }));
+        }
         throw error;
       }
     },
@@ -147,6 +160,11 @@ export function StockOpnameDialog({
           penjualan yang sedang berjalan: bila stok tercatat berubah sebelum diposting, angkanya diperbarui
           dan perlu diperiksa lagi.
         </p>
+        {day && day < todayWib() && (
+          <Notice tone="awas">
+            Melanjutkan hitungan {formatDay(day)}. Periksa lagi di rak sebelum diposting.
+          </Notice>
+        )}
         <SearchField label="Cari bahan" placeholder="Cari bahan" value={search} onChange={setSearch} />
         {found.length === 0 && (
           <p className="py-6 text-center text-tinta-2">
@@ -169,6 +187,7 @@ export function StockOpnameDialog({
                 setCount((before = NOTHING) => ({
                   ...before,
                   typed: { ...before.typed, [row.material_id]: count },
+                  seen: { ...before.seen, [row.material_id]: count.trim() ? row.tercatat : undefined },
                 }));
               }}
             />

@@ -20,7 +20,7 @@ import { activeOutletsQuery, type OutletRow } from '@/services/settings/outlets.
 import { allMaterialsQuery, type Material } from '@/services/stock/materials';
 import { createStockTransfer } from '@/services/stock/transfer.service';
 import { useAuthStore } from '@/stores/auth.store';
-import { useDraft } from '@/stores/drafts.store';
+import { useFormDraft } from '@/stores/drafts.store';
 
 interface TransferForm {
   fromOutletId: string;
@@ -60,26 +60,33 @@ function TransferScreen({
   materials: readonly Material[];
 }) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const [empty] = useState<TransferForm>(() => ({
+  const [lines] = useState(() => [newMaterialLine()]);
+  const draft = useFormDraft<TransferForm>('transfer', {
     fromOutletId: '',
     toOutletId: '',
     transferDate: todayWib(),
     notes: '',
-    lines: [newMaterialLine()],
-  }));
-  const [form = empty, setDraft] = useDraft<TransferForm>('transfer');
+    lines,
+  });
+  // One that was switched off since can't be chosen any more.
+  const stillOpen = (chosen: string) => (outlets.some(({ id }) => id === chosen) ? chosen : '');
+  const form = {
+    ...draft.form,
+    fromOutletId: stillOpen(draft.form.fromOutletId),
+    toOutletId: stillOpen(draft.form.toOutletId),
+  };
   const saving = useSave(
     async () =>
       createStockTransfer({ ...form, items: readMaterialLines(form.lines), notes: form.notes, userId }),
     {
       fallback: 'Gagal menyimpan transfer.',
       // The next one often goes the same way.
-      onDone: () => setDraft((before = empty) => ({ ...before, notes: '', lines: [newMaterialLine()] })),
+      onDone: () => draft.change({ notes: '', lines: [newMaterialLine()] }),
     },
   );
   const change = (changes: Partial<TransferForm>) => {
     saving.forget();
-    setDraft((before = empty) => ({ ...before, ...changes }));
+    draft.change(changes);
   };
   const choices = (without = '') => [
     { value: '', label: '— Pilih —' },

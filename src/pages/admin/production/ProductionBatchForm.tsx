@@ -19,7 +19,7 @@ import { materialCostsQuery } from '@/services/stock/material-cost';
 import { allMaterialsQuery } from '@/services/stock/materials';
 import { createProductionBatch } from '@/services/stock/production.service';
 import { unitConversionsQuery } from '@/services/stock/unit-conversions';
-import { useDraft } from '@/stores/drafts.store';
+import { useFormDraft } from '@/stores/drafts.store';
 import {
   isProductionComplete,
   newProductionLine,
@@ -50,21 +50,18 @@ export function ProductionBatchForm({
     units: units.data ?? new Map(),
     costs: costs.data ?? new Map(),
   };
-  const [empty] = useState<ProductionForm>(() => ({
+  const [lines] = useState(() => [newProductionLine()]);
+  const { form, isBegun, change, forget } = useFormDraft<ProductionForm>('produksi', {
     productionDate: todayWib(),
-    lines: [newProductionLine()],
+    lines,
     outputMaterialId: '',
     outputQty: '',
     notes: '',
-  }));
-  const [draft, setDraft] = useDraft<ProductionForm>('produksi');
-  const form = draft ?? empty;
-  const change = (changes: Partial<ProductionForm>) =>
-    setDraft((before = empty) => ({ ...before, ...changes }));
+  });
   const saving = useSave(async () => createProductionBatch(productionInputOf(form, outletId, userId)), {
     fallback: 'Gagal menyimpan',
     onDone: () => {
-      setDraft(() => undefined);
+      forget();
       showToast('Batch produksi tersimpan');
       onClose();
     },
@@ -157,8 +154,8 @@ export function ProductionBatchForm({
           onChange={(notes) => change({ notes })}
         />
       </div>
-      {draft && (
-        <Button size="sedang" kind="polos" disabled={saving.busy} onClick={() => setDraft(() => undefined)}>
+      {isBegun && (
+        <Button size="sedang" kind="polos" disabled={saving.busy} onClick={forget}>
           Kosongkan
         </Button>
       )}

@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
-import { Notice } from '@/components/ui/Notice';
 import { NumberField } from '@/components/ui/NumberField';
+import { ResultLine } from '@/components/ui/ResultLine';
 import { SelectField } from '@/components/ui/SelectField';
 import { useSave } from '@/components/use-save';
 import { generateVouchers } from '@/services/customers/promo.service';
@@ -37,14 +37,17 @@ export function VoucherGenerator({
             Selesai
           </Button>
         ) : (
-          <Button
-            kind="aksi"
-            className="w-full"
-            busy={making.busy && 'Generate...'}
-            onClick={() => making.save()}
-          >
-            Generate
-          </Button>
+          <div className="flex flex-col gap-2">
+            <ResultLine error={making.error} />
+            <Button
+              kind="aksi"
+              className="w-full"
+              busy={making.busy && 'Generate...'}
+              onClick={() => making.save()}
+            >
+              Generate
+            </Button>
+          </div>
         )
       }
     >
@@ -73,7 +76,6 @@ export function VoucherGenerator({
             <DateField label="Berlaku dari" value={from} onChange={setFrom} />
             <DateField label="Sampai" value={to} onChange={setTo} />
           </div>
-          {making.error && <Notice tone="bahaya">{making.error}</Notice>}
         </div>
       )}
     </BottomSheet>

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
 import type { PaymentKind } from '@/lib/money/payment-methods';
+import { refusedEntry } from '@/components/ui/refused-entry';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
 import { useWithApproval } from '@/components/use-with-approval';
@@ -101,7 +102,9 @@ export function useCheckout(method: PaymentKind | null) {
       toPay: cash.toPay,
     };
     const input = { received: Number(tendered) || 0, ...given };
-    setError('');
+    const refused = refusedEntry();
+    setError(refused ?? '');
+    if (refused) return null;
     try {
       return await withApproval(async (approvedBy) => {
         if (approvedBy) useCartStore.getState().approveDiscounts(approvedBy);

@@ -77,17 +77,19 @@ export function CashMovementForm({
       />
       {form.isPurchase && <ReceiptPhoto form={form} />}
       <Rules form={form} />
-      {form.error && <Notice tone="bahaya">{form.error}</Notice>}
-      <Button
-        kind="aksi"
-        size="utama"
-        // Always under the thumb, however long the form is.
-        className="sticky bottom-0 w-full ceper:static"
-        busy={form.busy && 'Menyimpan...'}
-        onClick={form.save}
-      >
-        Catat
-      </Button>
+      {/* Always under the thumb, however long the form is, and with it what went wrong. */}
+      <div className="sticky bottom-0 flex flex-col gap-2 ceper:static">
+        {form.error && <Notice tone="bahaya">{form.error}</Notice>}
+        <Button
+          kind="aksi"
+          size="utama"
+          className="w-full"
+          busy={form.busy && 'Menyimpan...'}
+          onClick={form.save}
+        >
+          Catat
+        </Button>
+      </div>
       {form.pinPad}
     </Panel>
   );

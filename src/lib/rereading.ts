@@ -1,0 +1,14 @@
+/** Nobody waits longer for what is only shown. */
+const LONGEST_MS = 1000;
+
+let rereading: Promise<unknown> = Promise.resolve();
+
+/** What the screens show is read anew after a change. */
+export function tellRereading(work: Promise<unknown>): void {
+  rereading = Promise.allSettled([rereading, work]);
+}
+
+/** Resolves once the screens show what was stored: until then a form would show what stood there before. */
+export async function untilReread(): Promise<void> {
+  await Promise.race([rereading, new Promise((resolve) => setTimeout(resolve, LONGEST_MS))]);
+}

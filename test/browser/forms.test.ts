@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { WITH_DATABASE } from './app';
+import { openBusiness } from './for-test';
+
+const DAY_MS = 86_400_000;
+const goTo = (page: Page, path: string) => page.evaluate((hash) => (location.hash = hash), path);
+
+test('a date that doesn’t exist is refused beside the button, and saved once it does', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await goTo(page, '/admin/expenses');
+  await page.getByRole('button', { name: 'Catat Biaya' }).click();
+  const form = page.getByRole('dialog');
+  await form.getByLabel('Keterangan').fill('Gas');
+  await form.getByLabel('Nominal').fill('25000');
+  const day = form.getByLabel('Tanggal biaya');
+  const today = await day.inputValue();
+  await day.fill('31/11/2026');
+  await form.getByRole('button', { name: 'Simpan Biaya' }).click();
+  const refusal = form.locator('footer').getByRole('alert');
+  await refusal.waitFor();
+  expect(await refusal.innerText()).toContain('Tanggal biaya: Tanggal ini tidak ada.');
+  await day.fill(today);
+  await form.getByRole('button', { name: 'Simpan Biaya' }).click();
+  await form.waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => appDatabase.query('SELECT description FROM expenses'))).toEqual([
+    { description: 'Gas' },
+  ]);
+});
+
+test('what somebody was typing is there the next day, with its date and stock as they are then', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await page.evaluate(async () => {
+    const [outlet] = await appDatabase.query<{ id: string }>('SELECT id FROM outlets LIMIT 1');
+    await appDatabase.runBatch([
+      appDatabase.insertRow('inventory_materials', { id: 'beras', name: 'Beras', unit: 'kg' }),
+      appDatabase.insertRow('outlet_stocks', {
+        id: 'stok',
+        outlet_id: outlet!.id,
+        material_id: 'beras',
+        quantity: 10,
+      }),
+    ]);
+  });
+  await goTo(page, '/admin/inventory/purchase/new');
+  const invoice = page.getByLabel('No. Nota');
+  await invoice.fill('N-7');
+  const today = await page.getByLabel('Tanggal Pembelian').inputValue();
+  await goTo(page, '/admin/inventory');
+  await page.getByRole('tab', { name: 'Stok', exact: true }).click();
+  await page.getByRole('button', { name: 'Stok Opname' }).click();
+  const count = page.getByLabel('Hasil hitung Beras');
+  await count.fill('9');
+  await goTo(page, '/beranda');
+  await page.evaluate(() => appDatabase.run('UPDATE outlet_stocks SET quantity = 8'));
+  await page.clock.setFixedTime(Date.now() + DAY_MS);
+
+  await goTo(page, '/admin/inventory/purchase/new');
+  await expect.poll(() => invoice.inputValue()).toBe('N-7');
+  expect(await page.getByLabel('Tanggal Pembelian').inputValue()).not.toBe(today);
+  await goTo(page, '/admin/inventory');
+  await page.getByRole('tab', { name: 'Stok', exact: true }).click();
+  await page.getByRole('button', { name: 'Stok Opname' }).click();
+  await page.getByText('Melanjutkan hitungan').waitFor();
+  expect(await count.inputValue()).toBe('9');
+  await page.getByRole('button', { name: 'Lanjut' }).click();
+  await page.getByRole('button', { name: 'Ya, Posting' }).click();
+  await page.getByText('Stok beberapa bahan berubah').waitFor();
+  await page.getByText('Tercatat 8 kg').waitFor();
+});
+
+test('a form that was saved is never open with what stood in it before', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await goTo(page, '/admin/loyalty/settings');
+  await page.getByLabel('Nama Program').fill('Sahabat');
+  const save = page.getByRole('button', { name: 'Simpan Pengaturan' });
+  const shown = page.evaluate(
+    () =>
+      new Promise<string>((resolve) => {
+        const look = () => {
+          const field = document.querySelector<HTMLInputElement>('[data-field] input')!;
+          const [button] = [...document.querySelectorAll('button')].filter((one) =>
+            /Simpan Pengaturan|Menyimpan/.test(one.innerText),
+          );
+          const isSaved = document.body.innerText.includes('berhasil disimpan');
+          if (!button!.disabled && (isSaved || field.value !== 'Sahabat')) resolve(field.value);
+          else requestAnimationFrame(look);
+        };
+        look();
+      }),
+  );
+  await save.click();
+  expect(await shown).toBe('Sahabat');
+});

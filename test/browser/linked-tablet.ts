@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import type { ServerDevice } from '#test/central-server/business';
 import type { CentralServer } from '#test/central-server/server';
@@ -31,11 +31,13 @@ export async function reachServer(page: Page, server: CentralServer): Promise<vo
  */
 export async function reachServerDirectly(page: Page, server: CentralServer): Promise<void> {
   const isCode = ({ pathname }: URL) => /\.(html|js)$/.test(pathname);
-  await page.route(isCode, async (route) => {
+  const answer = async (route: Route) => {
     const response = await route.fetch();
     const body = (await response.text()).replaceAll(ALAMAT_SERVER_BAWAAN, server.url);
     await route.fulfill({ response, body });
-  });
+  };
+  // What is fetched ahead of time may end after the page.
+  await page.route(isCode, (route) => answer(route).catch(() => undefined));
   // Which the browser asks of pages that aren't its server's own.
   await page.context().grantPermissions(['local-network-access']);
   await page.reload();

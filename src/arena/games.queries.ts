@@ -15,3 +15,13 @@ export const arenaMapQuery = queryOptions({
   retry: 1,
   refetchInterval: ({ state }) => (needsFastArenaPoll(state.data) ? FAST_POLL_MS : POLL_MS),
 });
+
+/** What a game's players still owe on this tablet. */
+export const sessionBillsQuery = (sessionId: string) =>
+  queryOptions({
+    queryKey: ['open-bill', 'bill-arena', sessionId],
+    queryFn: async () => {
+      const { readSessionBills } = await import('./session-bills');
+      return readSessionBills(sessionId);
+    },
+  });

@@ -2,8 +2,10 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { chooseByPhone } from '#test/central-server/arena/games';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer, Trouble } from '#test/central-server/server';
-import { getFirst } from '@/db/database';
+import { cartOf, cashSale, openCounter } from '#test/sale';
+import { getFirst, run } from '@/db/database';
 import { arenaUnitState, readyUnits } from '@/lib/arena/unit-state';
+import { saveOrderOpen } from '@/services/order/keep-bill';
 import { syncNow } from '@/sync/sync.service';
 import {
   addArenaSessionTime,
@@ -18,6 +20,7 @@ import {
   startArenaSession,
   type SessionStart,
 } from './games';
+import { findCafeBillOfSession, readSessionBills } from './session-bills';
 
 const START: SessionStart = {
   unit_id: 'unit-1',
@@ -80,6 +83,24 @@ test('what a guest has chosen by phone waits for its money, then for its table',
   await markQrStartOccupied(id, 'ibu', 'unit-2');
   expect(await states()).toEqual(['main', 'paket', 'kosong', 'kosong']);
   expect((await fetchArenaMap()).qr).toEqual([]);
+});
+
+test('more food for a game goes on the bill of its food, never on its rent', async () => {
+  const counter = await openCounter();
+  const { id } = await startArenaSession({ ...START, cara: 'paket', paket_id: 'paket-1' });
+  await syncNow(true);
+  expect(await findCafeBillOfSession(id)).toBeNull();
+  const { payment: _, ...food } = cashSale(counter, await cartOf(1));
+  const arena = { sesiId: id, meja: 'Meja 1' };
+  const { orderId } = await saveOrderOpen({ ...food, deliveryPartnerId: null, arena });
+  expect(await findCafeBillOfSession(id)).toBe(orderId);
+  await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
+  expect(await readSessionBills(id)).toMatchObject([
+    { isRent: true, total: 28_000 },
+    { id: orderId, isRent: false, total: food.totals.total },
+  ]);
+  await run('UPDATE orders SET harga_terkunci = 1 WHERE id = ?', [orderId]);
+  expect(await findCafeBillOfSession(id)).toBeNull();
 });
 
 describe.each<[string, Trouble]>([

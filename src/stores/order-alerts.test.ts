@@ -45,6 +45,11 @@ test('orders from outside are news once when they come and once when they are pa
     "asal_pusat = 1, arena_sesi_id = 'sesi', notes = 'Sewa Meja 3', local_order_number = 'P-1'",
     'Main',
   );
+  await run("INSERT INTO app_settings (key, value) VALUES ('cuci_outlet_aktif', '1')");
+  const wash = await take("asal_pusat = 1, local_order_number = 'P-2'", 'Dicuci');
+  const [, { menu_item_id: service }] = (await cartOf(1, 1)) as [object, { menu_item_id: string }];
+  await run("UPDATE menu_items SET jenis_item = 'jasa' WHERE id = ?", [service]);
+  await run('UPDATE order_items SET menu_item_id = ? WHERE order_id = ?', [service, wash]);
   expect(await look()).toEqual(['Pesanan baru masuk: Ani', 'Pesanan baru masuk: Budi']);
   expect(await look()).toHaveLength(2);
   expect(refresh).toHaveBeenCalledTimes(1);
@@ -52,7 +57,7 @@ test('orders from outside are news once when they come and once when they are pa
   await run("UPDATE orders SET status = 'paid', total = 5000 WHERE id = ?", [waiter]);
   await run("UPDATE orders SET status = 'cancelled' WHERE id = ?", [guest]);
   expect(await look()).toEqual([expect.stringMatching(/^Transaksi lunas: Rp\s5\.000$/)]);
-  await run('DELETE FROM order_items');
+  await run('DELETE FROM order_items WHERE order_id = ?', [waiter]);
   await run('DELETE FROM orders WHERE id = ?', [waiter]);
   // A message that was quicker than its order stays.
   announcePushMessage({ title: 'Pesanan QR', orderId: 'belum-tiba' });

@@ -1,5 +1,6 @@
-import { cartHasUnsavedChanges, type AppliedDiscount } from '@/lib/order/cart-line';
+import { cartHasUnsavedChanges } from '@/lib/order/cart-line';
 import { cartSignature } from '@/lib/order/cart-signature';
+import { givenByHand } from '@/lib/order/discount';
 import { toMilli } from '@/lib/money/quantity';
 import type { ResumedOrder } from '@/services/order/open-orders';
 import type { Cart } from './cart.store';
@@ -51,9 +52,4 @@ function hasLess({ items }: Cart, saved: ResumedOrder): boolean {
     ({ line_id, quantity, added_by_promo }) =>
       !added_by_promo && toMilli(quantities.get(line_id) ?? 0) < toMilli(quantity),
   );
-}
-
-/** Promotions come and go with the hour, and find the bill again by themselves. */
-function givenByHand(discount: AppliedDiscount | null | undefined): string {
-  return discount && discount.source !== 'promo' ? `${discount.value_type} ${discount.value}` : '';
 }

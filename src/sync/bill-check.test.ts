@@ -74,6 +74,16 @@ test('portions that were refused here a moment ago are no new order of the guest
   expect(await check()).toMatchObject({ jenis: 'berubah', baru: [{ id: 'teh' }] });
 });
 
+test('what is stored before the server can be asked is stored once, however often that is tried', async () => {
+  cart().updateQty(cart().items[0]!.line_id, 3);
+  guestAdds('teh', 1);
+  void server.disturb(`/api/v1/mobile/sync/orders/${orderId}/periksa`, { status: 500 });
+  await expect(reload()).rejects.toThrow('Pusat tidak bisa dihubungi.');
+  void server.disturb(`/api/v1/mobile/sync/orders/${orderId}/periksa`, { status: 500 });
+  await expect(reload()).rejects.toThrow('Pusat tidak bisa dihubungi.');
+  expect((await reload()).items.map(({ quantity }) => quantity).toSorted()).toEqual([1, 1, 2]);
+});
+
 test('a bill that another tablet has taken meanwhile can be paid here once it was loaded anew', async () => {
   server.business.sync.records.change('orders', orderId, { owner_device_id: 'perangkat-2' });
   guestAdds('teh', 1);
@@ -174,7 +184,7 @@ function reload() {
   const { outlet } = useAppStore.getState();
   const user = useAuthStore.getState().currentUser!;
   const saving = { cart: cart(), outlet: outlet!, user, shiftId: null };
-  return reloadBillFromCentral(saving, differsFromSavedBill(cart()));
+  return reloadBillFromCentral(saving, differsFromSavedBill(cart()), cart().hydrateFromOrder);
 }
 
 function guestAdds(id: string, quantity: number): void {

@@ -31,3 +31,9 @@ export function storedDiscountOn(base: number, discount: AppliedDiscount): Appli
   const isSame = discount.amount <= base && Math.abs(current.amount - discount.amount) <= HALF_RUPIAH;
   return isSame ? discount : current;
 }
+
+/** What somebody has given, to be compared. Promotions come and go with the hour, and find the bill by themselves. */
+export function givenByHand(discount: AppliedDiscount | null | undefined): string {
+  if (!discount || discount.source === 'promo') return '';
+  return `${discount.value_type} ${discount.value} ${discount.voucher_id ?? ''}`;
+}

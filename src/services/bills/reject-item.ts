@@ -1,14 +1,14 @@
 import { readOutlet } from '@/db/current-outlet';
 import { getFirst } from '@/db/database';
 import { madePortionsByLine } from '@/db/order-status';
-import { calculateOrderTotals, sumLineNet } from '@/lib/money/order-totals';
 import { subtractQty } from '@/lib/money/quantity';
 import type { CartLine } from '@/lib/order/cart-line';
-import { discountOn } from '@/lib/order/discount';
 import type { Approval } from '@/lib/people/approval';
 import { cancelOrder } from '@/services/order/cancel-void';
+import { cartTotals } from '@/services/order/cart-content';
+import { readOffers } from '@/services/order/offers';
 import { resumeOrderToCart } from '@/services/order/open-orders';
-import { pickTariff } from '@/services/order/tariff';
+import { priceBill } from '@/services/order/price-bill';
 import { updateOpenOrder } from '@/services/order/update-bill';
 import { holdOrder } from './take-over';
 
@@ -39,8 +39,8 @@ export async function tolakBarang(
   const [bill, made] = await Promise.all([resumeOrderToCart(orderId), madePortionsByLine([orderId])]);
   const rejected = bill.items.find((line) => line.line_id === lineId);
   if (!rejected) throw new Error('Menu ini sudah dibatalkan.');
-  const rest = remainingPart(rejected, made.get(lineId) ?? 0, quantity);
-  const items = bill.items.flatMap((line) => (line === rejected ? (rest ?? []) : line));
+  const left = remainingPart(rejected, made.get(lineId) ?? 0, quantity);
+  const items = bill.items.flatMap((line) => (line === rejected ? (left ?? []) : line));
 
   const told = `${AWALAN_TOLAK}${alasan}`;
   if (items.length === 0) {
@@ -51,12 +51,11 @@ export async function tolakBarang(
     // Who may not call off orders may still reject a dish: the bill stays open without any.
     if (isCancelled) return;
   }
-  const orderDiscount = bill.orderDiscount && discountOn(sumLineNet(items), bill.orderDiscount);
-  const tariff = pickTariff(outlet, bill.kunciHarga ?? bill.tarifTersimpan);
-  const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : []);
-  await updateOpenOrder(orderId, items, totals, orderDiscount, {
+  const rest = priceBill({ ...bill, items, saved: bill }, await readOffers(), new Date());
+  await updateOpenOrder(orderId, rest.items, cartTotals({ ...bill, ...rest }, outlet), rest.orderDiscount, {
     userId,
     pembatalan: { alasan: told, approvedBy },
+    isRefusal: true,
     potonganDimuat: bill.potonganDimuat,
   });
 }
@@ -72,9 +71,8 @@ function remainingPart(line: CartLine, made: number, quantity?: number): CartLin
   const left = subtractQty(line.quantity, taken);
   if (left <= 0) return null;
   const { discount } = line;
-  return {
-    ...line,
-    quantity: left,
-    discount: discount && { ...discount, amount: Math.floor((discount.amount * left) / line.quantity) },
-  };
+  if (discount?.value_type !== 'nominal') return { ...line, quantity: left };
+  // Each portion takes its own part of the rupiah along.
+  const value = Math.floor((discount.amount * left) / line.quantity);
+  return { ...line, quantity: left, discount: { ...discount, value, amount: value } };
 }

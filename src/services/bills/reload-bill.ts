@@ -4,11 +4,22 @@ import { recheckBillAfterSync } from './central-check';
 import { saveBillFromCart, type BillSaving } from './save-bill';
 import { holdOrder } from './take-over';
 
-/** The bill in the cart as the central server has it, together with what the cart has changed. */
-export async function reloadBillFromCentral(saving: BillSaving, isChanged: boolean): Promise<ResumedOrder> {
+/**
+ * The bill in the cart as the central server has it, together with what the cart has changed. That is stored
+ * first, and told at once: were the server out of reach then, the next attempt would store it again.
+ */
+export async function reloadBillFromCentral(
+  saving: BillSaving,
+  isChanged: boolean,
+  onSaved: (bill: ResumedOrder) => void,
+): Promise<ResumedOrder> {
   const { currentOrderId: orderId } = saving.cart;
   if (!orderId) throw new Error('Bill belum tersimpan.');
-  await recheckBillAfterSync(orderId, isChanged ? () => saveCartBeforeReload(saving) : undefined);
+  const save = async () => {
+    await saveCartBeforeReload(saving);
+    onSaved(await resumeOrderToCart(orderId));
+  };
+  await recheckBillAfterSync(orderId, isChanged ? save : undefined);
   // Another tablet may have taken it meanwhile, and the guest is about to pay here.
   await holdOrder(orderId);
   return resumeOrderToCart(orderId);

@@ -75,7 +75,6 @@ class Table {
         saved,
         isJoined,
         priceLevelId: null,
-        declinedFreePromos: new Set(),
       },
       offers,
       at(time),

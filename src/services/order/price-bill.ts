@@ -24,8 +24,8 @@ export interface BillToPrice extends BillContent {
   /** As it was opened; a new sale was never saved. */
   saved: (BillContent & { hadiahDitarik?: readonly CartLine[] }) | null;
   priceLevelId: string | null;
-  /** Promotions whose gift the guest didn't want. */
-  declinedFreePromos: ReadonlySet<string>;
+  /** Promotions whose gift or discount the guest didn't want. */
+  declinedFreePromos?: ReadonlySet<string>;
   /** Its dishes come from several bills, and earn together what each of them didn't. */
   isJoined?: boolean;
 }
@@ -54,7 +54,11 @@ export function priceBill(bill: BillToPrice, offers: Offers, at: Date): PricedBi
 
   const before = withSavedGifts(lines, saved);
   const withGifts = reconcileGifts(
-    { ...bill, items: before, hadiahDitarik: bill.saved?.hadiahDitarik ?? [] },
+    {
+      items: before,
+      hadiahDitarik: bill.saved?.hadiahDitarik ?? [],
+      declinedFreePromos: bill.declinedFreePromos ?? new Set(),
+    },
     [...given(computeBuyXGetY, before).triggeredBxgy, ...unearnedGifts(saved, promotions)],
     giftItemOf(bill, offers),
   );
@@ -167,10 +171,10 @@ function orderDiscountOf(
   };
   if (current && current.source !== 'promo') return onBill(current);
   const isWanted = ({ promotion_id }: Pick<AppliedDiscount, 'promotion_id'>) =>
-    !declined.has(promotion_id ?? '');
+    !declined?.has(promotion_id ?? '');
   const before = saved?.orderDiscount;
   const kept = before?.source === 'promo' && isWanted(before) ? onBill(before) : null;
-  const promotions = offers.promotions.filter(({ id }) => !declined.has(id));
+  const promotions = offers.promotions.filter(({ id }) => !declined?.has(id));
   const onLines = new Map(items.flatMap(({ line_id, discount }) => (discount ? [[line_id, discount]] : [])));
   const best = isAdding
     ? computeOrderPromotion(promoLines(items, new Map(), offers), onLines, promotions, offers.vouchers, at)

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { leaveScreen } from '@/components/leave-screen';
 import { useIsOpen } from '@/components/use-is-open';
 import { useSave } from '@/components/use-save';
+import { useWithApproval } from '@/components/use-with-approval';
 import { messageOf } from '@/lib/message-of';
 import { billCheckSignature, type BillCheckResult, type BillNews } from '@/lib/order/server-bill';
 import { picuSinkronSegera } from '@/lib/sync-request';
@@ -102,6 +103,7 @@ export function useCentralCheck(
     else pay();
   };
 
+  const { withApproval, pinPad } = useWithApproval();
   const {
     save: reload,
     busy: isReloading,
@@ -109,14 +111,18 @@ export function useCentralCheck(
     forget,
   } = useSave(() =>
     whileStoringCart(async () => {
-      const cart = useCartStore.getState();
       const { outlet } = useAppStore.getState();
       const user = useAuthStore.getState().currentUser;
       if (!outlet || !user) return;
       const shiftId = useActiveShiftStore.getState().activeShift?.id ?? null;
-      const saving = { cart, outlet, user, shiftId };
-      const bill = await reloadBillFromCentral(saving, differsFromSavedBill(cart));
-      cart.hydrateFromOrder(bill);
+      const { approveDiscounts, hydrateFromOrder } = useCartStore.getState();
+      const bill = await withApproval((approvedBy) => {
+        if (approvedBy) approveDiscounts(approvedBy);
+        const cart = useCartStore.getState();
+        const saving = { cart, outlet, user, shiftId };
+        return reloadBillFromCentral(saving, differsFromSavedBill(cart), hydrateFromOrder);
+      });
+      hydrateFromOrder(bill);
       latest.current = null;
       setReloadedBill(bill);
       setShown(null);
@@ -146,27 +152,29 @@ export function useCentralCheck(
     isAskingAside,
     isReloaded: reloadedBill !== null && reloadedBill === savedBill,
     forgetReloaded: () => setReloadedBill(null),
-    dialog: shown && (
-      <CentralBillCheckDialog
-        key={billCheckSignature(shown.news)}
-        news={shown.news}
-        isPaying={shown.pay !== null}
-        isReloading={isReloading}
-        error={error}
-        onAccept={acceptNews}
-        onReload={() => reload()}
-        onCheckAgain={checkAgain}
-        onBack={hide}
-        onCloseBill={() => {
-          hide();
-          // Of a bill in parts, some money may be in hand already.
-          leaveScreen(() => {
-            useCartStore.getState().clearCart();
-            picuSinkronSegera();
-          });
-        }}
-      />
-    ),
+    dialog:
+      pinPad ??
+      (shown && (
+        <CentralBillCheckDialog
+          key={billCheckSignature(shown.news)}
+          news={shown.news}
+          isPaying={shown.pay !== null}
+          isReloading={isReloading}
+          error={error}
+          onAccept={acceptNews}
+          onReload={() => reload()}
+          onCheckAgain={checkAgain}
+          onBack={hide}
+          onCloseBill={() => {
+            hide();
+            // Of a bill in parts, some money may be in hand already.
+            leaveScreen(() => {
+              useCartStore.getState().clearCart();
+              picuSinkronSegera();
+            });
+          }}
+        />
+      )),
   };
 }
 

@@ -5,6 +5,8 @@ import { runMigrations } from '@/db/migrations';
 import schema from '@/db/schema.sql?raw';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import { setSqliteHost, type SqliteConnection } from '@/platform/sqlite';
+import { NO_OFFERS } from '@/services/order/offers';
+import { useOffers } from '@/stores/offers.store';
 
 export const sqlite3 = await sqlite3InitModule();
 // Tests provoke refusals, and the error that follows says enough.
@@ -111,6 +113,7 @@ function restore(bytes?: Uint8Array): void {
   engine?.close();
   engine = new SqliteEngine(sqlite3, current, databaseImage);
   forgetCachedOutletId();
+  useOffers.setState(NO_OFFERS);
 }
 
 /** The same connection for the whole test file; the engine behind it is exchanged. */

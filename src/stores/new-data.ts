@@ -4,11 +4,13 @@ import { listPriceLevels } from '@/services/menu/price-level.service';
 import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
 import { useCartStore } from './cart.store';
+import { loadOffers } from './offers.store';
 
 /** Other data has taken the place of the tablet's: nothing of the old stays in memory, and nobody signed in. */
 export async function enterNewData(): Promise<void> {
   useCartStore.getState().clearCart();
   await useAppStore.getState().hydrateFromDb();
+  await loadOffers();
   useAuthStore.getState().logout();
 }
 

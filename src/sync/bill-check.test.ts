@@ -81,7 +81,8 @@ test('what is stored before the server can be asked is stored once, however ofte
   await expect(reload()).rejects.toThrow('Pusat tidak bisa dihubungi.');
   void server.disturb(`/api/v1/mobile/sync/orders/${orderId}/periksa`, { status: 500 });
   await expect(reload()).rejects.toThrow('Pusat tidak bisa dihubungi.');
-  expect((await reload()).items.map(({ quantity }) => quantity).toSorted()).toEqual([1, 1, 2]);
+  const { items } = await reload();
+  expect(items.map(({ quantity }) => quantity).toSorted((a, b) => a - b)).toEqual([1, 1, 2]);
 });
 
 test('a bill that another tablet has taken meanwhile can be paid here once it was loaded anew', async () => {

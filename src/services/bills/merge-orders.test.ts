@@ -83,7 +83,7 @@ describe('two bills become one', () => {
     const bills = [
       await openBill([2], { value: 3000, amount: 3000 }),
       await openBill([1, 1], { value: 1500, amount: 1500 }),
-      await openBill([3], { value_type: 'percent', value: 10, amount: 2000 }),
+      await openBill([3], { value_type: 'percent', value: 10, amount: 7500 }),
     ];
     const totals = await Promise.all(bills.map(async (id) => (await orderRow(id)).total!));
     const [target, ...sources] = bills;

@@ -12,11 +12,14 @@ import { readStoredBill, type StoredBill } from '@/services/order/stored-bill';
 import { assertNotPriceLocked } from '@/services/order/tariff';
 import { copyLine, insertLineStatements, moveKitchenMarksStatement, withLines } from './copy-lines';
 import { mergeDiscounts } from './merged-discounts';
+import { joinedPriceStatements, readJoinedPrice } from './price-joined';
 import { divide, readSplit, type Divided, type Split } from './split-bill';
 
 const AMOUNTS = [
   'subtotal',
   'discount_amount',
+  'loyalty_discount_amount',
+  'delivery_fee',
   'service_charge_amount',
   'tax_amount',
   'rounding_amount',
@@ -53,8 +56,9 @@ export async function mergeOpenOrders(
       target: await readMerged(read, targetId),
       sources: await Promise.all(sourceIds.map((id) => readMerged(read, id))),
       split: part && (await readSplit(read, part.orderId)),
+      price: await readJoinedPrice(read, targetId),
     }),
-    ({ target, sources, split }) => {
+    ({ target, sources, split, price }) => {
       const divided = part && split ? divide(split, part) : null;
       const moved = divided ? [{ ...divided.result.moved, isInherited: false }] : [];
       const statements = [...(divided?.statements ?? [])];
@@ -64,6 +68,7 @@ export async function mergeOpenOrders(
         statements.push(...step.statements);
         joined = step.joined;
       }
+      statements.push(...joinedPriceStatements(joined, price, nowIso()));
       return { statements, obstacles: divided?.obstacles, result: divided?.result ?? null };
     },
   );

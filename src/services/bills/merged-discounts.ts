@@ -2,7 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly, updateQuietly, updateRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
-import { orderDiscountRow } from '@/services/order/open-orders';
+import { billContent, orderDiscountRow } from '@/services/order/open-orders';
 import { pernyataanPotonganDilepas } from '@/services/order/released-discounts';
 import type { StoredBill } from '@/services/order/stored-bill';
 
@@ -20,9 +20,9 @@ export interface MergedDiscounts {
  * A bill has one discount as a whole. Two that staff gave become one of both amounts. A voucher or promotion
  * keeps its row, and what the other bill had as a whole goes to that bill's own dishes.
  */
-export function mergeDiscounts(target: StoredBill, source: StoredBill): MergedDiscounts {
-  const own = orderDiscountRow(target.discounts);
-  const other = orderDiscountRow(source.discounts);
+export function mergeDiscounts(taking: StoredBill, given: StoredBill): MergedDiscounts {
+  const [target, own] = withAmountOfNow(taking);
+  const [source, other] = withAmountOfNow(given);
   if (!other)
     return { ...(own ? changed(target, own, fixed(own.amount)) : { statements: [], target }), source };
   if (!own) return { ...moved(other, target), source };
@@ -53,6 +53,14 @@ export function mergeDiscounts(target: StoredBill, source: StoredBill): MergedDi
       ...joined.statements,
     ],
   };
+}
+
+/** A bill with its discount as a whole, which may stand there as it was before guests ordered more. */
+function withAmountOfNow(bill: StoredBill): [StoredBill, DiscountRow | undefined] {
+  const stored = orderDiscountRow(bill.discounts);
+  if (!stored) return [bill, undefined];
+  const row = { ...stored, amount: billContent(bill).orderDiscount?.amount ?? 0 };
+  return [{ ...bill, discounts: bill.discounts.map((one) => (one === stored ? row : one)) }, row];
 }
 
 const rank = ({ voucher_id, promotion_id }: DiscountRow) => (voucher_id ? 2 : promotion_id ? 1 : 0);

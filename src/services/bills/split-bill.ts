@@ -11,9 +11,8 @@ import {
   type SplitPlanEntry,
 } from '@/lib/money/bill-split';
 import { committed } from '@/lib/committed';
-import { calculateOrderTotals, sumLineNet, type OrderTotals } from '@/lib/money/order-totals';
+import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
-import { discountOn } from '@/lib/order/discount';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
@@ -23,7 +22,8 @@ import { assertOrderHeldHere } from '@/services/order/order-holder';
 import { billContent, orderDiscountRow } from '@/services/order/open-orders';
 import { nextOrderNumber, numberTaken } from '@/services/order/order-number';
 import { totalsColumns } from '@/services/order/order-statements';
-import { pernyataanBuangPotonganBasi } from '@/services/order/released-discounts';
+import { partOfBill } from '@/services/order/price-bill';
+import { pernyataanBuangPotonganBasi, pernyataanPotonganDilepas } from '@/services/order/released-discounts';
 import { readStoredBill, type StoredBill, type StoredLine } from '@/services/order/stored-bill';
 import { assertNotPriceLocked, resolveTariff } from '@/services/order/tariff';
 import {
@@ -177,7 +177,7 @@ export function divide(
     insertRow('orders', baru),
     pernyataanBuangPotonganBasi(order.id),
     ...copies.flatMap(({ line, moved, left }) => movedLineStatements(line, moved, left, nomor, now)),
-    ...(discount ? [orderDiscountStatement(bill, discount.amount)] : []),
+    ...(discount ? orderDiscountStatements(bill, discount.amount) : []),
     updateRow('orders', order.id, {
       ...totalsColumns(totals.sisa),
       loyalty_discount_amount: totals.sisa.loyaltyDiscountAmount,
@@ -212,7 +212,8 @@ function priceSplitParts(
 ): Record<'utuh' | 'sisa' | 'baru', OrderTotals> & { discount: AppliedDiscount | null } {
   if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
   const tariff = resolveTariff(outlet, null, bill.order);
-  const { items, orderDiscount } = billContent(bill);
+  const content = billContent(bill);
+  const { items, orderDiscount } = content;
   const entries = new Map(plan.map((entry) => [entry.id, entry]));
   const moved = items.flatMap((line) => {
     const entry = entries.get(line.line_id);
@@ -224,7 +225,7 @@ function priceSplitParts(
     if (!entry) return [line];
     return entry.jumlahSisa === 0 ? [] : [{ ...line, quantity: entry.jumlahSisa, discount: null }];
   });
-  const discount = orderDiscount && discountOn(sumLineNet(left), orderDiscount);
+  const { orderDiscount: discount } = partOfBill(content, left);
   const withFee = (totals: OrderTotals) => ({
     ...totals,
     total: totals.total + Math.max(0, bill.order.delivery_fee ?? 0),
@@ -237,10 +238,15 @@ function priceSplitParts(
   };
 }
 
-/** The discount of the whole bill is now one of less; its row travels with its order. */
-function orderDiscountStatement({ discounts }: StoredBill, amount: number): BatchStatement {
+/** The discount of the whole bill is now one of less, and goes where only gifts are left. */
+function orderDiscountStatements({ order, discounts }: StoredBill, amount: number): BatchStatement[] {
   const { id = '' } = orderDiscountRow(discounts) ?? {};
-  return updateQuietly('order_discounts', id, { amount });
+  // Its row travels with its order.
+  if (amount > 0) return [updateQuietly('order_discounts', id, { amount })];
+  return [
+    ...pernyataanPotonganDilepas(order.id, [id]),
+    { statement: 'DELETE FROM order_discounts WHERE id = ?', values: [id] },
+  ];
 }
 
 /** Of a line that is divided, a part stays. */

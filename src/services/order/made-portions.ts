@@ -8,16 +8,15 @@ import {
 } from '@/db/order-status';
 import { marks } from '@/db/statements';
 import type { CartLine } from '@/lib/order/cart-line';
-import { discountOn } from '@/lib/order/discount';
 import {
   calculateOrderTotals,
   roundRupiah,
-  sumLineNet,
   type OrderTotals,
   type PricedLine,
 } from '@/lib/money/order-totals';
 import type { OrderRow } from './money-rules';
 import { readBillContents } from './open-orders';
+import { partOfBill } from './price-bill';
 import { lacksLockedTariff, lockedTariff, resolveTariff } from './tariff';
 
 export interface OrderBillSummary {
@@ -122,12 +121,13 @@ async function madeBillsOf(
   ]);
   return new Map(
     orders.map((order) => {
-      const { items, orderDiscount } = contents.get(order.id)!;
+      const content = contents.get(order.id)!;
+      const { items } = content;
       const porsi = new Map(items.map(({ line_id }) => [line_id, made.get(line_id) ?? 0]));
       const lines = items.flatMap((line) => madePart(line, porsi.get(line.line_id)!));
       const tariff = resolveTariff(outlet, lockedTariff(order), order);
-      const discounts = orderDiscount ? [discountOn(sumLineNet(lines), orderDiscount)] : [];
-      const totals = calculateOrderTotals(lines, tariff, discounts);
+      const { orderDiscount } = partOfBill(content, lines);
+      const totals = calculateOrderTotals(lines, tariff, orderDiscount ? [orderDiscount] : []);
       return [order.id, { totals, porsi }];
     }),
   );

@@ -17,7 +17,7 @@ export interface MenuFacts {
 
 export async function readMenu(
   read: Query,
-  cart: readonly CartLine[],
+  cart: readonly Pick<CartLine, 'menu_item_id' | 'variant_id' | 'modifiers'>[],
   priceLevelId: string | null,
 ): Promise<MenuFacts> {
   const itemIds = distinct(cart.map((line) => line.menu_item_id));

@@ -1,5 +1,5 @@
 import { unitPriceOf } from '@/lib/menu/unit-price';
-import { lineAmount, sumLineNet } from '@/lib/money/order-totals';
+import { lineAmount, sumLineNet, type PricedLine } from '@/lib/money/order-totals';
 import {
   isSavedLine,
   unitPriceWithModifiers,
@@ -72,8 +72,17 @@ export function priceBill(bill: BillToPrice, offers: Offers, at: Date): PricedBi
   return {
     items: isSame ? bill.items : items,
     hadiahDitarik: withGifts.hadiahDitarik,
-    orderDiscount: orderDiscountOf({ ...bill, items }, isAdding, offers, at),
+    // Joined bills keep the amounts that they had.
+    orderDiscount: orderDiscountOf({ ...bill, items }, isAdding && !bill.isJoined, offers, at),
   };
+}
+
+/** Some of a bill's dishes, each as it is on the bill. The discount of the whole bill is one of what is there. */
+export function partOfBill<Line extends PricedLine>(
+  { orderDiscount }: BillContent,
+  items: readonly Line[],
+): { items: readonly Line[]; orderDiscount: AppliedDiscount | null } {
+  return { items, orderDiscount: orderDiscount && discountOn(sumLineNet(items), orderDiscount) };
 }
 
 type Saved = ReadonlyMap<string, CartLine>;

@@ -1,0 +1,67 @@
+import { readOutlet } from '@/db/current-outlet';
+import type { BatchStatement, Query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { updateRow } from '@/db/statements';
+import { discountAmountOf, isSavedLine } from '@/lib/order/cart-line';
+import { prepareCostSnapshots, type CostSnapshots } from '@/services/order/cost-snapshots';
+import { readMenu } from '@/services/order/menu-facts';
+import { newLineStatements } from '@/services/order/new-lines';
+import { readOffers, type Offers } from '@/services/order/offers';
+import { billContent } from '@/services/order/open-orders';
+import { discountStatements } from '@/services/order/order-statements';
+import { priceBill } from '@/services/order/price-bill';
+import { orderTotalsColumns } from '@/services/order/recompute-totals';
+import type { StoredBill } from '@/services/order/stored-bill';
+
+export interface JoinedPriceFacts {
+  outlet: Tables['outlets'] | null;
+  offers: Offers;
+  /** What is in the bundles that may be given away. */
+  costs: CostSnapshots;
+}
+
+export async function readJoinedPrice(read: Query, orderId: string): Promise<JoinedPriceFacts> {
+  const [[order], offers] = await Promise.all([
+    read<{ outlet_id: string }>('SELECT outlet_id FROM orders WHERE id = ?', [orderId]),
+    readOffers(read),
+  ]);
+  const gifts = offers.promotions.flatMap(({ get_item_id }) =>
+    get_item_id ? [{ menu_item_id: get_item_id, variant_id: null, modifiers: [] }] : [],
+  );
+  const [outlet, menu] = await Promise.all([
+    readOutlet(order?.outlet_id ?? null, read),
+    readMenu(read, gifts, null),
+  ]);
+  return { outlet, offers, costs: prepareCostSnapshots(menu) };
+}
+
+/** Dishes of several bills may earn together what none of them did, and are rounded once. */
+export function joinedPriceStatements(
+  joined: StoredBill,
+  { outlet, offers, costs }: JoinedPriceFacts,
+  now: string,
+): BatchStatement[] {
+  if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
+  const { order } = joined;
+  const content = billContent(joined);
+  const { price_level_id: priceLevelId, id: orderId } = order;
+  const bill = priceBill({ ...content, saved: content, priceLevelId, isJoined: true }, offers, new Date(now));
+  const changed = bill.items.filter((line) => !content.items.includes(line));
+  return [
+    ...changed
+      .filter(isSavedLine)
+      .flatMap(({ line_id: id, discount }) => [
+        { statement: 'DELETE FROM order_discounts WHERE order_item_id = ?', values: [id] },
+        updateRow('order_items', id, { discount_amount: discountAmountOf(discount) }),
+        ...discountStatements(orderId, discount, 'discount_item', id),
+      ]),
+    ...changed
+      .filter((line) => !isSavedLine(line))
+      .flatMap((gift) => {
+        const context = { orderId, costs, final: false, now };
+        const { statements, components } = newLineStatements(context, gift, { id: gift.line_id });
+        return [...statements, ...components];
+      }),
+    updateRow('orders', orderId, orderTotalsColumns(order, bill, outlet)),
+  ];
+}

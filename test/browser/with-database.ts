@@ -20,6 +20,7 @@ const reach = {
   paths: screenRoutes.map(({ path }) => path),
   dataSafety: () => import('./data-safety'),
   savedBills: () => import('./saved-bills'),
+  openReports: () => import('./open-reports'),
 };
 
 declare global {

@@ -6,6 +6,7 @@ import { benchChange } from './change';
 import { benchCounter, SLOWDOWN } from './counter';
 import { fillHistory, fillMenu, fillOpenBills, HISTORY } from './long-history';
 import { benchPayment } from './payment';
+import { benchReports } from './reports';
 import { benchSync } from './sync';
 import { benchScreens } from './screens';
 import { measureStarts } from './start';
@@ -37,6 +38,7 @@ export async function benchTablet(): Promise<void> {
     console.info(`\nopening a screen, with ${HISTORY.orders} orders and ${HISTORY.debts} debts`);
     await benchScreens(app.page);
     await benchPayment(app.page);
+    await benchReports(app.page);
 
     console.info(`\ncashier's screen, ${HISTORY.products} products, processor ${SLOWDOWN} times slower`);
     await benchCounter(app.page);

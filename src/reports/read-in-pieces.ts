@@ -3,7 +3,7 @@ import type { Query } from '@/db/database';
 import { toRangeEndIso, toRangeStartIso, type Period } from '@/lib/report-period';
 
 /** Who pays waits for the piece that is being read, at most: it may take about as long as a payment's own steps. */
-const PIECE_MS = 6;
+const PIECE_MS = 8;
 const HOUR_MS = 3_600_000;
 const FASTEST_GROWTH = 4;
 

@@ -80,7 +80,7 @@ test('the same sheets stand below each other in a text, for one cashier too', as
   const [name, file] = [...kept].at(-1)!;
   expect(name).toMatch(/sorvena_penjualan_per_kasir_.*\.csv$/);
   const bytes = new Uint8Array(await (file as Blob).arrayBuffer());
-  expect(bytes.slice(0, 3)).toEqual([0xef, 0xbb, 0xbf]);
+  expect(bytes.slice(0, 3)).toEqual(Uint8Array.of(0xef, 0xbb, 0xbf));
   const text = new TextDecoder().decode(bytes);
   expect(text.match(/^[A-Z ]+$/gm)).toEqual([
     'RINGKASAN',

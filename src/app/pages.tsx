@@ -45,7 +45,7 @@ export const PAGES: Record<ScreenId, FetchedScreen | null> = {
   production: page(() => import('@/pages/admin/production/ProductionPage'), 'ProductionPage'),
   outlets: page(() => import('@/pages/admin/outlets/OutletsPage'), 'OutletsPage'),
   dashboard: null,
-  reports: null,
+  reports: page(() => import('@/pages/admin/reports/ReportsPage'), 'ReportsPage'),
   advancedReports: null,
   expenses: page(() => import('@/pages/admin/expenses/ExpensesPage'), 'ExpensesPage'),
   debts: page(() => import('@/pages/admin/debts/ReceivablesPayablesPage'), 'ReceivablesPayablesPage'),

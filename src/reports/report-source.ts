@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { getFirst } from '@/db/background';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { wibDaysOf } from '@/lib/report-period';
@@ -153,6 +154,12 @@ export function exportSourceOf<Report>(
   if (answer?.belumTerbaru) throw new Error(PESAN_LAPORAN_BELUM_TERBARU);
   return answer && { data: answer.data, sumber: answer.sumber };
 }
+
+export const unsentInRangeQuery = (outletId: string, rentang: { dari: string; sampai: string }) =>
+  queryOptions({
+    queryKey: ['laporan-belum-terkirim', outletId, rentang],
+    queryFn: () => countUnsentInRange(outletId, rentang),
+  });
 
 /** What this tablet hasn't sent yet of the period, and the server's report therefore lacks. */
 export async function countUnsentInRange(

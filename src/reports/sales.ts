@@ -1,3 +1,4 @@
+import { queryOptions } from '@tanstack/react-query';
 import { query as read } from '@/db/background';
 import { ORDER_SHIFT_OWNER_SQL } from '@/db/order-shift-owner';
 import {
@@ -73,6 +74,9 @@ export interface ReportCashier {
 }
 
 /** Whose drawers took money in the period. */
+export const reportCashiersQuery = (query: ReportQuery) =>
+  queryOptions({ queryKey: ['report-cashiers', query], queryFn: () => listReportCashiers(query) });
+
 export async function listReportCashiers(query: ReportQuery): Promise<ReportCashier[]> {
   const rows = await readSales<{ id: string | null }>(
     query,

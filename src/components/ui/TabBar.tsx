@@ -6,7 +6,18 @@ export interface TabOption<Id extends string> {
   label: ReactNode;
 }
 
-/** Views of the same thing, as words on a line ("garis") or as filled buttons that scroll ("isi"). */
+const LINE = 'text-tinta-2 data-active:text-tinta data-active:inset-shadow-[0_-3px_0_var(--color-pilih)]';
+const UNDER = 'inset-shadow-[0_-1px_0_var(--color-garis-kuat)]';
+const LOOKS = {
+  garis: { list: `grid auto-cols-fr grid-flow-col ${UNDER}`, tab: LINE },
+  gulir: { list: `tanpa-gulir flex gap-5 overflow-x-auto ${UNDER}`, tab: `shrink-0 ${LINE}` },
+  isi: {
+    list: 'tanpa-gulir flex gap-1 overflow-x-auto',
+    tab: 'shrink-0 rounded-tombol px-4 data-active:bg-pilih data-active:text-pada-pilih',
+  },
+};
+
+/** Views of the same thing: words on a line ("garis"), more of them than fit ("gulir"), or filled buttons ("isi"). */
 export function TabBar<Id extends string>({
   tabs,
   value,
@@ -18,7 +29,7 @@ export function TabBar<Id extends string>({
   value: Id;
   onChange: (id: Id) => void;
   label: string;
-  look?: 'garis' | 'isi';
+  look?: 'garis' | 'gulir' | 'isi';
 }) {
   const bar = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
@@ -28,14 +39,7 @@ export function TabBar<Id extends string>({
     // The chosen one is in sight, wherever in a long row it stands.
     bar.current.scrollLeft += chosen.left + chosen.width / 2 - (left + width / 2);
   }, [value]);
-  const list =
-    look === 'garis'
-      ? 'grid auto-cols-fr grid-flow-col inset-shadow-[0_-1px_0_var(--color-garis-kuat)]'
-      : 'tanpa-gulir flex gap-1 overflow-x-auto';
-  const tab =
-    look === 'garis'
-      ? 'text-tinta-2 data-active:text-tinta data-active:inset-shadow-[0_-3px_0_var(--color-pilih)]'
-      : 'shrink-0 rounded-tombol px-4 data-active:bg-pilih data-active:text-pada-pilih';
+  const { list, tab } = LOOKS[look];
   return (
     <Tabs.Root value={value} onValueChange={(id) => onChange(id as Id)}>
       <Tabs.List ref={bar} aria-label={label} className={list}>

@@ -1,0 +1,28 @@
+import { Cell, Pie, PieChart, ResponsiveContainer } from 'recharts';
+import { partColour } from './part-colour';
+
+/** How a whole is made up. Its parts are named beside it, in the same colours. */
+export default function RingChart({ parts }: { parts: readonly { name: string; value: number }[] }) {
+  return (
+    <ResponsiveContainer width="100%" height="100%">
+      <PieChart>
+        <Pie
+          data={[...parts]}
+          dataKey="value"
+          nameKey="name"
+          innerRadius="56%"
+          outerRadius="98%"
+          startAngle={90}
+          endAngle={-270}
+          stroke="var(--color-kertas)"
+          strokeWidth={3}
+          isAnimationActive={false}
+        >
+          {parts.map(({ name }, index) => (
+            <Cell key={name} fill={partColour(index)} />
+          ))}
+        </Pie>
+      </PieChart>
+    </ResponsiveContainer>
+  );
+}

@@ -1,0 +1,39 @@
+import { DayRangeFields } from '@/components/ui/DayRangeFields';
+import { SelectField } from '@/components/ui/SelectField';
+import { TabBar } from '@/components/ui/TabBar';
+import { useViewport } from '@/components/use-viewport';
+import type { PeriodState } from './use-report-period';
+
+const PERIOD_PRESETS = [
+  { id: 'today', label: 'Hari Ini' },
+  { id: '7d', label: '7 Hari' },
+  { id: '30d', label: '30 Hari' },
+  { id: 'this_month', label: 'Bulan Ini' },
+  { id: 'this_year', label: 'Tahun Ini' },
+  { id: 'custom', label: 'Custom' },
+] as const satisfies readonly { id: PeriodState['preset']; label: string }[];
+
+/** The presets stand side by side where there is room, and fold into one field on a phone. */
+export function PeriodChoice({ preset, days, choose, changeDays }: PeriodState) {
+  const { isPhone } = useViewport();
+  return (
+    <div className="flex flex-col gap-3 tegak:flex-row tegak:flex-wrap tegak:items-end">
+      {isPhone ? (
+        <SelectField
+          label="Periode"
+          hideLabel
+          value={preset}
+          onChange={choose}
+          options={PERIOD_PRESETS.map(({ id: value, label }) => ({ value, label }))}
+        />
+      ) : (
+        <TabBar label="Periode" look="isi" tabs={PERIOD_PRESETS} value={preset} onChange={choose} />
+      )}
+      {preset === 'custom' && (
+        <div className="grid grid-cols-2 gap-3">
+          <DayRangeFields range={days} onChange={changeDays} />
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,18 @@
+import type { ComponentType } from 'react';
+import type { ReportTab } from '@/reports/report-tabs';
+import type { ReportTabProps } from './ReportScreen';
+import { SalesReportTab } from './SalesReportTab';
+
+interface ListedTab {
+  id: ReportTab;
+  label: string;
+  Content: ComponentType<ReportTabProps>;
+}
+
+/** In the order in which they stand. */
+export const REPORT_TABS: readonly ListedTab[] = [
+  { id: 'sales', label: 'Penjualan', Content: SalesReportTab },
+];
+
+/** What remains for whoever sees only their own history. */
+export const LOCKED_REPORT_TABS: readonly ReportTab[] = ['sales', 'shift'];

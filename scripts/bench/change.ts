@@ -6,9 +6,9 @@ const SALES = 8;
 /** From the tap that ends a sale until its change can be read. */
 export async function benchChange(page: Page): Promise<void> {
   await page.evaluate(() => (location.hash = '/pos'));
-  await page.getByLabel('Mode order').selectOption('takeaway');
   const taken: number[] = [];
   for (let sale = 0; sale < SALES; sale += 1) {
+    await page.getByLabel('Mode order').selectOption('takeaway');
     await page.locator('[data-menu]', { hasText: 'Produk' }).first().click();
     await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
     const exact = page.getByRole('button', { name: /Uang pas/ });

@@ -31,7 +31,10 @@ export function usePaidPanel(saveBill: () => void): {
     if (wantsBills) void navigate(pathOf('openBills'), { replace: true });
   }, [wantsBills, navigate]);
   const [paid, setPaid] = useState<PaidOrder | null>(null);
-  if (orderId && orderId !== paid?.orderId) {
+  // On a slow tablet the address still names the order when its panel is closed, which must not open it again.
+  const [takenId, setTakenId] = useState<string | null>(null);
+  if (orderId && orderId !== takenId) {
+    setTakenId(orderId);
     setPaid({ orderId, amounts: handedOver?.amounts, warning: params.get('peringatan') });
   }
   const isNextBegun = useCartStore((cart) => paid !== null && cart.items.length > 0);

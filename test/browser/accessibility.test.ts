@@ -1,5 +1,5 @@
 import axe from 'axe-core';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { arriveAt, KIT, SCREENS, WITH_DATABASE } from './app';
 import { addFirstItem, openShift } from './business';
@@ -41,6 +41,41 @@ test('every screen can be read and used by everybody, in both themes, and never 
   }
   expect(found).toEqual([]);
 });
+
+test('with letters twice as large, the total and the change keep all their digits in sight', async () => {
+  const { page } = await openBusiness();
+  await openShift(page, '100000');
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await addFirstItem(page);
+  await page.evaluate(enlargeLetters);
+  await expectWhole(page.getByLabel('Keranjang', { exact: true }).locator('footer'));
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByLabel('Diterima tunai').fill('500000');
+  await page.getByRole('button', { name: 'LUNAS' }).click();
+  await expectWhole(page.getByRole('alert').filter({ hasText: 'Kembalian' }));
+});
+
+/** Runs in the browser, as the system's own setting does it: nothing but the letters grows. */
+function enlargeLetters(): void {
+  const root = document.documentElement;
+  const sizes = getComputedStyle(root);
+  for (const name of ['label', 'isi', 'judul', 'layar', 'uang', 'uang-besar']) {
+    for (const size of [`--text-${name}`, `--text-${name}--line-height`]) {
+      root.style.setProperty(size, `${2 * Number.parseFloat(sizes.getPropertyValue(size))}px`);
+    }
+  }
+}
+
+async function expectWhole(part: Locator): Promise<void> {
+  const sticksOut = () =>
+    part.evaluate((element) => {
+      const range = document.createRange();
+      range.selectNodeContents(element);
+      const [text, place] = [range.getBoundingClientRect(), element.getBoundingClientRect()];
+      return text.left < place.left || text.right > place.right;
+    });
+  await expect.poll(sticksOut).toBe(false);
+}
 
 async function open(page: Page, path: string): Promise<void> {
   const sql = ROWS[path];

@@ -1,3 +1,4 @@
+import { Fragment } from 'react';
 import { formatRupiah } from '@/lib/money/money';
 
 const SIZES = {
@@ -7,6 +8,12 @@ const SIZES = {
   uang: 'text-uang font-tebal tracking-tight',
   besar: 'text-uang-besar font-tebal tracking-tight',
 } as const;
+
+/** Where letters are set larger than the place allows, such an amount breaks at its dots: a lost digit is another sum. */
+const BREAKS: Partial<Record<keyof typeof SIZES, string>> = {
+  uang: 'inline-block max-w-full shrink-0 text-right',
+  besar: 'inline-block max-w-full shrink-0 text-right',
+};
 
 const SYMBOL = {
   baris: '',
@@ -35,11 +42,17 @@ export function Amount({ value, size = 'isi', struck, plus, className = '' }: Am
   // The line through the large digits would run below the small "Rp", which therefore has its own.
   const symbol = struck ? 'inline-block line-through' : '';
   return (
-    <span className={`whitespace-nowrap ${SIZES[size]} ${tone} ${className}`}>
+    <span className={`${BREAKS[size] ?? 'whitespace-nowrap'} ${SIZES[size]} ${tone} ${className}`}>
       {minus && '− '}
       {plus && !minus && '+ '}
       <span className={`font-biasa ${struck ? '' : 'opacity-85'} ${SYMBOL[size]} ${symbol}`}>Rp</span>{' '}
-      {digits}
+      {digits!.split('.').map((group, place) => (
+        <Fragment key={place}>
+          {place > 0 && '.'}
+          {place > 0 && BREAKS[size] && <wbr />}
+          {group}
+        </Fragment>
+      ))}
     </span>
   );
 }

@@ -101,7 +101,7 @@ export function RupiahInput({
             autoComplete="off"
             disabled={input.disabled || Boolean(lockedBy)}
             placeholder={placeholder}
-            className={`${FIELD_CONTROL} w-full ${large ? `h-18 text-right ceper:h-14 ${LARGE_DIGITS}` : 'font-tegas'}`}
+            className={`${FIELD_CONTROL} w-full ${large ? `h-[max(72px,1.3em)] text-right ceper:h-14 ${LARGE_DIGITS}` : 'font-tegas'}`}
             value={text}
             onBeforeInput={({ currentTarget: element }) => {
               const { value: text, selectionStart, selectionEnd } = element;

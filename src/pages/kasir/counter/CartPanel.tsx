@@ -91,14 +91,14 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
         </div>
       </div>
       <footer className="shrink-0 border-t border-garis px-4 py-3 group-data-mengetik/kasir:hidden">
-        <div className="flex items-center justify-between gap-2 pb-2">
+        <div className="flex flex-wrap items-center justify-between gap-x-2 pb-2">
           <span className="text-judul font-tebal">Total</span>
-          <Amount value={totals?.total ?? 0} size="uang" />
+          <Amount value={totals?.total ?? 0} size="uang" className="ml-auto" />
         </div>
         {!readiness.ok && cart.items.length > 0 && <BlockReason readiness={readiness} />}
         {isBill && <GuestPhoneButton orderId={cart.currentOrderId!} />}
         <PreOrderButton />
-        <div className="grid grid-cols-[auto_minmax(0,1fr)] gap-2">
+        <div className="grid grid-cols-[auto_1fr] gap-2">
           {!isLocked && (
             <Button
               kind={maySettle ? 'garis' : 'aksi'}

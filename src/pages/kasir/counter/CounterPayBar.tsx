@@ -46,7 +46,7 @@ export function CounterPayBar({
       </Button>
       <Button className="flex-col gap-0! leading-5 max-tegak:min-h-12" onClick={onShowCart}>
         <span className="text-kecil font-tegas">{units} menu · lihat keranjang</span>
-        <span className="whitespace-nowrap">
+        <span className="flex flex-wrap items-baseline justify-center gap-x-1.5">
           <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
           <StillToCome />
         </span>
@@ -97,7 +97,7 @@ function StillToCome() {
   const tariff = useCartTariff();
   if (!tariff || tariff.price_mode === 'include') return null;
   const missing = tariff.tax_rate ? 'pajak' : tariff.service_charge_rate ? 'service' : null;
-  return missing && <span className="ml-1.5 text-kecil font-biasa text-tinta-2">belum {missing}</span>;
+  return missing && <span className="text-kecil font-biasa text-tinta-2">belum {missing}</span>;
 }
 
 /** The same place while extra items are picked for a saved bill. */

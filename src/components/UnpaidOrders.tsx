@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { formatDateTime } from '@/lib/time';
+import { unmadeText } from '@/lib/order/open-bill';
 import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/order/unpaid-orders';
 import { openOrdersQuery } from '@/services/order/open-orders.queries';
 import { QueryView } from './QueryView';
@@ -24,6 +25,9 @@ export function UnpaidOrdersList({ orders, max = 8 }: { orders: readonly OpenOrd
                 {order.warisan === 1 && <StateTag state="awas">dari shift sebelumnya</StateTag>}
               </p>
               <p className="truncate text-label text-tinta-2">{waitingText(order)}</p>
+              <p className="text-label text-tinta-2 empty:hidden">
+                {unmadeText(order.total_semua, order.belum)}
+              </p>
             </div>
             <Amount value={order.total ?? 0} />
           </li>

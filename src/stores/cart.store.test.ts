@@ -120,6 +120,15 @@ describe('a resumed bill', () => {
     expect(quantities()).toEqual([2, 1]);
   });
 
+  test('leaves the next guest the prices of the counter, however many bills were opened', () => {
+    cart().setPriceLevel('biasa');
+    resume({ priceLevelId: 'mitra' });
+    resume({ priceLevelId: 'grosir' });
+    expect(cart().priceLevelId).toBe('grosir');
+    cart().clearCart();
+    expect(cart().priceLevelId).toBe('biasa');
+  });
+
   test('with locked prices changes in nothing that has a price, until it leaves the cart', () => {
     resume({ kunciHarga: { orderId: 'nota' } as ResumedOrder['kunciHarga'] });
     const before = cart();

@@ -51,6 +51,8 @@ interface CartFields extends CartContent {
   isResumed: boolean;
   /** The bill as it was when the cart took it. */
   savedBill: ResumedOrder | null;
+  /** The price level of the sales before a bill was opened, to which the next one returns. */
+  ownLevelId: string | null;
   modeTambah: AddMode | null;
   splitCount: number;
   /** Promotions whose gift or discount the cashier removed. */
@@ -134,6 +136,7 @@ const freshCart = (): CartFields => ({
   reservationId: null,
   isResumed: false,
   savedBill: null,
+  ownLevelId: null,
   modeTambah: null,
   kunciHarga: null,
   tarifTersimpan: null,
@@ -213,9 +216,10 @@ export const useCartStore = create<Cart>()((store, get) => {
     hydrateFromOrder: (savedBill) => {
       const { orderId: currentOrderId, number: _, ...order } = savedBill;
       // As it was saved.
-      store({
+      store(({ isResumed, ownLevelId, priceLevelId }) => ({
         ...order,
         currentOrderId,
+        ownLevelId: isResumed ? ownLevelId : priceLevelId,
         savedBill,
         isResumed: true,
         sorotBaris: null,
@@ -226,7 +230,7 @@ export const useCartStore = create<Cart>()((store, get) => {
         loyaltyInfo: null,
         loyaltyDiscountAmount: 0,
         splitCount: 1,
-      });
+      }));
     },
     setItemTeknisi: (lineId, technicianId) =>
       changeLine(lineId, (line) => ({ ...line, teknisi_id: technicianId || null })),
@@ -307,8 +311,8 @@ function approved(discount: AppliedDiscount | null, by: Approval): AppliedDiscou
   return { ...discount, approved_by: by, approval: { by, amount: discount.amount } };
 }
 
-function nextSale({ orderType, priceLevelId }: Cart): CartFields {
-  return { ...freshCart(), orderType, priceLevelId };
+function nextSale({ orderType, priceLevelId, isResumed, ownLevelId }: Cart): CartFields {
+  return { ...freshCart(), orderType, priceLevelId: isResumed ? ownLevelId : priceLevelId };
 }
 
 /** A new sale whose last line goes starts anew: what was given to one guest isn't for the next. */

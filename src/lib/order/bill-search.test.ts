@@ -21,6 +21,7 @@ const ORDER: UnpaidOrder = {
   total: 1000,
   jumlahMenu: 1,
   jumlahSemua: 1,
+  totalSemua: 0,
   belum: 0,
 };
 

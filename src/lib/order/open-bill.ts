@@ -22,6 +22,8 @@ export interface OpenBillCard {
   jumlahMenu: number;
   jumlahSemua: number;
   total: number;
+  /** With what isn't made yet. */
+  totalSemua: number;
   belumDibuat: number;
   /** The outlet charges only what is made. */
   hanyaDibuat: boolean;
@@ -51,6 +53,7 @@ export interface UnpaidOrder {
   table_number: string | null;
   created_at: string;
   total: number;
+  totalSemua: number;
   jumlahMenu: number;
   jumlahSemua: number;
   belum: number;
@@ -67,6 +70,11 @@ export function kunciBill({ id, tagihan_tamu_id, arena_sesi_id }: BillMembership
 /** A bill of which the kitchen has made nothing yet costs nothing yet, where only what is made is charged. */
 export function tampilDiOpenBill({ hanyaDibuat, jumlahMenu, belumDibuat }: OpenBillCard): boolean {
   return !(hanyaDibuat && jumlahMenu === 0 && belumDibuat > 0);
+}
+
+/** Below what is charged so far: what the guests will pay once all is made. */
+export function unmadeText(total = 0, unmade = 0): string | null {
+  return unmade > 0 ? `Total ${total.toLocaleString('id-ID')}, ${unmade} menu belum dibuat` : null;
 }
 
 /** As the list shows them, without those of the games. */
@@ -120,6 +128,7 @@ function emptyCard(kunci: string, order: UnpaidOrder, hanyaDibuat: boolean): Ope
     jumlahMenu: 0,
     jumlahSemua: 0,
     total: 0,
+    totalSemua: 0,
     belumDibuat: 0,
     hanyaDibuat,
     pertama: order.created_at,
@@ -141,6 +150,7 @@ function addOrder(card: OpenBillCard, order: UnpaidOrder): void {
   card.orderIds.push(order.id);
   card.nomor.push(orderNumberOf(order));
   card.total += order.total;
+  card.totalSemua += order.totalSemua;
   card.jumlahMenu += order.jumlahMenu;
   card.jumlahSemua += order.jumlahSemua;
   card.belumDibuat += order.belum;

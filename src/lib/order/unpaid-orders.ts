@@ -13,6 +13,9 @@ export interface OpenOrderRow {
   shift_id: string | null;
   /** 1 when a closed shift left it. */
   warisan: number;
+  /** Where only what is made is charged: the rest, and what all will come to. */
+  belum?: number;
+  total_semua?: number;
 }
 
 /** The unpaid orders that a closing shift hands to the next, kept with the closed shift. */

@@ -1,6 +1,7 @@
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
 import { lineAmount, sumLineGross } from '@/lib/money/order-totals';
+import type { Promotion } from './promo-period';
 
 /** A cart line with what promotions ask of its menu item. */
 export interface PromoLine extends Pick<
@@ -18,6 +19,8 @@ export interface PromoLine extends Pick<
 > {
   category_id: string | null;
   jual_pecahan: boolean;
+  /** The business has made the dish or changed it. */
+  isOwn?: boolean;
   /** Of a line that is on a saved bill: what it was ordered with. A new line has none. */
   ordered?: OrderedWith;
 }
@@ -59,10 +62,21 @@ export function splitDiscountOverLines(amount: number, { baris, subtotal }: Line
   return shares;
 }
 
-export function isTargetOf(
-  { item_id, category_id }: { item_id: string | null; category_id: string | null },
-  line: PromoLine,
-): boolean {
+/** As the first start made it: people's changes are marked, and what the server knows has a time. */
+export function isExample({
+  synced_at,
+  is_dirty,
+}: {
+  synced_at: string | null;
+  is_dirty: number | null;
+}): boolean {
+  return !synced_at && !is_dirty;
+}
+
+/** A promotion that came as an example gives nothing for the dishes of the business itself. */
+export function isTargetOf(promotion: Promotion, line: PromoLine): boolean {
+  const { item_id, category_id } = promotion;
+  if (line.isOwn && isExample(promotion)) return false;
   if (item_id) return line.menu_item_id === item_id;
   return !category_id || line.category_id === category_id;
 }

@@ -193,6 +193,15 @@ describe('the clean-up of the sample business', () => {
     );
   });
 
+  test('leaves the ordinary price level beside one that the business made', async () => {
+    await runBatch([insertRow('price_levels', { id: 'grosir', name: 'Grosir', is_active: 1 })]);
+    await cleanSampleData();
+    expect(await query('SELECT is_default, is_active, is_dirty FROM price_levels ORDER BY rowid')).toEqual([
+      { is_default: 1, is_active: 1, is_dirty: 1 },
+      { is_default: 0, is_active: 1, is_dirty: 1 },
+    ]);
+  });
+
   test('leaves to the business what it made, changed or builds upon, and tells the server of it', async () => {
     const [noodles, breakfast, snacks] = [
       await idOf('menu_items', 'Mie Goreng Ayam'),

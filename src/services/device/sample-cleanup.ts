@@ -242,6 +242,12 @@ function keepWhatIsNeeded(rows: Candidates): Candidates {
     kept.set(table, [...(kept.get(table) ?? []), sample]);
     return true;
   };
+  // A business with levels of its own, but not the one that it sells at, would sell all at one of those.
+  const levels = rows.get('price_levels') ?? [];
+  const own = levels.filter(({ isSample, row }) => !isSample && row.is_active !== 0);
+  if (own.some(({ row }) => !row.synced_at) && !own.some(({ row }) => row.is_default === 1)) {
+    for (const level of levels) if (level.row.is_default === 1) keep('price_levels', level);
+  }
   for (let found = true; found;) {
     found = false;
     for (const [table, column, needed, both] of NEEDS) {

@@ -66,9 +66,12 @@ describe('a bill of what is made', () => {
     await run('UPDATE order_items SET jumlah_dibuat = 3 WHERE quantity = 5');
     const made = { ...fries!, quantity: 3, discount: { amount: 6000 } };
     const { total } = calculateOrderTotals([made], counter.outlet);
-    expect(await orderBillSummary(bill, true)).toEqual({ total, jumlahMenu: 1, jumlahSemua: 2, belum: 2 });
+    const { total: totalSemua } = (await getFirst<{ total: number }>('SELECT total FROM orders'))!;
+    const summary = { total, totalSemua, jumlahMenu: 1, jumlahSemua: 2, belum: 2 };
+    expect(await orderBillSummary(bill, true)).toEqual(summary);
     expect((await madeOnlyBill(bill))!.totals.total).toBe(total);
-    expect((await listOpenOrders(counter.outlet.id)).map((order) => order.total)).toEqual([total]);
+    const listed = { total, total_semua: totalSemua, belum: 2 };
+    expect(await listOpenOrders(counter.outlet.id)).toMatchObject([listed]);
     const value = Math.round(((fries!.unit_price * 5 - 10_001) * 3) / 5);
     expect((await billItemRows([bill], true)).map(({ jumlah, nilai }) => [jumlah, nilai])).toEqual([
       [3, value],

@@ -21,6 +21,8 @@ import { lacksLockedTariff, lockedTariff, resolveTariff } from './tariff';
 
 export interface OrderBillSummary {
   total: number;
+  /** With what isn't made yet. */
+  totalSemua: number;
   jumlahMenu: number;
   jumlahSemua: number;
   /** Lines that still wait for the kitchen. */
@@ -41,6 +43,9 @@ export type UnpaidOrderRow = OrderRow & {
   table_number: string | null;
   /** An earlier shift left it. */
   warisan: number;
+  /** Where only what is made is charged: the rest, and what all will come to. */
+  belum?: number;
+  total_semua?: number;
 };
 
 const NO_TOTALS: OrderTotals = {
@@ -60,7 +65,7 @@ export async function billsMadeItemsOnly(outletId: string | null, read?: Query):
 
 export async function orderBillSummary(orderId: string, madeOnly: boolean): Promise<OrderBillSummary> {
   const summaries = await orderBillSummaries([orderId], madeOnly);
-  return summaries.get(orderId) ?? { total: 0, jumlahMenu: 0, jumlahSemua: 0, belum: 0 };
+  return summaries.get(orderId) ?? { total: 0, totalSemua: 0, jumlahMenu: 0, jumlahSemua: 0, belum: 0 };
 }
 
 /** One question for all bills; only those that are partly made are priced anew. */
@@ -87,6 +92,7 @@ export async function orderBillSummaries(
       order.id,
       {
         total: isWhole(order) ? (order.total ?? 0) : (made.get(order.id)?.totals.total ?? 0),
+        totalSemua: order.total ?? 0,
         jumlahMenu: isWhole(order) ? order.semua : order.dibuat,
         jumlahSemua: order.semua,
         belum: order.belum,
@@ -207,7 +213,10 @@ export async function listOpenOrders(outletId: string, read: Query = query): Pro
     true,
     read,
   );
-  return orders.map((order) => ({ ...order, total: bills.get(order.id)?.total ?? 0 }));
+  return orders.map((order) => {
+    const { total = 0, totalSemua, belum } = bills.get(order.id) ?? {};
+    return { ...order, total, total_semua: totalSemua, belum };
+  });
 }
 
 export async function openOrdersOfShift(

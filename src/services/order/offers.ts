@@ -1,6 +1,7 @@
 import { query, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { groupBy } from '@/lib/group-by';
+import { isExample } from '@/services/customers/promo-lines';
 import type { Promotion, Voucher } from '@/services/customers/promo-period';
 import { listActiveVouchers } from '@/services/customers/promo.service';
 
@@ -26,7 +27,7 @@ type OfferedItem = Pick<
   | 'is_active'
   | 'is_taxable'
   | 'is_service_charged'
->;
+> & { isOwn?: boolean };
 
 export const NO_OFFERS: Offers = {
   promotions: [],
@@ -51,8 +52,9 @@ export async function readOffers(read: Query = query): Promise<Offers> {
     // Where two promotions give the same, the earlier one wins: the order must not change.
     read<Promotion>('SELECT * FROM promotions ORDER BY rowid'),
     listActiveVouchers(read),
-    read<OfferedItem>(
-      `SELECT id, name, category_id, base_price, jual_pecahan, is_active, is_taxable, is_service_charged
+    read<OfferedItem & Parameters<typeof isExample>[0]>(
+      `SELECT id, name, category_id, base_price, jual_pecahan, is_active, is_taxable, is_service_charged,
+         synced_at, is_dirty
        FROM menu_items`,
     ),
     read<Tables['item_variants']>('SELECT * FROM item_variants'),
@@ -64,7 +66,7 @@ export async function readOffers(read: Query = query): Promise<Offers> {
   return {
     promotions,
     vouchers,
-    items: byId(items),
+    items: byId(items.map((item) => ({ ...item, isOwn: !isExample(item) }))),
     variants: byId(variants),
     options: byId(options),
     levelPrices: new Map(

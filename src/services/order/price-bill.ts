@@ -115,6 +115,7 @@ function promoLines(items: readonly CartLine[], saved: Saved, offers: Offers): P
       ...line,
       category_id: item?.category_id ?? null,
       jual_pecahan: item?.jual_pecahan === 1,
+      isOwn: item?.isOwn,
       ...(quantity === undefined ? {} : { ordered: { at, quantity, promotion } }),
     };
   });

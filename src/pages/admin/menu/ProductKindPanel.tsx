@@ -21,7 +21,7 @@ import type { ProductEditor } from './use-product-editor';
 
 /** What the product is made of, which decides where its stock comes from. */
 export function ProductKindPanel({ editor }: { editor: ProductEditor }) {
-  const { item, form, status, edit, user } = editor;
+  const { item, form, status, edit, forgetKind, user } = editor;
   const [leavingFor, setLeavingFor] = useState<ItemKind | null>(null);
   const isBundle = form.kind === 'paket';
   // Everything else about a kind is saved with the product; bundles begin and end at once.
@@ -34,7 +34,8 @@ export function ProductKindPanel({ editor }: { editor: ProductEditor }) {
           'Stok barang ini masih dihitung. Ubah dulu menjadi Jasa lalu simpan, sesudah itu baru jadikan Paket.',
         );
       } else await markAsBundle(item.id, user.id);
-      edit({ kind });
+      forgetKind();
+      if (kind !== 'paket') edit({ kind });
     },
     { fallback: 'Gagal mengubah jenis produk.' },
   );

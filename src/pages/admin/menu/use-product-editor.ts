@@ -99,6 +99,12 @@ export function useProductEditor(
             saving,
             isChanged: hasEdits(before, draft),
             edit: (edit: ProductEdits) => setDraft((edits = {}) => withEdit(before, edits, edit)),
+            /** Whether it is a bundle is stored by itself, and decides anew what the product costs. */
+            forgetKind: () =>
+              setDraft((edits = {}) => {
+                const { kind: _, hpp: __, ...others } = edits;
+                return others;
+              }),
             forget: () => setDraft(() => undefined),
           },
   };

@@ -46,10 +46,12 @@ export function MixedPaymentSheet({
   const [leave, setLeave] = useState<{ go: () => void } | null>(null);
   const hasTaken = parts.length > 0;
   useEffect(() => (hasTaken ? askBeforeLeaving((go) => setLeave({ go })) : undefined), [hasTaken]);
+  /** Of an equal split, as it was agreed with the first guest. */
+  const [shares, setShares] = useState<readonly number[]>([]);
   const left = splitRemaining(bill, parts);
-  // A bill that has changed since the first part leaves another rest than the last share.
+  // What has come to the bill since then is one part more.
   const amount = people
-    ? Math.min(splitEvenly(bill, people)[parts.length] ?? left, left)
+    ? Math.min((hasTaken ? shares : splitEvenly(bill, people))[parts.length] ?? left, left)
     : typed === null
       ? left
       : Number(typed) || 0;
@@ -69,12 +71,13 @@ export function MixedPaymentSheet({
       foto,
     };
     const next = [...parts, part];
+    if (people && !hasTaken) setShares(splitEvenly(bill, people));
     setParts(next);
     setTyped(null);
     setReceived(null);
     setProving(null);
     setWarning('');
-    if (splitRemaining(bill, next) === 0) onPaid(next);
+    if (splitRemaining(bill, next) === 0) onPaid(withShares(next));
   };
   const choose = (method: SplitPartKind) => {
     if (amount <= 0) return setWarning('Isi jumlah bagian ini dulu.');
@@ -167,7 +170,7 @@ export function MixedPaymentSheet({
           <h3 className="flex justify-between gap-3 font-tebal">
             <span>
               Bagian {parts.length + 1}
-              {people && ` dari ${people}`}
+              {people && ` dari ${Math.max(people, parts.length + 1)}`}
               {received !== null && ` · ${checkoutMethodLabel('cash')}`}
             </span>
             {(people || received !== null) && <Amount value={amount} size="judul" />}
@@ -212,7 +215,7 @@ export function MixedPaymentSheet({
         {error && !isSaving && <Notice tone="bahaya">{error}</Notice>}
         {isSaving && <p className="text-tinta-2">Menyimpan pembayaran…</p>}
         {left === 0 && !isSaving && (
-          <Button kind="aksi" size="utama" onClick={() => onPaid(parts)}>
+          <Button kind="aksi" size="utama" onClick={() => onPaid(withShares(parts))}>
             Lunas
           </Button>
         )}
@@ -231,6 +234,14 @@ export function MixedPaymentSheet({
       </div>
     </BottomSheet>
   );
+}
+
+/** All parts name the same number of shares, also when there was one more than agreed. */
+function withShares(parts: readonly PartWithProof[]): readonly PartWithProof[] {
+  return parts.map((part) => ({
+    ...part,
+    bagian_dari: part.bagian_dari && Math.max(part.bagian_dari, parts.length),
+  }));
 }
 
 function Line({ label, value, strong }: { label: string; value: number; strong?: boolean }) {

@@ -11,7 +11,7 @@ test.each([
   ["a member's price stays with its member", { levelId: 'anggota', hasMember: true }, 'anggota'],
   ["a member's price goes with its member", { levelId: 'anggota' }, 'biasa'],
   ['wholesale stays where somebody allowed it', { levelId: 'grosir', mayStay: true }, 'grosir'],
-  ['what came with a bill goes with it', { levelId: 'grosir', mayStay: true, isBorrowed: true }, 'biasa'],
+  ['what came with a partner goes with it', { levelId: 'grosir', mayStay: true, isBorrowed: true }, 'biasa'],
   ['a partner brings his own', { levelId: 'biasa', partnerLevelId: 'grosir' }, 'grosir'],
   ['a level that is gone is replaced', { levelId: 'lama', mayStay: true }, 'biasa'],
 ])('%s', (_, changes, expected) => {

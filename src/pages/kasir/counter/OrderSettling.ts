@@ -12,8 +12,8 @@ import { useCartStore } from '@/stores/cart.store';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
 
 /**
- * The cart's prices came with a partner or a saved bill, and go with them. Outlives the screen: the bill is
- * paid on another one, and an owner's next guest would go on at those prices.
+ * The cart's prices came with a partner, and go with it. Outlives the screen: the sale is paid on another one,
+ * and an owner's next guest would go on at those prices.
  */
 let arePricesBorrowed = false;
 
@@ -69,7 +69,7 @@ function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | u
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
   const maySetAny = isOwnerOrManager(user?.role ?? '');
   useEffect(() => {
-    if (partnerLevelId || isResumed) arePricesBorrowed = true;
+    if (partnerLevelId) arePricesBorrowed = true;
     if (!levels || !isFresh) return;
     const mayStay = maySetAny || approver !== null;
     const next = freshPriceLevel({
@@ -83,7 +83,7 @@ function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | u
     });
     if (!partnerLevelId) arePricesBorrowed = false;
     if (next !== levelId) useCartStore.getState().setPriceLevel(next);
-  }, [levels, isFresh, isResumed, outletId, levelId, partnerLevelId, hasMember, approver, maySetAny]);
+  }, [levels, isFresh, outletId, levelId, partnerLevelId, hasMember, approver, maySetAny]);
 }
 
 /** The price level that a sale starts with: what the sale before it was allowed is not for this one. */
@@ -104,7 +104,7 @@ export function freshPriceLevel({
   hasMember: boolean;
   /** Whoever sells may use any level, or was allowed this one. */
   mayStay: boolean;
-  /** It came with a partner or a saved bill. */
+  /** It came with a partner. */
   isBorrowed: boolean;
 }): string | null {
   if (partnerLevelId) return partnerLevelId;

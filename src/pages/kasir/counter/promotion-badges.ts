@@ -1,24 +1,28 @@
+import { isExample } from '@/services/customers/promo-lines';
+import type { Promotion } from '@/services/customers/promo-period';
+import type { MenuItem } from '@/services/menu/sale-menu.queries';
+
 export interface PromotionBadge {
   label: string;
   tone: 'utama' | 'awas' | 'baik';
   icon?: 'jam' | 'hadiah';
 }
 
-export interface BadgingPromotion {
-  type: string;
-  value_type: string;
-  value: number;
-  buy_qty: number | null;
-  get_qty: number | null;
-  item_id: string | null;
-  category_id: string | null;
-  get_item_id: string | null;
-}
+export type BadgingPromotion = Pick<
+  Promotion,
+  | 'type'
+  | 'value_type'
+  | 'value'
+  | 'buy_qty'
+  | 'get_qty'
+  | 'item_id'
+  | 'category_id'
+  | 'get_item_id'
+  | 'synced_at'
+  | 'is_dirty'
+>;
 
-interface BadgedItem {
-  id: string;
-  category_id: string | null;
-}
+type BadgedItem = Pick<MenuItem, 'id' | 'category_id' | 'synced_at' | 'is_dirty'>;
 
 /** At most one sign for each item: the first promotion that has one for it. */
 export function promotionBadges(
@@ -48,6 +52,8 @@ function badgeOf({ type, value_type, value, buy_qty, get_qty }: BadgingPromotion
   return type === 'discount_item' ? { label, tone: 'baik' } : null;
 }
 
-function isMeant({ item_id, category_id }: BadgingPromotion, item: BadgedItem): boolean {
+function isMeant(promotion: BadgingPromotion, item: BadgedItem): boolean {
+  const { item_id, category_id } = promotion;
+  if (isExample(promotion) && !isExample(item)) return false;
   return item_id ? item.id === item_id : Boolean(category_id) && item.category_id === category_id;
 }

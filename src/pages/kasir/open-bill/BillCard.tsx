@@ -7,7 +7,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { MoreMenu } from '@/components/ui/MoreMenu';
 import { StateTag } from '@/components/ui/StateTag';
 import { billDisplayName, billPlaceLabels } from '@/lib/order/bill-search';
-import type { OpenBillCard } from '@/lib/order/open-bill';
+import { unmadeText, type OpenBillCard } from '@/lib/order/open-bill';
 import { bisaQrTambahPesanan } from '@/services/bills/guest-bill';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
 import type { OpenBillPurpose } from './use-open-bill';
@@ -58,6 +58,9 @@ export const BillCard = memo(function BillCard({
           groups={menuOf(card, { isOpen, mayCancel }, (action) => onAct(card, action))}
         />
       </header>
+      {hanyaDibuat && belumDibuat > 0 && (
+        <p className="-mt-3 text-right text-label text-tinta-2">{unmadeText(card.totalSemua, belumDibuat)}</p>
+      )}
       <div className="flex flex-wrap items-center gap-2">
         {billPlaceLabels(card).map((place) => (
           <StateTag key={place} state={card.arenaSesiId ? 'pilih' : 'info'} sign={false}>

@@ -5,7 +5,8 @@ let rereading: Promise<unknown> = Promise.resolve();
 
 /** What the screens show is read anew after a change. */
 export function tellRereading(work: Promise<unknown>): void {
-  rereading = Promise.allSettled([rereading, work]);
+  // Nothing is handed on, or each change would hold all those before it.
+  rereading = Promise.allSettled([rereading, work]).then(() => undefined);
 }
 
 /** Resolves once the screens show what was stored: until then a form would show what stood there before. */

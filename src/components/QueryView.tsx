@@ -42,15 +42,24 @@ export function QueryView<const Q extends Reading | readonly Reading[], Shown = 
   const readings: readonly Reading[] = 'refetch' in query ? [query] : query;
   const answers = readings.map(({ data }) => data);
   const failed = readings.filter(({ isError }) => isError);
-  const again = <Button onClick={() => failed.forEach(({ refetch }) => void refetch())}>Coba lagi</Button>;
+  const retry = () => failed.forEach(({ refetch }) => void refetch());
   const notice = failed.length > 0 && (
-    <Notice tone="bahaya" action={again}>
+    <Notice
+      tone="bahaya"
+      action={
+        <Button size="sedang" className="text-tinta" onClick={retry}>
+          Coba lagi
+        </Button>
+      }
+    >
       {failure}
     </Notice>
   );
   if (answers.includes(undefined)) {
     if (failed.length === 0) return loading;
-    return loading === null ? notice : <ErrorState message={failure} action={again} />;
+    // A picture is larger than such a part itself.
+    if (loading === null || rows === 1) return notice;
+    return <ErrorState message={failure} action={<Button onClick={retry}>Coba lagi</Button>} />;
   }
   const found = shown ?? ('refetch' in query ? answers[0] : answers);
   return (

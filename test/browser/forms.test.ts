@@ -40,6 +40,8 @@ test('what somebody was typing is there the next day, with its date and stock as
         material_id: 'beras',
         quantity: 10,
       }),
+      // Nobody touches the tablet for a day, and it stays open.
+      { statement: "UPDATE app_settings SET value = '0' WHERE key = 'auto_lock_minutes'" },
     ]);
   });
   await goTo(page, '/admin/inventory/purchase/new');

@@ -1,5 +1,5 @@
 import type { DepositHold } from '@/lib/floor/online-deposit';
-import { todayWib } from '@/lib/time';
+import { wibDate } from '@/lib/time';
 import type { Business } from './business';
 import type { Reply, Routes } from './server';
 import { outletIdOf } from './sync/outlets';
@@ -26,6 +26,7 @@ const PATH = '/api/v1/mobile/sync';
 export const onlineBookingRoutes: Routes = {
   [`GET ${PATH}/reservasi-online`]: asTablet((_call, business, device) => {
     const outletId = outletIdOf(business, device);
+    const now = business.sync.records.now();
     const holds = business.holds.filter((hold) => hold.keputusan === null && hold.outlet_id === outletId);
     return {
       body: {
@@ -33,9 +34,9 @@ export const onlineBookingRoutes: Routes = {
           setelan: BOOKING_RULES,
           lama_makan_hari_ini: BOOKING_RULES.lama_makan_menit,
           jeda_menit: BOOKING_RULES.jeda_menit,
-          sekarang: business.sync.records.now(),
+          sekarang: now,
           menunggu: holds.filter(({ status }) => status === 'menunggu_konfirmasi'),
-          tahanan_hari_ini: holds.filter(({ tanggal, cek_uang }) => tanggal === todayWib() && !cek_uang),
+          tahanan_hari_ini: holds.filter(({ tanggal, cek_uang }) => tanggal === wibDate(now) && !cek_uang),
         },
       },
     };
@@ -59,12 +60,13 @@ export const onlineBookingRoutes: Routes = {
 
 /** A guest books a table for today and says that the deposit is paid. */
 export function bookOnline(business: Business, hold: Partial<ServerHold> = {}): ServerHold {
+  const { records } = business.sync;
   const booked: ServerHold = {
-    id: business.sync.records.newId(),
+    id: records.newId(),
     outlet_id: business.outlets?.[0]?.id ?? '',
     nama: 'Ratna',
     hp: '081234567890',
-    tanggal: todayWib(),
+    tanggal: wibDate(records.now()),
     jam: '19:30',
     table_id: null,
     table_number: '',

@@ -41,7 +41,8 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
       FROM menu_items, outlets WHERE is_bundle = 0;
     UPDATE inventory_materials SET dikenal_pusat = 1;
     INSERT INTO suppliers (id, name) VALUES ('pemasok', 'Toko Kopi');
-    UPDATE outlets SET payment_credit = 1, payment_edc = 1, payment_transfer = 1, tagih_hanya_dibuat = 0;
+    UPDATE outlets SET payment_credit = 1, payment_edc = 1, payment_transfer = 1, tagih_hanya_dibuat = 0,
+      kasir_kelola_reservasi = 1;
     INSERT INTO delivery_partners (id, outlet_id, name, commission_pct) SELECT 'mitra', id, 'Antar', 20 FROM outlets;
     UPDATE app_settings SET value = '1' WHERE key = 'feature_recipe_enabled';
     INSERT INTO vouchers (id, code, max_uses, promotion_id) SELECT 'voucher', 'HEMAT', 1000, id FROM promotions LIMIT 1;

@@ -18,6 +18,8 @@ import {
 import { lookAtConnection } from './connection';
 import { handleMoney, openDrawer } from './drawer';
 import { serveHall, washVehicles } from './hall';
+import { misreadTables } from './floor';
+import { handleReservations } from './reservations';
 import { giveBack, sell, type PaidWith } from './sales';
 import type { Tablet, World } from './tablet';
 
@@ -39,13 +41,13 @@ export type Happening = (cashier: Cashier) => Promise<string>;
 
 /** What comes up at a counter, and how often, out of a hundred times. */
 const HAPPENINGS: readonly (readonly [Happening, number])[] = [
-  [sell, 14],
-  [keepBill, 12],
+  [sell, 12],
+  [keepBill, 10],
   [serveHall, 3],
   [washVehicles, 1],
   [serveReservation, 2],
   [changeBill, 11],
-  [payBill, 14],
+  [payBill, 13],
   [callOff, 3],
   [divideBill, 3],
   [payPart, 2],
@@ -54,8 +56,9 @@ const HAPPENINGS: readonly (readonly [Happening, number])[] = [
   [cook, 5],
   [rejectDish, 1],
   [giveBack, 7],
-  [handleMoney, 7],
-  [workInBackRoom, 8],
+  [handleMoney, 6],
+  [handleReservations, 7],
+  [workInBackRoom, 7],
   [lookAtConnection, 2],
 ];
 
@@ -71,6 +74,8 @@ export class Cashier {
   #cashTaken = 0;
   /** What delivery partners have sold, as the tablet reckons it. */
   partners: { order_count: number; gross_sales: number; estimated_commission: number }[] = [];
+  /** What the floor plan has shown wrongly, when it was last looked at. */
+  misread: readonly string[] = [];
   /** From then on, the tablet learns again what it had known. */
   hasRestored = false;
   counter!: Counter;
@@ -122,6 +127,10 @@ export class Cashier {
     this.partners = (await this.tablet.app.deliveryPartnerReport(outlet.id, '2026', '2027')).filter(
       ({ partner_id }) => partner_id,
     );
+  }
+
+  async lookAtFloor(): Promise<void> {
+    this.misread = await misreadTables(this);
   }
 
   one<Item>(items: readonly Item[]): Item | undefined {

@@ -24,6 +24,7 @@ export function findFaults({ business, counters, touched }: Day): string[] {
         ...wrongTables(business, counter),
         ...wrongDrawer(business, counter),
         ...wrongCommission(business, counter),
+        ...counter.cashier.misread,
         ...unsentRows(counter),
         ...couponFaults(business, counter),
         ...unpaidFaults(business, counter),

@@ -1,5 +1,6 @@
 import type { Business } from '#test/central-server/business';
 import { payAsGuest } from '#test/central-server/guest-payments';
+import { bookOnline } from '#test/central-server/online-bookings';
 import { emptyOutlet } from '#test/central-server/sync/empty';
 import { addLine, newBill } from '#test/central-server/sync/new-bill';
 import { decide } from '#test/central-server/sync/proposals';
@@ -56,7 +57,7 @@ export function actOutside(business: Business, random: (below: number) => number
       refund(business, sale);
       return `the owner refunds ${textOf(sale.id)}`;
     case 7:
-      return reserve(business, dish, random);
+      return random(3) === 0 ? book(business, random) : reserve(business, dish, random);
     default:
       return workAtDashboard(business, random);
   }
@@ -117,6 +118,13 @@ function reserve({ sync: { records } }: Business, dish: Row, random: (below: num
     created_at: now,
   });
   return `a guest reserves ${textOf(dish.name)} (${id})`;
+}
+
+/** A table for tonight, whose deposit somebody has to find. */
+function book(business: Business, random: (below: number) => number): string {
+  const outlet_id = textOf(anyOutlet(business.sync.records, random));
+  const { id } = bookOnline(business, { outlet_id, nama: `Tamu ${random(100)}`, cek_uang: random(4) === 0 });
+  return `a guest books a table online (${id})`;
 }
 
 export function openBill(business: Business, random: (below: number) => number): Row {

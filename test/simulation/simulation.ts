@@ -104,6 +104,7 @@ export class Day {
         this.#tell(cashier.device.code, `sync ${JSON.stringify(result)}`);
         await cashier.countDrawer('now');
         await cashier.countDeliveries();
+        await cashier.lookAtFloor();
         await this.time.wait(MINUTE_MS);
       }
       // Whoever has nothing to send and sees nothing new would do the same again.

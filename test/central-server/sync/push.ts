@@ -43,7 +43,7 @@ const BELONGS_TO: Readonly<Record<string, readonly [table: string, column: strin
   cash_mutations: ['shifts', 'shift_id'],
 };
 
-/** What is only whole together with a purchase, a production or a transfer, and which column names that. */
+/** What is only whole together with a purchase, a production, a transfer or a pre-order, and which column names that. */
 const PART_OF: Readonly<Record<string, string>> = {
   purchase_orders: 'id',
   purchase_order_items: 'purchase_order_id',
@@ -51,6 +51,8 @@ const PART_OF: Readonly<Record<string, string>> = {
   production_items: 'production_id',
   stock_transfers: 'id',
   stock_transfer_items: 'transfer_id',
+  dining_reservations: 'id',
+  reservasi_barang: 'reservation_id',
 };
 
 export const pushRoutes: Routes = {

@@ -1,0 +1,55 @@
+import { textOf } from '@/lib/parse-object';
+import type { Row } from '#test/central-server/sync/records';
+import type { Cashier } from './cashier';
+
+const HOUR = 60;
+
+/** Tables whose colour, guests or next booking on the floor plan aren't what bills and reservations say. */
+export async function misreadTables({ tablet, counter, world }: Cashier): Promise<string[]> {
+  const { app, database } = tablet;
+  const rooms = await app.listRoomsWithTables(counter.outlet.id);
+  const now = world.time.now + tablet.clockError;
+  const wib = new Date(now + 7 * HOUR * 60_000).toISOString();
+  const minute = clock(wib.slice(11));
+  const orders = database.selectObjects('SELECT * FROM orders');
+  const reserved = database
+    .selectObjects("SELECT * FROM dining_reservations WHERE jenis = 'meja' ORDER BY arrival_time, id")
+    .filter((row) => row.outlet_id === counter.outlet.id && row.reservation_date === wib.slice(0, 10));
+  return rooms.flatMap(({ meja }) =>
+    meja.flatMap((table) => {
+      const here = reserved.filter((row) => row.table_id === table.id);
+      const unpaid = orders.filter((row) => row.table_id === table.id && isUnpaid(row));
+      const sitting = here.find((row) => row.status === 'seated' && sitsThere(row, unpaid, orders));
+      const next = here.find(({ status }) => status === 'confirmed');
+      const isTaken = unpaid.length > 0 || sitting !== undefined;
+      const expected = [isTaken ? 'terisi' : colourOf(next, minute), sitting?.id, next?.id].join();
+      const { kode } = app.floorTableStatusOf(table, now);
+      const shown = [kode, table.reservasi_duduk?.id, table.reservasi_berikut?.id].join();
+      return shown === expected ? [] : [`table ${table.table_number} shows ${shown}, and is ${expected}`];
+    }),
+  );
+}
+
+/** With their own bill, or before anybody has opened one. */
+function sitsThere(
+  { id, table_id, updated_at }: Row,
+  unpaid: readonly Row[],
+  orders: readonly Row[],
+): boolean {
+  if (unpaid.some((order) => order.reservation_id === id)) return true;
+  return !orders.some(
+    (order) =>
+      order.reservation_id === id ||
+      (order.table_id === table_id && textOf(order.created_at) >= textOf(updated_at)),
+  );
+}
+
+function colourOf(next: Row | undefined, minute: number): string {
+  if (!next) return 'kosong';
+  const ahead = clock(textOf(next.arrival_time)) - minute;
+  if (ahead > HOUR) return 'nanti';
+  return ahead < -Number(next.grace_period_minutes) ? 'telat' : 'dipesan';
+}
+
+const clock = (text: string) => Number(text.slice(0, 2)) * HOUR + Number(text.slice(3, 5));
+const isUnpaid = ({ status }: Row) => status === 'open' || status === 'ready';

@@ -22,7 +22,8 @@ export async function misreadTables({ tablet, counter, world }: Cashier): Promis
       const sitting = here.find((row) => row.status === 'seated' && sitsThere(row, unpaid, orders));
       const next = here.find(({ status }) => status === 'confirmed');
       const isTaken = unpaid.length > 0 || sitting !== undefined;
-      const expected = [isTaken ? 'terisi' : colourOf(next, minute), sitting?.id, next?.id].join();
+      const colour = isTaken ? 'terisi' : colourOf(next, minute);
+      const expected = [colour, textOf(sitting?.id), textOf(next?.id)].join();
       const { kode } = app.floorTableStatusOf(table, now);
       const shown = [kode, table.reservasi_duduk?.id, table.reservasi_berikut?.id].join();
       return shown === expected ? [] : [`table ${table.table_number} shows ${shown}, and is ${expected}`];

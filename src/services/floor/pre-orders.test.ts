@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { onCommitted, type CommittedChange } from '@/lib/committed';
 import type { CartLine } from '@/lib/order/cart-line';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { cancelOrder } from '@/services/order/cancel-void';
@@ -131,6 +132,28 @@ test('after its bill was called off alone, a pre-order is served again with its 
   expect((await orderOf(again.orderId))?.deposit_amount).toBe(10_000);
   await run("UPDATE orders SET status = 'paid' WHERE id = ?", [again.orderId]);
   await expect(callOff(id)).rejects.toThrow('sudah lunas');
+});
+
+test('drawer, kitchen and sync hear once of what happens to a pre-order', async () => {
+  const told: CommittedChange[] = [];
+  const stop = onCommitted((change) => told.push(change));
+  const id = await preOrder(counter);
+  const { orderId } = await serve(id);
+  await callOff(id);
+  await callOff(await preOrder(counter, { dp: 0 }), { nasib: null });
+  stop();
+  const { seller: userId, outlet, shiftId } = counter;
+  const money = [{ method: 'cash', amount: 10_000 }];
+  const cash = { kind: 'cash', userId, outletId: outlet.id, shiftId, money };
+  const reservation = { kind: 'reservation', userId, reservationId: expect.any(String) };
+  expect(told).toEqual([
+    { ...cash, reason: 'dp_tunai', note: 'DP: Budi' },
+    { kind: 'saved', orderId, userId },
+    { kind: 'cancelled', orderId, userId },
+    { ...cash, reason: 'dp_kembali', note: 'Pengembalian DP: Budi' },
+    reservation,
+    reservation,
+  ]);
 });
 
 test('without a deposit nobody has to say why', async () => {

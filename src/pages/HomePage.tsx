@@ -21,6 +21,7 @@ import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { tileText, type TileText } from './home-tile-texts';
+import { useHallBadges } from './use-hall-badges';
 
 export function HomePage() {
   const facts = useScreenFacts();
@@ -141,13 +142,13 @@ function useHomeTiles(screens: ScreenFacts) {
     enabled: Boolean(outletId) && tiles.length > 0,
   });
   const waiting = useNavBadges({ open_bill: hasTile('tagihan'), antrean: hasTile('antrean') });
-  // TODO(arena): the running games and the car wash queue, as the server's map and board give them
+  const hall = useHallBadges({ hasCarWash: hasTile('cuci') });
 
   return {
     read,
     tiles: tiles.map((tile) => ({
       ...tile,
-      text: tileText(tile, { screens, counters: read.data, waiting, shiftOpen, lowStock }),
+      text: tileText(tile, { screens, counters: read.data, waiting, hall, shiftOpen, lowStock }),
     })),
   };
 }

@@ -4,18 +4,20 @@ import type { NavBadges } from '@/components/use-nav-badges';
 import type { HomeTile, HomeTileId } from '@/lib/shell/home-tiles';
 import { menuTextOf, type ScreenFacts } from '@/lib/shell/screens';
 import type { HomeCounters } from '@/reports/home-counters';
+import type { TileBadge } from './use-hall-badges';
 
 export interface TileText {
   title: string;
   description: string;
   drawing: DrawingName;
-  badge?: { text: string; state: TagState };
+  badge?: TileBadge;
 }
 
 export interface TileFacts {
   screens: ScreenFacts;
   counters?: HomeCounters;
   waiting: NavBadges;
+  hall: { arena?: TileBadge; cuci?: TileBadge };
   shiftOpen: boolean;
   lowStock: { label: string; hasEmpty: boolean };
 }
@@ -50,16 +52,19 @@ export function tileText({ id, screen }: HomeTile, facts: TileFacts): TileText {
 }
 
 function ownWords(id: HomeTileId, facts: TileFacts): Partial<TileText> {
-  const { screens, counters, waiting, shiftOpen, lowStock } = facts;
+  const { screens, counters, waiting, hall, shiftOpen, lowStock } = facts;
   const { labels, menu } = screens;
   const count = (n: number | undefined, word: string, state: TagState = 'info') =>
     n ? { text: `${n} ${word}`, state } : undefined;
   switch (id) {
     case 'arena':
       return {
+        badge: hall.arena,
         description:
           labels.arena === 'Layar Meja' ? 'Meja main, timer dan antrean' : 'Unit dipakai, timer dan antrean',
       };
+    case 'cuci':
+      return { badge: hall.cuci };
     case 'kasir':
       if (!menu.shift) return {};
       return {

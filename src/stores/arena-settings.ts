@@ -21,20 +21,15 @@ export function useArenaScreenTitle(): string {
   return arenaScreenTitle(useAppStore((state) => state.settings[ARENA_KIND_KEY]));
 }
 
-export async function syncArenaActiveSetting({ arena_aktif }: ArenaMap): Promise<void> {
+export async function mirrorArenaMap({ arena_aktif, jenis }: ArenaMap): Promise<void> {
   await mirrorSwitch(ARENA_SWITCH_KEY, arena_aktif);
-}
-
-export async function saveArenaKindSetting(kind: string | undefined): Promise<void> {
-  if (kind) await mirror(ARENA_KIND_KEY, kind);
+  if (jenis) await mirror(ARENA_KIND_KEY, jenis);
 }
 
 /** Asks the server whether there are games here. */
 export const refreshArenaSettings = quietly(async () => {
   const { fetchArenaMap } = await import('@/arena/games');
-  const { peta } = await fetchArenaMap();
-  await syncArenaActiveSetting(peta);
-  await saveArenaKindSetting(peta.jenis);
+  await mirrorArenaMap((await fetchArenaMap()).peta);
 });
 
 export async function fetchCarWashConfig(): Promise<CarWashConfig> {

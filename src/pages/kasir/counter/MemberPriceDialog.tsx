@@ -6,6 +6,7 @@ import { TextField } from '@/components/ui/TextField';
 import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
 import { findMemberByPhoneOrNik } from '@/services/customers/loyalty-members';
+import { findBalanceMember } from '@/services/payment/member-balance';
 import type { CartPriceMember } from '@/stores/cart.store';
 
 const MIN_LENGTH = 6;
@@ -35,13 +36,15 @@ export function MemberPriceDialog({
     setError('');
     try {
       const member = await findMemberByPhoneOrNik(outletId, text);
-      // TODO(arena): look among the arena's members on the central server too
+      // Who plays here may be a member of the games alone, whom only the server knows.
+      const player = member ? null : await findBalanceMember(text).catch(() => null);
       if (!isOpen()) return;
       // Refused only at payment, when nobody can approve any more, it would be too late.
       if (member?.is_active === 0) setError(`Member ${member.name} sudah nonaktif. Pakai PIN atasan.`);
       else if (member) {
         onAttach({ jenis: 'loyalty', id: member.id, nama: member.name, hp: member.phone || text });
-      } else setError('Nomor ini belum terdaftar sebagai member. Daftarkan dulu atau pakai PIN atasan.');
+      } else if (player) onAttach({ jenis: 'arena', id: player.id, nama: player.nama, hp: text });
+      else setError('Nomor ini belum terdaftar sebagai member. Daftarkan dulu atau pakai PIN atasan.');
     } catch (failure) {
       setError(messageOf(failure));
     }

@@ -12,18 +12,13 @@ import {
 } from 'recharts';
 import { formatRupiah } from '@/lib/money/money';
 import { formatShortAmount } from '@/lib/sales-chart';
+import { AXIS, MARGIN, TIP } from './chart-look';
 
 export interface AmountPoint {
   label: string;
   value: number;
 }
 
-const AXIS = {
-  tickLine: false,
-  stroke: 'var(--color-garis-kuat)',
-  tick: { fill: 'var(--color-tinta-2)', fontSize: 13 },
-};
-const MARGIN = { top: 24, right: 4, bottom: 0, left: 4 };
 const LABELS = {
   dataKey: 'value',
   position: 'top',
@@ -32,20 +27,7 @@ const LABELS = {
   fontSize: 13,
   fontWeight: 500,
 } as const;
-const tip = (
-  <Tooltip
-    cursor={{ fill: 'var(--color-baki)' }}
-    formatter={(value) => [formatRupiah(Number(value)), '']}
-    separator=""
-    contentStyle={{
-      background: 'var(--color-kertas)',
-      border: '1px solid var(--color-garis)',
-      borderRadius: 12,
-    }}
-    itemStyle={{ color: 'var(--color-tinta)' }}
-    labelStyle={{ color: 'var(--color-tinta-2)' }}
-  />
-);
+const tip = <Tooltip {...TIP} formatter={(value) => [formatRupiah(Number(value)), '']} separator="" />;
 
 /** Amounts over time. Few points carry their amount; the last one stands out, since it is now. */
 export default function AmountChart({

@@ -1,5 +1,6 @@
+import { parseProfitReport } from '@/reports/central-answers';
 import { attachCentralOrderRows } from '@/reports/central-order-rows';
-import type { ReportAnswer } from '@/reports/report-source';
+import { fetchReportDetail, type ReportAnswer } from '@/reports/report-source';
 import type { ExportQuery, WorkbookKind } from '@/reports/workbooks';
 import { useAuthStore } from '@/stores/auth.store';
 import { ExportButton } from './ExportButton';
@@ -28,6 +29,12 @@ export function ReportExportButton({
           { outletId, userId, dari, sampai, kasirId, bentuk: format },
           own ? { [own]: answer!.data } : {},
         );
+        if (pusat && kind === 'profit') {
+          // The screen has the best products; the file has all.
+          const question = { jalur: 'profit-detail', outletId, userId, dari, sampai } as const;
+          const detail = await fetchReportDetail({ ...question, saringan: { semua_produk: '1' } });
+          Object.assign(pusat, { profit: parseProfitReport(detail) });
+        }
         const { exportReportCsv, exportReportXlsx } = await import('@/reports/workbooks');
         const save = format === 'csv' ? exportReportCsv : exportReportXlsx;
         return save(kind, { ...query, pusat }, userId);

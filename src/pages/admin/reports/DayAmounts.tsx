@@ -1,0 +1,59 @@
+import { ChartPanel, lazyChart } from '@/components/charts/Chart';
+import { Amount } from '@/components/ui/Amount';
+import { DataTable } from '@/components/ui/DataTable';
+import { Panel } from '@/components/ui/Panel';
+import { formatRupiah } from '@/lib/money/money';
+
+const AmountChart = lazyChart(() => import('@/components/charts/AmountChart'));
+const MOST_LABELS = 14;
+
+interface Day {
+  date: string;
+  transaction_count: number;
+  amount: number;
+}
+
+/** What came together each day: bars, and the same as a table. */
+export function DayAmounts({ title, column, days }: { title: string; column: string; days: readonly Day[] }) {
+  return (
+    <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-4 lebar:grid-cols-2">
+      {days.length > 0 && (
+        <ChartPanel
+          title={title}
+          summary={days.map(({ date, amount }) => `${date}: ${formatRupiah(amount)}`)}
+        >
+          <AmountChart
+            points={days.map(({ date, amount: value }) => ({ label: date.slice(5), value }))}
+            hasLabels={days.length <= MOST_LABELS}
+          />
+        </ChartPanel>
+      )}
+      <Panel flush>
+        {days.length === 0 ? (
+          <p className="px-4 py-3 text-tinta-2">Tidak ada data</p>
+        ) : (
+          <DataTable
+            label={title}
+            rows={days}
+            rowKey={({ date }) => date}
+            columns={[
+              { id: 'tanggal', title: 'Tanggal', cell: ({ date }) => date },
+              {
+                id: 'transaksi',
+                title: 'Transaksi',
+                number: true,
+                cell: ({ transaction_count: count }) => count.toLocaleString('id-ID'),
+              },
+              {
+                id: 'jumlah',
+                title: column,
+                number: true,
+                cell: ({ amount }) => <Amount value={amount} size="baris" />,
+              },
+            ]}
+          />
+        )}
+      </Panel>
+    </div>
+  );
+}

@@ -1,0 +1,41 @@
+import { QueryView } from '@/components/QueryView';
+import { ReportSourceBanner } from '@/components/ReportSourceBanner';
+import { useReport } from '@/components/use-report';
+import { parseServiceChargeReport } from '@/reports/central-answers';
+import { localServiceChargeReport, type ServiceChargeReport } from '@/reports/taxes';
+import { DayAmounts } from './DayAmounts';
+import { ReportExportButton } from './ReportExportButton';
+import { ReportFigures } from './ReportFigures';
+import { ReportScreen, type ReportTabProps } from './ReportScreen';
+
+export function ServiceChargeReportTab({ head, period, outletId }: ReportTabProps) {
+  const query = { outletId, ...period };
+  const report = useReport<ServiceChargeReport>({
+    jalur: 'service',
+    bentuk: 'ServiceTab',
+    outletId,
+    dari: period.from,
+    sampai: period.to,
+    lokal: () => localServiceChargeReport(query),
+    peta: parseServiceChargeReport,
+  });
+  return (
+    <ReportScreen
+      head={head}
+      action={<ReportExportButton kind="service" answer={report.data} query={query} own="service" />}
+    >
+      <QueryView query={report}>
+        {({ data }) => (
+          <>
+            <ReportFigures
+              main={{ label: 'Total Service Charge', value: data.total_amount }}
+              others={[{ label: 'Rate', value: data.mixed_rates ? 'Beragam' : `${data.sc_rate}%` }]}
+            />
+            <ReportSourceBanner hasil={report.data} outletId={outletId} />
+            <DayAmounts title="Service Charge per Hari" column="Service Charge" days={data.daily_sc} />
+          </>
+        )}
+      </QueryView>
+    </ReportScreen>
+  );
+}

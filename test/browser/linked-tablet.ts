@@ -40,7 +40,9 @@ export async function reachServerDirectly(page: Page, server: CentralServer): Pr
   await page.route(isCode, (route) => answer(route).catch(() => undefined));
   // Which the browser asks of pages that aren't its server's own.
   await page.context().grantPermissions(['local-network-access']);
-  await page.reload();
+  // As at a start: the address tells when somebody has come in.
+  const [start] = page.url().split('#');
+  await page.goto(start!);
 }
 
 /** Connects a business that has worked by itself, with a code of its dashboard. */

@@ -4,7 +4,6 @@ import { ReportSourceBanner } from '@/components/ReportSourceBanner';
 import { Amount } from '@/components/ui/Amount';
 import { DataTable } from '@/components/ui/DataTable';
 import { Panel } from '@/components/ui/Panel';
-import { useReport } from '@/components/use-report';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyUnit } from '@/lib/money/quantity';
 import { parseProfitReport } from '@/reports/central-answers';
@@ -12,21 +11,22 @@ import { localProfitReport, type ProfitReport, type TopItemRow } from '@/reports
 import { ReportExportButton } from './ReportExportButton';
 import { ReportFigures } from './ReportFigures';
 import { ReportScreen, type ReportTabProps } from './ReportScreen';
+import { useTabReport } from './use-tab-report';
 
 const TwoAmountsChart = lazyChart(() => import('@/components/charts/TwoAmountsChart'));
 
 /** What is left of the sales once the goods are paid for, by day and by product. */
 export function ProfitReportTab({ head, period, outletId }: ReportTabProps) {
   const query = { outletId, ...period };
-  const report = useReport<ProfitReport>({
-    jalur: 'profit-detail',
-    bentuk: 'ProfitTab',
-    outletId,
-    dari: period.from,
-    sampai: period.to,
-    lokal: () => localProfitReport(query),
-    peta: parseProfitReport,
-  });
+  const report = useTabReport<ProfitReport>(
+    { period, outletId },
+    {
+      jalur: 'profit-detail',
+      bentuk: 'ProfitTab',
+      lokal: () => localProfitReport(query),
+      peta: parseProfitReport,
+    },
+  );
   return (
     <ReportScreen
       head={head}

@@ -35,9 +35,9 @@ export function ReportsPage() {
   const open = visible.find(({ id }) => id === openId);
   const head = (
     <>
-      <PeriodChoice {...choice} />
+      {!open?.ownDays && <PeriodChoice {...choice} />}
       {open && <TabBar label="Laporan" look="gulir" tabs={visible} value={open.id} onChange={setWanted} />}
-      {isCut && since && (
+      {isCut && since && !open?.ownDays && (
         <Notice tone="awas">
           Penjualan sejak {formatDateTime(since)} belum tampil karena masih ada laci yang belum ditutup.
           Angkanya tampil sesudah laci itu ditutup. Bila itu laci lama yang tertinggal, minta owner atau

@@ -1,24 +1,24 @@
 import { QueryView } from '@/components/QueryView';
 import { ReportSourceBanner } from '@/components/ReportSourceBanner';
-import { useReport } from '@/components/use-report';
 import { parseServiceChargeReport } from '@/reports/central-answers';
 import { localServiceChargeReport, type ServiceChargeReport } from '@/reports/taxes';
 import { DayAmounts } from './DayAmounts';
 import { ReportExportButton } from './ReportExportButton';
 import { ReportFigures } from './ReportFigures';
 import { ReportScreen, type ReportTabProps } from './ReportScreen';
+import { useTabReport } from './use-tab-report';
 
 export function ServiceChargeReportTab({ head, period, outletId }: ReportTabProps) {
   const query = { outletId, ...period };
-  const report = useReport<ServiceChargeReport>({
-    jalur: 'service',
-    bentuk: 'ServiceTab',
-    outletId,
-    dari: period.from,
-    sampai: period.to,
-    lokal: () => localServiceChargeReport(query),
-    peta: parseServiceChargeReport,
-  });
+  const report = useTabReport<ServiceChargeReport>(
+    { period, outletId },
+    {
+      jalur: 'service',
+      bentuk: 'ServiceTab',
+      lokal: () => localServiceChargeReport(query),
+      peta: parseServiceChargeReport,
+    },
+  );
   return (
     <ReportScreen
       head={head}

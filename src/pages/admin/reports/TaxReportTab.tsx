@@ -1,26 +1,26 @@
 import { QueryView } from '@/components/QueryView';
 import { ReportSourceBanner } from '@/components/ReportSourceBanner';
-import { useReport } from '@/components/use-report';
 import { parseTaxReport } from '@/reports/central-answers';
 import { localTaxReport, type TaxReport } from '@/reports/taxes';
 import { DayAmounts } from './DayAmounts';
 import { ReportExportButton } from './ReportExportButton';
 import { ReportFigures } from './ReportFigures';
 import { ReportScreen, type ReportTabProps } from './ReportScreen';
+import { useTabReport } from './use-tab-report';
 
 const TYPES: Readonly<Record<string, string>> = { pb1: 'PB1', ppn: 'PPN' };
 
 export function TaxReportTab({ head, period, outletId }: ReportTabProps) {
   const query = { outletId, ...period };
-  const report = useReport<TaxReport>({
-    jalur: 'tax-detail',
-    bentuk: 'TaxTab',
-    outletId,
-    dari: period.from,
-    sampai: period.to,
-    lokal: () => localTaxReport(query),
-    peta: parseTaxReport,
-  });
+  const report = useTabReport<TaxReport>(
+    { period, outletId },
+    {
+      jalur: 'tax-detail',
+      bentuk: 'TaxTab',
+      lokal: () => localTaxReport(query),
+      peta: parseTaxReport,
+    },
+  );
   return (
     <ReportScreen
       head={head}

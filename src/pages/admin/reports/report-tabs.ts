@@ -1,23 +1,33 @@
 import type { ComponentType } from 'react';
 import type { ReportTab } from '@/reports/report-tabs';
 import type { ReportTabProps } from './ReportScreen';
+import { PriceLevelReportTab } from './PriceLevelReportTab';
+import { ProfitLossReportTab } from './ProfitLossReportTab';
 import { ProfitReportTab } from './ProfitReportTab';
+import { PromoReportTab } from './PromoReportTab';
 import { SalesReportTab } from './SalesReportTab';
 import { ServiceChargeReportTab } from './ServiceChargeReportTab';
+import { ShiftReportTab } from './ShiftReportTab';
 import { TaxReportTab } from './TaxReportTab';
 
 interface ListedTab {
   id: ReportTab;
   label: string;
   Content: ComponentType<ReportTabProps>;
+  /** It has dates of its own. */
+  ownDays?: true;
 }
 
 /** In the order in which they stand. */
 export const REPORT_TABS: readonly ListedTab[] = [
   { id: 'sales', label: 'Penjualan', Content: SalesReportTab },
   { id: 'profit', label: 'Profit & HPP', Content: ProfitReportTab },
+  { id: 'neraca', label: 'Neraca P&L', Content: ProfitLossReportTab },
+  { id: 'price_level', label: 'Harga Khusus', Content: PriceLevelReportTab },
   { id: 'tax', label: 'Pajak', Content: TaxReportTab },
   { id: 'service', label: 'Service', Content: ServiceChargeReportTab },
+  { id: 'shift', label: 'Shift', Content: ShiftReportTab, ownDays: true },
+  { id: 'promo', label: 'Promo', Content: PromoReportTab },
 ];
 
 /** What remains for whoever sees only their own history. */

@@ -18,7 +18,7 @@ export const PAGES: Record<ScreenId, FetchedScreen | null> = {
   kitchenQueue: page(() => import('@/pages/kasir/dapur/KitchenQueuePage'), 'KitchenQueuePage'),
   openBills: page(() => import('@/pages/kasir/open-bill/OpenBillPage'), 'OpenBillPage'),
   floorPlan: page(() => import('@/pages/kasir/floor/TablesPage'), 'TablesPage'),
-  arena: null,
+  arena: page(() => import('@/pages/kasir/arena/ArenaBoardPage'), 'ArenaBoardPage'),
   carWash: null,
   businessDashboard: page(() => import('@/pages/BusinessDashboardPage'), 'BusinessDashboardPage'),
   cashierReservations: page(
@@ -61,7 +61,7 @@ export const PAGES: Record<ScreenId, FetchedScreen | null> = {
   businessFeatures: page(() => import('@/pages/admin/BusinessFeaturesPage'), 'BusinessFeaturesPage'),
   deviceSettings: page(() => import('@/pages/settings/DeviceSettingsPage'), 'DeviceSettingsPage'),
   tables: page(() => import('@/pages/admin/tables/TablesAdminPage'), 'TablesAdminPage'),
-  arenaSettings: null,
+  arenaSettings: page(() => import('@/pages/admin/arena/ArenaSettingsPage'), 'ArenaSettingsPage'),
   masterData: page(() => import('@/pages/admin/master-data/MasterDataPage'), 'MasterDataPage'),
   printers: page(() => import('@/pages/settings/printers/PrinterSettingsPage'), 'PrinterSettingsPage'),
   receiptLook: page(

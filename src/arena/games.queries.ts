@@ -25,3 +25,24 @@ export const sessionBillsQuery = (sessionId: string) =>
       return readSessionBills(sessionId);
     },
   });
+
+/** What the players of each game have ordered, in numbers. */
+export const sessionCafesQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['open-bill', 'kafe-sesi', outletId],
+    queryFn: async () => {
+      const { ringkasKafePerSesi } = await import('@/services/bills/arena-bills');
+      return ringkasKafePerSesi(outletId);
+    },
+    enabled: outletId !== '',
+  });
+
+/** The same of one game, dish by dish. */
+export const sessionDishesQuery = (sessionId: string, madeOnly: boolean) =>
+  queryOptions({
+    queryKey: ['open-bill', 'menu-kafe', sessionId, madeOnly],
+    queryFn: async () => {
+      const { menuKafeSesi } = await import('@/services/bills/arena-bills');
+      return menuKafeSesi(sessionId, madeOnly);
+    },
+  });

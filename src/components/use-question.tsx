@@ -1,4 +1,4 @@
-import { useState, type ReactNode } from 'react';
+import { useCallback, useState, type ReactNode } from 'react';
 import { ConfirmDialog } from './ui/ConfirmDialog';
 
 type Question = Omit<Parameters<typeof ConfirmDialog>[0], 'onConfirm' | 'onCancel'>;
@@ -6,14 +6,17 @@ type Question = Omit<Parameters<typeof ConfirmDialog>[0], 'onConfirm' | 'onCance
 /** Asks in the middle of an action: `if (!(await ask({ title, message }))) return;` */
 export function useQuestion(): { ask: (question: Question) => Promise<boolean>; question: ReactNode } {
   const [asked, setAsked] = useState<(Question & { answer: (yes: boolean) => void }) | null>(null);
-  const ask = (question: Question) =>
-    new Promise<boolean>((resolve) => {
-      const answer = (yes: boolean) => {
-        setAsked(null);
-        resolve(yes);
-      };
-      setAsked({ ...question, answer });
-    });
+  const ask = useCallback(
+    (question: Question) =>
+      new Promise<boolean>((resolve) => {
+        const answer = (yes: boolean) => {
+          setAsked(null);
+          resolve(yes);
+        };
+        setAsked({ ...question, answer });
+      }),
+    [],
+  );
   if (!asked) return { ask, question: null };
   const { answer, ...question } = asked;
   return {

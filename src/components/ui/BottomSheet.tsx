@@ -14,6 +14,8 @@ interface BottomSheetProps {
   onBack?: () => void;
   /** What runs now must end first. */
   busy?: boolean;
+  /** Room for two columns on a large tablet. */
+  wide?: boolean;
   'data-uji'?: string;
   children: ReactNode;
 }
@@ -30,6 +32,7 @@ export function BottomSheet({
   closeLabel = 'Tutup',
   onBack,
   busy,
+  wide,
   children,
   ...mark
 }: BottomSheetProps) {
@@ -39,7 +42,7 @@ export function BottomSheet({
         <Dialog.Backdrop forceRender className="fixed inset-0 bottom-(--bilah-owner) z-50 bg-tirai" />
         <Dialog.Popup
           {...mark}
-          className="fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:w-160 tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar pendek:max-h-[calc(100dvh-var(--bilah-owner)-8px)]! rendah:grid rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)]"
+          className={`fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:w-160 tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar pendek:max-h-[calc(100dvh-var(--bilah-owner)-8px)]! rendah:grid rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)] ${wide ? 'lebar:w-240' : ''}`}
         >
           <header className="shrink-0">
             <div className="mx-auto mt-2 h-1 w-12 rounded-bulat bg-garis-kuat tegak:hidden pendek:hidden" />

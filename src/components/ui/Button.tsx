@@ -4,6 +4,8 @@ import type { ButtonHTMLAttributes, ReactNode } from 'react';
 const KINDS = {
   /** The one next step of the screen. */
   aksi: 'bg-aksi text-pada-aksi font-tebal inset-shadow-tuts active:inset-shadow-none active:brightness-92',
+  /** A card's own next step, where the screen's is another. */
+  lanjut: 'bg-baik-muda text-baik font-tebal inset-shadow-tuts active:inset-shadow-none',
   garis: 'bg-kertas font-tebal inset-ring inset-ring-garis-kuat inset-shadow-tuts active:inset-shadow-none',
   polos: 'font-tegas active:bg-baki',
   /** Deletes, or can't be taken back. */

@@ -12,17 +12,22 @@ export function FormSheet({
   closeLabel = 'Batal',
   disabled,
   saving,
+  wide,
+  note,
   onClose,
   children,
 }: {
-  title: string;
-  subtitle?: string;
+  title: ReactNode;
+  subtitle?: ReactNode;
   saveLabel?: string;
   busyLabel?: string;
   closeLabel?: string;
   disabled?: boolean;
   /** What `useSave` returns. */
   saving: { save: () => void; busy: boolean; error: string | null };
+  wide?: boolean;
+  /** What saving will do. */
+  note?: ReactNode;
   onClose: () => void;
   children: ReactNode;
 }) {
@@ -34,19 +39,23 @@ export function FormSheet({
       closeLabel={closeLabel}
       onClose={onClose}
       busy={saving.busy}
+      wide={wide}
       footer={
         <div className="flex flex-col gap-2">
           <ResultLine error={saving.error} />
-          <Button
-            kind="aksi"
-            type="submit"
-            form={id}
-            className="w-full"
-            disabled={disabled}
-            busy={saving.busy && busyLabel}
-          >
-            {saveLabel}
-          </Button>
+          <div className={note ? 'flex flex-col gap-2 tegak:flex-row tegak:items-center tegak:gap-4' : ''}>
+            {note && <p className="flex-1 text-label text-balance text-tinta-2 pendek:hidden">{note}</p>}
+            <Button
+              kind="aksi"
+              type="submit"
+              form={id}
+              className={note ? 'ml-auto min-w-60 max-tegak:w-full' : 'w-full'}
+              disabled={disabled}
+              busy={saving.busy && busyLabel}
+            >
+              {saveLabel}
+            </Button>
+          </div>
         </div>
       }
     >

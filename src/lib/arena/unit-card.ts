@@ -52,6 +52,20 @@ export function packageAlarm(
   return sesi && !laga ? packageTimeState(sesi, now, warningMinutes) : 'aman';
 }
 
+/** How long a package still lasts, below 0 after its end; null where the card's timer says more. */
+export function packageMinutesShown({ sesi, laga }: ArenaUnit, { now }: HallNow): number | null {
+  if (!sesi || laga || sesi.cara !== 'paket') return null;
+  const at = arenaEffectiveNow(sesi, now);
+  return overtimeCost(sesi, at) > 0 ? null : packageMinutesLeft(sesi, at);
+}
+
+/** The unit whose package runs out next, once it is near its end. */
+export function unitEndingNext(units: readonly ArenaUnit[], hall: HallNow): string | null {
+  const ending = units.filter((unit) => packageAlarm(unit, hall) === 'hampir');
+  const minutesOf = ({ sesi }: ArenaUnit) => packageMinutesLeft(sesi!, hall.now);
+  return ending.toSorted((a, b) => minutesOf(a) - minutesOf(b))[0]?.unit.id ?? null;
+}
+
 export function unitCardTexts(
   { unit, laga, sesi, menunggu_bayar: awaited }: ArenaUnit,
   state: UnitState,

@@ -8,6 +8,7 @@ import { messageOf } from '@/lib/message-of';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
+import { REPLACE_CART } from '@/pages/kasir/open-bill/ReplaceCartDialog';
 import { currentUserId, holdWholeBill, putIntoCart } from '@/pages/kasir/open-bill/use-open-bill';
 import type { FloorTable } from '@/services/floor/rooms';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
@@ -111,14 +112,7 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
       }),
     continueOrder: (table: FloorTable, purpose?: ContinueFor) =>
       run(async () => {
-        const isAgreed =
-          !hasUnsavedChanges(useCartStore.getState()) ||
-          (await ask({
-            title: 'Buka bill ini?',
-            message:
-              'Keranjang saat ini berisi item yang belum disimpan. Buka bill ini? Item di keranjang akan hilang.',
-            confirmLabel: 'Ya, buka',
-          }));
+        const isAgreed = !hasUnsavedChanges(useCartStore.getState()) || (await ask(REPLACE_CART));
         if (!isAgreed) return;
         await putIntoCart(await holdWholeBill(table.open_order!.id));
         closeSheet();

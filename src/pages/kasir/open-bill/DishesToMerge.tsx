@@ -6,11 +6,11 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
-import type { SplitLine } from '@/lib/money/bill-split';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { ItemPickList, type PickedQuantities } from '@/pages/kasir/ItemPickList';
 import type { BillMergeChoice } from '@/services/bills/merge-bills';
+import { chooseFromBill, type DishesOfBill } from './choose-from-bill';
 import { currentUserId } from './use-open-bill';
 
 type Way = BillMergeChoice['cara'];
@@ -34,7 +34,7 @@ export function DishesToMerge({
   onClose: () => void;
 }) {
   const [way, setWay] = useState<Way>('semua');
-  const [prepared, setPrepared] = useState<{ orderId: string; lines: SplitLine[] } | null>(null);
+  const [prepared, setPrepared] = useState<DishesOfBill | null>(null);
   const [picked, setPicked] = useState<PickedQuantities>(new Map());
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -56,12 +56,7 @@ export function DishesToMerge({
     if (chosen === 'semua' || prepared) return;
     void attempt(async () => {
       try {
-        const [{ satukanTagihan }, { bacaBarisPisah }] = await Promise.all([
-          import('@/services/bills/bill-orders'),
-          import('@/services/bills/split-lines'),
-        ]);
-        const orderId = await satukanTagihan(source.orderIds[0]!, currentUserId());
-        setPrepared({ orderId, lines: await bacaBarisPisah(orderId) });
+        setPrepared(await chooseFromBill(source));
       } catch (failure) {
         setWay('semua');
         throw failure;

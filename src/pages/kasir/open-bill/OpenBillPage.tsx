@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react';
-import { useLocation, useNavigate } from 'react-router';
+import { useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
@@ -34,6 +33,7 @@ import { MergeBillDialog } from './MergeBillDialog';
 import { MoveBillTableDialog } from './MoveBillTableDialog';
 import { ReplaceCartDialog } from './ReplaceCartDialog';
 import { useBillKind, type BillKind } from './use-bill-kind';
+import { useToldOnArrival } from './use-told-on-arrival';
 import { printOpenBill, useOpenBill, type OpenBillPurpose } from './use-open-bill';
 
 type Opened =
@@ -55,7 +55,7 @@ export function OpenBillPage() {
   const bills = useQuery(openBillsQuery(outletId));
   const now = useNowTicker();
   useOrdersFromServer();
-  useToldOnArrival();
+  useToldOnArrival(showToast);
 
   const shown = useMemo(() => bills.data?.filter(tampilDiOpenBill) ?? [], [bills.data]);
   const key = normalizeBillSearch(useDeferredValue(search));
@@ -206,16 +206,4 @@ function gameOfGuest(card: OpenBillCard, games: readonly OpenBillCard[]): string
     games.find(({ tagihanId }) => tagihanId && tagihanId === card.tagihanId) ??
     games.find(({ nama }) => name !== '' && normalNama(nama) === name);
   return game ? (game.mejaArena ?? 'Arena') : null;
-}
-
-/** The counter sends its cashier back with what has been added. */
-function useToldOnArrival(): void {
-  const { state, pathname } = useLocation();
-  const navigate = useNavigate();
-  const told = (state as { kabar?: string } | null)?.kabar;
-  useEffect(() => {
-    if (!told) return;
-    showToast(told);
-    void navigate(pathname, { replace: true, state: null });
-  }, [told, navigate, pathname]);
 }

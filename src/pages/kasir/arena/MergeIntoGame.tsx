@@ -1,0 +1,71 @@
+import { useState } from 'react';
+import { BottomSheet } from '@/components/ui/BottomSheet';
+import { Button } from '@/components/ui/Button';
+import { ResultLine } from '@/components/ui/ResultLine';
+import { useSave } from '@/components/use-save';
+import type { ArenaSession } from '@/lib/arena/records';
+import { billDisplayName } from '@/lib/order/bill-search';
+import { picuSinkronSegera } from '@/lib/sync-request';
+import { currentUserId } from '@/pages/kasir/open-bill/use-open-bill';
+import type { BillMergeChoice } from '@/services/bills/merge-bills';
+import { CafeBillPicker, isChoiceComplete } from './CafeBillPicker';
+
+/** Another unpaid bill joins the game's, so that the guest pays once. */
+export function MergeIntoGame({
+  session: { id, unit_nama: unitName, tamu_nama: guest = '' },
+  onJoined,
+  onClose,
+}: {
+  session: ArenaSession;
+  onJoined: (news: string) => void;
+  onClose: () => void;
+}) {
+  const [choice, setChoice] = useState<BillMergeChoice | null>(null);
+  const { save, busy, error } = useSave(
+    async () => {
+      if (!choice) throw new Error('Pilih bill yang digabung.');
+      const { gabungArenaKeArena, gabungKeBillArena, periksaGabungKeArena } =
+        await import('@/services/bills/arena-bills');
+      if (choice.kartu.arenaSesiId) await gabungArenaKeArena(id, choice, currentUserId());
+      else {
+        await periksaGabungKeArena(choice);
+        await gabungKeBillArena(id, choice, currentUserId(), unitName);
+      }
+      picuSinkronSegera();
+      const { arenaSesiId, mejaArena } = choice.kartu;
+      const label = arenaSesiId ? (mejaArena ?? 'meja lain') : billDisplayName(choice.kartu);
+      return `Bill ${label} sudah masuk ke bill ${unitName}.`;
+    },
+    {
+      onDone: (news) => {
+        onJoined(news);
+        onClose();
+      },
+    },
+  );
+  return (
+    <BottomSheet
+      title={`Gabung bill ke ${unitName}`}
+      subtitle="Semua bill yang belum dibayar"
+      closeLabel="Batal"
+      busy={busy}
+      onClose={onClose}
+      footer={
+        <div className="flex flex-col gap-2">
+          <ResultLine error={error} />
+          <Button
+            kind="aksi"
+            className="w-full"
+            disabled={!isChoiceComplete(choice)}
+            busy={busy && 'Memproses…'}
+            onClick={() => save()}
+          >
+            Gabungkan
+          </Button>
+        </div>
+      }
+    >
+      <CafeBillPicker guest={guest} sessionId={id} value={choice} onChange={setChoice} />
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,96 @@
+import { QrCode } from 'lucide-react';
+import { memo } from 'react';
+import { formatArenaRupiah } from '@/lib/arena/rate-texts';
+import type { ArenaUnit } from '@/lib/arena/records';
+import { packageAlarm, packageMinutesShown, unitBadge } from '@/lib/arena/unit-card';
+import type { ArenaKind } from '@/lib/arena/unit-kinds';
+import { unitBadgeText } from '@/lib/arena/unit-names';
+import type { UnitState } from '@/lib/arena/unit-state';
+import { useHallClock, type Hall } from './hall-clock';
+import { UnitFace } from './UnitFace';
+import { gameScene, UnitPicture, type UnitScene } from './UnitPicture';
+
+export interface UnitCardProps {
+  unit: ArenaUnit;
+  kind: ArenaKind;
+  /** What the outlet calls one of them. */
+  noun: string;
+  state: UnitState;
+  /** Its game will be paid at the counter first. */
+  isHeld: boolean;
+  hall: Hall;
+  /** Its package ends before those of all others. */
+  isNext: boolean;
+  /** What its players have ordered. */
+  cafe?: { menu: number; nilai: number };
+  /** What its guest owes besides. */
+  cafeDebt: number;
+  mayOrder: boolean;
+  /** None where a touch leads nowhere. */
+  onTap?: (unit: ArenaUnit) => void;
+  onShowQr: (unit: ArenaUnit) => void;
+  onBill: (orderId: string) => void;
+}
+
+const LOOKS = {
+  aman: 'bg-kertas shadow-kartu',
+  hampir: 'bg-awas-muda text-awas shadow-kartu',
+  lewat: 'bg-bahaya-muda text-bahaya shadow-kartu inset-ring-3 inset-ring-bahaya',
+};
+
+/** One table or court: who plays, how long, for how much, and what staff do there next. */
+export const UnitCard = memo(function UnitCard(props: UnitCardProps) {
+  const { unit, kind, noun, state, isHeld, hall, cafeDebt, mayOrder, onTap, onShowQr } = props;
+  const { nama: name } = unit.unit;
+  const alarm = useHallClock(hall, (now) => packageAlarm(unit, now));
+  const minutes = useHallClock(hall, (now) => packageMinutesShown(unit, now));
+  const badge = unitBadgeText(name, kind);
+  const label = `${name}, ${unitBadge(state, isHeld)}`;
+  const code = mayOrder && unit.sesi ? unit.kode_akses : undefined;
+  const look = state === 'kosong' ? 'inset-ring inset-ring-garis inset-shadow-tuts' : LOOKS[alarm];
+  return (
+    <article
+      aria-label={label}
+      className={`relative grid min-h-31 grid-cols-[44px_minmax(0,1fr)] items-center gap-x-2 rounded-kartu p-2 [contain:layout_style] tegak:grid-cols-[52px_minmax(0,1fr)] tegak:gap-x-3 tegak:px-3 ${look}`}
+    >
+      {onTap && (
+        <button
+          type="button"
+          aria-label={label}
+          className="absolute inset-0 rounded-kartu active:bg-tinta/5"
+          onClick={() => onTap(unit)}
+        />
+      )}
+      <UnitPicture kind={kind} badge={badge} {...sceneOf(unit, state, minutes)} alarm={alarm} />
+      <div className="pointer-events-none flex min-w-0 flex-col text-label">
+        {/* The picture says the rest. */}
+        {name !== `${noun} ${badge}` && <b className="truncate pr-6 font-tebal">{name}</b>}
+        <UnitFace {...props} alarm={alarm} minutes={minutes} hasCode={code !== undefined} />
+        {cafeDebt > 0 && (
+          <p className="text-kecil font-tegas text-awas">
+            Bill kafe belum dibayar {formatArenaRupiah(cafeDebt)}
+          </p>
+        )}
+      </div>
+      {unit.kode_qr && (
+        <button
+          type="button"
+          aria-label={`QR ${name}`}
+          title={`QR ${name}`}
+          onClick={() => onShowQr(unit)}
+          className={`absolute right-0 bottom-0.5 flex min-w-12 flex-col-reverse items-end justify-between rounded-kartu p-2 text-kecil leading-5 active:bg-tinta/5 tegak:top-0 tegak:bottom-auto tegak:flex-col tegak:px-3 ${code ? 'h-14 tegak:h-24.5' : 'h-12'} ${state === 'selesai' ? 'max-tegak:hidden' : ''} ${alarm === 'aman' ? 'text-tinta-2' : ''}`}
+        >
+          <QrCode className="size-4.5 shrink-0" aria-hidden />
+          {code && <span className="font-tegas">{code}</span>}
+        </button>
+      )}
+    </article>
+  );
+});
+
+function sceneOf({ sesi, laga }: ArenaUnit, state: UnitState, minutes: number | null): UnitScene {
+  if (laga) return { lamp: 'nyala', thing: 'stik' };
+  if (sesi) return gameScene(sesi, minutes);
+  if (state === 'selesai') return { lamp: 'selesai', thing: 'nota' };
+  return { lamp: 'kosong', thing: state === 'tunggu' ? 'ponsel' : 'rak' };
+}

@@ -1,0 +1,190 @@
+import { Banknote, CircleCheck, CirclePause, Clock, TriangleAlert, Trophy } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { Button } from '@/components/ui/Button';
+import { formatPlayDuration } from '@/lib/arena/play-time';
+import { unitBadge, unitCardTexts, type HallNow, type UnitCardTexts } from '@/lib/arena/unit-card';
+import { useHallClock } from './hall-clock';
+import { Ticking } from './Ticking';
+import type { UnitCardProps } from './UnitCard';
+
+interface UnitFaceProps extends UnitCardProps {
+  alarm: 'aman' | 'hampir' | 'lewat';
+  /** What is left of the package, where that is the number to see. */
+  minutes: number | null;
+  hasCode: boolean;
+}
+
+/** What a unit's card says beside its picture. The number that staff look for is the largest. */
+export function UnitFace(props: UnitFaceProps) {
+  const { unit, state, isHeld, hall, onBill } = props;
+  const textsAt = (now: HallNow) => unitCardTexts(unit, state, isHeld, now);
+  const subtitle = useHallClock(hall, (now) => textsAt(now).subtitle);
+  const value = useHallClock(hall, (now) => textsAt(now).value);
+  const text = (field: keyof UnitCardTexts) => <Ticking hall={hall} textAt={(now) => textsAt(now)[field]} />;
+  const { laga, sesi, menunggu_bayar: awaited } = unit;
+  const tag = unitBadge(state, isHeld);
+  if (laga) {
+    return (
+      <>
+        <Head icon={<Trophy />} look="bg-dp-muda text-dp">
+          {tag}
+        </Head>
+        <Figure>{value}</Figure>
+        <p className="truncate font-tegas">{text('title')}</p>
+        <Foot beside={[text('timer')]}>{subtitle}</Foot>
+      </>
+    );
+  }
+  if (sesi) return <GameFace {...props} subtitle={subtitle} value={value} text={text} />;
+  if (state === 'tunggu') {
+    return (
+      <>
+        <Head icon={<CircleCheck />} look="bg-info-muda text-info">
+          {tag}
+        </Head>
+        <b className="font-tebal">
+          {isHeld && text('label')} {value}
+        </b>
+        <p className="text-kecil text-tinta-2">{subtitle}</p>
+      </>
+    );
+  }
+  if (awaited) {
+    return (
+      <>
+        <Head icon={<Banknote />} look="bg-awas-muda text-awas">
+          {subtitle}
+        </Head>
+        <p className="flex items-baseline gap-2">
+          <span className="min-w-0 flex-1 truncate font-tegas">{text('title')}</span>
+          <Money>{value}</Money>
+        </p>
+        {awaited.order_id && (
+          <Button
+            kind="lanjut"
+            size="sedang"
+            className="pointer-events-auto mt-1 px-1!"
+            onClick={() => onBill(awaited.order_id)}
+          >
+            Tagih di Kasir
+          </Button>
+        )}
+      </>
+    );
+  }
+  return (
+    <>
+      <Head>{tag}</Head>
+      <b className="text-isi font-tegas text-tinta-2 tegak:text-judul">{subtitle}</b>
+      <p className="text-kecil text-tinta-2">{value}</p>
+    </>
+  );
+}
+
+function GameFace({
+  unit,
+  alarm,
+  minutes,
+  hasCode,
+  isNext,
+  cafe,
+  subtitle,
+  value,
+  text,
+}: UnitFaceProps & { subtitle: string; value: string; text: (field: keyof UnitCardTexts) => ReactNode }) {
+  const { dijeda: isPaused, paket_nama: name } = unit.sesi!;
+  const isCounting = minutes !== null;
+  const rest = `${name}, ${isCounting && minutes < 0 ? 'lewat' : 'sisa'}`;
+  return (
+    <>
+      {alarm === 'hampir' ? (
+        <Head icon={<Clock />} look="bg-awas text-pada-awas">
+          Hampir habis
+        </Head>
+      ) : alarm === 'lewat' ? (
+        <Head icon={<TriangleAlert />} look="bg-bahaya text-pada-bahaya">
+          Lewat waktu
+        </Head>
+      ) : isPaused ? (
+        <Head icon={<CirclePause />} look="inset-ring inset-ring-garis-kuat">
+          Dijeda
+        </Head>
+      ) : (
+        <Head>{isCounting ? rest : 'Main'}</Head>
+      )}
+      <Figure large={isNext}>{isCounting ? <Duration minutes={Math.abs(minutes)} /> : text('timer')}</Figure>
+      <p className={`truncate font-tegas ${hasCode ? 'pr-8' : ''}`}>{text('title')}</p>
+      <Foot
+        beside={[
+          cafe && `Kafe, ${cafe.menu} menu`,
+          isPaused && alarm !== 'aman' && 'Dijeda',
+          isCounting ? text('timer') : subtitle,
+        ]}
+      >
+        <Money>{value}</Money>
+      </Foot>
+    </>
+  );
+}
+
+/** The state, in a plain word where it is the usual one. */
+function Head({ icon, look, children }: { icon?: ReactNode; look?: string; children: ReactNode }) {
+  return (
+    <p className="flex h-6 items-center pr-6 text-kecil max-tegak:pr-0">
+      <span
+        className={`inline-flex min-w-0 items-center gap-1 [&_svg]:size-4 [&_svg]:shrink-0 ${look ? `rounded-tanda px-1 py-0.5 font-tebal max-tegak:gap-0.5! max-tegak:tracking-tight tegak:px-2 ${look}` : 'opacity-80'}`}
+      >
+        {icon}
+        <span className="truncate">{children}</span>
+      </span>
+    </p>
+  );
+}
+
+function Figure({ large, children }: { large?: boolean; children: ReactNode }) {
+  const size = large ? 'text-uang-besar leading-11!' : 'text-judul tegak:text-layar';
+  return <p className={`font-tebal tracking-tight whitespace-nowrap ${size}`}>{children}</p>;
+}
+
+/** "1 jam 37 mnt" with its numbers large. */
+function Duration({ minutes }: { minutes: number }) {
+  return formatPlayDuration(minutes, true)
+    .split(' ')
+    .map((word, place) =>
+      place % 2 === 0 ? (
+        word
+      ) : (
+        <small key={word} className="mr-1.5 ml-0.5 text-label font-tegas tracking-normal">
+          {word}
+        </small>
+      ),
+    );
+}
+
+/** "Rp 36.500" or "+Rp 4.365", with its digits strong. */
+function Money({ children }: { children: string }) {
+  const [sign, digits] = children.split('Rp ');
+  return (
+    <b className="font-tebal whitespace-nowrap">
+      {sign}
+      <span className="font-biasa opacity-85">Rp</span> {digits}
+    </b>
+  );
+}
+
+/** What stands beside is shown as far as there is room for it. */
+function Foot({ beside, children }: { beside: readonly ReactNode[]; children: ReactNode }) {
+  return (
+    <p className="flex h-5 flex-wrap justify-between gap-x-2 overflow-hidden">
+      {children}
+      {beside.map(
+        (note, place) =>
+          note && (
+            <span key={place} className="text-kecil leading-5 opacity-80">
+              {note}
+            </span>
+          ),
+      )}
+    </p>
+  );
+}

@@ -1,0 +1,58 @@
+import { useSyncExternalStore } from 'react';
+import type { HallNow } from '@/lib/arena/unit-card';
+
+/** What holds for all units until the server is asked again. */
+export interface Hall extends Omit<HallNow, 'now'> {
+  /** How far the server's clock is ahead of the tablet's, in ms. */
+  ahead: number;
+}
+
+const SECOND_MS = 1000;
+const watchers = new Set<() => void>();
+let second = 0;
+let timer: ReturnType<typeof setInterval> | undefined;
+
+/**
+ * What a clock of the hall shows. Only who asks is drawn anew, and only in the second that changes it; while nobody
+ * sees the screen, all stand still.
+ */
+export function useHallClock<Value extends string | number | boolean | null>(
+  hall: Hall,
+  valueAt: (now: HallNow) => Value,
+): Value {
+  return useSyncExternalStore(watch, () => valueAt(hallAt(hall, watchers.size > 0 ? second : thisSecond())));
+}
+
+function hallAt({ ahead, ...hall }: Hall, now: number): HallNow {
+  return { ...hall, now: now + ahead };
+}
+
+function watch(watcher: () => void): () => void {
+  if (watchers.size === 0) {
+    document.addEventListener('visibilitychange', followScreen);
+    followScreen();
+  }
+  watchers.add(watcher);
+  return () => {
+    watchers.delete(watcher);
+    if (watchers.size > 0) return;
+    document.removeEventListener('visibilitychange', followScreen);
+    clearInterval(timer);
+  };
+}
+
+function followScreen(): void {
+  clearInterval(timer);
+  if (document.hidden) return;
+  tick();
+  timer = setInterval(tick, SECOND_MS);
+}
+
+function tick(): void {
+  second = thisSecond();
+  for (const watcher of watchers) watcher();
+}
+
+function thisSecond(): number {
+  return Math.floor(Date.now() / SECOND_MS) * SECOND_MS;
+}

@@ -1,0 +1,63 @@
+import { useCallback, useRef, useState, type ReactNode } from 'react';
+import { useNavigate } from 'react-router';
+import { ModalDialog } from '@/components/ui/ModalDialog';
+import { useQuestion } from '@/components/use-question';
+import { messageOf } from '@/lib/message-of';
+import { pathOf } from '@/lib/shell/screens';
+import { useCartStore } from '@/stores/cart.store';
+import { hasUnsavedChanges } from '@/stores/unsaved-changes';
+import { REPLACE_CART } from './ReplaceCartDialog';
+import { holdWholeBill, putIntoCart } from './use-open-bill';
+
+/** Opens the bill at the counter. Gives why it couldn't, or null: it is there, or its cashier would rather not. */
+export type OpenCentralBill = (orderId: string) => Promise<string | null>;
+
+/**
+ * For bills that the central server makes: for games, and for washed vehicles. One that hasn't come yet is fetched;
+ * the message says what to do where even that didn't bring it.
+ */
+export function useOpenCentralBill(message: string): { openBill: OpenCentralBill; question: ReactNode } {
+  const navigate = useNavigate();
+  const { ask, question } = useQuestion();
+  const [isFetching, setFetching] = useState(false);
+  // Each bill that is asked for takes the place of the one before.
+  const wanted = useRef<string | null>(null);
+  const stop = () => {
+    wanted.current = null;
+    setFetching(false);
+  };
+  const openBill = useCallback(
+    async (orderId: string) => {
+      wanted.current = orderId;
+      try {
+        const { awaitCentralBill } = await import('@/services/bills/central-bill');
+        const isHere = await awaitCentralBill(orderId, () => setFetching(true));
+        if (wanted.current !== orderId) return null;
+        setFetching(false);
+        if (!isHere) return message;
+        const isFree = !hasUnsavedChanges(useCartStore.getState()) || (await ask(REPLACE_CART));
+        if (!isFree) return null;
+        await putIntoCart(await holdWholeBill(orderId));
+        void navigate(pathOf('cashier'));
+        return null;
+      } catch (error) {
+        return messageOf(error);
+      }
+    },
+    [message, navigate, ask],
+  );
+  return {
+    openBill,
+    question: isFetching ? (
+      <ModalDialog
+        aboveSheets
+        title="Mengambil bill dari pusat…"
+        message="Bill dibuka di kasir begitu sampai di tablet ini."
+        closeLabel="Jangan tunggu"
+        onClose={stop}
+      />
+    ) : (
+      question
+    ),
+  };
+}

@@ -19,6 +19,13 @@ export async function benchReports(page: Page): Promise<void> {
       (await appDatabase.openReports()).timeReport(asked.report, asked.preset);
     tellAnswers(what, await page.evaluate(read, { report, preset }), goal);
   }
+  const frames: { busy: number; quiet: number }[] = [];
+  for (let round = 0; round < ROUNDS; round += 1) {
+    frames.push(await page.evaluate(async () => (await appDatabase.openReports()).longestFrames()));
+  }
+  const [beside, otherwise] = [frames.map(({ busy }) => busy), frames.map((one) => one.quiet)];
+  tellRatio('longest frame beside an export', beside, otherwise, 2);
+
   const quiet: number[] = [];
   const busy: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {

@@ -1,7 +1,9 @@
 import { reportDateRange, type PeriodPreset } from '@/lib/report-period';
 import { localProfitReport } from '@/reports/profit';
 import { localSalesReport } from '@/reports/sales';
+import { exportReportXlsx } from '@/reports/workbooks';
 import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
 import { paySavedBills } from './saved-bills';
 
 const REPORTS = { sales: localSalesReport, profit: localProfitReport };
@@ -32,6 +34,33 @@ export async function payBesideReport(times: number): Promise<number[]> {
   isPaying = false;
   await reading;
   return taken;
+}
+
+/** The longest that the screen stood still while thousands of bills became a workbook, and as long after it. */
+export async function longestFrames(): Promise<{ busy: number; quiet: number }> {
+  const start = performance.now();
+  const busy = await longestFrameDuring(() =>
+    exportReportXlsx('penjualan', queryOf('7d'), useAuthStore.getState().currentUser!.id),
+  );
+  const taken = performance.now() - start;
+  const quiet = await longestFrameDuring(() => new Promise((resolve) => setTimeout(resolve, taken)));
+  return { busy, quiet };
+}
+
+async function longestFrameDuring(work: () => Promise<unknown>): Promise<number> {
+  let isWorking = true;
+  let longest = 0;
+  const watch = async () => {
+    for (let last = performance.now(); isWorking; last = performance.now()) {
+      await new Promise(requestAnimationFrame);
+      longest = Math.max(longest, performance.now() - last);
+    }
+  };
+  const watching = watch();
+  await work();
+  isWorking = false;
+  await watching;
+  return longest;
 }
 
 /** The calendar's own year may have begun only yesterday. */

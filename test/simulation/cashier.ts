@@ -1,4 +1,5 @@
 import { textOf } from '@/lib/parse-object';
+import type { SalesReport } from '@/reports/sales';
 import type { Counter } from '#test/sale';
 import { workInBackRoom } from './back-room';
 import { localBill } from './bill-text';
@@ -39,6 +40,9 @@ export interface Payment {
 /** Tells what has happened, for whoever looks into a fault. */
 export type Happening = (cashier: Cashier) => Promise<string>;
 
+/** All simulated days lie in it. */
+export const SOLD_IN = { from: '2026-01-01', to: '2026-12-31' };
+
 /** What comes up at a counter, and how often, out of a hundred times. */
 const HAPPENINGS: readonly (readonly [Happening, number])[] = [
   [sell, 12],
@@ -76,6 +80,8 @@ export class Cashier {
   partners: { order_count: number; gross_sales: number; estimated_commission: number }[] = [];
   /** What the floor plan has shown wrongly, when it was last looked at. */
   misread: readonly string[] = [];
+  /** What was sold in all, as its report says. */
+  sales: SalesReport | undefined;
   /** From then on, the tablet learns again what it had known. */
   hasRestored = false;
   counter!: Counter;
@@ -122,8 +128,9 @@ export class Cashier {
     this.#cashTaken = 0;
   }
 
-  async countDeliveries(): Promise<void> {
+  async countSales(): Promise<void> {
     const { outlet } = this.counter;
+    this.sales = await this.tablet.app.localSalesReport({ outletId: outlet.id, ...SOLD_IN });
     this.partners = (await this.tablet.app.deliveryPartnerReport(outlet.id, '2026', '2027')).filter(
       ({ partner_id }) => partner_id,
     );

@@ -1,6 +1,10 @@
 import { groupBy } from '@/lib/group-by';
+import { parseSalesReport } from '@/reports/central-answers';
 import { textOf } from '@/lib/parse-object';
 import type { Business } from '#test/central-server/business';
+import { REPORTS } from '#test/central-server/reports/answers';
+import { readFacts } from '#test/central-server/reports/facts';
+import { rowsOf } from '#test/central-server/reports/routes';
 import { isSettled } from '#test/central-server/sync/orders';
 import { TURNED_DOWN } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
@@ -8,6 +12,7 @@ import { derived } from '#test/central-server/sync/sums';
 import { partTexts, PAYMENT_PARTS, storedBill } from './bill-text';
 import { couponFaults, unpaidFaults } from './hall';
 import { differingRows } from './same-rows';
+import { SOLD_IN } from './cashier';
 import type { Counters } from './counters';
 import type { Day } from './simulation';
 import type { Touched } from './touched';
@@ -25,6 +30,7 @@ export function findFaults({ business, counters, touched }: Day): string[] {
         ...wrongDrawer(business, counter),
         ...wrongCommission(business, counter),
         ...counter.cashier.misread,
+        ...wrongSales(business, counter),
         ...unsentRows(counter),
         ...couponFaults(business, counter),
         ...unpaidFaults(business, counter),
@@ -179,6 +185,18 @@ function wrongCommission({ sync }: Business, { cashier, tablet: { database } }: 
   );
   const there = sold.length > 0 ? [[sold.length, sales, sales / 5].join()] : [];
   return here.join() === there.join() ? [] : [`deliveries are ${here.join()} here, ${there.join()} there`];
+}
+
+/** The tablet's report is the server's. */
+function wrongSales(business: Business, { cashier, tablet: { database } }: Counters): string[] {
+  if (database.selectValues(LISTED_ORDERS).length > 0) return [];
+  const period = { outletId: cashier.counter.outlet.id, ...SOLD_IN };
+  const answer = REPORTS['sales-detail']!(readFacts(rowsOf(business), period), new URLSearchParams());
+  const [here, there] = [cashier.sales!, parseSalesReport(answer)].map((report) => {
+    const methods = Object.entries(report.by_payment_method).toSorted(([a], [b]) => (a < b ? -1 : 1));
+    return [report.total_transactions, report.total_revenue, ...methods.flat()].join(' ');
+  });
+  return here === there ? [] : [`sales are ${here} here, ${there} there`];
 }
 
 /** Nobody gets back more than was paid. */

@@ -57,6 +57,7 @@ export { createMenuCategory } from '@/services/menu/categories';
 export { createMenuItem, deleteMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 export { createPriceLevel, setPriceLevelItemPrice } from '@/services/menu/price-level.service';
 export { modifierLinkStatements } from '@/services/menu/modifiers';
+export { localSalesReport } from '@/reports/sales';
 export { cancelOrder, voidOrder } from '@/services/order/cancel-void';
 export { cartTariff } from '@/services/order/cart-content';
 export { saveOrderOpen } from '@/services/order/keep-bill';

@@ -103,7 +103,7 @@ export class Day {
         const result = await tablet.app.syncNow(true);
         this.#tell(cashier.device.code, `sync ${JSON.stringify(result)}`);
         await cashier.countDrawer('now');
-        await cashier.countDeliveries();
+        await cashier.countSales();
         await cashier.lookAtFloor();
         await this.time.wait(MINUTE_MS);
       }

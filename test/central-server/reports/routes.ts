@@ -20,6 +20,6 @@ export const reportRoutes: Routes = {
   },
 };
 
-function rowsOf({ sync }: Business): RowsOf {
+export function rowsOf({ sync }: Business): RowsOf {
   return (table) => sync.records.rows(table) as never;
 }

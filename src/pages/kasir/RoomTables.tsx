@@ -1,12 +1,7 @@
 import { QueryView, type Reading } from '@/components/QueryView';
 import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
+import { PlaceButton } from './PlaceButton';
 import type { ChoosableTable, RoomWithTables } from '@/services/floor/tables.service';
-
-const LOOKS = {
-  available: 'bg-kertas inset-ring inset-ring-garis-kuat',
-  occupied: 'bg-awas-muda text-awas',
-  reserved: 'bg-info-muda text-info',
-};
 
 /** The outlet's tables by room, each with what it is doing now. */
 export function RoomTables({
@@ -30,21 +25,18 @@ export function RoomTables({
             {room.meja.length === 0 && <p className="text-label text-tinta-2">Belum ada meja.</p>}
             <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4">
               {room.meja.map((table) => (
-                <button
+                <PlaceButton
                   key={table.id}
-                  type="button"
-                  disabled={isHere(table)}
-                  aria-pressed={table.id === chosenId}
-                  onClick={() => onChoose(table)}
-                  className={`min-h-18 rounded-tombol px-2 ${isHere(table) ? 'bg-baki text-tinta-2' : LOOKS[table.status]} ${table.id === chosenId ? 'ring-3 ring-pilih' : ''}`}
-                >
-                  <b className="block text-judul font-tebal">{table.table_number}</b>
-                  <span className="text-kecil">
-                    {isHere(table)
+                  name={table.table_number}
+                  detail={
+                    isHere(table)
                       ? 'Meja sekarang'
-                      : `${table.capacity} kursi · ${TABLE_STATUS_LABELS[table.status]}`}
-                  </span>
-                </button>
+                      : `${table.capacity} kursi · ${TABLE_STATUS_LABELS[table.status]}`
+                  }
+                  look={isHere(table) ? 'here' : table.status}
+                  isChosen={table.id === chosenId}
+                  onChoose={() => onChoose(table)}
+                />
               ))}
             </div>
           </section>

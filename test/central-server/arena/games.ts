@@ -61,6 +61,10 @@ export const gameRoutes: Routes = {
     if (target.id === game.unitId) return done(null);
     if (isBusy(target, business)) return busy(target);
     game.unitId = target.id;
+    const names = { notes: `Sewa ${target.name}`, arena_meja: target.name };
+    for (const id of game.orderIds.filter((order) => !isSettledHere(business, order))) {
+      business.sync.records.change('orders', id, names);
+    }
     return done(null);
   }),
 

@@ -138,8 +138,7 @@ function menuOf(
     ],
     [item('split', 'Bagi rata…'), item('sebagian', 'Bayar per menu…')],
     [
-      // TODO(arena): move a game to another free table, with its bill
-      ...(card.meja.length > 0 && !card.arenaSesiId ? [item('pindah', 'Pindah meja…')] : []),
+      ...(card.meja.length > 0 || card.arenaSesiId ? [item('pindah', 'Pindah meja…')] : []),
       item('gabung', 'Gabung ke bill lain…'),
     ],
     isSingle

@@ -31,6 +31,7 @@ import { BillSearchField } from './BillSearchField';
 import { GuestBillQrPanel } from './GuestBillQrPanel';
 import { MergeBillDialog } from './MergeBillDialog';
 import { MoveBillTableDialog } from './MoveBillTableDialog';
+import { MoveGameDialog } from './MoveGameDialog';
 import { ReplaceCartDialog } from './ReplaceCartDialog';
 import { useBillKind, type BillKind } from './use-bill-kind';
 import { useToldOnArrival } from './use-told-on-arrival';
@@ -39,6 +40,7 @@ import { printOpenBill, useOpenBill, type OpenBillPurpose } from './use-open-bil
 type Opened =
   | { view: 'gabung' | 'qr' | 'batal'; card: OpenBillCard }
   | { view: 'pindah'; card: OpenBillCard; orderId: string }
+  | { view: 'pindah-main'; sessionId: string }
   | { view: 'buka'; card: OpenBillCard; purpose: OpenBillPurpose };
 
 /** Every bill that waits for its money, whoever opened it. */
@@ -72,6 +74,8 @@ export function OpenBillPage() {
         case 'cetak':
           return void run(card, (orderId) => printOpenBill(card, orderId));
         case 'pindah':
+          // The game is the server's: whoever holds its bill needn't give that away.
+          if (card.arenaSesiId) return setOpened({ view: 'pindah-main', sessionId: card.arenaSesiId });
           return void run(card, async (orderId) => setOpened({ view: action, card, orderId }));
         case 'gabung':
         case 'qr':
@@ -154,6 +158,7 @@ export function OpenBillPage() {
       {opened?.view === 'pindah' && (
         <MoveBillTableDialog card={opened.card} orderId={opened.orderId} onClose={close} />
       )}
+      {opened?.view === 'pindah-main' && <MoveGameDialog sessionId={opened.sessionId} onClose={close} />}
       {opened?.view === 'batal' && (
         <CancelOrderDialog
           order={{

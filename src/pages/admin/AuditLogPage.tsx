@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useRef } from 'react';
+import { useRef, type ReactNode } from 'react';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { QueryView } from '@/components/QueryView';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
@@ -23,7 +23,7 @@ const CATEGORY_OPTIONS = [
 ];
 
 /** Who did what, newest first. */
-export function AuditLogPage() {
+export function AuditLogPage({ head }: { head?: ReactNode }) {
   const log = useAuditLog();
   const mayExport = useCanExportData();
   const top = useRef<HTMLParagraphElement>(null);
@@ -33,6 +33,7 @@ export function AuditLogPage() {
   };
   return (
     <Screen
+      title={head && 'Laporan'}
       subtitle={
         <span className="whitespace-normal">
           Riwayat aksi penting (login, order, void, refund, shift, dll).
@@ -49,6 +50,7 @@ export function AuditLogPage() {
         </>
       }
     >
+      {head}
       {log.hiddenSince && (
         <Notice>
           Log sejak {formatDateTime(log.hiddenSince)} belum tampil sampai laci yang masih terbuka ditutup.

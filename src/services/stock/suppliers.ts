@@ -30,6 +30,11 @@ export const allSuppliersQuery = queryOptions({
   queryFn: () => listSuppliers(true),
 });
 
+export const activeSuppliersQuery = queryOptions({
+  queryKey: ['suppliers', 'active'],
+  queryFn: () => listSuppliers(),
+});
+
 export const supplierPurchasesQuery = (supplierId: string) =>
   queryOptions({
     queryKey: ['supplier-purchases', supplierId],

@@ -15,10 +15,13 @@ const SHOWN_MS = 3000;
 export function ExportButton({
   kinds = ['excel', 'csv'],
   disabled,
+  note,
   save,
 }: {
   kinds?: readonly ExportKind[];
   disabled?: boolean;
+  /** What whoever adds the file up must know. */
+  note?: string;
   /** Returns where the device keeps the file; null where the browser has downloaded it. */
   save: (kind: ExportKind) => Promise<SavedFile | null | void>;
 }) {
@@ -31,7 +34,8 @@ export function ExportButton({
     setBusy(true);
     try {
       const file = await save(kind);
-      showToast(file ? 'File tersimpan di folder Documents/Sorvena' : 'File diunduh.', { ms: SHOWN_MS });
+      const told = file ? 'File tersimpan di folder Documents/Sorvena' : 'File diunduh.';
+      showToast(note ? `${told} ${note}` : told, { ms: SHOWN_MS });
     } catch (error) {
       showToast(messageOf(error) || (kind === 'csv' ? 'Gagal export' : 'Gagal export Excel'), {
         failed: true,

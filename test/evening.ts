@@ -92,6 +92,8 @@ export class Evening {
       }),
     ]);
     await loadOffers();
+    // Of another test's business.
+    cart().setPriceLevel(null);
     return evening;
   }
 

@@ -17,6 +17,7 @@ import type { CentralServer } from '#test/central-server/server';
 import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
 import {
+  __ulangReservasiOnline,
   muatSetelanTersimpan,
   periksaReservasiOnline,
   terimaDpReservasi,
@@ -33,6 +34,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now });
   await startSale([1], {});
   server = await connectToServer();
+  __ulangReservasiOnline();
   useReservasiOnlineStore.setState({ menunggu: [], tahananHariIni: [], keadaan: {}, kabar: null });
 });
 afterEach(async () => {

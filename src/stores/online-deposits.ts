@@ -22,6 +22,14 @@ let seen: Set<string> | null = null;
 /** Decided here since the server was last asked for its list, which may still name them. */
 const decided = new Set<string>();
 
+/** Forgets what was seen and when, as a start of the app does. */
+export function __ulangReservasiOnline(): void {
+  isChecking = false;
+  lastCheckAt = 0;
+  seen = null;
+  decided.clear();
+}
+
 /** Looks for deposits that wait for somebody at the outlet. Never fails. */
 export async function periksaReservasiOnline(): Promise<void> {
   const { device_kind: kind } = useAppStore.getState().settings;

@@ -11,7 +11,15 @@ import { readWorkbook, type WorkbookCell } from '#test/read-workbook';
 import { parseOrderRowsReport } from './central-answers';
 import type { ReportQuery } from './counted-sales';
 import { localProfitReport } from './profit';
+import {
+  exportPriceLevelReport,
+  exportProfitLoss,
+  exportPromoCsv,
+  exportPromoXlsx,
+  exportShiftReport,
+} from './report-exports';
 import { localSalesReport } from './sales';
+import { localShiftReport } from './shifts';
 import { localTaxReport } from './taxes';
 import {
   checkExportRowLimit,
@@ -72,6 +80,32 @@ test('the workbooks open elsewhere, with the sums of the screen', async () => {
     'Jenis dan Tarif Pajak',
     'Berbeda antarnota, lihat lembar Per Nota',
   ]);
+});
+
+test('each report leaves with its own columns, and says where its figures come from', async () => {
+  const { kept } = keepFilesInMemory();
+  const [shift] = await localShiftReport({ ...query, from: '2026-01-01' });
+  const central = { data: [shift!], sumber: 'pusat' as const };
+  const year = { ...query, from: '2026-01-01' };
+  const files: [save: () => Promise<unknown>, sheet: string, columns: number, last: string][] = [
+    [() => exportShiftReport(year, undefined, owner), 'Laporan Shift', 10, 'Jumlah Transaksi'],
+    [() => exportShiftReport(year, central, owner), 'Laporan Shift', 10, 'Sumber Data'],
+    [() => exportPriceLevelReport(query, false, undefined, owner), 'Harga Khusus', 7, 'Sumber Data'],
+    [() => exportPriceLevelReport(query, true, undefined, owner), 'Harga Khusus', 10, 'Sumber Data'],
+    [() => exportProfitLoss(query, undefined, owner), 'Neraca P&L', 2, 'Jumlah (Rp)'],
+    [() => exportPromoXlsx(query, undefined, owner), 'Laporan Promo', 5, 'Total Diskon (Rp)'],
+  ];
+  for (const [save, sheet, columns, last] of files) {
+    await save();
+    const [header, ...rows] = (await readWorkbook([...kept].at(-1)![1] as Blob))[sheet]!;
+    expect([header!.length, header!.at(-1), rows.length > 0]).toEqual([columns, last, true]);
+  }
+  await exportPromoCsv(query, undefined, owner);
+  const [name, file] = [...kept].at(-1)!;
+  expect(name).toMatch(/sorvena_promo_.*\.csv$/);
+  expect(await (file as Blob).text()).toMatch(
+    /^tanggal,nama_promo,tipe_promo,jumlah_pemakaian,total_diskon\n/,
+  );
 });
 
 test('the same sheets stand below each other in a text, for one cashier too', async () => {

@@ -1,0 +1,185 @@
+import { beforeEach, expect, test } from 'vitest';
+import { runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
+import { wibDayEndIso, wibDayStartIso } from '@/lib/report-period';
+import { openTestDatabase } from '#test/database';
+import { outletHere, userOf } from '#test/sale';
+import { localCogsHistory } from './cogs-history';
+import { customerLedger, listLedgerCustomers, supplierLedger } from './ledgers';
+import { localWasteReport, materialConsumptionReport } from './materials';
+import { memberPointsReport, pointsFlowReport } from './points';
+import { localPurchaseReport } from './purchases';
+
+const PERIOD = { from: wibDayStartIso('2026-05-01'), to: wibDayEndIso('2026-05-31') };
+const { from, to } = PERIOD;
+const BEFORE = '2026-04-20T05:00:00.000Z';
+const WITHIN = '2026-05-05T05:00:00.000Z';
+let outlet_id: string;
+
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  outlet_id = (await outletHere()).id;
+});
+
+test('materials are told by what sales took and what was thrown away, at today’s price', async () => {
+  const movement = (
+    id: string,
+    material_id: string,
+    type: 'order_deduct' | 'order_reversal' | 'spoilage',
+    quantity: number,
+  ) => insertRow('stock_mutations', { id, material_id, type, quantity, outlet_id, created_at: WITHIN });
+  await runBatch([
+    insertRow('inventory_materials', {
+      id: 'beras',
+      name: 'Beras',
+      unit: 'kg',
+      cost: 100,
+      harga_efektif: 12,
+    }),
+    insertRow('inventory_materials', { id: 'susu', name: 'Susu', unit: 'l', cost: 7 }),
+    movement('a', 'beras', 'order_deduct', -5),
+    movement('b', 'beras', 'order_reversal', 2),
+    ...Array.from({ length: 250 }, (_, index) => movement(`basi-${index}`, 'susu', 'spoilage', -1)),
+    insertRow('stock_mutations', {
+      id: 'lama',
+      material_id: 'susu',
+      type: 'spoilage',
+      quantity: -9,
+      outlet_id,
+      created_at: BEFORE,
+    }),
+  ]);
+  expect(await materialConsumptionReport(from, to, outlet_id)).toMatchObject([
+    { material_name: 'Beras', qty_used: 3, total_cost: 36, qty_wasted: 0 },
+    { material_name: 'Susu', qty_used: 0, qty_wasted: 250, waste_cost: 1750 },
+  ]);
+  const waste = await localWasteReport(from, to);
+  expect(waste).toMatchObject({ total_cost: 1750, total_events: 250, byMaterial: [{ qty_wasted: 250 }] });
+  expect(waste.entries).toHaveLength(200);
+});
+
+test('a ledger begins with what was owed before, and ends with what is owed now', async () => {
+  const user = await userOf('owner');
+  const bought = (id: string, purchase_date: string, total_amount: number, more = {}) =>
+    insertRow('purchase_orders', {
+      id,
+      supplier_id: 'toko',
+      purchase_date,
+      total_amount,
+      created_by: user,
+      ...more,
+    });
+  const paid = (id: string, paid_at: string, amount: number) =>
+    insertRow('supplier_payments', { id, outlet_id, supplier_id: 'toko', amount, method: 'cash', paid_at });
+  const bon = (id: string, customer_name: string, created_at: string, amount: number, paid_amount = 0) =>
+    insertRow('receivables', { id, outlet_id, customer_name, amount, paid_amount, created_at });
+  await runBatch([
+    insertRow('suppliers', { id: 'toko', name: 'Toko Makmur' }),
+    bought('lama', '2026-04-30', 1000),
+    bought('batal', '2026-05-05', 9999, { dibatalkan_pada: WITHIN }),
+    bought('baru', '2026-05-05', 500, { invoice_number: 'F-1', paid_amount: 100 }),
+    bought('besok', '2026-06-01', 7),
+    paid('a', BEFORE, 400),
+    paid('b', WITHIN, 300),
+    bon('bon-1', 'Bu Sri', BEFORE, 1000, 1000),
+    bon('bon-2', 'Bu Sri', WITHIN, 250),
+    insertRow('receivable_payments', {
+      id: 'c',
+      receivable_id: 'bon-1',
+      amount: 1000,
+      method: 'qris',
+      paid_at: WITHIN,
+    }),
+  ]);
+  expect(await supplierLedger('toko', from, to)).toMatchObject({
+    supplier_name: 'Toko Makmur',
+    opening_balance: 600,
+    entries: [
+      { date: '2026-05-05', description: 'Pembelian F-1', debit: 500, balance: 1100 },
+      { date: '2026-05-05', description: 'Pembayaran (cash)', credit: 300, balance: 800 },
+    ],
+    closing_balance: 800,
+  });
+  expect(await customerLedger('Bu Sri', from, to)).toMatchObject({
+    opening_balance: 1000,
+    entries: [
+      { description: 'Bon baru', balance: 1250 },
+      { description: 'Pelunasan (qris)', balance: 250 },
+    ],
+    closing_balance: 250,
+  });
+  expect(await listLedgerCustomers(from, to)).toEqual([{ customer_name: 'Bu Sri', outstanding: 250 }]);
+  expect(await localPurchaseReport(from, to)).toMatchObject({
+    bySupplier: [{ po_count: 1, outstanding: 400 }],
+    entries: [{ id: 'baru' }],
+    total_outstanding: 400,
+  });
+});
+
+test('members see what the next tier takes, and days what came and went', async () => {
+  const tier = (id: string, tier_order: number, min_points: number) =>
+    insertRow('loyalty_tiers', { id, outlet_id, name: id, tier_order, min_points, created_at: BEFORE });
+  const member = (id: string, total_points: number, tier_id: string) =>
+    insertRow('loyalty_members', {
+      id,
+      outlet_id,
+      name: id,
+      phone: id,
+      total_points,
+      tier_id,
+      joined_at: BEFORE,
+      is_active: 1,
+    });
+  const points = (id: string, member_id: string, points_delta: number, created_at = WITHIN) =>
+    insertRow('loyalty_point_logs', { id, member_id, points_delta, reason: 'purchase', created_at });
+  await runBatch([
+    tier('Perak', 1, 0),
+    tier('Emas', 2, 100),
+    member('Ratna', 60, 'Perak'),
+    member('Budi', 100, 'Emas'),
+    points('a', 'Ratna', 100),
+    points('b', 'Ratna', -40),
+    points('c', 'Budi', 100, BEFORE),
+  ]);
+  expect(await memberPointsReport(outlet_id)).toMatchObject({
+    rows: [
+      { member_name: 'Budi', tier_name: 'Emas', points_to_next: null, next_tier_name: null },
+      { member_name: 'Ratna', tier_name: 'Perak', points_to_next: 40, next_tier_name: 'Emas' },
+    ],
+    total_points: 160,
+  });
+  expect(await pointsFlowReport({ outletId: outlet_id, ...PERIOD })).toEqual({
+    daily: [{ date: '2026-05-05', points_earned: 100, points_spent: 40, net: 60, event_count: 2 }],
+    total_earned: 100,
+    total_spent: 40,
+    active_members: 1,
+  });
+});
+
+test('what was sold without a cost is named, each line rounded half up', async () => {
+  await runBatch([
+    insertRow('orders', {
+      id: 'nota',
+      local_order_number: 'nota',
+      outlet_id,
+      order_type: 'takeaway',
+      status: 'paid',
+      total: 501,
+      created_at: WITHIN,
+    }),
+    insertRow('order_items', {
+      id: 'baris',
+      order_id: 'nota',
+      name: 'Kerupuk',
+      unit_price: 333.9,
+      quantity: 1.5,
+      subtotal: 501,
+    }),
+  ]);
+  expect(await localCogsHistory({ outletId: outlet_id, ...PERIOD })).toMatchObject({
+    rows: [{ date: '2026-05-05', revenue: 501, cogs: 0, margin_pct: 100, uses_snapshot: false }],
+    hasSnapshotData: false,
+    omzetTanpaHpp: 500,
+    menuTanpaHpp: [{ nama: 'Kerupuk', omzet: 500 }],
+  });
+});

@@ -34,6 +34,7 @@ export function AuditLogPage({ head }: { head?: ReactNode }) {
   return (
     <Screen
       title={head && 'Laporan'}
+      wide={head !== undefined}
       subtitle={
         <span className="whitespace-normal">
           Riwayat aksi penting (login, order, void, refund, shift, dll).

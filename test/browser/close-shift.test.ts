@@ -7,6 +7,10 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
   await openShift(page, '200000');
   await page.evaluate(() => (location.hash = '/shift/cash'));
   await page.getByLabel('Jumlah', { exact: true }).fill('31500');
+  // What is typed waits while somebody looks at another tab.
+  await page.getByText('Riwayat', { exact: true }).click();
+  await page.getByText('Belum ada mutasi kas').waitFor();
+  await page.getByText('+ Cash In', { exact: true }).click();
   await page.getByRole('button', { name: 'Catat' }).click();
   await page.getByText('Belum ada mutasi kas').waitFor({ state: 'detached' });
   await page.evaluate(() => (location.hash = '/shift/close'));

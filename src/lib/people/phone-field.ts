@@ -26,6 +26,13 @@ export function rapikanHP(typed: string): TidyPhone {
   return { hp, sah: hp.length >= 8 && hp.length <= 15 };
 }
 
+/** All ways in which the same number may be stored: as typed, with a leading 0, and with the country's code. */
+export function phoneSpellings(typed: string): string[] {
+  const asTyped = withoutBlanks(typed);
+  const { hp } = rapikanHP(typed);
+  return [...new Set([asTyped, hp || asTyped, hp.replace(/^0/, '62') || asTyped])];
+}
+
 /** Whether the number may carry a personal code: it must look like one that somebody really has. */
 export function hpBisaKodePribadi(typed: string): boolean {
   const { hp, sah } = rapikanHP(typed);

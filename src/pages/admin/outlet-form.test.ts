@@ -31,7 +31,11 @@ const found = (reading: QrisPayload, asal: QrisSource = 'tablet'): QrisPicture =
 let outlet: Outlet;
 beforeEach(async () => {
   await openTestDatabase({ sample: true });
-  outlet = { ...(await getFirst<Outlet>('SELECT * FROM outlets'))!, qris_image_path: 'qris/a.jpg' };
+  outlet = {
+    ...(await getFirst<Outlet>('SELECT * FROM outlets'))!,
+    payment_qris: 0,
+    qris_image_path: 'qris/a.jpg',
+  };
 });
 
 const byQris = (qrisMode: OutletForm['qrisMode']): OutletForm => ({
@@ -58,6 +62,14 @@ test('payment by QRIS needs a picture from somewhere', () => {
   const bare = { ...outlet, qris_image_path: null };
   expect(outletFormProblem(byQris('static'), bare, none)).toMatch(/^Upload gambar QRIS statis/);
   expect(outletFormProblem(byQris('static'), { ...bare, qris_image_url: 'uploads/a.png' }, none)).toBeNull();
+});
+
+test('a new outlet changes its phone number before anybody has set up QRIS and transfer', () => {
+  const fresh = { ...outlet, payment_qris: 1, payment_transfer: 1, qris_image_path: null };
+  const form = { ...storedOutletForm(fresh), phone: '0227001122' };
+  expect(outletFormProblem(form, fresh, none)).toBeNull();
+  expect(outletFormProblem({ ...form, bankName: 'BCA' }, fresh, none)).toMatch(/^Pembayaran transfer/);
+  expect(outletFormProblem({ ...form, qrisMode: 'dynamic' }, fresh, none)).toMatch(/^Nominal otomatis/);
 });
 
 test("the picture names the merchant, except over what came complete with the dashboard's", () => {

@@ -93,17 +93,33 @@ export function outletFormProblem(form: OutletForm, outlet: Outlet, picture: Qri
   const field = Object.values(fieldProblems(form)).find(Boolean);
   if (field) return field;
   if (PAYMENT_METHODS.every(({ key }) => !form[key])) return 'Aktifkan minimal satu metode pembayaran.';
-  const qris = form.payment_qris ? qrisProblem(form, outlet, picture) : null;
+  const asksQris = isTouched(form, outlet, 'payment_qris', ['qrisMode', 'merchantName']);
+  const qris = asksQris ? qrisProblem(form, outlet, picture) : null;
   if (qris) return qris;
-  const bank = [form.bankName, form.accountNumber, form.accountName];
-  if (form.payment_transfer && bank.some((text) => !text.trim())) {
+  const bankFields = ['bankName', 'accountNumber', 'accountName'] as const;
+  const asksTransfer = isTouched(form, outlet, 'payment_transfer', bankFields);
+  if (asksTransfer && bankFields.some((field) => !form[field].trim())) {
     return 'Pembayaran transfer membutuhkan nama bank, nomor rekening, dan nama owner.';
   }
   const merchant = Object.values(merchantOf(form, outlet, picture));
-  if (form.payment_qris && form.qrisMode === 'dynamic' && merchant.some((text) => !text?.trim())) {
+  if (asksQris && form.qrisMode === 'dynamic' && merchant.some((text) => !text?.trim())) {
     return 'QRIS dinamis membutuhkan NMID, nama merchant, dan kota merchant. Unggah ulang gambar QRIS dari penerbit.';
   }
   return null;
+}
+
+/**
+ * Whether a payment method has to prove itself: it is being switched on, or what it needs is being changed. A new
+ * outlet has methods on that nobody has set up yet, and its phone number can be saved all the same.
+ */
+function isTouched(
+  form: OutletForm,
+  outlet: Outlet,
+  method: PaymentKey,
+  fields: readonly (keyof OutletForm)[],
+): boolean {
+  const stored = storedOutletForm(outlet);
+  return form[method] && [method, ...fields].some((field) => form[field] !== stored[field]);
 }
 
 function qrisProblem(form: OutletForm, outlet: Outlet, { isBusy, found }: QrisPicture): string | null {

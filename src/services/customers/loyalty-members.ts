@@ -2,7 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
-import { rapikanHP, withoutBlanks } from '@/lib/people/phone-field';
+import { phoneSpellings, withoutBlanks } from '@/lib/people/phone-field';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { getLoyaltyTiers, type LoyaltyTier } from './loyalty.service';
@@ -35,12 +35,12 @@ const MEMBER = `SELECT m.*, t.name AS tier_name, t.color AS tier_color, t.tier_o
 export async function findMemberByPhone(outletId: string, typed: string): Promise<LoyaltyMemberRow | null> {
   const phone = withoutBlanks(typed);
   if (!phone) return null;
-  return getFirst(`${MEMBER} WHERE m.outlet_id = ? AND m.phone IN (?, ?) ORDER BY m.phone = ? DESC LIMIT 1`, [
-    outletId,
-    phone,
-    rapikanHP(phone).hp || phone,
-    phone,
-  ]);
+  const spellings = phoneSpellings(phone);
+  return getFirst(
+    `${MEMBER} WHERE m.outlet_id = ? AND m.phone IN (${spellings.map(() => '?').join(', ')})
+     ORDER BY m.phone = ? DESC LIMIT 1`,
+    [outletId, ...spellings, phone],
+  );
 }
 
 export async function findMemberByNik(outletId: string, typed: string): Promise<LoyaltyMemberRow | null> {

@@ -51,6 +51,14 @@ test.each(['0812 7000 0055', '0812-7000-0055', '+62 812 7000 0055'])(
   },
 );
 
+test('a member stored with the code of the country is the same guest', async () => {
+  await run("UPDATE loyalty_members SET phone = '6281270000055'");
+  expect(await findMemberByPhoneOrNik(OUTLET, PHONE)).toMatchObject({ id: memberId });
+  await expect(createLoyaltyMember(OUTLET, { name: 'Ratna', phone: PHONE }, 'u')).rejects.toThrow(
+    /sudah terdaftar/,
+  );
+});
+
 test('the everyday discount, and points on what is left', async () => {
   expect(await benefits(100_000)).toEqual({
     tier: 'Silver',

@@ -17,6 +17,8 @@ export interface NameRules {
   notices?: (row: ImportRow) => string[];
 }
 
+const SMALLEST_LIKELY_AMOUNT = 100;
+
 /** Looks at every row, so that people see all that has to be mended at once. */
 export function checkRows(
   rows: readonly ImportRow[],
@@ -28,7 +30,7 @@ export function checkRows(
   const lines = rows.map((row): ImportLine => {
     const { values, messages } = validateImportRow(row, spec);
     const name = collapseUnicodeSpace(values.teks.nama);
-    const info = notices?.(row) ?? [];
+    const info = [...tinyAmounts(row, spec), ...(notices?.(row) ?? [])];
     if (name) {
       const key = normalizeNameKey(name);
       const first = firstRows.get(key);
@@ -42,6 +44,17 @@ export function checkRows(
     return { baris: row.nomor, nama: name, status: 'siap', info };
   });
   return { lines, ready };
+}
+
+/** Spreadsheets read "25.000" as twenty-five: nothing is sold for so little. */
+function tinyAmounts({ nilai, numerik }: ImportRow, { kolom }: ImportSpec): string[] {
+  return kolom
+    .filter(({ kunci, tipe }) => tipe === 'rupiah' && numerik[kunci] && isTiny(Number(nilai[kunci])))
+    .map(({ kunci, judul }) => `${judul} tertulis ${nilai[kunci]} rupiah. Pastikan bukan ribuan.`);
+}
+
+function isTiny(amount: number): boolean {
+  return amount > 0 && amount < SMALLEST_LIKELY_AMOUNT;
 }
 
 export function importResult(

@@ -7,10 +7,11 @@ import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { lupakanSemuaDiJalan } from '@/lib/web/ambil-berbatas';
+import { checkRows } from './check-rows';
 import { PESAN_IMPOR_BELUM_DIJAWAB } from './centre';
 import { checkImportFileName, runImport } from './import.service';
 import type { ImporDitolakError } from './result';
-import type { ImportKind } from './specs';
+import { MENU_IMPORT_SPEC, type ImportKind } from './specs';
 
 beforeEach(async () => {
   await openTestDatabase();
@@ -36,6 +37,25 @@ const problems = async (kind: ImportKind, ...lines: string[]) => {
   const { result } = await runImport({ kind, file: fileOf(...lines), userId: 'owner', save: false });
   return result.baris.map(({ baris, nama, pesan, info }) => [baris, nama, ...(pesan ?? []), ...(info ?? [])]);
 };
+
+test('a price that the spreadsheet has read as twenty-five is pointed out', () => {
+  const row = (harga: string, numerik: boolean) => ({
+    nomor: 2,
+    nilai: { nama: `Kopi ${harga}`, harga },
+    numerik: { harga: numerik },
+  });
+  const rules = { takenMessage: () => undefined, repeatedMessage: () => '' };
+  const { lines } = checkRows(
+    [row('25', true), row('25000', true), row('50', false)],
+    MENU_IMPORT_SPEC,
+    rules,
+  );
+  expect(lines.map(({ status, info }) => [status, info])).toEqual([
+    ['siap', ['Harga Jual tertulis 25 rupiah. Pastikan bukan ribuan.']],
+    ['siap', []],
+    ['siap', []],
+  ]);
+});
 
 test('menus are added behind the others, with the categories that were missing', async () => {
   const file = fileOf(

@@ -69,11 +69,11 @@ export function importValueMessage(
   }
 }
 
-/** Without "Rp" and blanks. */
+/** Without "Rp", blanks, and the dash that closes a price. */
 function numberText(typed: string): string {
   let text = trimUnicodeSpace(typed.replaceAll('\u00A0', ' '));
   if (/^rp/i.test(text)) text = trimUnicodeSpace(text.slice(2)).replace(/^\./, '');
-  text = text.replaceAll(' ', '');
+  text = text.replaceAll(' ', '').replace(/,-$/, '');
   if (text.startsWith('-')) throw new GalatAngkaImpor('negatif');
   return text;
 }

@@ -9,7 +9,7 @@ import { formatQty } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { may, readPeople } from '@/services/accounts/rights/person';
 import { refreshLowStockAlertCount } from './low-stock';
-import { stockRowStatement, UNSEEN_QUANTITY } from './stock-movement';
+import { STOCK_DECIMALS, stockRowStatement, UNSEEN_QUANTITY } from './stock-movement';
 
 export interface PurchaseCancelRequest {
   poId: string;
@@ -126,7 +126,7 @@ function decide(facts: Facts, { poId, sinkronBerjalan }: PurchaseCancelRequest) 
       );
     }
     const takenOut = {
-      statement: `UPDATE outlet_stocks SET quantity = COALESCE(quantity, 0) - ?, updated_at = ?, is_dirty = 1
+      statement: `UPDATE outlet_stocks SET quantity = ROUND(COALESCE(quantity, 0) - ?, ${STOCK_DECIMALS}), updated_at = ?, is_dirty = 1
         WHERE outlet_id = ? AND material_id = ?`,
       values: [quantity, nowIso(), outletId, id],
     };

@@ -44,6 +44,9 @@ export function stockMovementStatements(movement: StockMovement): BatchStatement
   ];
 }
 
+/** Finer than anything that is weighed or measured. */
+export const STOCK_DECIMALS = 9;
+
 /** The second half of a movement, for those that note it in their own way. */
 export function stockChangeStatements(
   outletId: string,
@@ -53,8 +56,9 @@ export function stockChangeStatements(
   return [
     stockRowStatement(outletId, materialId),
     {
-      statement: `UPDATE outlet_stocks SET quantity = COALESCE(quantity, 0) + ?, updated_at = ?, is_dirty = 1
-        WHERE outlet_id = ? AND material_id = ?`,
+      // Ten times 0,1 kg out of 1 kg would leave a hair that isn't there.
+      statement: `UPDATE outlet_stocks SET quantity = ROUND(COALESCE(quantity, 0) + ?, ${STOCK_DECIMALS}),
+          updated_at = ?, is_dirty = 1 WHERE outlet_id = ? AND material_id = ?`,
       values: [quantity, nowIso(), outletId, materialId],
     },
   ];

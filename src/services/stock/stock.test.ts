@@ -83,6 +83,14 @@ test('a movement changes its stock by what moved, below zero too', async () => {
   });
 });
 
+test('ten dishes of 100 g use up a kilogram to the last grain', async () => {
+  await move({ quantity: 1 });
+  for (let dish = 0; dish < 10; dish++) await move({ type: 'spoilage', quantity: -0.1, notes: 'Hidangan' });
+  expect(
+    await getFirst("SELECT quantity FROM outlet_stocks WHERE material_id = 'teh' AND outlet_id = 'pusat'"),
+  ).toEqual({ quantity: 0 });
+});
+
 test('days of the log and of the usage report are business days', async () => {
   const rows = [
     ['beras', -1, '2026-01-05T16:59:59.999Z', 'pusat'],

@@ -14,7 +14,7 @@ import type { Tables } from '@/db/rows';
 import { promoItemsQuery } from '@/services/customers/promo.queries';
 import type { PromotionInput } from '@/services/customers/promo-rules';
 import { createPromotion, updatePromotion } from '@/services/customers/promo.service';
-import { menuCategoriesQuery } from '@/services/menu/sale-menu.queries';
+import { allCategoriesQuery } from '@/services/menu/menu.queries';
 import { PROMO_TYPES } from './promo-types';
 
 const VALUE_TYPES = [
@@ -129,7 +129,7 @@ const DAYS = ['Min', 'Sen', 'Sel', 'Rab', 'Kam', 'Jum', 'Sab'];
 /** Where and when the promotion holds. */
 function WhenFields({ form, change }: PartProps) {
   const { data: items = [] } = useQuery(promoItemsQuery);
-  const { data: categories = [] } = useQuery(menuCategoriesQuery);
+  const { data: categories = [] } = useQuery(allCategoriesQuery);
   const days = form.days.split(',').flatMap((day) => day.trim() || []);
   const toggleDay = (day: string) => {
     const next = days.includes(day) ? days.filter((one) => one !== day) : [...days, day];
@@ -142,10 +142,7 @@ function WhenFields({ form, change }: PartProps) {
           label="Filter kategori (opsional)"
           value={form.categoryId}
           onChange={(categoryId) => change({ categoryId })}
-          options={[
-            { value: '', label: '— semua' },
-            ...categories.map(({ id, name }) => ({ value: id, label: name })),
-          ]}
+          options={[{ value: '', label: '— semua' }, ...optionsOf(categories, form.categoryId)]}
         />
         <SelectField
           label="Filter item (opsional)"

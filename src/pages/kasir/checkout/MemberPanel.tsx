@@ -15,7 +15,7 @@ import { useCartStore } from '@/stores/cart.store';
 import { MoneyRow } from '@/pages/kasir/Money';
 import { useCheckoutMember, type SignUpValues } from './use-checkout-member';
 
-/** Finds the buyer's membership, or starts one. Shown where the outlet has a loyalty programme. */
+/** Finds the buyer's membership, or starts one. Without settings of its own, spend and visits still count. */
 export function MemberPanel({ amount }: { amount: number }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const { data: program } = useQuery(loyaltyProgramQuery(outletId));
@@ -23,14 +23,14 @@ export function MemberPanel({ amount }: { amount: number }) {
   const discount = useCartStore((cart) => cart.loyaltyDiscountAmount);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const member = useCheckoutMember(amount);
-  if (!program || isLocked) return null;
+  if (program === undefined || isLocked) return null;
   return (
     <Panel title="Member & Poin" className="flex flex-col gap-3">
       {benefits ? (
         <MemberCard
           {...benefits}
           discount={discount}
-          points={pointsFor(amount - discount, program.points_per_rupiah)}
+          points={pointsFor(amount - discount, program?.points_per_rupiah ?? 0)}
           onRelease={member.release}
         />
       ) : (

@@ -9,34 +9,19 @@ import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SelectField } from '@/components/ui/SelectField';
 import { TextArea, TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
-import {
-  CASH_MOVEMENT_KINDS,
-  DRAWER_PURCHASE_KIND,
-  isTypedKind,
-  type CashDirection,
-} from '@/lib/cash/cash-kinds';
+import { CASH_MOVEMENT_KINDS, DRAWER_PURCHASE_KIND, isTypedKind } from '@/lib/cash/cash-kinds';
 import { formatRupiah } from '@/lib/money/money';
 import { drawerPurchaseLimitQuery } from '@/services/cash/drawer-purchase';
 import { expenseCategoriesQuery } from '@/services/cash/expense-categories';
 import { takeExpensePhoto } from '@/services/cash/expense-photo';
-import type { ShiftRow } from '@/services/cash/shift.service';
-import { useCashMovement, type MovementForm } from './use-cash-movement';
+import type { MovementForm } from './use-cash-movement';
 
 const MAX_NAME_LENGTH = 60;
 
-export function CashMovementForm({
-  shift,
-  direction,
-  onDone,
-}: {
-  shift: ShiftRow;
-  direction: CashDirection;
-  onDone: () => void;
-}) {
-  const form = useCashMovement(shift, direction, onDone);
-  const read = useQuery(expenseCategoriesQuery(shift.outlet_id ?? ''));
+export function CashMovementForm({ form, outletId }: { form: MovementForm; outletId: string }) {
+  const read = useQuery(expenseCategoriesQuery(outletId));
   const categories = read.data;
-  const { kind, entries, change } = form;
+  const { direction, kind, entries, change } = form;
   const kinds =
     direction === 'cash_out'
       ? [DRAWER_PURCHASE_KIND, ...CASH_MOVEMENT_KINDS.cash_out]

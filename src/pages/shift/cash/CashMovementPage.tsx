@@ -20,6 +20,7 @@ import type { ShiftRow } from '@/services/cash/shift.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { CashMovementForm } from './CashMovementForm';
 import { CashMovementHistory } from './CashMovementHistory';
+import { useCashMovement } from './use-cash-movement';
 
 type Tab = CashDirection | 'history';
 const TABS = [
@@ -43,6 +44,15 @@ export function CashMovementPage() {
 
 function Movements({ shift }: { shift: ShiftRow }) {
   const [tab, setTab] = useState<Tab>('cash_in');
+  const showRecorded = () => {
+    showToast('Mutasi kas tercatat');
+    setTab('history');
+  };
+  // What was typed stays while somebody looks at another tab.
+  const forms = {
+    cash_in: useCashMovement(shift, 'cash_in', showRecorded),
+    cash_out: useCashMovement(shift, 'cash_out', showRecorded),
+  };
   const user = useAuthStore((state) => state.currentUser);
   const movements = useQuery(cashMutationsQuery(shift.id));
   const count = useQuery(drawerCountQuery(shift.id));
@@ -69,15 +79,7 @@ function Movements({ shift }: { shift: ShiftRow }) {
           <CashMovementHistory movements={movements.data} seesAll={seesAll} userId={user?.id ?? ''} />
         )
       ) : (
-        <CashMovementForm
-          key={tab}
-          shift={shift}
-          direction={tab}
-          onDone={() => {
-            showToast('Mutasi kas tercatat');
-            setTab('history');
-          }}
-        />
+        <CashMovementForm key={tab} form={forms[tab]} outletId={shift.outlet_id ?? ''} />
       )}
     </Screen>
   );

@@ -32,7 +32,8 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
   const userId = user?.id ?? '';
   const isSuperior = isOwnerOrManager(user?.role);
   const people = useQuery(activeUsersQuery);
-  const [kind, setKind] = useState<string>(direction === 'cash_out' ? DRAWER_PURCHASE_KIND.key : 'lain');
+  const usualKind = direction === 'cash_out' ? DRAWER_PURCHASE_KIND.key : 'lain';
+  const [kind, setKind] = useState<string>(usualKind);
   const [entries, setEntries] = useState(EMPTY);
   const { withApproval, pinPad } = useWithApproval();
   const isPurchase = kind === DRAWER_PURCHASE_KIND.key;
@@ -87,6 +88,7 @@ export function useCashMovement(shift: ShiftRow, direction: CashDirection, onDon
   const saving = useSave(isPurchase ? recordPurchase : recordMovement, {
     onDone: () => {
       setEntries(EMPTY);
+      setKind(usualKind);
       onDone();
     },
   });

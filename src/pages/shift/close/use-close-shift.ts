@@ -60,7 +60,7 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   const isBlind = useBlindCount(outletId);
   const stored = useQuery(drawerCountQuery(shift.id));
   const count = stored.data ?? null;
-  const [recount, setRecount] = useState<{ approvedBy: Approval | null } | null>(null);
+  const [recount, setRecount] = useState<{ approvedBy: Approval | null; begunAt: number } | null>(null);
   const isLocked = count !== null && recount === null;
   const summaryRead = useQuery(shiftSummaryQuery(shift.id, isBlind && !isLocked));
   const summary = summaryRead.data;
@@ -83,7 +83,7 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   const { withApproval, pinPad } = useWithApproval();
   const split = splitLeftoverCash(counted ?? 0, left, receiver);
 
-  const phase = `${shift.id}:${recount ? (count?.at ?? '') : ''}`;
+  const phase = `${shift.id}:${recount?.begunAt ?? ''}`;
   const isCounting = stored.isSuccess && !isLocked;
   const isRecount = recount !== null;
   useEffect(() => {
@@ -113,7 +113,7 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
           pieces: count?.denominations ?? {},
           mode: count?.denominations ? 'denom' : 'manual',
         });
-        setRecount({ approvedBy });
+        setRecount({ approvedBy, begunAt: Date.now() });
       },
     },
   );

@@ -1,5 +1,7 @@
+import type { AppliedDiscount } from '@/lib/order/cart-line';
+import type { BillContent } from '@/services/order/price-bill';
 import type { Cashier } from './cashier';
-import { anyDishes } from './dishes';
+import { anyDishes, discountOf, priced } from './dishes';
 import { paymentOf } from './sales';
 
 const UNPAID = "status IN ('open', 'ready')";
@@ -8,9 +10,12 @@ const CHANGED = { alasan: 'Tamu berubah pikiran' };
 export async function keepBill(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
   const tableId = cashier.world.random(2) ? await anyTable(cashier) : null;
-  const { payment: _, ...bill } = app.cashSale(cashier.counter, await anyDishes(cashier), {
+  const given = { items: await anyDishes(cashier), orderDiscount: anyDiscount(cashier) };
+  const { items, orderDiscount } = await priced(cashier, given);
+  const { payment: _, ...bill } = app.cashSale(cashier.counter, items, {
     tableId,
     orderType: tableId ? 'dine_in' : 'takeaway',
+    orderDiscount,
   });
   const { orderId } = await app.saveOrderOpen({ ...bill, deliveryPartnerId: null });
   cashier.lastBill = orderId;
@@ -125,17 +130,30 @@ async function changedBill(cashier: Cashier) {
   const { random } = cashier.world;
   const kept = bill.items.filter(() => random(6) > 0);
   const items = random(2) && kept.length > 0 ? kept : [...kept, ...(await anyDishes(cashier))];
-  return { ...bill, items, totals: bill.totalsOf(items) };
+  const orderDiscount = anyDiscount(cashier) ?? bill.orderDiscount;
+  const changed = await priced(cashier, { ...bill, items, orderDiscount, saved: bill });
+  return { ...bill, ...changed, totals: bill.totalsOf(changed) };
+}
+
+/** Now and then the guests get something off the whole bill. */
+function anyDiscount({ world: { random } }: Cashier): AppliedDiscount | null {
+  if (random(5) > 0) return null;
+  return { ...discountOf(0), ...(random(2) ? { value_type: 'percent', value: 10 } : { value: 2500 }) };
 }
 
 async function asItIs({ tablet, counter }: Cashier, orderId: string) {
   const { app } = tablet;
   const bill = await app.resumeOrderToCart(orderId);
-  const { items, orderDiscount, potonganDimuat, tarifTersimpan } = bill;
-  const totalsOf = (changed: typeof items) =>
-    app.calculateOrderTotals(changed, tarifTersimpan ?? counter.outlet, orderDiscount ? [orderDiscount] : []);
+  const { items, orderDiscount, hadiahDitarik, priceLevelId, potonganDimuat, tarifTersimpan } = bill;
+  const totalsOf = (content: BillContent) =>
+    app.calculateOrderTotals(
+      content.items,
+      tarifTersimpan ?? counter.outlet,
+      content.orderDiscount ? [content.orderDiscount] : [],
+    );
   const changes = { userId: counter.owner, pembatalan: CHANGED, potonganDimuat };
-  return { orderId, items, orderDiscount, ...changes, totalsOf, totals: totalsOf(items) };
+  const content = { items, orderDiscount, hadiahDitarik, priceLevelId };
+  return { orderId, ...content, ...changes, totalsOf, totals: totalsOf(bill) };
 }
 
 async function pay(cashier: Cashier, bill: ChangedBill): Promise<string> {

@@ -31,7 +31,9 @@ export async function prepareStart(program: Program): Promise<SharedStart> {
   const now = new Date(MORNING).toISOString();
   database.exec(`
     DELETE FROM dining_reservations;
-    DELETE FROM promotions WHERE id NOT IN (SELECT promotion_id FROM vouchers);
+    UPDATE promotions SET active_hours_start = '08:04', active_hours_end = '08:12' WHERE type = 'time_promo';
+    UPDATE promotions SET active_hours_start = '08:00', active_hours_end = '08:09', get_discount_pct = 100,
+      item_id = (SELECT id FROM menu_items WHERE name = 'Nasi Goreng Spesial') WHERE type = 'buy_x_get_y';
     UPDATE users SET email = 'pusat.' || email, dikenal_pusat = 1;
     INSERT INTO inventory_materials (id, name, unit, cost) VALUES ('kopi', 'Kopi', 'gram', 200), ('sirup', 'Sirup', 'liter', 0);
     INSERT INTO outlet_stocks (id, material_id, quantity, outlet_id)

@@ -4,6 +4,7 @@ import {
   type CartLine,
   type ChosenModifier,
 } from '@/lib/order/cart-line';
+import type { BillContent, BillToPrice } from '@/services/order/price-bill';
 import type { Cashier } from './cashier';
 
 /** What guests order: plain dishes, bundles, and some as they like them. */
@@ -17,6 +18,17 @@ export async function anyDishes(cashier: Cashier): Promise<CartLine[]> {
   });
   for (const line of lines) if (world.random(3) === 0) await refine(cashier, line);
   return lines;
+}
+
+/** The dishes at the prices and promotions of now, with what the guests get free; those of a saved bill as it has them. */
+export async function priced(
+  { tablet, counter }: Cashier,
+  { saved = null, ...bill }: Partial<BillToPrice> & BillContent,
+): Promise<{ items: CartLine[]; orderDiscount: AppliedDiscount | null }> {
+  const { nowHere, priceBill, readOffers } = tablet.app;
+  const sale = { priceLevelId: counter.levelId, saved, ...bill };
+  const { items, orderDiscount } = priceBill(sale, await readOffers(), nowHere());
+  return { items: [...items], orderDiscount };
 }
 
 export function discountOf(amount: number): AppliedDiscount {

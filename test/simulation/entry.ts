@@ -62,8 +62,10 @@ export { cancelOrder, voidOrder } from '@/services/order/cancel-void';
 export { cartTariff } from '@/services/order/cart-content';
 export { saveOrderOpen } from '@/services/order/keep-bill';
 export { madeOnlyBill } from '@/services/order/made-portions';
+export { readOffers } from '@/services/order/offers';
 export { resumeOrderToCart } from '@/services/order/open-orders';
 export { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
+export { priceBill } from '@/services/order/price-bill';
 export { refundOrderItems } from '@/services/order/refund-items';
 export { refundOrder } from '@/services/order/refund-order';
 export { saveOrder } from '@/services/order/save-paid';
@@ -95,3 +97,5 @@ export * from '@/sync/sync.service';
 export * from '#test/reservations';
 export * from '#test/sale';
 export { approvalBy } from '#test/accounts';
+/** By the tablet's own clock. */
+export const nowHere = () => new Date();

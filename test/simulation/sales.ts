@@ -1,16 +1,17 @@
 import type { SaveOrderInput } from '@/services/order/save-paid';
 import type { Cashier } from './cashier';
-import { anyDishes } from './dishes';
+import { anyDishes, priced } from './dishes';
 
 const FEE = 5000;
 
 export async function sell(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
-  const items = await anyDishes(cashier);
+  const dishes = await anyDishes(cashier);
   const members = await app.query<{ id: string }>(
     'SELECT id FROM loyalty_members ORDER BY joined_at DESC, id',
   );
-  const { orderDiscount = null, ...buyer } = buyerOf(cashier, members);
+  const { orderDiscount: voucher = null, ...buyer } = buyerOf(cashier, members);
+  const { items, orderDiscount } = await priced(cashier, { items: dishes, orderDiscount: voucher });
   const customer = cashier.one(await app.query<{ id: string }>('SELECT id FROM customers ORDER BY id'));
   const sale = app.cashSale(cashier.counter, items, { orderDiscount });
   const { subtotal, discountAmount } = sale.totals;

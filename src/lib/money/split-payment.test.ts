@@ -3,6 +3,7 @@ import type { PaymentKind } from './payment-methods';
 import {
   equalSplitNote,
   parseEqualSplitNote,
+  sharesNamed,
   splitEvenly,
   splitSummaryText,
   validateSplitPayments,
@@ -78,6 +79,14 @@ test('equal shares always make up the whole', () => {
     [0, 0],
   ]);
   expect(splitEvenly(100, 80)).toHaveLength(50);
+});
+
+test('a dish that came after the first share is one part more, which all parts name', () => {
+  const [agreed, more] = [splitEvenly(86_600, 3), 34_700];
+  const parts = [...agreed, more].map((amount, at) => part(at + 1, 'cash', amount, share(at + 1, 3)));
+  expect(validateSplitPayments(parts, 121_300)).toBe('Bagian bagi rata tidak sah.');
+  expect(sharesNamed(parts).map(({ bagian_dari }) => bagian_dari)).toEqual([4, 4, 4, 4]);
+  expect(validateSplitPayments(sharesNamed(parts), 121_300)).toBe('');
 });
 
 test('a payment is told in words, and its note is understood again', () => {

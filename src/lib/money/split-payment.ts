@@ -92,6 +92,14 @@ export function splitEvenly(amount: number, people: number): number[] {
   );
 }
 
+/** All parts name the same number of shares, also where one more came than was agreed with the first guest. */
+export function sharesNamed<Part extends Pick<PaymentPart, 'bagian_dari'>>(parts: readonly Part[]): Part[] {
+  return parts.map((part) => ({
+    ...part,
+    bagian_dari: part.bagian_dari && Math.max(part.bagian_dari, parts.length),
+  }));
+}
+
 export function equalSplitNote(people: number): string {
   return people > 1 ? `Bagi rata ${people} orang` : '';
 }

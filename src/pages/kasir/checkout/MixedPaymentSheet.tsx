@@ -8,7 +8,7 @@ import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { Notice } from '@/components/ui/Notice';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { formatRupiah } from '@/lib/money/money';
-import { splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/money/split-payment';
+import { sharesNamed, splitEvenly, splitRemaining, type SplitPartKind } from '@/lib/money/split-payment';
 import { newId } from '@/lib/uuid';
 import { quickCashAmounts } from '@/lib/order/kasir';
 import { QuickAmounts } from './CashEntry';
@@ -77,7 +77,7 @@ export function MixedPaymentSheet({
     setReceived(null);
     setProving(null);
     setWarning('');
-    if (splitRemaining(bill, next) === 0) onPaid(withShares(next));
+    if (splitRemaining(bill, next) === 0) onPaid(sharesNamed(next));
   };
   const choose = (method: SplitPartKind) => {
     if (amount <= 0) return setWarning('Isi jumlah bagian ini dulu.');
@@ -215,7 +215,7 @@ export function MixedPaymentSheet({
         {error && !isSaving && <Notice tone="bahaya">{error}</Notice>}
         {isSaving && <p className="text-tinta-2">Menyimpan pembayaran…</p>}
         {left === 0 && !isSaving && (
-          <Button kind="aksi" size="utama" onClick={() => onPaid(withShares(parts))}>
+          <Button kind="aksi" size="utama" onClick={() => onPaid(sharesNamed(parts))}>
             Lunas
           </Button>
         )}
@@ -234,14 +234,6 @@ export function MixedPaymentSheet({
       </div>
     </BottomSheet>
   );
-}
-
-/** All parts name the same number of shares, also when there was one more than agreed. */
-function withShares(parts: readonly PartWithProof[]): readonly PartWithProof[] {
-  return parts.map((part) => ({
-    ...part,
-    bagian_dari: part.bagian_dari && Math.max(part.bagian_dari, parts.length),
-  }));
 }
 
 function Line({ label, value, strong }: { label: string; value: number; strong?: boolean }) {

@@ -59,7 +59,9 @@ export const BillCard = memo(function BillCard({
         />
       </header>
       {hanyaDibuat && belumDibuat > 0 && (
-        <p className="-mt-3 text-right text-label text-tinta-2">{unmadeText(card.totalSemua, belumDibuat)}</p>
+        <p className="-mt-3 pr-15 text-right text-label text-tinta-2">
+          {unmadeText(card.totalSemua, belumDibuat)}
+        </p>
       )}
       <div className="flex flex-wrap items-center gap-2">
         {billPlaceLabels(card).map((place) => (

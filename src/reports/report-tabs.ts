@@ -52,6 +52,6 @@ export function canOpenReportTab(tab: ReportTab, user: RightsHolder | null, flag
 }
 
 /** The wanted one where it may be seen, else the first that may. */
-export function pickAllowedTab(wanted: ReportTab, allowed: readonly ReportTab[]): ReportTab | undefined {
+export function pickAllowedTab<Tab extends string>(wanted: Tab, allowed: readonly Tab[]): Tab | undefined {
   return allowed.includes(wanted) ? wanted : allowed[0];
 }

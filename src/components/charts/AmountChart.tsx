@@ -27,20 +27,28 @@ const LABELS = {
   fontSize: 13,
   fontWeight: 500,
 } as const;
-const tip = <Tooltip {...TIP} formatter={(value) => [formatRupiah(Number(value)), '']} separator="" />;
 
-/** Amounts over time. Few points carry their amount; the last one stands out, since it is now. */
+/** Amounts over time. Few points carry their amount; the last one stands out, since it is now, unless told which. */
 export default function AmountChart({
   points,
   shape = 'bars',
   hasLabels,
+  strong = points.length - 1,
+  labelEvery = 1,
+  say = formatRupiah,
 }: {
   points: readonly AmountPoint[];
   shape?: 'bars' | 'line';
   hasLabels: boolean;
+  strong?: number;
+  /** Of so many bars one has its name below it. */
+  labelEvery?: number;
+  /** What the tip makes of a number. */
+  say?: (value: number) => string;
 }) {
   const data = [...points];
-  const axes = (interval: 0 | 'preserveStartEnd') => [
+  const tip = <Tooltip {...TIP} formatter={(value) => [say(Number(value)), '']} separator="" />;
+  const axes = (interval: number | 'preserveStartEnd') => [
     <XAxis key="x" {...AXIS} dataKey="label" interval={interval} />,
     <YAxis
       key="y"
@@ -69,11 +77,11 @@ export default function AmountChart({
         </LineChart>
       ) : (
         <BarChart data={data} margin={MARGIN} barCategoryGap="18%">
-          {axes(0)}
+          {axes(labelEvery - 1)}
           {tip}
           <Bar dataKey="value" radius={[6, 6, 0, 0]} isAnimationActive={false}>
             {data.map(({ label }, index) => (
-              <Cell key={label} fill="var(--color-baik)" fillOpacity={index === data.length - 1 ? 1 : 0.4} />
+              <Cell key={label} fill="var(--color-baik)" fillOpacity={index === strong ? 1 : 0.4} />
             ))}
             {hasLabels && <LabelList {...LABELS} />}
           </Bar>

@@ -14,7 +14,8 @@ export default function RingChart({ parts }: { parts: readonly { name: string; v
           outerRadius="98%"
           startAngle={90}
           endAngle={-270}
-          stroke="var(--color-kertas)"
+          // A ring of one piece has no seam.
+          stroke={parts.length > 1 ? 'var(--color-kertas)' : 'none'}
           strokeWidth={3}
           isAnimationActive={false}
         >

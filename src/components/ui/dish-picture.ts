@@ -9,6 +9,14 @@ export interface DishPicture {
   ground: DishGround;
 }
 
+/** The colours of those grounds, as classes. */
+export const DISH_GROUNDS: Readonly<Record<DishGround, string>> = {
+  kopi: 'bg-alas-kopi',
+  segar: 'bg-alas-segar',
+  makan: 'bg-alas-makan',
+  camilan: 'bg-alas-camilan',
+};
+
 /** Only for the very dish: cashiers find by picture, and would sell the one that looks the same. */
 const DRAWN: [RegExp, DrawingName][] = [
   [/^(es )?kopi susu$/, 'kopi-susu'],

@@ -18,9 +18,9 @@ export interface PeriodState {
 }
 
 /** The one period of all tabs. The presets move on at midnight. */
-export function useReportPeriod(): PeriodState {
+export function useReportPeriod(first: PeriodPreset = 'today'): PeriodState {
   const today = useBusinessDate();
-  const [preset, choose] = useState<PeriodState['preset']>('today');
+  const [preset, choose] = useState<PeriodState['preset']>(first);
   const [days, setDays] = useState({ from: today, to: today });
   const period =
     preset === 'custom'

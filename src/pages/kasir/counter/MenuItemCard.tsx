@@ -1,7 +1,7 @@
 import { Clock, Gift, Minus } from 'lucide-react';
 import { memo } from 'react';
 import { Amount } from '@/components/ui/Amount';
-import { dishPicture } from '@/components/ui/dish-picture';
+import { DISH_GROUNDS, dishPicture } from '@/components/ui/dish-picture';
 import { Drawing } from '@/components/ui/Drawing';
 import { newUnitsByMenuItem, type CartLine } from '@/lib/order/cart-line';
 import { itemBrandShelfText } from '@/lib/menu/item-search';
@@ -10,13 +10,6 @@ import type { MenuItem } from '@/services/menu/sale-menu.queries';
 import { useCartStore } from '@/stores/cart.store';
 import type { PromotionBadge } from './promotion-badges';
 import { useLongPress } from './use-long-press';
-
-const GROUNDS = {
-  kopi: 'bg-alas-kopi',
-  segar: 'bg-alas-segar',
-  makan: 'bg-alas-makan',
-  camilan: 'bg-alas-camilan',
-};
 
 interface MenuItemCardProps {
   item: MenuItem;
@@ -64,7 +57,7 @@ export const MenuItemCard = memo(function MenuItemCard({
         {...press}
       >
         <span
-          className={`relative grid place-items-center ${GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
+          className={`relative grid place-items-center ${DISH_GROUNDS[ground]} ${isCompact ? 'h-full w-20 shrink-0 rounded-l-kartu' : 'aspect-15/8 rounded-t-kartu'}`}
         >
           {photo ? (
             <img

@@ -1,0 +1,83 @@
+import { SharesPanel } from '@/components/charts/SharesPanel';
+import { Amount } from '@/components/ui/Amount';
+import { DataTable } from '@/components/ui/DataTable';
+import { Panel } from '@/components/ui/Panel';
+import { groupBy } from '@/lib/group-by';
+import { promoTypeLabel } from '@/pages/admin/promo/promo-types';
+import { ReportFigures } from '@/pages/admin/reports/ReportFigures';
+import { useTabReport } from '@/pages/admin/reports/use-tab-report';
+import { parseDiscountReport } from '@/reports/central-answers';
+import { localDiscountReport, type DiscountRow, type DiscountSource } from '@/reports/discounts';
+import { Analysis, type AnalysisProps } from './Analysis';
+
+const SOURCES: Readonly<Record<DiscountSource, string>> = {
+  promo: 'Promo Otomatis',
+  voucher: 'Voucher',
+  manual: 'Diskon Manual',
+  loyalty: 'Diskon Member',
+};
+
+/** Who gave how much away: promotions, vouchers, the cashiers or the members' programme. */
+export function DiskonTab({ outletId, period }: AnalysisProps) {
+  const report = useTabReport<DiscountRow[]>(
+    { outletId, period },
+    {
+      jalur: 'discounts',
+      bentuk: 'DiskonTab',
+      lokal: () => localDiscountReport({ outletId, ...period }),
+      peta: parseDiscountReport,
+    },
+  );
+  return (
+    <Analysis
+      report={report}
+      outletId={outletId}
+      isEmpty={(rows) => rows.length === 0}
+      figures={(rows) => <ReportFigures main={{ label: 'Total Diskon', value: sumOf(rows) }} others={[]} />}
+    >
+      {(rows) => (
+        <>
+          <SharesPanel
+            title="Proporsi per Sumber"
+            parts={[...groupBy(rows, ({ sumber }) => sumber)].map(([source, own]) => ({
+              name: sourceLabel(source),
+              value: sumOf(own),
+            }))}
+            worth={(value) => <Amount value={value} size="baris" />}
+          />
+          <Panel flush>
+            <DataTable
+              label="Diskon per sumber"
+              rows={rows}
+              rowKey={({ sumber, tipe }) => `${sumber} ${tipe}`}
+              columns={[
+                { id: 'sumber', title: 'Sumber', cell: ({ sumber }) => sourceLabel(sumber) },
+                { id: 'tipe', title: 'Tipe', cell: ({ tipe }) => typeLabel(tipe) },
+                { id: 'jumlah', title: 'Jml', number: true, cell: ({ jumlah }) => jumlah },
+                {
+                  id: 'total',
+                  title: 'Total',
+                  number: true,
+                  cell: ({ total_diskon: total }) => <Amount value={total} size="baris" />,
+                },
+              ]}
+            />
+          </Panel>
+        </>
+      )}
+    </Analysis>
+  );
+}
+
+function sumOf(rows: readonly DiscountRow[]): number {
+  return rows.reduce((sum, { total_diskon: total }) => sum + total, 0);
+}
+
+/** The server may know more sources than this tablet. */
+function sourceLabel(source: string): string {
+  return SOURCES[source as DiscountSource] ?? source;
+}
+
+function typeLabel(type: string): string {
+  return type === 'discount_loyalty' ? 'Member & Poin' : promoTypeLabel(type);
+}

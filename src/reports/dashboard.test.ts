@@ -32,6 +32,7 @@ async function sold(id: string, discount: number, lines: [string, number, string
       outlet_id: counter.outlet.id,
       order_type: 'takeaway',
       status: 'paid',
+      discount_amount: discount,
       total: lines.reduce((sum, [, , , subtotal]) => sum + subtotal, -discount),
       created_at,
     }),

@@ -1,5 +1,6 @@
+import { promoUsageReport, type PromoUsage } from '@/services/customers/promo.service';
 import { readSales, wibDaySql, type ReportQuery } from './counted-sales';
-import { addUp } from './read-in-pieces';
+import { addUp, justBefore, readInPieces } from './read-in-pieces';
 
 export type DiscountSource = 'promo' | 'voucher' | 'manual' | 'loyalty';
 
@@ -31,6 +32,14 @@ export async function localDiscountReport(query: ReportQuery): Promise<DiscountR
       GROUP BY 1, 2`,
   );
   return addUp(rows, 'sumber', 'tipe').toSorted((a, b) => b.total_diskon - a.total_diskon);
+}
+
+/** What each promotion gave away in the whole period, the largest first. */
+export async function localPromoReport({ outletId, ...period }: ReportQuery): Promise<PromoUsage[]> {
+  const rows = await readInPieces(period, (read, from, before) =>
+    promoUsageReport(from, justBefore(before), outletId, read),
+  );
+  return addUp(rows, 'promotion_id').toSorted((a, b) => b.total_discount_amount - a.total_discount_amount);
 }
 
 export interface PromoUsageRow {

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Tables } from '@/db/rows';
 import { wibDaysOf } from '@/lib/report-period';
-import { promoUsageReport } from '@/services/customers/promo.service';
 import { REPORTS } from '#test/central-server/reports/answers';
 import { readFacts, type RowsOf } from '#test/central-server/reports/facts';
 import { allRows, playRandomMonth } from '#test/random-month';
@@ -9,7 +8,7 @@ import * as central from './central-answers';
 import { localChannelReport } from './channels';
 import { localCogsHistory } from './cogs-history';
 import type { ReportQuery } from './counted-sales';
-import { localDiscountReport } from './discounts';
+import { localDiscountReport, localPromoReport } from './discounts';
 import { buildLocalExpenseReport } from './expenses';
 import { kitchenPerformanceReport } from './kitchen';
 import { localReturnsReport } from './losses';
@@ -32,7 +31,7 @@ const REPORTS_OF_BOTH = (
   'profit-detail': [() => localProfitReport({ ...query, semuaProduk: true }), central.parseProfitReport],
   'tax-detail': [() => localTaxReport(query), central.parseTaxReport],
   service: [() => localServiceChargeReport(query), central.parseServiceChargeReport],
-  promo: [() => promoUsageReport(query.from, query.to, query.outletId), central.parsePromoReport],
+  promo: [() => localPromoReport(query), central.parsePromoReport],
   neraca: [() => localProfitLoss(query), central.parseProfitLossReport],
   'price-levels': [() => localPriceLevelReport(query), central.parsePriceLevelReport],
   shifts: [

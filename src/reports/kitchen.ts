@@ -41,15 +41,15 @@ export async function kitchenPerformanceReport(
   const pieces = await readInPieces<Piece>(period, (read, from, before) =>
     read(
       // In whole milliseconds: as a share of a day, exactly 15 minutes may come out above 15.
-      `SELECT menu_item_id, name, COUNT(ms) AS served_count, COUNT(*) FILTER (WHERE ms IS NULL AND NOT jasa) AS unfinished,
-         COALESCE(SUM(ms > ?4), 0) AS slow_count, COALESCE(SUM(ROUND(ms / 600.0)), 0) AS minutes,
-         COALESCE(MAX(ROUND(ms / 600.0)), 0) AS longest
-       FROM (
-         SELECT oi.menu_item_id, oi.name, ${IS_SERVICE_SQL} AS jasa,
+      `WITH baris AS MATERIALIZED (
+         SELECT oi.menu_item_id, oi.name, COALESCE(oi.ready_at, '') = '' AND NOT ${IS_SERVICE_SQL} AS menunggu,
            CAST(ROUND((julianday(oi.ready_at) - julianday(${DISPATCHED_SQL})) * 86400000) AS INTEGER) AS ms
          FROM orders AS o CROSS JOIN order_items AS oi ON oi.order_id = o.id AND oi.cancelled = 0
          WHERE o.outlet_id = ?1 AND o.created_at >= ?2 AND o.created_at < ?3)
-       GROUP BY menu_item_id, name`,
+       SELECT menu_item_id, name, COUNT(ms) AS served_count, SUM(menunggu) AS unfinished,
+         COALESCE(SUM(ms > ?4), 0) AS slow_count, COALESCE(SUM(ROUND(ms / 600.0)), 0) AS minutes,
+         COALESCE(MAX(ROUND(ms / 600.0)), 0) AS longest
+       FROM baris GROUP BY menu_item_id, name`,
       [outletId, from, before, slowMinutes * MINUTE_MS],
     ),
   );

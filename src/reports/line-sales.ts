@@ -1,7 +1,11 @@
-/** The discounts of the row of `orders` that belong to no line of it: whatever they are called. */
-const ORDER_DISCOUNT_SQL = `COALESCE(orders.loyalty_discount_amount, 0)
+/**
+ * The discounts of the row of `orders` that belong to no line of it: whatever they are called. Most orders have none,
+ * and needn't be looked up.
+ */
+const ORDER_DISCOUNT_SQL = `CASE WHEN orders.discount_amount > 0 OR orders.loyalty_discount_amount > 0 THEN
+  COALESCE(orders.loyalty_discount_amount, 0)
   + COALESCE((SELECT SUM(potongan.amount) FROM order_discounts AS potongan WHERE potongan.order_id = orders.id
-      AND COALESCE(potongan.order_item_id, '') = '' AND potongan.type <> 'discount_item'), 0)`;
+      AND COALESCE(potongan.order_item_id, '') = '' AND potongan.type <> 'discount_item'), 0) ELSE 0 END`;
 
 const LINE_NET_SQL = 'MAX(0, oi.subtotal - COALESCE(oi.discount_amount, 0))';
 

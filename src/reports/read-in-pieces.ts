@@ -34,6 +34,11 @@ export async function readInPieces<Row>({ from, to }: Period, readPiece: ReadPie
   return rows;
 }
 
+/** For questions that include the end of their time. */
+export function justBefore(time: string): string {
+  return new Date(Date.parse(time) - 1).toISOString();
+}
+
 /** Pieces tell of the same thing in several rows: adds up their numbers. The keys say what is the same. */
 export function addUp<Row extends object>(rows: readonly Row[], ...keys: readonly (keyof Row)[]): Row[] {
   const sums = new Map<string, Row>();

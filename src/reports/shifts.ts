@@ -1,6 +1,6 @@
 import { listShifts, type ListedShift } from '@/services/cash/shift.service';
 import type { ReportQuery } from './counted-sales';
-import { readInPieces } from './read-in-pieces';
+import { justBefore, readInPieces } from './read-in-pieces';
 
 /** The central server doesn't count a drawer's sales. */
 export type ShiftReportRow = Omit<ListedShift, 'transaction_count'> & { transaction_count?: number };
@@ -11,9 +11,8 @@ export async function localShiftReport({
   userId,
   ...period
 }: ReportQuery & { userId?: string | null }): Promise<ListedShift[]> {
-  const shifts = await readInPieces<ListedShift>(period, (read, fromIso, before) => {
-    const toIso = new Date(Date.parse(before) - 1).toISOString();
-    return listShifts({ outletId, fromIso, toIso, userId }, read);
-  });
+  const shifts = await readInPieces<ListedShift>(period, (read, fromIso, before) =>
+    listShifts({ outletId, fromIso, toIso: justBefore(before), userId }, read),
+  );
   return shifts.toSorted((a, b) => (a.opened_at < b.opened_at ? 1 : -1));
 }

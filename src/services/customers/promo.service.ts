@@ -151,8 +151,9 @@ export function promoUsageReport(
   from: string = startOfMonthWibIso(),
   to: string = nowIso(),
   outletId: string | null = null,
+  read: Query = query,
 ): Promise<PromoUsage[]> {
-  return query(
+  return read(
     `SELECT potongan.promotion_id, promo.name AS promotion_name, promo.type AS promotion_type,
        COUNT(DISTINCT nota.id) AS usage_count, COALESCE(SUM(potongan.amount), 0) AS total_discount_amount
      FROM order_discounts AS potongan

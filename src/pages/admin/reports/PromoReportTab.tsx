@@ -5,8 +5,9 @@ import { DataTable } from '@/components/ui/DataTable';
 import { Panel } from '@/components/ui/Panel';
 import { promoTypeLabel } from '@/pages/admin/promo/promo-types';
 import { parsePromoReport } from '@/reports/central-answers';
+import { localPromoReport } from '@/reports/discounts';
 import { exportSourceOf } from '@/reports/report-source';
-import { promoUsageReport, type PromoUsage } from '@/services/customers/promo.service';
+import type { PromoUsage } from '@/services/customers/promo.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { ExportButton } from './ExportButton';
 import { ReportFigures } from './ReportFigures';
@@ -21,7 +22,7 @@ export function PromoReportTab({ head, period, outletId }: ReportTabProps) {
     {
       jalur: 'promo',
       bentuk: 'PromoTab',
-      lokal: () => promoUsageReport(period.from, period.to, outletId),
+      lokal: () => localPromoReport({ outletId, ...period }),
       peta: parsePromoReport,
     },
   );

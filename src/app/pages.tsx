@@ -19,7 +19,7 @@ export const PAGES: Record<ScreenId, FetchedScreen | null> = {
   openBills: page(() => import('@/pages/kasir/open-bill/OpenBillPage'), 'OpenBillPage'),
   floorPlan: page(() => import('@/pages/kasir/floor/TablesPage'), 'TablesPage'),
   arena: page(() => import('@/pages/kasir/arena/ArenaBoardPage'), 'ArenaBoardPage'),
-  carWash: null,
+  carWash: page(() => import('@/pages/kasir/cuci/CarWashQueuePage'), 'CarWashQueuePage'),
   businessDashboard: page(() => import('@/pages/BusinessDashboardPage'), 'BusinessDashboardPage'),
   cashierReservations: page(
     () => import('@/pages/kasir/reservations/CashierReservationsPage'),

@@ -1,15 +1,9 @@
 import { useEffect, useMemo, useState } from 'react';
-import { useNavigate } from 'react-router';
-import { AllMenusButton } from '@/components/AllMenusButton';
-import { Button } from '@/components/ui/Button';
-import { Screen } from '@/components/ui/Screen';
-import { ErrorState } from '@/components/ui/StateMessage';
 import { useArenaMap } from '@/components/use-arena-map';
 import { useHoldAutoLock } from '@/components/use-auto-lock';
 import type { ArenaAnswer } from '@/lib/arena/records';
-import { messageOf } from '@/lib/message-of';
-import { pathOf } from '@/lib/shell/screens';
 import { onSyncFinished } from '@/lib/sync-request';
+import { NothingFromServer } from '@/pages/kasir/NothingFromServer';
 import { useOpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
 import { useArenaScreenTitle } from '@/stores/arena-settings';
 import type { Hall } from './hall-clock';
@@ -70,41 +64,19 @@ export function ArenaBoardPage() {
 }
 
 /** Times and rates are the server's alone: without it there is nothing true to show. */
-function NoHall({ error, onAgain }: { error: unknown; onAgain: () => void }) {
-  const navigate = useNavigate();
-  const title = useArenaScreenTitle();
-  const counter = <Button onClick={() => void navigate(pathOf('cashier'))}>Buka kasir</Button>;
+function NoHall(answer: { error: unknown; onAgain: () => void }) {
   return (
-    <Screen wide title={title} aside={<AllMenusButton />}>
-      {error ? (
-        <ErrorState
-          title={messageOf(error) || 'Layar Meja tidak bisa dimuat.'}
-          message="Kasir tetap bisa dipakai tanpa internet. Layar Meja butuh internet karena waktu dan tarif dihitung di pusat."
-          action={
-            <div className="flex gap-3">
-              {counter}
-              <Button kind="aksi" onClick={onAgain}>
-                Coba lagi
-              </Button>
-            </div>
-          }
-        />
-      ) : (
-        <>
-          <div className="flex items-center justify-between gap-3">
-            <p role="status" className="text-tinta-2">
-              Memuat {title}…
-            </p>
-            {counter}
-          </div>
-          <div className="grid grid-cols-2 gap-2 lebar:grid-cols-4" aria-hidden>
-            {Array.from({ length: 12 }, (_, place) => (
-              <div key={place} className="h-31 rounded-kartu bg-kertas" />
-            ))}
-          </div>
-        </>
-      )}
-    </Screen>
+    <NothingFromServer
+      {...answer}
+      title={useArenaScreenTitle()}
+      message="Kasir tetap bisa dipakai tanpa internet. Layar Meja butuh internet karena waktu dan tarif dihitung di pusat."
+    >
+      <div className="grid grid-cols-2 gap-2 lebar:grid-cols-4" aria-hidden>
+        {Array.from({ length: 12 }, (_, place) => (
+          <div key={place} className="h-31 rounded-kartu bg-kertas" />
+        ))}
+      </div>
+    </NothingFromServer>
   );
 }
 

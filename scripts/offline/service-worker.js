@@ -5,13 +5,34 @@
 // A new version is stored beside the old one. It waits until the app starts again, since its screens
 // would not fit those that are open.
 self.addEventListener('install', (event) => {
-  // All names but those of the pages change with the content. An old page that the browser still had by
-  // itself would be kept for good, and ask for files that are gone.
-  const files = FILES.map((file) =>
-    file.endsWith('.html') ? new Request(file, { cache: 'no-cache' }) : file,
-  );
-  event.waitUntil(caches.open(VERSION).then((cache) => cache.addAll(files)));
+  event.waitUntil(keepAll());
 });
+
+async function keepAll() {
+  const answers = await Promise.all(FILES.map(fetchFile));
+  const cache = await caches.open(VERSION);
+  await Promise.all(answers.map((answer, index) => cache.put(FILES[index], answer)));
+}
+
+// While a release is still being uploaded, some hosts answer with the start page for what isn't there yet, and the
+// browser may remember that answer.
+async function fetchFile(file) {
+  // All names but those of the pages change with the content. An old page that the browser still had by itself would
+  // be kept for good, and ask for files that are gone.
+  const first = await fetch(file, { cache: file.endsWith('.html') ? 'no-cache' : 'default' });
+  if (isAnswerFor(file, first)) return first;
+  const second = await fetch(file, { cache: 'reload' });
+  if (isAnswerFor(file, second)) return second;
+  throw new Error(`Versi baru belum lengkap di server: ${file}`);
+}
+
+function isAnswerFor(file, answer) {
+  return answer.ok && isPage(answer) === file.endsWith('.html');
+}
+
+function isPage(answer) {
+  return (answer.headers.get('Content-Type') ?? '').startsWith('text/html');
+}
 
 self.addEventListener('message', (event) => {
   const windows = self.clients.matchAll({ type: 'window', includeUncontrolled: true });
@@ -39,7 +60,8 @@ async function answer(request) {
   const cache = await caches.open(VERSION);
   // Servers that vary by origin would hide the files from the very page that needs them.
   const kept = await cache.match(request, { ignoreSearch: true, ignoreVary: true });
-  if (kept) return kept;
+  // Earlier versions could keep the start page in place of a script.
+  if (kept && (request.mode === 'navigate' || !isPage(kept))) return kept;
   const start = request.mode === 'navigate' ? await cache.match('index.html') : undefined;
   return start ?? fetch(request);
 }

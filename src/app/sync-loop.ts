@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { segarkanDariPusat } from '@/lib/sync-request';
+import { picuSinkronSegera, segarkanDariPusat } from '@/lib/sync-request';
 import { onOnline, onResume } from '@/platform/lifecycle';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -24,7 +24,7 @@ export function useSyncLoop(): void {
       stop = stopAutoSync;
       segarkanDariPusat();
     });
-    const stopListening = [onOnline(segarkanDariPusat), onResume(segarkanDariPusat)];
+    const stopListening = [onOnline(picuSinkronSegera), onResume(segarkanDariPusat)];
     return () => {
       isOver = true;
       stop();

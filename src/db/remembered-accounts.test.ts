@@ -1,10 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
-import '#test/local-storage';
 import { databaseImage, openFileDatabase, openTestDatabase } from '#test/database';
+import { keepFilesInMemory } from '#test/files';
 import { execute, query, run } from './database';
-import { rememberAccounts } from './remembered-accounts';
+import { forgetAccounts, rememberAccounts } from './remembered-accounts';
 
-beforeEach(() => openTestDatabase({ sample: true }));
+beforeEach(async () => {
+  keepFilesInMemory();
+  await openTestDatabase({ sample: true });
+});
 
 test('a tablet whose people have accounts refuses a database without them, unless it was emptied on purpose', async () => {
   const untouched = databaseImage();
@@ -18,7 +21,7 @@ test('a tablet whose people have accounts refuses a database without them, unles
   await expect(openFileDatabase()).rejects.toThrow('jangan hapus data browser');
 
   await openFileDatabase(own);
+  await forgetAccounts();
   await execute('DELETE FROM user_permissions; DELETE FROM users');
-  await rememberAccounts(query);
   await openFileDatabase();
 });

@@ -1,11 +1,14 @@
 import { buildSettings } from '@/config/build-settings';
 import { DATA_DAMAGED } from '@/lib/message-of';
-import { preferences } from '@/platform/preferences';
+import { files } from '@/platform/files';
 import type { Query } from './database';
 import { marks } from './statements';
 
-/** Stands beside the database: whether people have accounts of their own in it. */
-const REMEMBERED = 'punya_akun_sendiri';
+/**
+ * A file beside the database while people have accounts of their own in it. Browsers write their small settings late:
+ * those would outlive a reset that is followed by a sudden end.
+ */
+const REMEMBERED = 'punya-akun-sendiri';
 
 const BUILT_IN = buildSettings.builtInAccounts.map(({ email }) => email);
 /** Built-in accounts that nobody has touched don't count: a new tablet makes them by itself. */
@@ -17,14 +20,18 @@ const OWN_ACCOUNT = `SELECT 1 FROM users
  * written before this, so that the data can still be saved.
  */
 export async function refuseLostAccounts(query: Query): Promise<void> {
-  if (!(await preferences.get(REMEMBERED).catch(() => null))) return;
   const table = await query("SELECT 1 FROM sqlite_schema WHERE name = 'users'");
   if (table.length > 0 && (await query(OWN_ACCOUNT, BUILT_IN)).length > 0) return;
-  throw new Error(DATA_DAMAGED);
+  if (await files.read('app', REMEMBERED).catch(() => null)) throw new Error(DATA_DAMAGED);
 }
 
-/** Follows every change of the accounts: a tablet that was emptied on purpose starts as a new one. */
+/** Follows every change of the accounts. */
 export async function rememberAccounts(query: Query): Promise<void> {
-  if ((await query(OWN_ACCOUNT, BUILT_IN)).length > 0) await preferences.set(REMEMBERED, '1');
-  else await preferences.remove(REMEMBERED);
+  if ((await query(OWN_ACCOUNT, BUILT_IN)).length > 0) await files.write('app', REMEMBERED, '1');
+  else await forgetAccounts();
+}
+
+/** Before a tablet is emptied on purpose: it starts as a new one, however soon. */
+export function forgetAccounts(): Promise<void> {
+  return files.remove('app', REMEMBERED);
 }

@@ -43,12 +43,15 @@ test('after years, what is still to be sent is found without reading what was se
   expect(growing.filter((line) => !/is_dirty|_kotor|autoindex/.test(line))).toEqual([]);
 });
 
-test('a purchase that was entered here waits to be sent', async () => {
+test('a purchase that was entered here waits to be sent, and so does its supplier', async () => {
   await openTestDatabase({ sample: true });
   const { outlet, owner: createdBy } = await openCounter();
   const materialId = await createMaterial({ name: 'Gula', unit: 'gram' }, createdBy);
   const supplierId = await createSupplier({ name: 'Toko Gula' }, createdBy);
   const items = [{ materialId, quantity: 500, unitCost: 20 }];
   await createPurchaseOrder({ supplierId, purchaseDate: todayWib(), items, createdBy });
-  expect((await getSyncStatus(outlet.id)).pendingBreakdown).toMatchObject({ purchase_orders: 1 });
+  expect((await getSyncStatus(outlet.id)).pendingBreakdown).toMatchObject({
+    purchase_orders: 1,
+    suppliers: 1,
+  });
 });

@@ -55,6 +55,19 @@ const PENDING = {
   expenses: IN_OUTLET,
   productions: IN_OUTLET,
   attendances: IN_OUTLET,
+  dining_reservations: IN_OUTLET,
+  loyalty_members: IN_OUTLET,
+  loyalty_programs: IN_OUTLET,
+  loyalty_tiers: IN_OUTLET,
+  suppliers: '',
+  item_recipes: '',
+  material_categories: '',
+  material_units: '',
+  kitchens: '',
+  expense_categories: '',
+  delivery_partners: '',
+  payment_methods: '',
+  cash_denominations: '',
 } satisfies Partial<Record<keyof Tables, string>>;
 
 export const PENDING_COUNT_TABLES = Object.keys(PENDING) as (keyof typeof PENDING)[];

@@ -11,12 +11,15 @@ import { serveFiles } from './serve';
 test('a new version starts with its own page, also where the browser still has the old one', async () => {
   const script = await readFile('scripts/offline/service-worker.js', 'utf8');
   let version = 1;
+  let isUploaded = true;
   const server = createServer(({ url }, response) => {
     response.setHeader('Cache-Control', 'max-age=3600');
-    if (url !== '/service-worker.js') response.setHeader('Content-Type', 'text/html').end(`versi ${version}`);
+    const isScript = url === '/service-worker.js' || (url === `/layar-${version}.js` && isUploaded);
+    response.setHeader('Content-Type', isScript ? 'text/javascript' : 'text/html');
+    if (url !== '/service-worker.js') response.end(`versi ${version}`);
     else {
-      response.setHeader('Content-Type', 'text/javascript');
-      response.end(`const FILES = ['index.html'];\nconst VERSION = 'versi-${version}';\n${script}`);
+      const files = `['index.html', 'layar-${version}.js']`;
+      response.end(`const FILES = ${files};\nconst VERSION = 'versi-${version}';\n${script}`);
     }
   }).listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
@@ -31,11 +34,18 @@ test('a new version starts with its own page, also where the browser still has t
       await registration.update();
       const worker = registration.installing ?? registration.waiting ?? registration.active!;
       worker.postMessage('ambil alih');
-      while (worker.state !== 'activated') await new Promise((resolve) => setTimeout(resolve, 20));
+      while (worker.state !== 'activated' && worker.state !== 'redundant')
+        await new Promise((resolve) => setTimeout(resolve, 20));
+      return worker.state;
     });
-  await install();
+  expect(await install()).toBe('activated');
   version = 2;
-  await install();
+  isUploaded = false;
+  expect(await install()).toBe('redundant');
+  await page.reload();
+  expect(await page.innerText('body')).toBe('versi 1');
+  isUploaded = true;
+  expect(await install()).toBe('activated');
   await page.reload();
   expect(await page.innerText('body')).toBe('versi 2');
 });

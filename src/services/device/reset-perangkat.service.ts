@@ -1,6 +1,7 @@
 import { logAction } from '@/db/audit';
 import { dalamTransaksiTanpaKunciAsing, getFirst, runBatch } from '@/db/database';
 import { rotateDataEpochStatements } from '@/db/data-epoch';
+import { forgetAccounts } from '@/db/remembered-accounts';
 import { canDeleteLocalData, PESAN_TANPA_HAK_HAPUS_DATA_LOKAL } from '@/lib/people/hak-akses';
 import { sinkronSedangBerjalan, stopAutoSync } from '@/lib/sync-request';
 import { requireRight } from '@/services/accounts/rights/person';
@@ -77,6 +78,7 @@ export async function resetPenuh(
   const cadangan = total > 0 ? await createBackup(outletId, userId, onProgress) : null;
   refuseDuringSync();
   stopAutoSync();
+  await forgetAccounts();
   await deleteEverything();
   await forgetBackupKey();
   return { cadangan, belumTerkirim: total };

@@ -72,7 +72,8 @@ export function hitungBelumTerkirim(): Promise<UnsentCounts> {
   };
   return bacaSerentak(async (read) => {
     const tables = [...(await readTableColumns(read))]
-      .filter(([table, columns]) => table !== 'audit_log' && columns.has('is_dirty'))
+      // What no server is ever told can't wait for it.
+      .filter(([table, columns]) => table !== 'audit_log' && columns.has('is_dirty') && factsOf(table).sent)
       .map(([table]) => ({ table, where: own[table] ?? 'is_dirty = 1' }));
     // Every row of it is a wish that the server hasn't heard yet.
     const counts = await countRows(read, [...tables, { table: 'gambar_antrian', where: '1' }]);

@@ -1,0 +1,109 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { formatRupiah } from '@/lib/money/money';
+import { WITH_DATABASE, arriveAt } from './app';
+import { openShift } from './business';
+import { openBusiness } from './for-test';
+
+test('the owner reads the day on the dashboard while it goes on, and every report opens', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone', stretchesWaits: false });
+  const broken: string[] = [];
+  page.on('pageerror', (error) => broken.push(error.message));
+  await openShift(page, '150000');
+  await sell(page, 3);
+  await leaveUnpaid(page);
+  await arriveAt(page, '/admin/dashboard');
+  const figures = page.locator('dl').first();
+  await figures.getByText(await soldToday(page)).waitFor();
+  await figures.getByText('Modal: Rp 150.000').waitFor();
+  await page.getByRole('listitem').filter({ hasText: /3×$/ }).first().waitFor();
+
+  // Sold at the counter while the owner looks on.
+  await sell(page, 1);
+  await figures.getByText(await soldToday(page)).waitFor();
+
+  const alerts = page.getByRole('list', { name: 'Perlu perhatian' });
+  const backup = alerts.getByRole('listitem').filter({ hasText: 'sandi cadangan' });
+  await backup.getByRole('button', { name: 'Setel Sandi' }).click();
+  await page.waitForURL(/admin\/backup/);
+  await arriveAt(page, '/admin/dashboard');
+  await backup.getByRole('button', { name: 'Tutup' }).click();
+  await backup.waitFor({ state: 'detached' });
+  await arriveAt(page, '/admin/dashboard');
+  await alerts.getByText('1 pesanan dari shift sebelumnya belum dibayar, senilai Rp 45.000').waitFor();
+  expect(await backup.count()).toBe(0);
+
+  await page.getByRole('button', { name: 'Lihat semua' }).click();
+  await page
+    .getByText('Total Penjualan')
+    .locator('..')
+    .getByText(await soldToday(page))
+    .waitFor();
+  const opened = await openTabs(page, 'Laporan');
+  await arriveAt(page, '/admin/reports-advanced');
+  opened.push(...(await openTabs(page, 'Analisis')));
+  expect(opened.length).toBeGreaterThan(12);
+  expect(opened.filter(({ isFine }) => !isFine)).toEqual([]);
+  expect(broken).toEqual([]);
+});
+
+async function sell(page: Page, bills: number): Promise<void> {
+  await page.evaluate(async (times) => {
+    const { paySavedBills } = await appDatabase.savedBills();
+    await paySavedBills(times);
+  }, bills);
+}
+
+/** A bill of a drawer that is closed already. */
+async function leaveUnpaid(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const { query, runBatch, insertRow } = appDatabase;
+    const [outlet] = await query<{ id: string }>('SELECT id FROM outlets');
+    const bill = { id: 'sisa', outlet_id: outlet!.id, created_at: '2026-01-01T03:00:00.000Z' };
+    await runBatch([
+      insertRow('shifts', {
+        id: 'kemarin',
+        outlet_id: outlet!.id,
+        opened_at: bill.created_at,
+        status: 'closed',
+      }),
+      insertRow('orders', {
+        ...bill,
+        local_order_number: 'sisa',
+        shift_id: 'kemarin',
+        order_type: 'takeaway',
+        status: 'open',
+        total: 45_000,
+      }),
+    ]);
+  });
+}
+
+/** Added up from the orders as they are stored. */
+async function soldToday(page: Page): Promise<string> {
+  const orders = await page.evaluate(() =>
+    appDatabase.query<{ total: number }>("SELECT total FROM orders WHERE status = 'paid'"),
+  );
+  return formatRupiah(orders.reduce((sum, { total }) => sum + total, 0));
+}
+
+/** Each tab once, until it shows what it has read or says that it can't. */
+async function openTabs(page: Page, label: string): Promise<{ name: string; isFine: boolean }[]> {
+  const tabs = page.getByRole('tablist', { name: label }).getByRole('tab');
+  const opened = [];
+  for (const name of await tabs.allInnerTexts()) {
+    await tabs.getByText(name, { exact: true }).click();
+    const end = await page.waitForFunction(
+      ([bar, tab]) => {
+        const chosen = document.querySelector(`[aria-label="${bar}"] [aria-selected=true]`);
+        const text = document.querySelector('main, #root')!.textContent;
+        const isLoading = document.querySelector('[aria-busy=true]') !== null || text.includes('Memuat...');
+        if (chosen?.textContent !== tab || isLoading) return null;
+        return text.includes('Coba lagi') ? 'gagal' : 'terbaca';
+      },
+      [label, name],
+    );
+    opened.push({ name, isFine: (await end.jsonValue()) === 'terbaca' });
+  }
+  return opened;
+}

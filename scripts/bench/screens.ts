@@ -11,6 +11,8 @@ const SCREENS: readonly (readonly [what: string, path: string, text: string, goa
   ['closing the shift', '/shift/close', 'Pesanan belum dibayar', 300],
   ['200 open bills', '/kasir/open-bill', 'Ibu 1', 300],
   ['100 orders in the kitchen', '/kasir/kds', 'T1-2026', 500],
+  ['dashboard', '/admin/dashboard', 'Modal: Rp', 300],
+  ['discounts of a month', '/admin/reports-advanced', 'Laporan dari data', 300],
 ];
 
 /** From the tap until the list can be read. */

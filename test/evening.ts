@@ -62,6 +62,7 @@ export class Evening {
     vi.setSystemTime(START);
     const random = seededRandom(seed * 7919);
     await openTestDatabase({ sample: true });
+    useCartStore.setState(useCartStore.getInitialState(), true);
     await run('UPDATE outlets SET price_mode = ?, rounding_mode = ?', [
       random(2) ? 'include' : 'exclude',
       ROUNDING_MODES[random(4)]!,

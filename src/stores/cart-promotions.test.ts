@@ -116,6 +116,27 @@ test('the order promotion gives way to staff, is one of what is left, and ends w
   expect(cart().orderDiscount).toBeNull();
 });
 
+test('a discount that one bill was refused stays on the next', async () => {
+  const counter = await openCounter();
+  const [coffee] = (await cartOf(2)) as [CartLine];
+  await createPromotion(TEN_OFF);
+  await promote();
+  cart().addItem(coffee);
+  const { items, orderDiscount } = cart();
+  const keep = async () => {
+    const sale = cashSale(counter, structuredClone([...items]), { orderDiscount });
+    return (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
+  };
+  const [first, second] = [await keep(), await keep()];
+  cart().hydrateFromOrder(await resumeOrderToCart(first));
+  cart().clearOrderDiscount();
+  cart().reprice();
+  expect(cart().orderDiscount).toBeNull();
+  cart().hydrateFromOrder(await resumeOrderToCart(second));
+  cart().reprice();
+  expect(cart().orderDiscount?.amount).toBe(orderDiscount!.amount);
+});
+
 test('whatever the promotions give is accepted at payment, and stored to the rupiah', async () => {
   const counter = await openCounter();
   const menu = await query<{ id: string; category_id: string }>(

@@ -216,9 +216,11 @@ export const useCartStore = create<Cart>()((store, get) => {
     hydrateFromOrder: (savedBill) => {
       const { orderId: currentOrderId, number: _, ...order } = savedBill;
       // As it was saved.
-      store(({ isResumed, ownLevelId, priceLevelId }) => ({
+      store(({ isResumed, ownLevelId, priceLevelId, declinedFreePromos, ...cart }) => ({
         ...order,
         currentOrderId,
+        // Loaded anew, a bill's guests still don't want what they declined; those of another may.
+        declinedFreePromos: cart.currentOrderId === currentOrderId ? declinedFreePromos : new Set(),
         ownLevelId: isResumed ? ownLevelId : priceLevelId,
         savedBill,
         isResumed: true,

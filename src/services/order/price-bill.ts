@@ -68,12 +68,14 @@ export function priceBill(bill: BillToPrice, offers: Offers, at: Date): PricedBi
     const discount = lineDiscountOf(line, saved.get(line.line_id), lineDiscounts.get(line.line_id));
     return unlessSame({ ...line, discount }, known.get(line.line_id));
   });
-  const isSame = items.length === bill.items.length && items.every((line, at) => line === bill.items[at]);
+  const isKnown = items.length === bill.items.length && items.every((line, at) => line === bill.items[at]);
+  // Joined bills keep the amounts that they had.
+  const orderDiscount = orderDiscountOf({ ...bill, items }, isAdding && !bill.isJoined, offers, at);
+  const isSameDiscount = orderDiscount && bill.orderDiscount && isSame(orderDiscount, bill.orderDiscount);
   return {
-    items: isSame ? bill.items : items,
+    items: isKnown ? bill.items : items,
     hadiahDitarik: withGifts.hadiahDitarik,
-    // Joined bills keep the amounts that they had.
-    orderDiscount: orderDiscountOf({ ...bill, items }, isAdding && !bill.isJoined, offers, at),
+    orderDiscount: isSameDiscount ? bill.orderDiscount : orderDiscount,
   };
 }
 

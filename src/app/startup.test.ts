@@ -4,6 +4,7 @@ import '#test/local-storage';
 import { runBatch } from '@/db/database';
 import { readSettings, settingStatement } from '@/db/settings';
 import { useAppStore } from '@/stores/app.store';
+import { useOffers } from '@/stores/offers.store';
 import { ONLINE_SWITCH_MARKER, startApp } from './startup';
 
 beforeEach(() => openTestDatabase({ sample: true }));
@@ -21,4 +22,10 @@ test.each([
     [ONLINE_SWITCH_MARKER]: marker,
   });
   expect(useAppStore.getState()).toMatchObject({ hydrated: true, outlet: { is_active: 1 } });
+});
+
+test('a start knows the prices and promotions before anybody sells', async () => {
+  await startApp();
+  expect(useOffers.getState().items.size).toBeGreaterThan(0);
+  expect(useOffers.getState().promotions.length).toBeGreaterThan(0);
 });

@@ -6,6 +6,7 @@ import { deleteSettingStatement, readSettings, settingStatement } from '@/db/set
 import { repairQuarantinedOrderTotals } from '@/services/order/totals-repair';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { loadOffers } from '@/stores/offers.store';
 
 /** Says whether the switch to online mode of an older, already registered tablet is still to come. */
 export const ONLINE_SWITCH_MARKER = 'migrasi_mode_terdaftar_1934';
@@ -21,6 +22,7 @@ export async function startApp(): Promise<void> {
   await noteDeferredOnlineSwitch();
   await runBatch([deleteSettingStatement('auth_token')]);
   await useAppStore.getState().hydrateFromDb();
+  await loadOffers();
   await useAuthStore.getState().restoreSession();
   void retryStockPostings();
 }

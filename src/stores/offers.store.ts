@@ -9,12 +9,10 @@ export async function loadOffers(): Promise<void> {
   useOffers.setState(await readOffers());
 }
 
-/** Keeps them true to the database, from the start of the app on. Returns the way to stop. */
+/** Keeps them true to the database, once the app's start has read them. Returns the way to stop. */
 export function keepOffers(): () => void {
-  const load = () =>
-    loadOffers().catch((error: unknown) => console.warn('[harga] daftar harga tidak terbaca', error));
-  void load();
   return onTablesWritten((tables) => {
-    if (OFFER_TABLES.some((table) => tables.has(table))) void load();
+    if (!OFFER_TABLES.some((table) => tables.has(table))) return;
+    loadOffers().catch((error: unknown) => console.warn('[harga] daftar harga tidak terbaca', error));
   });
 }

@@ -43,7 +43,8 @@ export function ModalDialog({
       {closeLabel}
     </Button>
   );
-  const layer = aboveSheets ? 'z-70' : 'z-40';
+  // As high as a sheet: whichever was opened later lies above the other.
+  const layer = aboveSheets ? 'z-70' : 'z-50';
   const size = beside
     ? 'tegak:pendek:grid tegak:pendek:w-180 tegak:pendek:grid-cols-2 tegak:pendek:grid-rows-[auto_minmax(0,1fr)_auto]'
     : 'rendah:grid rendah:w-180 rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)]';

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useArenaMap } from '@/components/use-arena-map';
 import { useHoldAutoLock } from '@/components/use-auto-lock';
-import type { ArenaAnswer } from '@/lib/arena/records';
+import type { ArenaMap } from '@/lib/arena/records';
 import { onSyncFinished } from '@/lib/sync-request';
 import { NothingFromServer } from '@/pages/kasir/NothingFromServer';
 import { useOpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
@@ -14,6 +14,8 @@ import { useFinishGame } from './use-finish-game';
 const NOT_HERE_YET =
   'Nota sewa sudah dibuat di pusat tetapi belum sampai ke tablet. Tagih dari Open Bill sesudah sinkron berikutnya.';
 
+const CLOCK_TOLERANCE_MS = 1000;
+
 /** The hall: every table or court that is rented by time, or the one game that was touched. */
 export function ArenaBoardPage() {
   const { data, error, isError, dataUpdatedAt, refetch } = useArenaMap();
@@ -25,7 +27,7 @@ export function ArenaBoardPage() {
     setProblem(refusal);
     closeSession();
   });
-  const hall = useMemo(() => data && hallOf(data, dataUpdatedAt), [data, dataUpdatedAt]);
+  const hall = useHall(data?.peta, dataUpdatedAt);
   useHoldAutoLock();
   // A run of the sync may have told the server that a game is paid.
   useEffect(() => onSyncFinished(() => void refetch()), [refetch]);
@@ -80,12 +82,24 @@ function NoHall(answer: { error: unknown; onAgain: () => void }) {
   );
 }
 
-function hallOf({ peta }: ArenaAnswer, arrivedAt: number): Hall {
-  return {
-    ahead: Date.parse(peta.sekarang) - arrivedAt,
-    ratePerHour: peta.tarif_saat_ini,
-    rateUnit: peta.satuan_tarif,
-    minimumMinutes: peta.aturan?.minimum_menit ?? 0,
-    warningMinutes: peta.peringatan_menit ?? 0,
-  };
+/** Stays the same from one answer to the next, unless something of it has changed: every card depends on it. */
+function useHall(map: ArenaMap | undefined, arrivedAt: number): Hall | undefined {
+  const measured = map ? Date.parse(map.sekarang) - arrivedAt : 0;
+  const [ahead, setAhead] = useState(measured);
+  // An answer that was slower than the last mustn't set all clocks back.
+  if (Math.abs(measured - ahead) > CLOCK_TOLERANCE_MS) setAhead(measured);
+  const {
+    tarif_saat_ini: ratePerHour,
+    satuan_tarif: rateUnit,
+    aturan,
+    peringatan_menit: warningMinutes = 0,
+  } = map ?? {};
+  const minimumMinutes = aturan?.minimum_menit ?? 0;
+  return useMemo(
+    () =>
+      ratePerHour === undefined
+        ? undefined
+        : { ahead, ratePerHour, rateUnit, minimumMinutes, warningMinutes },
+    [ahead, ratePerHour, rateUnit, minimumMinutes, warningMinutes],
+  );
 }

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { Button } from '@/components/ui/Button';
 import { formatPlayDuration } from '@/lib/arena/play-time';
 import { unitBadge, unitCardTexts, type HallNow, type UnitCardTexts } from '@/lib/arena/unit-card';
-import { useHallClock } from './hall-clock';
+import type { Hall } from './hall-clock';
 import { Ticking } from './Ticking';
 import type { UnitCardProps } from './UnitCard';
 
@@ -14,13 +14,15 @@ interface UnitFaceProps extends UnitCardProps {
   hasCode: boolean;
 }
 
+/** What ticks in it moves nothing around it, which the browser needn't find out every second. */
+const ALONE = '[contain:size_layout_style]';
+
 /** What a unit's card says beside its picture. The number that staff look for is the largest. */
 export function UnitFace(props: UnitFaceProps) {
   const { unit, state, isHeld, hall, onBill } = props;
-  const textsAt = (now: HallNow) => unitCardTexts(unit, state, isHeld, now);
-  const subtitle = useHallClock(hall, (now) => textsAt(now).subtitle);
-  const value = useHallClock(hall, (now) => textsAt(now).value);
+  const textsAt = oncePerSecond((now) => unitCardTexts(unit, state, isHeld, now));
   const text = (field: keyof UnitCardTexts) => <Ticking hall={hall} textAt={(now) => textsAt(now)[field]} />;
+  const money = <Money hall={hall} textAt={(now) => textsAt(now).value} />;
   const { laga, sesi, menunggu_bayar: awaited } = unit;
   const tag = unitBadge(state, isHeld);
   if (laga) {
@@ -29,13 +31,13 @@ export function UnitFace(props: UnitFaceProps) {
         <Head icon={<Trophy />} look="bg-dp-muda text-dp">
           {tag}
         </Head>
-        <Figure>{value}</Figure>
+        <Figure>{text('value')}</Figure>
         <p className="truncate font-tegas">{text('title')}</p>
-        <Foot beside={[text('timer')]}>{subtitle}</Foot>
+        <Foot beside={[text('timer')]}>{text('subtitle')}</Foot>
       </>
     );
   }
-  if (sesi) return <GameFace {...props} subtitle={subtitle} value={value} text={text} />;
+  if (sesi) return <GameFace {...props} money={money} text={text} />;
   if (state === 'tunggu') {
     return (
       <>
@@ -43,9 +45,9 @@ export function UnitFace(props: UnitFaceProps) {
           {tag}
         </Head>
         <b className="font-tebal">
-          {isHeld && text('label')} {value}
+          {isHeld && text('label')} {text('value')}
         </b>
-        <p className="text-kecil text-tinta-2">{subtitle}</p>
+        <p className="text-kecil text-tinta-2">{text('subtitle')}</p>
       </>
     );
   }
@@ -53,11 +55,11 @@ export function UnitFace(props: UnitFaceProps) {
     return (
       <>
         <Head icon={<Banknote />} look="bg-awas-muda text-awas">
-          {subtitle}
+          {text('subtitle')}
         </Head>
         <p className="flex items-baseline gap-2">
           <span className="min-w-0 flex-1 truncate font-tegas">{text('title')}</span>
-          <Money>{value}</Money>
+          {money}
         </p>
         {awaited.order_id && (
           <Button
@@ -75,10 +77,19 @@ export function UnitFace(props: UnitFaceProps) {
   return (
     <>
       <Head>{tag}</Head>
-      <b className="text-isi font-tegas text-tinta-2 tegak:text-judul">{subtitle}</b>
-      <p className="text-kecil text-tinta-2">{value}</p>
+      <b className="text-isi font-tegas text-tinta-2 tegak:text-judul">{text('subtitle')}</b>
+      <p className="text-kecil text-tinta-2">{text('value')}</p>
     </>
   );
+}
+
+/** Each of a card's texts asks for all of them. */
+function oncePerSecond(textsAt: (now: HallNow) => UnitCardTexts): (now: HallNow) => UnitCardTexts {
+  let [second, texts] = [Number.NaN, {} as UnitCardTexts];
+  return (hall) => {
+    if (hall.now !== second) [second, texts] = [hall.now, textsAt(hall)];
+    return texts;
+  };
 }
 
 function GameFace({
@@ -88,10 +99,9 @@ function GameFace({
   hasCode,
   isNext,
   cafe,
-  subtitle,
-  value,
+  money,
   text,
-}: UnitFaceProps & { subtitle: string; value: string; text: (field: keyof UnitCardTexts) => ReactNode }) {
+}: UnitFaceProps & { money: ReactNode; text: (field: keyof UnitCardTexts) => ReactNode }) {
   const { dijeda: isPaused, paket_nama: name } = unit.sesi!;
   const isCounting = minutes !== null;
   const rest = `${name}, ${isCounting && minutes < 0 ? 'lewat' : 'sisa'}`;
@@ -118,10 +128,10 @@ function GameFace({
         beside={[
           cafe && `Kafe, ${cafe.menu} menu`,
           isPaused && alarm !== 'aman' && 'Dijeda',
-          isCounting ? text('timer') : subtitle,
+          text(isCounting ? 'timer' : 'subtitle'),
         ]}
       >
-        <Money>{value}</Money>
+        {money}
       </Foot>
     </>
   );
@@ -142,8 +152,8 @@ function Head({ icon, look, children }: { icon?: ReactNode; look?: string; child
 }
 
 function Figure({ large, children }: { large?: boolean; children: ReactNode }) {
-  const size = large ? 'text-uang-besar leading-11!' : 'text-judul tegak:text-layar';
-  return <p className={`font-tebal tracking-tight whitespace-nowrap ${size}`}>{children}</p>;
+  const size = large ? 'h-11 text-uang-besar leading-11!' : 'h-6.5 text-judul tegak:h-8 tegak:text-layar';
+  return <p className={`font-tebal tracking-tight whitespace-nowrap ${ALONE} ${size}`}>{children}</p>;
 }
 
 /** "1 jam 37 mnt" with its numbers large. */
@@ -162,12 +172,14 @@ function Duration({ minutes }: { minutes: number }) {
 }
 
 /** "Rp 36.500" or "+Rp 4.365", with its digits strong. */
-function Money({ children }: { children: string }) {
-  const [sign, digits] = children.split('Rp ');
+function Money({ hall, textAt }: { hall: Hall; textAt: (now: HallNow) => string }) {
+  const part = (place: number) => (
+    <Ticking hall={hall} textAt={(now) => textAt(now).split('Rp ')[place] ?? ''} />
+  );
   return (
     <b className="font-tebal whitespace-nowrap">
-      {sign}
-      <span className="font-biasa opacity-85">Rp</span> {digits}
+      {part(0)}
+      <span className="font-biasa opacity-85">Rp</span> {part(1)}
     </b>
   );
 }
@@ -175,7 +187,7 @@ function Money({ children }: { children: string }) {
 /** What stands beside is shown as far as there is room for it. */
 function Foot({ beside, children }: { beside: readonly ReactNode[]; children: ReactNode }) {
   return (
-    <p className="flex h-5 flex-wrap justify-between gap-x-2 overflow-hidden">
+    <p className={`flex h-5 flex-wrap justify-between gap-x-2 overflow-hidden ${ALONE}`}>
       {children}
       {beside.map(
         (note, place) =>

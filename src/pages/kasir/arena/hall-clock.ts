@@ -23,6 +23,17 @@ export function useHallClock<Value extends string | number | boolean | null>(
   return useSyncExternalStore(watch, () => valueAt(hallAt(hall, watchers.size > 0 ? second : thisSecond())));
 }
 
+/** Writes a text anew in every second that changes it, past React: forty clocks must not keep a tablet busy. */
+export function followHallClock(place: Node, hall: Hall, textAt: (now: HallNow) => string): () => void {
+  const write = () => {
+    const text = textAt(hallAt(hall, second));
+    if (place.textContent !== text) place.textContent = text;
+  };
+  const stop = watch(write);
+  write();
+  return stop;
+}
+
 function hallAt({ ahead, ...hall }: Hall, now: number): HallNow {
   return { ...hall, now: now + ahead };
 }

@@ -10,12 +10,15 @@ export function CashEntry({
   checkout: { tendered, setTendered },
   toPay,
   isStoring,
+  isReady,
   onEnter,
   onExact,
 }: {
   checkout: ReturnType<typeof useCheckout>;
   toPay: number;
   isStoring: boolean;
+  /** The bill may be paid: a touch before that would only fill the field. */
+  isReady: boolean;
   onEnter: () => void;
   onExact: () => void;
 }) {
@@ -36,7 +39,7 @@ export function CashEntry({
       <Button
         className="text-aksi inset-ring-2! inset-ring-aksi!"
         icon={<Check className="size-5.5 shrink-0" aria-hidden />}
-        disabled={isStoring}
+        disabled={isStoring || !isReady}
         onClick={() => {
           setTendered(String(toPay));
           onExact();

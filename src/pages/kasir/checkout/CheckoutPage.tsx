@@ -247,6 +247,7 @@ export function CheckoutPage() {
                   checkout={checkout}
                   toPay={toPay}
                   isStoring={isStoring}
+                  isReady={mayBePaid && checkout.isDepositKnown}
                   onEnter={() => canPay && payNow()}
                   onExact={() =>
                     central.beforePayment(() => void pay({ method: 'cash', namedId, received: toPay }))

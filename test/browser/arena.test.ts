@@ -1,0 +1,60 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { startCentralServer } from '#test/central-server/server';
+import { WITH_DATABASE } from './app';
+import { addFirstItem, menuReady, openShift, OWNER_PIN, tapPin } from './business';
+import { openBusiness } from './for-test';
+import { linkTablet, reachServer, shareMasters } from './linked-tablet';
+
+const HOUR_MS = 3_600_000;
+
+test('guests play by the minute and for a package, eat meanwhile, and pay each once', async () => {
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  const { hall } = server.business;
+  hall.tariffs = [{ name: '', perHour: 30_000 }];
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
+  await shareMasters(page, server);
+  await reachServer(page, server);
+  const outlet_id = server.business.outlets![0]!.id;
+  const tablet = { device_id: 'perangkat-1', device_code: 'K1', outlet_id };
+  await linkTablet(page, { sync_server_ready: '1', mode: 'online', ...tablet });
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await menuReady(page);
+  const sheet = page.getByRole('dialog');
+  const openHall = () => page.evaluate(() => (location.hash = '/kasir/arena'));
+  const startAt = async (unit: string, guest: string) => {
+    await page.getByRole('button', { name: `${unit}, Tersedia` }).click();
+    await sheet.getByLabel('Nama tamu').fill(guest);
+    await sheet.getByLabel('Nomor HP').fill('0812 3456 7890');
+  };
+
+  await openHall();
+  await startAt('Meja 1', 'Andi');
+  await sheet.getByRole('button', { name: 'Mulai Main' }).click();
+  await page.getByRole('button', { name: 'Meja 1, Main' }).click();
+  await page.getByRole('button', { name: 'Tambah pesanan' }).click();
+  await page.getByText('Menambah ke bill').waitFor();
+  await addFirstItem(page);
+  await page.getByRole('button', { name: /^Kirim ke/ }).click();
+  await page.getByText(/^1 menu untuk Meja 1 · Andi masuk/).waitFor();
+
+  // A package is paid before the game, and nothing is left of it at its end.
+  await startAt('Meja 2', 'Sari');
+  await sheet.getByRole('radio', { name: /^Paket Hitung/ }).click();
+  await sheet.getByRole('button', { name: 'Mulai Main' }).click();
+  await page.getByText('Sewa Meja 2').waitFor();
+  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  await page.getByRole('button', { name: /Uang pas/ }).click();
+  await page.getByRole('button', { name: 'Transaksi baru' }).click();
+  await openHall();
+
+  const game = hall.games.find(({ guest }) => guest.name === 'Andi')!;
+  game.start = new Date(Date.parse(game.start) - HOUR_MS).toISOString();
+  await page.getByRole('button', { name: 'Meja 1, Main' }).click();
+  await page.getByRole('button', { name: /^Selesai dan Tagih/ }).click();
+  await page.getByText('Sewa Meja 1').waitFor();
+  expect(hall.games.map(({ status }) => status)).toEqual(['selesai', 'main']);
+});

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { query, run } from '@/db/database';
 import type { CartLine } from '@/lib/order/cart-line';
 import { savePrinterConfig, setCategoryPrinter } from '@/printing/printer-configs';
+import { gabungBillSemua } from '@/services/bills/merge-bills';
 import { pisahNotaTerbuka } from '@/services/bills/split-bill';
 import { bacaBarisPisah } from '@/services/bills/split-lines';
 import { sesuaikanMejaNota } from '@/services/floor/tables.service';
@@ -33,6 +34,7 @@ test.each([1, 12, 24, 38])('random day %d: all paper together is what was ordere
   }
   await day.printWhatIsOwed();
   expect(day.portionsOnPaper()).toEqual(await day.portionsOrdered());
+  expect(day.toldTwiceUnsaid()).toEqual({});
   expect(useKitchenPrintStore.getState().gagal.filter(({ kabar }) => !kabar)).toEqual([]);
   expect(day.receipts()).toEqual(await day.salesHere());
   day.end();
@@ -62,23 +64,32 @@ class Day {
     for (const printer of [this.#printers.dapur, this.#printers.bar]) {
       if (this.random(3) === 0) printer.isOff = !printer.isOff;
       printer.breaksAfter = this.random(5) === 0 ? this.random(600) : Infinity;
+      printer.losesAnswers = this.random(6) === 0;
+      printer.writeMs = this.random(3) === 0 ? 5 : 0;
     }
   }
 
-  /** Now and then the app ends right after the change was stored, before anybody could follow it. */
+  /**
+   * The next change may come while this one is still being printed. Now and then the app ends right after the change
+   * was stored, before anybody could follow it.
+   */
   async act(): Promise<void> {
     const isLast = this.random(8) === 0;
-    if (isLast) this.#forget();
+    if (isLast) {
+      await this.#settled();
+      this.#forget();
+    }
     const sold = this.#sales.length;
     await this.#step();
-    if (!isLast) return this.#settled();
+    if (!isLast) return this.random(2) ? this.#settled() : undefined;
     for (const id of this.#sales.slice(sold)) this.#unheard.add(id);
     await this.#restart();
   }
 
   async printWhatIsOwed(): Promise<void> {
+    await this.#settled();
     for (const printer of Object.values(this.#printers)) {
-      Object.assign(printer, { isOff: false, breaksAfter: Infinity });
+      Object.assign(printer, { isOff: false, breaksAfter: Infinity, losesAnswers: false });
     }
     await this.#restart();
     const { gagal, kirim } = useKitchenPrintStore.getState();
@@ -86,16 +97,46 @@ class Day {
     await this.#restart();
   }
 
-  /** By dish: what is to be made, less what was called off. Paper that broke off tells nothing. */
+  /**
+   * By dish: what is to be made, less what was called off. Paper that broke off tells nothing, and what came out
+   * without an answer is told again.
+   */
   portionsOnPaper(): Portions {
     const sum = { ...this.#printedElsewhere };
-    for (const text of [...sheetsOf(this.#printers.dapur.paper), ...sheetsOf(this.#printers.bar.paper)]) {
-      for (const [, called, count, name] of text.matchAll(/^(BATAL |UBAH |)(\d+)x (.+)$/gm)) {
-        const sign = { 'BATAL ': -1, 'UBAH ': 0, '': 1 }[called!]!;
-        sum[name!] = (sum[name!] ?? 0) + sign * Number(count);
-      }
+    for (const { dish, count } of this.#told(false)) sum[dish] = (sum[dish] ?? 0) + count;
+    return withoutNothing(sum);
+  }
+
+  /** What cooks have on paper already and get again, unless it says so. */
+  toldTwiceUnsaid(): Portions {
+    const sum: Portions = {};
+    const add = (dish: string, count: number) => {
+      const what = `${count < 0 ? 'BATAL ' : ''}${dish}`;
+      sum[what] = (sum[what] ?? 0) + Math.abs(count);
+    };
+    for (const { dish, count, isDoubted } of this.#told(true)) if (!isDoubted) add(dish, count);
+    for (const { dish, count, isDoubted } of [...this.#told(true), ...this.#told(false)]) {
+      const what = `${count < 0 ? 'BATAL ' : ''}${dish}`;
+      if (isDoubted) sum[what] = Math.max(0, (sum[what] ?? 0) - Math.abs(count));
     }
     return withoutNothing(sum);
+  }
+
+  /** What stands on whole tickets: those that the tablet knows to be out, or the others. */
+  #told(isUnanswered: boolean): { dish: string; count: number; isDoubted: boolean }[] {
+    const { dapur, bar } = this.#printers;
+    return [dapur, bar].flatMap(({ paper }) => {
+      const documents = paper.documents.filter((one) => Boolean(one.isUnanswered) === isUnanswered);
+      return sheetsOf({ ...paper, documents }).flatMap((text) => {
+        const [, doubted = ''] = /MUNGKIN SUDAH TERCETAK( \*{3}[^]*?\n-|[^]*)/.exec(text) ?? [];
+        const place = text.indexOf(doubted);
+        return [...text.matchAll(/^(BATAL |UBAH |)(\d+)x (.+)$/gm)].map((line) => ({
+          dish: line[3]!,
+          count: { 'BATAL ': -1, 'UBAH ': 0, '': 1 }[line[1]!]! * Number(line[2]),
+          isDoubted: line.index >= place && line.index < place + doubted.length,
+        }));
+      });
+    });
   }
 
   /** A sale that was undone may be eaten: its paper stands. */
@@ -126,7 +167,7 @@ class Day {
 
   async #step(): Promise<void> {
     const bill = this.#bills[this.random(this.#bills.length || 1)];
-    const kind = this.random(12);
+    const kind = this.random(13);
     if (!bill || kind < 2) await this.#keep();
     else if (kind === 2) await this.#sell();
     else if (kind === 3) await this.#takeOver();
@@ -134,6 +175,7 @@ class Day {
     else if (kind === 8) await this.#pay(bill);
     else if (kind === 9) await this.#divide(bill);
     else if (kind === 10) await this.#move(bill);
+    else if (kind === 11) await this.#merge(bill);
     else await this.#undo(bill);
   }
 
@@ -188,12 +230,16 @@ class Day {
     const lines = await bacaBarisPisah(orderId);
     if (lines.length < 2) return;
     const [line] = lines;
-    // Of a line that is printed in part, the kitchen's memory can't be divided.
-    const { kirim } = useKitchenPrintStore.getState();
-    if ((await kirim(orderId)).status === 'gagal') return;
     const choice = { id: line!.id, jumlah: 1 + this.random(line!.quantity) };
     const { baruId } = await pisahNotaTerbuka(orderId, [choice], this.counter.seller);
     this.#bills.push(baruId);
+  }
+
+  async #merge(orderId: string): Promise<void> {
+    const other = this.#bills.find((id) => id !== orderId);
+    if (!other) return;
+    await gabungBillSemua(other, [orderId], this.counter.seller);
+    this.#leave(orderId);
   }
 
   async #move(orderId: string): Promise<void> {
@@ -205,6 +251,7 @@ class Day {
   }
 
   async #undo(bill: string): Promise<void> {
+    await this.#settled();
     const sale = this.random(2) ? this.#sales.find((id) => !this.#unheard.has(id)) : undefined;
     const { seller: userId } = this.counter;
     const request = { userId, reason: 'Salah pesan', approvedBy: approvalBy(userId) };

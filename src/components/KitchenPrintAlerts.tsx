@@ -53,7 +53,7 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
         <p className="min-w-0 flex-[1_1_14rem] font-biasa text-tinta max-tegak:text-kecil ceper:text-kecil">
           {pesan}
-          {!kabar && ` ${hintFor(hanyaLabel)}`}
+          {!kabar && ` ${hintFor(entry)}`}
         </p>
         {!kabar && (
           <Button
@@ -70,14 +70,16 @@ function Alert({ entry }: { entry: KitchenPrintAlertEntry }) {
   );
 }
 
-function titleOf({ judul, kabar, hanyaLabel, nomor }: KitchenPrintAlertEntry): string {
+function titleOf({ judul, kabar, hanyaLabel, mungkinTercetak, nomor }: KitchenPrintAlertEntry): string {
   if (judul) return judul;
+  if (mungkinTercetak) return `${hanyaLabel ? 'Label pesanan' : 'Pesanan'} ${nomor} mungkin sudah tercetak`;
   if (kabar) return `Kabar pesanan ${nomor} belum sampai ke dapur`;
   return hanyaLabel ? `Label pesanan ${nomor} belum tercetak` : `Pesanan ${nomor} belum sampai ke dapur`;
 }
 
-function hintFor(isOnlyLabel: boolean | undefined): string {
-  return isOnlyLabel
+function hintFor({ hanyaLabel, mungkinTercetak }: KitchenPrintAlertEntry): string {
+  if (mungkinTercetak) return 'Lihat dulu apakah kertasnya sudah keluar. Cetakan ulangnya menyebut itu juga.';
+  return hanyaLabel
     ? 'Periksa printer label dan kertasnya lalu cetak ulang. Kertas dapurnya sudah keluar.'
     : 'Periksa printer dan kertasnya lalu cetak ulang. Sementara itu sampaikan pesanannya langsung ke dapur.';
 }

@@ -954,7 +954,7 @@ CREATE TABLE kot_tercetak (
   nama TEXT NOT NULL,
   qty INTEGER NOT NULL DEFAULT 0,
   tanda TEXT NOT NULL DEFAULT '',
-  updated_at TEXT,
+  updated_at TEXT, dikirim TEXT, kiriman TEXT,
   PRIMARY KEY (order_item_id, tujuan)
 );
 CREATE TABLE kot_nota (

@@ -392,6 +392,8 @@ export interface Tables {
     qty: number;
     tanda: string;
     updated_at: string | null;
+    dikirim: string | null;
+    kiriman: string | null;
   };
   laci_terbuka_pusat: {
     id: string;

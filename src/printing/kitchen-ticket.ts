@@ -39,19 +39,23 @@ export interface KitchenDiff {
   batal: { id: string; nama: string; qty: number; satuan?: string | null }[];
   /** Sent before, to be made differently now. */
   ubah: KitchenPortions[];
+  /** Told before without an answer from the printer. Whoever has that paper does nothing more for these. */
+  ragu: (KitchenPortions & { isBatal: boolean })[];
   /** What the destination knows once the paper is out. */
   catat: { order_item_id: string; nama: string; qty: number; tanda: string }[];
   /** It has had paper of this order before. */
   pernahCetak: boolean;
 }
 
+const MAY_BE_PRINTED = 'MUNGKIN SUDAH TERCETAK';
+
 interface TicketOptions {
   /** A copy of what was printed before. */
   salinan?: boolean;
 }
 
-export function kotDiffHasChanges({ baru, batal, ubah }: KitchenDiff): boolean {
-  return baru.length + batal.length + ubah.length > 0;
+export function kotDiffHasChanges({ baru, batal, ubah, ragu }: KitchenDiff): boolean {
+  return baru.length + batal.length + ubah.length + ragu.length > 0;
 }
 
 /** The ticket, null when there is nothing to tell. A cook reads its tall lines from the stove. */
@@ -91,7 +95,8 @@ function ticketLines(
   width: number,
   options: TicketOptions,
 ): PaperLine[] {
-  const { baru, batal, ubah } = diff;
+  const { baru, batal, ubah, ragu } = diff;
+  const isAllTold = baru.length + batal.length + ubah.length === 0;
   const rule = { text: repeatChar('=', width) };
   const thinRule = { text: repeatChar('-', width) };
   const centred = (text: string | null): PaperLine[] => {
@@ -110,6 +115,13 @@ function ticketLines(
     ...centred(head.pelanggan),
     ...centred(formatPaperTime(head.waktu, 'today')),
     thinRule,
+    // First, since what follows counts on it.
+    ...(ragu.length > 0 && !isAllTold ? centred(`*** ${MAY_BE_PRINTED} ***`) : []),
+    ...ragu.flatMap((entry) => [
+      portionLine(entry, entry.isBatal ? 'BATAL ' : ''),
+      ...(entry.isBatal ? [] : detailLines(entry)),
+    ]),
+    ...(ragu.length > 0 && !isAllTold ? [thinRule] : []),
     ...(batal.length > 0 ? [...centred('*** BATAL, JANGAN DIBUAT ***')] : []),
     ...batal.map((entry) => portionLine(entry, 'BATAL ')),
     ...(batal.length > 0 ? [thinRule] : []),
@@ -126,10 +138,14 @@ function ticketLines(
   ];
 }
 
-function subtitle({ baru, ubah, pernahCetak }: KitchenDiff, { salinan }: TicketOptions): string | null {
+function subtitle(
+  { baru, batal, ubah, pernahCetak }: KitchenDiff,
+  { salinan }: TicketOptions,
+): string | null {
   if (salinan) return 'SALINAN';
   if (baru.length > 0) return pernahCetak ? 'TAMBAHAN' : null;
-  return ubah.length > 0 ? 'PERUBAHAN' : 'PEMBATALAN';
+  if (ubah.length > 0) return 'PERUBAHAN';
+  return batal.length > 0 ? 'PEMBATALAN' : MAY_BE_PRINTED;
 }
 
 function portionLine(

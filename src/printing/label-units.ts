@@ -50,7 +50,7 @@ export function buildLabelUnit(
 /** A sticker for each new portion, and one for each that is to be made differently. */
 export function labelUnitsForChanges(
   head: KitchenTicketHead,
-  { baru, ubah }: Pick<KitchenDiff, 'baru' | 'ubah'>,
+  { baru, ubah, ragu }: Pick<KitchenDiff, 'baru' | 'ubah' | 'ragu'>,
   sequence: LabelSequence,
 ): LabelUnit[] {
   const total = sequence.reduce((sum, { qty }) => sum + qty, 0);
@@ -60,14 +60,18 @@ export function labelUnitsForChanges(
     const before = sequence.slice(0, index).reduce((sum, { qty }) => sum + qty, 0);
     return { before, count: sequence[index]!.qty, isKnown: true };
   };
+  const newest = (entry: KitchenPortions, newer: number, mark: LabelMark | null) => {
+    const { before, count, isKnown } = placeOf(entry.id);
+    const last = Math.max(entry.qty, count - newer);
+    return range(before + last - entry.qty + 1, before + last).map((ke) =>
+      buildLabelUnit(head, entry, ke, isKnown ? total : last, mark),
+    );
+  };
   return [
-    ...baru.flatMap((entry) => {
-      const { before, count, isKnown } = placeOf(entry.id);
-      const last = Math.max(entry.qty, count);
-      return range(before + last - entry.qty + 1, before + last).map((ke) =>
-        buildLabelUnit(head, entry, ke, isKnown ? total : last),
-      );
-    }),
+    ...ragu
+      .filter(({ isBatal }) => !isBatal)
+      .flatMap((entry) => newest(entry, baru.find(({ id }) => id === entry.id)?.qty ?? 0, 'ULANG')),
+    ...baru.flatMap((entry) => newest(entry, 0, null)),
     ...ubah.flatMap((entry) => {
       const { before, isKnown } = placeOf(entry.id);
       return range(before + 1, before + entry.qty).map((ke) =>

@@ -28,9 +28,14 @@ test('stickers are counted across the order, new ones after those that are out',
     { id: 'teh', qty: 2 },
     { id: 'kopi', qty: 3 },
   ];
-  const changes = { baru: [drink('kopi', 2), drink('baru', 1)], ubah: [drink('teh', 2)] };
+  const changes = {
+    ragu: [{ ...drink('kopi', 1), isBatal: false }],
+    baru: [drink('kopi', 2), drink('baru', 1)],
+    ubah: [drink('teh', 2)],
+  };
   const places = (units: LabelUnit[]) => units.map(({ ke, dari, tanda }) => [ke, dari, tanda]);
   expect(places(labelUnitsForChanges(head, changes, sequence))).toEqual([
+    [3, 5, 'ULANG'],
     [4, 5, null],
     [5, 5, null],
     [1, 1, null],

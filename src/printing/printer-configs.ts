@@ -1,4 +1,4 @@
-import { getFirst, query, run } from '@/db/database';
+import { getFirst, query, run, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { upsertQuietly } from '@/db/statements';
 import type { CategoryPrinter, PrinterRole } from '@/lib/printer-roles';
@@ -45,8 +45,8 @@ export function deletePrinterConfig(role: PrinterRole): Promise<void> {
   return run('DELETE FROM printer_configs WHERE type = ?', [role]);
 }
 
-export async function readCategoryPrinterMap(): Promise<CategoryPrinterMap> {
-  const rows = await query<Tables['category_printer_map']>('SELECT * FROM category_printer_map');
+export async function readCategoryPrinterMap(read: Query = query): Promise<CategoryPrinterMap> {
+  const rows = await read<Tables['category_printer_map']>('SELECT * FROM category_printer_map');
   return Object.fromEntries(rows.map(({ category_id, printer_type }) => [category_id, printer_type]));
 }
 
@@ -57,8 +57,8 @@ export async function setCategoryPrinter(categoryId: string, printer: CategoryPr
 }
 
 /** The categories whose portions get a sticker each. */
-export async function readLabelCategories(): Promise<ReadonlySet<string>> {
-  const rows = await query<{ category_id: string }>(
+export async function readLabelCategories(read: Query = query): Promise<ReadonlySet<string>> {
+  const rows = await read<{ category_id: string }>(
     'SELECT category_id FROM category_label_map WHERE pakai = 1',
   );
   return new Set(rows.map(({ category_id }) => category_id));

@@ -38,9 +38,19 @@ export function printDocuments(
   printer: PrinterConfig,
   documents: readonly Uint8Array<ArrayBuffer>[],
 ): Promise<void> {
+  return printWhenReady(printer, (write) => write(documents));
+}
+
+/** For what is settled only once the printer is there: whoever prints next sees all that the job has done. */
+export function printWhenReady<Result>(
+  printer: PrinterConfig,
+  job: (write: (documents: readonly Uint8Array<ArrayBuffer>[]) => Promise<void>) => Promise<Result>,
+): Promise<Result> {
   return enqueuePrint(async () => {
     await connectPrinter(printer.device_id);
-    for (const bytes of documents) await writeToPrinter(printer.device_id, bytes, printer);
+    return job(async (documents) => {
+      for (const bytes of documents) await writeToPrinter(printer.device_id, bytes, printer);
+    });
   }, printer.device_id);
 }
 

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { readOrderNumber } from '@/db/order-number';
 import { messageOf } from '@/lib/message-of';
 import type { KitchenPrintResult } from '@/services/kitchen/kitchen-print.service';
+import type { OwedPrint } from '@/services/kitchen/owed-prints';
 
 export interface KitchenPrintAlertEntry {
   /** An order, or the key of a notice that belongs to none. */
@@ -10,6 +11,8 @@ export interface KitchenPrintAlertEntry {
   pesan: string;
   /** Only stickers are missing. */
   hanyaLabel?: boolean;
+  /** The paper may be out all the same. */
+  mungkinTercetak?: boolean;
   /** A notice: there is nothing to print again. */
   kabar?: boolean;
   judul?: string;
@@ -103,7 +106,7 @@ export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
       !gagal.some((entry) => entry.orderId === orderId && !entry.kabar);
     const added = owed.filter(({ orderId }) => isNew(orderId));
     if (added.length === 0) return;
-    set({ gagal: [...gagal, ...added.map((order) => ({ ...order, pesan: owedText(order.hanyaLabel) }))] });
+    set({ gagal: [...gagal, ...added.map((order) => ({ ...order, pesan: owedText(order) }))] });
   },
 
   tutup(key, isNotice = false) {
@@ -150,13 +153,15 @@ async function failureEntry(
     nomor: await readOrderNumber(orderId).catch(() => ''),
     pesan: kitchenPrintFailureText(result),
     hanyaLabel: result.gagal.every((destination) => destination === 'label'),
+    mungkinTercetak: result.mungkinTercetak,
   };
 }
 
-function owedText(hanyaLabel: boolean): string {
+function owedText({ hanyaLabel, mungkinTercetak }: OwedPrint): string {
+  const so = mungkinTercetak ? 'mungkin sudah' : 'belum';
   return hanyaLabel
-    ? 'Label kemasan pesanan ini belum keluar di printer label.'
-    : 'Kertas pesanan ini belum keluar di printer dapur atau bar.';
+    ? `Label kemasan pesanan ini ${so} keluar di printer label.`
+    : `Kertas pesanan ini ${so} keluar di printer dapur atau bar.`;
 }
 
 function without(entries: readonly KitchenPrintAlertEntry[], key: string, isNotice: boolean) {

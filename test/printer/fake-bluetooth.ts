@@ -2,6 +2,7 @@ import { setBluetooth, type Bluetooth } from '@/platform/bluetooth';
 import { readPaper, textsOf, type Paper } from './paper';
 
 const SERVICE = 'ffe0';
+const CUT = '\x1dV';
 const CHARACTERISTIC = '0000FFE1-0000-1000-8000-00805F9B34FB';
 
 /** A printer that can misbehave in all the ways that real ones do. */
@@ -12,6 +13,10 @@ export class FakePrinter {
   isSilent = false;
   /** It goes off after so many more bytes. */
   breaksAfter = Infinity;
+  /** It prints whole documents, but nobody hears of it. */
+  losesAnswers = false;
+  /** What a write takes. */
+  writeMs = 0;
   hasService = true;
   hasCharacteristic = true;
   confirms = true;
@@ -24,11 +29,15 @@ export class FakePrinter {
   readonly links: ('connected' | 'disconnected')[] = [];
 
   /** Where it went off: what it was told before means nothing afterwards. */
-  readonly #breaks: number[] = [];
+  readonly #breaks: { at: number; isWhole: boolean }[] = [];
 
   get paper(): Paper {
-    const starts = [0, ...this.#breaks];
+    const starts = [0, ...this.#breaks.map(({ at }) => at)];
     const papers = starts.map((start, index) => readPaper(this.received.slice(start, starts[index + 1])));
+    this.#breaks.forEach(({ isWhole }, index) => {
+      const last = papers[index]!.documents.at(-1);
+      if (last && isWhole) last.isUnanswered = true;
+    });
     return {
       documents: papers.flatMap(({ documents }) => documents),
       pulses: papers.reduce((sum, { pulses }) => sum + pulses, 0),
@@ -49,11 +58,14 @@ export class FakePrinter {
   async take(data: Uint8Array, confirmed: boolean): Promise<void> {
     await this.answer();
     this.writes.push({ size: data.length, confirmed, at: Date.now() });
+    if (this.writeMs > 0) await new Promise((resolve) => setTimeout(resolve, this.writeMs));
     const kept = data.slice(0, Math.min(this.carries, this.breaksAfter));
     this.received.push(...kept);
     this.breaksAfter -= data.length;
-    if (this.breaksAfter >= 0) return;
-    this.#breaks.push(this.received.length);
+    const isLost = this.losesAnswers && String.fromCharCode(...data.slice(-3, -1)) === CUT;
+    if (this.breaksAfter >= 0 && !isLost) return;
+    const end = String.fromCharCode(...this.received.slice(-CUT.length - 1));
+    this.#breaks.push({ at: this.received.length, isWhole: kept.length > 0 && end.includes(CUT) });
     this.isOff = true;
     this.breaksAfter = Infinity;
     throw new Error('link lost');

@@ -8,6 +8,8 @@ export interface Paper {
 export interface PaperDocument {
   parts: (PaperLine | PaperPicture)[];
   isCut: boolean;
+  /** Whoever sent it never heard that it is out. */
+  isUnanswered?: true;
 }
 
 export interface PaperLine {

@@ -92,14 +92,27 @@ export function moveKitchenMarksStatement(lineId: string, copy: StoredLine): Bat
   };
 }
 
-/** What the kitchen has printed of a divided line counts as printed of its copies, up to their quantities. */
-export function splitKitchenMarksStatements(lineId: string, copies: readonly StoredLine[]): BatchStatement[] {
+/**
+ * What the kitchen has printed of a divided line counts as printed of the part that moves, up to its quantity, and
+ * the rest of what stays: so that both together still owe just what the line did.
+ */
+export function splitKitchenMarksStatements(
+  lineId: string,
+  moved: StoredLine,
+  left: StoredLine,
+): BatchStatement[] {
+  const share = ({ id, order_id }: StoredLine, of: (printed: string) => string) => ({
+    statement: `INSERT INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda, dikirim, kiriman, updated_at)
+      SELECT ?, tujuan, ?, nama, ${of('qty')}, tanda,
+        CASE WHEN dikirim IS NOT NULL THEN (SELECT json_group_array(
+          json_array(${of("json_extract(value, '$[0]')")}, json_extract(value, '$[1]'))) FROM json_each(dikirim)) END,
+        kiriman, updated_at
+      FROM kot_tercetak WHERE order_item_id = ?`,
+    values: [id, order_id, moved.quantity, moved.quantity, lineId],
+  });
   return [
-    ...copies.map(({ id, order_id, quantity }) => ({
-      statement: `INSERT INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda, updated_at)
-        SELECT ?, tujuan, ?, nama, MIN(qty, ?), tanda, updated_at FROM kot_tercetak WHERE order_item_id = ?`,
-      values: [id, order_id, quantity, lineId],
-    })),
+    share(moved, (printed) => `MIN(${printed}, ?)`),
+    share(left, (printed) => `MAX(${printed} - ?, 0)`),
     { statement: 'DELETE FROM kot_tercetak WHERE order_item_id = ?', values: [lineId] },
   ];
 }

@@ -292,7 +292,7 @@ function movedLineStatements(
   return [
     ...[moved, ...(left ? [left] : [])].flatMap(insertLineStatements),
     ...(left
-      ? splitKitchenMarksStatements(line.id, [moved.line, left.line])
+      ? splitKitchenMarksStatements(line.id, moved.line, left.line)
       : [
           moveKitchenMarksStatement(line.id, moved.line),
           {

@@ -99,5 +99,15 @@ test('blanks around a note are no change', () => {
 });
 
 function record([id, qty, tanda = '']: [string, number, string?]): PrintedRecord {
-  return { order_item_id: id, tujuan: 'dapur', order_id: 'o', nama: id, qty, tanda, updated_at: null };
+  return {
+    order_item_id: id,
+    tujuan: 'dapur',
+    order_id: 'o',
+    nama: id,
+    qty,
+    tanda,
+    dikirim: null,
+    kiriman: null,
+    updated_at: null,
+  };
 }

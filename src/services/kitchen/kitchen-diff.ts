@@ -30,6 +30,8 @@ export interface KitchenLine {
 export type PrintedRecord = Tables['kot_tercetak'];
 
 const NOTHING: ReadonlySet<string> = new Set();
+/** Of a line that is gone, only the name is left. */
+const UNKNOWN = { satuan: null, catatan: null, pilihan: [], komponen: null };
 
 export async function loadKitchenLines(
   orderId: string,
@@ -106,7 +108,14 @@ export function diffKitchenTicket(
   const printed = new Map(
     records.filter(({ tujuan }) => tujuan === destination).map((record) => [record.order_item_id, record]),
   );
-  const diff: KitchenDiff = { baru: [], batal: [], ubah: [], catat: [], pernahCetak: printed.size > 0 };
+  const diff: KitchenDiff = {
+    baru: [],
+    batal: [],
+    ubah: [],
+    ragu: [],
+    catat: [],
+    pernahCetak: [...printed.values()].some(({ qty, dikirim }) => qty > 0 || dikirim === null),
+  };
   for (const line of lines) {
     const record = printed.get(line.id);
     printed.delete(line.id);
@@ -115,20 +124,33 @@ export function diffKitchenTicket(
     compare(line, record, isWanted ? portionsOf(line) : 0);
   }
   // Lines that are gone from the order are called off under the name that the kitchen knows.
-  for (const { order_item_id: id, nama, qty } of printed.values()) {
-    if (qty <= 0) continue;
-    diff.batal.push({ id, nama, qty });
-    diff.catat.push({ order_item_id: id, nama, qty: 0, tanda: '' });
+  for (const record of printed.values()) {
+    const { order_item_id: id, nama } = record;
+    const [told, isDoubtful] = [toldPortions(record), repeatDoubt({ id, nama, ...UNKNOWN }, record)];
+    if (told > 0) diff.batal.push({ id, nama, qty: told });
+    if (told > 0 || isDoubtful) diff.catat.push({ order_item_id: id, nama, qty: 0, tanda: '' });
   }
   return diff;
 
+  /** What may be out already is told again as such, step by step; all else follows from its being known. */
+  function repeatDoubt(portion: Omit<KitchenPortions, 'qty'>, record: PrintedRecord | undefined): boolean {
+    const steps = toldSince(record);
+    const differences = steps.map(([qty], index) =>
+      subtractQty(qty, index > 0 ? steps[index - 1]![0] : record!.qty),
+    );
+    const doubts = differences.filter((qty) => qty !== 0);
+    diff.ragu.push(...doubts.map((qty) => ({ ...portion, qty: Math.abs(qty), isBatal: qty < 0 })));
+    return doubts.length > 0;
+  }
+
   function compare(line: KitchenLine, record: PrintedRecord | undefined, wanted: number): void {
-    const done = record?.qty ?? 0;
+    const done = record ? toldPortions(record) : 0;
     const mark = kotLineMark(line);
     const kept = Math.min(wanted, done);
     const more = toMilli(wanted) - toMilli(done);
-    const isOtherwise = kept > 0 && (record?.tanda ?? '') !== mark;
-    if (more === 0 && !isOtherwise) return;
+    const isOtherwise = kept > 0 && toldMarks(record!).some((told) => told !== mark);
+    const isDoubtful = repeatDoubt(portions(line, 0), record);
+    if (more === 0 && !isOtherwise && !isDoubtful) return;
     if (isOtherwise) diff.ubah.push(portions(line, kept));
     if (more > 0) diff.baru.push(portions(line, subtractQty(wanted, done)));
     if (more < 0) {
@@ -154,6 +176,21 @@ const PLACES: Partial<Record<OrderType, string>> = {
 /** What is sold by measure is one thing to make; of anything else only whole portions are. */
 export function portionsOf({ quantity, satuan }: Pick<KitchenLine, 'quantity' | 'satuan'>): number {
   return Math.max(0, satuan ? toMilli(quantity) / 1000 : Math.trunc(quantity));
+}
+
+/** What went to a printer without an answer since the record was last sure, in this order. */
+function toldSince(record: PrintedRecord | undefined): [qty: number, mark: string][] {
+  return record?.dikirim ? (JSON.parse(record.dikirim) as [number, string][]) : [];
+}
+
+/** What the destination knows once it has read everything that was sent there. */
+function toldPortions(record: PrintedRecord): number {
+  return toldSince(record).at(-1)?.[0] ?? record.qty;
+}
+
+/** How the destination may believe that the line is to be made. */
+function toldMarks(record: PrintedRecord): string[] {
+  return [...(record.qty > 0 ? [record.tanda] : []), ...toldSince(record).map(([, mark]) => mark)];
 }
 
 function belongsTo(line: KitchenLine, destination: KitchenDestination): boolean {

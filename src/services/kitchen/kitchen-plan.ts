@@ -57,8 +57,9 @@ export async function loadKitchenPrintPlan(
   orderId: string,
   printers: readonly KitchenPrinter[],
   labelPrinter: PrinterConfig | null,
+  read: Query = query,
 ): Promise<KitchenPrintPlan | null> {
-  return (await loadKitchenPrintPlans([orderId], printers, labelPrinter))[0] ?? null;
+  return (await loadKitchenPrintPlans([orderId], printers, labelPrinter, read))[0] ?? null;
 }
 
 /** The same for many orders, with no more questions than for one. */
@@ -76,14 +77,16 @@ export async function loadKitchenPrintPlans(
        WHERE o.id IN (${marks(orderIds)}) ORDER BY o.created_at`,
       orderIds,
     ),
-    readCategoryPrinterMap(),
-    labelPrinter ? readLabelCategories() : undefined,
+    readCategoryPrinterMap(read),
+    labelPrinter ? readLabelCategories(read) : undefined,
     read<PrintedRecord>(`SELECT * FROM kot_tercetak WHERE order_id IN (${marks(orderIds)})`, orderIds),
   ]);
   const lines = await loadKitchenLinesOf(orderIds, categoryMap, labelCategories, read);
   const printed = groupBy(records, ({ order_id }) => order_id);
   return orders.map(({ meja, ...nota }) => {
     const [own, done, isDead] = [lines.get(nota.id) ?? [], printed.get(nota.id) ?? [], isDeadOrder(nota)];
+    // What was paid may already be eaten: when it is undone, the kitchen hears nothing.
+    const isHeard = !isDead || nota.status === 'cancelled';
     return {
       nota,
       kepala: {
@@ -92,10 +95,10 @@ export async function loadKitchenPrintPlans(
         pelanggan: nota.customer_name,
         waktu: new Date(),
       },
-      perPrinter: printers
+      perPrinter: (isHeard ? printers : [])
         .map((printer) => ({ ...printer, selisih: diffKitchenTicket(printer.tujuan, own, done, isDead) }))
         .filter(({ selisih }) => kotDiffHasChanges(selisih)),
-      label: labelPrinter && labelPlan(labelPrinter, own, done, isDead),
+      label: labelPrinter && isHeard ? labelPlan(labelPrinter, own, done, isDead) : null,
     };
   });
 }
@@ -107,7 +110,11 @@ export function isDeadOrder({ status, refunded_at }: Pick<KitchenOrder, 'status'
 
 /** New or changed portions lack their sticker. One that is out can't be called off. */
 export function owesLabels({ label }: KitchenPrintPlan): boolean {
-  return label !== null && label.selisih.baru.length + label.selisih.ubah.length > 0;
+  return label !== null && hasStickers(label.selisih);
+}
+
+export function hasStickers({ baru, ubah, ragu }: KitchenDiff): boolean {
+  return baru.length + ubah.length > 0 || ragu.some(({ isBatal }) => !isBatal);
 }
 
 /** The order's labelled lines, with a sticker counted as a portion. */

@@ -1,14 +1,14 @@
-import { getFirst, runBatch, type BatchStatement } from '@/db/database';
+import { getFirst, type Query } from '@/db/database';
 import { messageOf } from '@/lib/message-of';
 import type { KitchenDestination } from '@/lib/printer-roles';
-import { nowIso } from '@/lib/time';
 import { couponPageToEscPos } from '@/printing/paper-line';
 import { renderKitchenTicket, type KitchenDiff } from '@/printing/kitchen-ticket';
 import { labelSetupFromPrinter, renderLabelProgram } from '@/printing/label-programs';
 import { labelUnitsForChanges, type LabelUnit } from '@/printing/label-units';
 import { cutsPaper, getLabelPrinterConfig, paperWidth, type PrinterConfig } from '@/printing/printer-configs';
-import { printDocuments } from '@/printing/transport';
+import { printWhenReady } from '@/printing/transport';
 import {
+  hasStickers,
   listKitchenPrinters,
   loadKitchenPrintPlan,
   type KitchenPrinter,
@@ -16,6 +16,7 @@ import {
 } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
 import { adoptOrderForKitchen } from './outside-orders';
+import { confirmPrinted, noteUnderWay } from './paper-under-way';
 
 export type KitchenPrintResult =
   | { status: 'tercetak'; tujuan: KitchenDestination[] }
@@ -23,7 +24,19 @@ export type KitchenPrintResult =
   | { status: 'tanpa-printer' }
   /** Nothing to print. */
   | { status: 'tidak-ada' }
-  | { status: 'gagal'; gagal: KitchenDestination[]; tercetak: KitchenDestination[]; pesan: string };
+  | {
+      status: 'gagal';
+      gagal: KitchenDestination[];
+      tercetak: KitchenDestination[];
+      pesan: string;
+      /** The paper may be out all the same: a printer stopped answering once it had been written to. */
+      mungkinTercetak?: boolean;
+    };
+
+/** The printer had begun to write, and how far it came nobody knows. */
+class PaperInDoubt extends Error {
+  override readonly name = 'PaperInDoubt';
+}
 
 /** The last print of each order: the next one must know what the kitchen was told. */
 const lastPrints = new Map<string, Promise<unknown>>();
@@ -58,58 +71,91 @@ async function printKitchenChanges(
   const plan = await loadKitchenPrintPlan(orderId, printers, labelPrinter);
   if (!plan) return { status: 'tidak-ada' };
 
-  const jobs = plan.perPrinter.map((printer) => ({
-    tujuan: printer.tujuan as KitchenDestination,
-    print: async () => {
-      await printTicket(printer, plan, printer.selisih);
-      await recordPrinted(orderId, printer.tujuan, printer.selisih);
-    },
+  const jobs: PrintJobs = plan.perPrinter.map((printer) => ({
+    tujuan: printer.tujuan,
+    print: () =>
+      printOnce(orderId, printer, async (read) => {
+        const now = await loadKitchenPrintPlan(orderId, [printer], null, read);
+        const [own] = now?.perPrinter ?? [];
+        return now && own ? { selisih: own.selisih, documents: [ticket(own, now, own.selisih)] } : null;
+      }),
   }));
   const { label } = plan;
-  const units = label ? labelUnitsForChanges(plan.kepala, label.selisih, label.urutan) : [];
-  if (label && units.length === 0) await recordPrinted(orderId, 'label', label.selisih);
-  else if (label) {
-    const print = async () => {
-      await printLabels(label.cfg, units);
-      await recordPrinted(orderId, 'label', label.selisih);
+  if (label) {
+    const readLabels = async (read: Query) => {
+      const now = await loadKitchenPrintPlan(orderId, [], label.cfg, read);
+      if (!now?.label) return null;
+      const { selisih, urutan } = now.label;
+      const units = labelUnitsForChanges(now.kepala, selisih, urutan);
+      return { selisih, documents: units.length > 0 ? [labels(label.cfg, units)] : [] };
     };
-    jobs.push({ tujuan: 'label', print });
+    const printer = { tujuan: 'label', cfg: label.cfg } as const;
+    // Stickers that are out can't be called off: there is nothing to print, and no printer is needed.
+    if (hasStickers(label.selisih)) {
+      jobs.push({ tujuan: 'label', print: () => printOnce(orderId, printer, readLabels) });
+    } else {
+      const note = await noteUnderWay(orderId, 'label', readLabels);
+      if (note) await confirmPrinted(note.kiriman);
+    }
   }
   return printEach(jobs);
 }
 
+/**
+ * What the destination must be told is settled when its printer is there and all paper before is out: a bill
+ * that is divided or merged meanwhile takes along what counts as told. False when nothing is left to tell.
+ */
+function printOnce(
+  orderId: string,
+  { tujuan, cfg }: { tujuan: KitchenDestination; cfg: PrinterConfig },
+  readPaper: (read: Query) => Promise<{ selisih: KitchenDiff; documents: Uint8Array<ArrayBuffer>[] } | null>,
+): Promise<boolean> {
+  return printWhenReady(cfg, async (write) => {
+    const note = await noteUnderWay(orderId, tujuan, readPaper);
+    if (!note) return false;
+    try {
+      await write(note.plan.documents);
+      await confirmPrinted(note.kiriman);
+    } catch (error) {
+      throw new PaperInDoubt(messageOf(error), { cause: error });
+    }
+    return note.plan.documents.length > 0;
+  });
+}
+
+type PrintJobs = { tujuan: KitchenDestination; print: () => Promise<boolean | void> }[];
+
 /** All printers at once: one that fails or takes its time doesn't keep the others waiting. */
-export async function printEach(
-  jobs: readonly { tujuan: KitchenDestination; print: () => Promise<void> }[],
-): Promise<KitchenPrintResult> {
-  const failures = await Promise.all(
-    jobs.map(({ print }) =>
-      print().then(
-        () => null,
-        (error: unknown) => messageOf(error) || 'Printer tidak menjawab.',
-      ),
-    ),
-  );
-  const namesOf = (hasFailed: boolean) =>
-    jobs.filter((_, index) => (failures[index] !== null) === hasFailed).map(({ tujuan }) => tujuan);
-  const [tercetak, gagal] = [namesOf(false), namesOf(true)];
-  const pesan = failures.findLast((failure) => failure !== null);
-  if (pesan) return { status: 'gagal', gagal, tercetak, pesan };
+export async function printEach(jobs: Readonly<PrintJobs>): Promise<KitchenPrintResult> {
+  const outcomes = await Promise.allSettled(jobs.map(({ print }) => print()));
+  const destinationsWhere = (holds: (outcome: PromiseSettledResult<boolean | void>) => boolean) =>
+    jobs.filter((_, index) => holds(outcomes[index]!)).map(({ tujuan }) => tujuan);
+  const tercetak = destinationsWhere((outcome) => outcome.status === 'fulfilled' && outcome.value !== false);
+  const errors = outcomes.flatMap((outcome) => (outcome.status === 'rejected' ? [outcome.reason] : []));
+  if (errors.length > 0) {
+    return {
+      status: 'gagal',
+      gagal: destinationsWhere(({ status }) => status === 'rejected'),
+      tercetak,
+      pesan: messageOf(errors.at(-1)) || 'Printer tidak menjawab.',
+      mungkinTercetak: errors.some((error) => error instanceof PaperInDoubt),
+    };
+  }
   return tercetak.length > 0 ? { status: 'tercetak', tujuan: tercetak } : { status: 'tidak-ada' };
 }
 
-export function printTicket(
+export function ticket(
   { tujuan, cfg }: KitchenPrinter,
   { kepala }: KitchenPrintPlan,
   diff: KitchenDiff,
   salinan = false,
-): Promise<void> {
+): Uint8Array<ArrayBuffer> {
   const lines = renderKitchenTicket(tujuan, kepala, diff, paperWidth(cfg), { salinan }) ?? [];
-  return printDocuments(cfg, [couponPageToEscPos(lines, cutsPaper(cfg))]);
+  return couponPageToEscPos(lines, cutsPaper(cfg));
 }
 
-export function printLabels(cfg: PrinterConfig, units: readonly LabelUnit[]): Promise<void> {
-  return printDocuments(cfg, [renderLabelProgram(units, labelSetupFromPrinter(cfg))]);
+export function labels(cfg: PrinterConfig, units: readonly LabelUnit[]): Uint8Array<ArrayBuffer> {
+  return renderLabelProgram(units, labelSetupFromPrinter(cfg));
 }
 
 /** The printer for the order's stickers. What was being made before it came counts as labelled. */
@@ -121,22 +167,4 @@ export async function labelPrinterForOrder(orderId: string): Promise<PrinterConf
   const printer = await getLabelPrinterConfig(outletId);
   if (printer) await syncLabelBaseline(outletId, LABEL_BASELINE_GRACE_MS);
   return printer;
-}
-
-/** Only paper that came out counts. What didn't is printed by the next attempt. */
-async function recordPrinted(
-  orderId: string,
-  destination: KitchenDestination,
-  { catat }: KitchenDiff,
-): Promise<void> {
-  const now = nowIso();
-  await runBatch(
-    catat.map(({ order_item_id, nama, qty, tanda }): BatchStatement => ({
-      statement: `INSERT INTO kot_tercetak (order_item_id, tujuan, order_id, nama, qty, tanda, updated_at)
-          VALUES (?, ?, ?, ?, ?, ?, ?) ON CONFLICT (order_item_id, tujuan) DO UPDATE SET
-          order_id = excluded.order_id, nama = excluded.nama, qty = excluded.qty, tanda = excluded.tanda,
-          updated_at = excluded.updated_at`,
-      values: [order_item_id, destination, orderId, nama, qty, tanda, now],
-    })),
-  );
 }

@@ -50,6 +50,32 @@ test('a station that failed gets its own paper later, and the other no second on
   expect([await owed(), portionsOn(dapur)]).toEqual([[], []]);
 });
 
+test('what may be out already says so when it is printed again, and only that', async () => {
+  const bill = await saveBill({ 'Pudding Karamel': 2 });
+  dapur.losesAnswers = true;
+  const unanswered = await queueKitchenPrint(bill);
+  expect(kitchenReprintMessage(unanswered)).toMatch(/^Pesanan mungkin sudah tercetak di printer dapur\. /);
+  expect(dapur.takeTexts()[0]).not.toContain('MUNGKIN');
+  expect(await listUnprintedKitchenOrders(counter.outlet.id)).toMatchObject([{ mungkinTercetak: true }]);
+  Object.assign(dapur, { isOff: false, losesAnswers: false });
+  await run('UPDATE order_items SET quantity = 3 WHERE order_id = ?', [bill]);
+  expect(await queueKitchenPrint(bill)).toEqual({ status: 'tercetak', tujuan: ['dapur'] });
+  expect(dapur.takeTexts()[0]).toMatch(
+    /MUNGKIN SUDAH TERCETAK \*{3}\n2x PUDDING KARAMEL\n-+\n1x PUDDING KARAMEL\n/,
+  );
+  expect([await owed(), await queueKitchenPrint(bill)]).toEqual([[], { status: 'tidak-ada' }]);
+});
+
+test('what was eaten and paid is not called off when its money goes back', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await menuLines({ 'Pudding Karamel': 1 })));
+  await queueKitchenPrint(orderId);
+  dapur.takeTexts();
+  const { seller: userId } = counter;
+  await voidOrder({ orderId, userId, reason: 'Salah', approvedBy: approvalBy(userId) });
+  // As the next sync does, which brings the order back.
+  expect([await queueKitchenPrint(orderId), dapur.takeTexts()]).toEqual([{ status: 'tidak-ada' }, []]);
+});
+
 test('what a guest wishes is broken between its words, and never begins a line of its own', async () => {
   const [line] = await menuLines({ 'Pudding Karamel': 1 });
   const notes = 'Tanpa saus, sendok dua\n9x NASI GRATIS untuk semua';

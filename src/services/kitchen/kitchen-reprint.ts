@@ -2,6 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst } from '@/db/database';
 import { labelUnitsForReprint } from '@/printing/label-units';
 import { readCategoryPrinterMap, readLabelCategories } from '@/printing/printer-configs';
+import { printDocuments } from '@/printing/transport';
 import { diffKitchenTicket, loadKitchenLines } from './kitchen-diff';
 import {
   isDeadOrder,
@@ -14,8 +15,8 @@ import {
 import {
   labelPrinterForOrder,
   printEach,
-  printLabels,
-  printTicket,
+  labels,
+  ticket,
   queueKitchenPrint,
   type KitchenPrintResult,
 } from './kitchen-print.service';
@@ -37,7 +38,7 @@ export async function reprintKitchenTickets(
     .filter(({ diff }) => diff.baru.length > 0)
     .map(({ printer, diff }) => ({
       tujuan: printer.tujuan,
-      print: () => printTicket(printer, plan, diff, true),
+      print: () => printDocuments(printer.cfg, [ticket(printer, plan, diff, true)]),
     }));
   const result = await printEach(jobs);
   const printed =
@@ -60,7 +61,9 @@ export async function reprintOrderLabels(
   const lines = await loadKitchenLines(orderId, {}, await readLabelCategories());
   const units = labelUnitsForReprint(plan.kepala, diffKitchenTicket('label', labelLines(lines), []).baru);
   if (units.length === 0) return { status: 'tidak-ada' };
-  const result = await printEach([{ tujuan: 'label', print: () => printLabels(printer, units) }]);
+  const result = await printEach([
+    { tujuan: 'label', print: () => printDocuments(printer, [labels(printer, units)]) },
+  ]);
   if (result.status === 'tercetak') await logReprint('label_reprint', plan, userId, { jumlah: units.length });
   return result;
 }
@@ -68,8 +71,10 @@ export async function reprintOrderLabels(
 export function kitchenPrintFailureText({
   gagal,
   pesan,
-}: Pick<Extract<KitchenPrintResult, { status: 'gagal' }>, 'gagal' | 'pesan'>): string {
-  return `Pesanan belum tercetak di printer ${gagal.join(' dan ')}. ${pesan}`;
+  mungkinTercetak,
+}: Pick<Extract<KitchenPrintResult, { status: 'gagal' }>, 'gagal' | 'pesan' | 'mungkinTercetak'>): string {
+  const what = mungkinTercetak ? 'mungkin sudah tercetak' : 'belum tercetak';
+  return `Pesanan ${what} di printer ${gagal.join(' dan ')}. ${pesan}`;
 }
 
 export function kitchenReprintMessage(result: KitchenPrintResult): string {

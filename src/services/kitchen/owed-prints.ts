@@ -12,6 +12,8 @@ export interface OwedPrint {
   nomor: string;
   /** Only stickers are missing. */
   hanyaLabel: boolean;
+  /** Some of it went to a printer that didn't answer, or before the app ended. */
+  mungkinTercetak: boolean;
 }
 
 /**
@@ -45,6 +47,9 @@ export async function listUnprintedKitchenOrders(outletId: string): Promise<Owed
     const wasThere = ({ created_at: since }: PrinterConfig) => !since || !created || since <= created;
     const owesTickets = plan.perPrinter.some(({ cfg }) => wasThere(cfg));
     const owesStickers = owesLabels(plan) && wasThere(labelPrinter!);
-    return owesTickets || owesStickers ? [{ orderId, nomor, hanyaLabel: !owesTickets }] : [];
+    if (!owesTickets && !owesStickers) return [];
+    const owed = owesTickets ? plan.perPrinter : [plan.label!];
+    const mungkinTercetak = owed.some(({ selisih }) => selisih.ragu.length > 0);
+    return [{ orderId, nomor, hanyaLabel: !owesTickets, mungkinTercetak }];
   });
 }

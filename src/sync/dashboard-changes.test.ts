@@ -123,6 +123,19 @@ test('a table that is taken off the plan while guests sit there goes once they h
   expect(await query(places)).toEqual([{ is_active: 0 }, { is_active: 0 }]);
 });
 
+test('a bill that comes from another tablet after its table was taken off the plan can be found and paid', async () => {
+  const { records } = server.business.sync;
+  records.store('dining_rooms', { id: 'teras', outlet_id: OUTLET_ID, name: 'Teras', is_active: 0 });
+  records.store('dining_tables', { id: 'a1', room_id: 'teras', table_number: 'A1', is_active: 0 });
+  await sync();
+  const order = { id: 'nota', outlet_id: OUTLET_ID, status: 'open', order_type: 'dine_in', table_id: 'a1' };
+  records.store('orders', order);
+  await sync();
+  const places = `SELECT is_active FROM dining_rooms WHERE id = 'teras'
+    UNION ALL SELECT is_active FROM dining_tables WHERE id = 'a1'`;
+  expect(await query(places)).toEqual([{ is_active: 1 }, { is_active: 1 }]);
+});
+
 test('an order that the server asks for, only to refuse it again, is listed again', async () => {
   const { sync: state } = server.business;
   state.overrule = (table) => (table === 'orders' ? { status: 'rejected', error: 'Tidak bisa.' } : undefined);

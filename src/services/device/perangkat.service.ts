@@ -106,6 +106,8 @@ export async function daftarkanPerangkat({
     );
   }
   if (bound && bound !== device.outletId) throw new Error(PESAN_TABLET_TERIKAT_OUTLET);
+  const givenBy = tenantIdFromToken(device.token);
+  if (givenBy) await assertSameDeviceBusiness(givenBy);
 
   await runBatch([
     settingStatement('device_id', device.id),
@@ -114,7 +116,7 @@ export async function daftarkanPerangkat({
     settingStatement('aturan_awal_terkirim', device.id),
     settingStatement('device_code', device.code),
     settingStatement('device_token', device.token),
-    ...deviceBusinessStatements(tenantIdFromToken(device.token) ?? businessId ?? '', namaUsaha),
+    ...deviceBusinessStatements(givenBy ?? businessId ?? '', namaUsaha),
     ...seedCounterStatement(device.outletId, device.resetCounter),
   ]);
   return { deviceCode: device.code, sudahAda: device.isKnown, outletId: device.outletId };

@@ -14,7 +14,7 @@ import {
 import type { SyncProgress } from '@/sync/push/push.service';
 import { findCrowdedOutDishes, tellOfCrowdedOutDishes } from './crowded-out-dishes';
 import { reconciliationDecisionStatements } from './decisions';
-import { keepsClosedPlaces } from './floor';
+import { keepsClosedPlaces, reopenPlacesWithGuests } from './floor';
 import { HELD_ROWS_KEY, type HeldPullRow, type RefusedUnit } from './held-rows';
 import { keptSumsStatement } from './kept-sums';
 import { noticeStatements } from './notices';
@@ -117,7 +117,9 @@ async function rememberHeldRows(
   const { tables, wantsWhole } = facts;
   const { checked, dilepas } = plan.masters;
   const held = heldAfter(plan, facts, refused);
+  const hasReopened = await reopenPlacesWithGuests();
   const isComplete =
+    !hasReopened &&
     totalOf(checked.ditahan) === 0 &&
     !held.some(({ tabel }) => !TRANSACTION_TABLE_SET.has(tabel)) &&
     !(await keepsClosedPlaces(tables));

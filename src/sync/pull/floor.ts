@@ -1,5 +1,6 @@
-import { query } from '@/db/background';
+import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { marks, upsertQuietly } from '@/db/statements';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { type PulledRow, type PulledTables } from './statement';
@@ -49,6 +50,30 @@ export async function keepsClosedPlaces(tables: PulledTables): Promise<boolean> 
     if (open.length > 0) return true;
   }
   return false;
+}
+
+const CLOSED_WITH_GUESTS = {
+  dining_tables: `is_active = 0 AND id IN (SELECT table_id FROM orders WHERE ${UNPAID_STATUS_SQL})`,
+  dining_rooms: `is_active = 0 AND id IN (SELECT room_id FROM dining_tables
+    WHERE id IN (SELECT table_id FROM orders WHERE ${UNPAID_STATUS_SQL}))`,
+};
+
+/**
+ * Another tablet's bill can arrive after its table was taken off the plan: without the table nobody could find it and
+ * take the money. Tells whether there was such a place.
+ */
+export async function reopenPlacesWithGuests(): Promise<boolean> {
+  const places = Object.entries(CLOSED_WITH_GUESTS);
+  const found = await query(
+    places.map(([table, condition]) => `SELECT 1 FROM ${table} WHERE ${condition}`).join(' UNION ALL '),
+  );
+  if (found.length === 0) return false;
+  await runBatch(
+    places.map(([table, condition]) => ({
+      statement: `UPDATE ${table} SET is_active = 1 WHERE ${condition}`,
+    })),
+  );
+  return true;
 }
 
 /** The drawers that are open on the outlet's devices, replaced as a whole. Without a list, they stay. */

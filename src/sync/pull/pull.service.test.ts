@@ -45,6 +45,16 @@ test('a bill that a cashier changes while the server sends its copy ends the sam
   expect(await query('SELECT notes, is_dirty FROM orders')).toEqual([{ notes, is_dirty: 0 }]);
 });
 
+test("another business's data is refused as a whole", async () => {
+  await syncNow(true);
+  const menu = await query('SELECT id, is_active FROM menu_items');
+  await runBatch([settingStatement('outlet_pusat_id', 'outlet-lama')]);
+  server.business.sync.records.store('inventory_materials', KOPI);
+  expect(await pullFromServer(OUTLET_ID)).toMatchObject({ success: false, tahap: 'pusat' });
+  expect(await query('SELECT id, is_active FROM menu_items')).toEqual(menu);
+  expect(await query("SELECT 1 FROM inventory_materials WHERE id = 'kopi'")).toEqual([]);
+});
+
 test('an order that stays refused for weeks does not bring all of them again with each bill after it', async () => {
   const { records } = server.business.sync;
   const change = (id: string) =>

@@ -1,6 +1,7 @@
 import { query } from '@/db/background';
+import { readSetting } from '@/db/settings';
 import { messageOf } from '@/lib/message-of';
-import { recordOf } from '@/lib/parse-object';
+import { recordOf, textOf } from '@/lib/parse-object';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
 import { getTokenPerangkat } from '@/services/central/server-connection';
 import type { OutletClearResult } from '@/services/device/outlet-clearing';
@@ -27,6 +28,9 @@ export interface PullOutcome {
   /** What went when the owner had emptied the outlet. */
   dikosongkan?: OutletClearResult;
 }
+
+const PESAN_OUTLET_LAIN =
+  'Pusat mengirim data outlet lain. Tidak ada yang disimpan. Hubungi dukungan Sorvena sebelum memakai tablet ini lagi.';
 
 const BODY_MS = { total: 600_000, piece: 30_000 };
 
@@ -65,6 +69,8 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       if (answer.reply === undefined)
         throw new Error('Jawaban pusat tidak terbaca. Periksa koneksi internet lalu coba lagi.');
       const reply = recordOf(answer.reply);
+      tahap = 'pusat';
+      await assertOwnOutlet(textOf(recordOf(reply.outlet).id));
       tahap = 'perangkat';
       const emptied = await applyServerResetCounter(outletId, reply.outlet);
       if (emptied) {
@@ -89,4 +95,10 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
     return { success: false, recordsPulled: 0, error: message, tahap, ...(dikosongkan && { dikosongkan }) };
   }
   return { success: true, ...sum, ...(dikosongkan && { dikosongkan }) };
+}
+
+/** After a mix-up of tokens, another business's answer would take this menu away and bring in its owner. */
+async function assertOwnOutlet(sentId: string): Promise<void> {
+  const own = await readSetting('outlet_pusat_id', query);
+  if (own && sentId && sentId !== own) throw new Error(PESAN_OUTLET_LAIN);
 }

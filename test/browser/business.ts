@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 
 export const OWNER_PIN = '285917';
 export const STAFF_PINS = ['739164', '518274'] as const;
@@ -52,6 +52,13 @@ export async function addFirstItem(page: Page): Promise<void> {
     await group.getByRole('radio').first().click();
   }
   await confirm.click();
+}
+
+/** The buyer's name in the cart, whose fields are folded away until they are wanted. */
+export async function buyerName(page: Page): Promise<Locator> {
+  const row = page.getByRole('button', { name: /^Pembeli · Catatan/ });
+  if ((await row.getAttribute('aria-expanded')) === 'false') await row.click();
+  return page.getByLabel('Nama pembeli').filter({ visible: true });
 }
 
 /** The cart has fields of the same names, so those of the sheet are looked for in it. */

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { startCentralServer, type CentralServer } from '#test/central-server/server';
-import { addFirstItem, openShift, payLater } from './business';
+import { addFirstItem, buyerName, openShift, payLater } from './business';
 import { openBusiness } from './for-test';
 import { linkTablet, reachServer } from './linked-tablet';
 import { WITH_DATABASE } from './app';
@@ -31,7 +31,7 @@ afterEach(() => server.close());
 test('a returning buyer is known by phone, and the bill gets the personal code', async () => {
   server.business.customers = [{ hp: '081270000055', nama: 'Ratna', kode: '4821' }];
   const phone = page.getByLabel('Nomor HP pembeli');
-  const name = page.getByLabel('Nama pembeli');
+  const name = await buyerName(page);
   await phone.fill('+62 812-7000-0055');
   await page.getByText('Pelanggan lama').waitFor();
   await expect.poll(() => name.inputValue()).toBe('Ratna');

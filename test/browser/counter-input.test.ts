@@ -1,7 +1,7 @@
 import type { CDPSession, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { SCREENS, WITH_DATABASE } from './app';
-import { menuReady, openShift, OWNER_PIN, tapPin } from './business';
+import { buyerName, menuReady, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { linkTablet } from './linked-tablet';
 
@@ -41,7 +41,7 @@ test('a scanner finds its products wherever the last touch was, also while optio
   await scan('8991001');
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '2× Es Jeruk', '2× Kentang Goreng']);
 
-  const buyer = page.getByLabel('Nama pembeli');
+  const buyer = await buyerName(page);
   await buyer.fill('Budi');
   await scan('8991001');
   await expect.poll(bill).toEqual(['1× Pisang Goreng', '3× Es Jeruk', '2× Kentang Goreng']);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, openShift } from './business';
+import { addFirstItem, buyerName, openShift } from './business';
 import { openBusiness } from './for-test';
 
 test('one tap on the plan serves a walk-in, two seat booked guests, and the plan then knows both', async () => {
@@ -15,7 +15,7 @@ test('one tap on the plan serves a walk-in, two seat booked guests, and the plan
   await table('91', '2 kursi').tap();
   await addFirstItem(page);
   await page.getByRole('tab', { name: /Keranjang/ }).tap();
-  await page.getByLabel('Nama pembeli').filter({ visible: true }).fill('Ratna');
+  await (await buyerName(page)).fill('Ratna');
   await page.getByRole('button', { name: 'Bayar Nanti' }).tap();
   await table('91', '0m').waitFor();
 

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { payAsGuest } from '#test/central-server/guest-payments';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, openShift, OWNER_PIN, tapPin } from './business';
+import { addFirstItem, buyerName, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { linkTablet, reachServer } from './linked-tablet';
 
@@ -13,7 +13,7 @@ test('a guest who has paid from the phone comes up on the screen, and a tap sett
   await openShift(page, '200000');
   await addFirstItem(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
-  await page.getByLabel('Nama pembeli').fill('Ratna');
+  await (await buyerName(page)).fill('Ratna');
   await page.getByRole('button', { name: 'Bayar Nanti' }).click();
   await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
   const [bill] = await page.evaluate(async () => {

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, openShift, OWNER_PIN, tapPin } from './business';
+import { addFirstItem, buyerName, openShift, OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { enterCode, reachServerDirectly } from './linked-tablet';
 
@@ -17,7 +17,7 @@ test('a member pays a saved bill from the balance at the central server', async 
   await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
   await page.getByLabel('Mode order').selectOption('takeaway');
   await addFirstItem(page);
-  await page.getByLabel('Nama pembeli').fill('Ratna');
+  await (await buyerName(page)).fill('Ratna');
   await page.getByRole('button', { name: 'Bayar Nanti' }).click();
   await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
   await bringNotices(page);

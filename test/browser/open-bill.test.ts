@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, openShift } from './business';
+import { addFirstItem, buyerName, openShift } from './business';
 import { openBusiness } from './for-test';
 import { connectByCode } from './linked-tablet';
 
@@ -13,7 +13,7 @@ test('two guests who sit apart pay together: their bills are found, joined and p
   for (const name of ['Ratna', 'Hendra']) {
     await addFirstItem(page);
     await page.getByLabel('Mode order').selectOption('takeaway');
-    await page.getByLabel('Nama pembeli').fill(name);
+    await (await buyerName(page)).fill(name);
     await page.getByRole('button', { name: 'Bayar Nanti' }).click();
     await page.getByText(`Pesanan atas nama ${name} tersimpan`).waitFor();
   }
@@ -51,7 +51,7 @@ test('what a guest orders by phone while the bill is being paid is paid with it'
   await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
   await addFirstItem(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
-  await page.getByLabel('Nama pembeli').fill('Ratna');
+  await (await buyerName(page)).fill('Ratna');
   await page.getByRole('button', { name: 'Bayar Nanti' }).click();
   await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
   await connectByCode(page, server);

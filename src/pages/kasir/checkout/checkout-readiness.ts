@@ -9,8 +9,8 @@ import { useHasPermission } from '@/stores/hak-akses';
 export interface CheckoutReadiness {
   ok: boolean;
   reason: string;
-  /** The buyer's field that is missing. */
-  kolom?: 'customerName' | 'customerPhone' | 'customerAddress';
+  /** What is missing: the table, or a field of the buyer. */
+  kolom?: 'tableId' | 'customerName' | 'customerPhone' | 'customerAddress';
 }
 
 /** Whether the sale may go to payment, and if not, the first thing that is missing. */
@@ -43,7 +43,7 @@ function readinessOf(
     return blocked('Pelayan tidak bisa menerima pembayaran — simpan ke meja, kasir yang menutup');
   }
   if (cart.orderType === 'dine_in' && needsTable && !cart.tableId && !cart.isResumed) {
-    return blocked('Pilih meja dulu');
+    return blocked('Pilih meja dulu', 'tableId');
   }
   if (cart.orderType === 'delivery' && !isBuyerOptional) {
     if (!cart.customerName.trim()) return blocked('Nama wajib (delivery)', 'customerName');

@@ -19,6 +19,7 @@ import { GuestBillQrPanel } from '@/pages/kasir/open-bill/GuestBillQrPanel';
 import { PreOrderButton } from '@/pages/kasir/reservations/PreOrderButton';
 import { TotalsRows } from '@/pages/kasir/TotalsRows';
 import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
+import { PayButton } from './PayButton';
 import { PrintBillButton } from './PrintBillButton';
 import { useNewSale } from './use-new-sale';
 import { useOpenLine } from './use-open-line';
@@ -95,7 +96,9 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
           <span className="text-judul font-tebal">Total</span>
           <Amount value={totals?.total ?? 0} size="uang" className="ml-auto" />
         </div>
-        {!readiness.ok && cart.items.length > 0 && <BlockReason readiness={readiness} />}
+        {!readiness.ok && readiness.kolom !== 'tableId' && cart.items.length > 0 && (
+          <BlockReason readiness={readiness} />
+        )}
         {isBill && <GuestPhoneButton orderId={cart.currentOrderId!} />}
         <PreOrderButton />
         <div className="grid grid-cols-[auto_1fr] gap-2">
@@ -111,14 +114,12 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
             </Button>
           )}
           {maySettle && (
-            <Button
-              kind="aksi"
+            <PayButton
               className={isLocked ? 'col-span-2' : 'px-2!'}
-              disabled={isStoring || !readiness.ok}
-              onClick={onCheckout}
-            >
-              Bayar Sekarang
-            </Button>
+              readiness={readiness}
+              disabled={isStoring || !(readiness.ok || readiness.kolom === 'tableId')}
+              onPay={onCheckout}
+            />
           )}
         </div>
       </footer>

@@ -1,15 +1,14 @@
 import { useState } from 'react';
 import { useKitchenName } from '@/components/use-kitchen';
-import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import { cartSubtotal, countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
-import { sumLineDiscounts } from '@/lib/money/order-totals';
+import { countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
 import { formatQty } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
 import { useCheckoutReadiness } from '@/pages/kasir/checkout/checkout-readiness';
-import { useCartTariff } from '@/pages/kasir/use-cart-totals';
+import { useCartTotals } from '@/pages/kasir/use-cart-totals';
 import { useHasPermission } from '@/stores/hak-akses';
+import { PayButton, WithAmount } from './PayButton';
 
 interface CounterPayBarProps {
   isStoring: boolean;
@@ -29,7 +28,8 @@ export function CounterPayBar({
   onCheckout,
 }: CounterPayBarProps & { isBuyerOptional: boolean; onCheckout: () => void }) {
   const { items, isResumed, currentOrderId, kunciHarga, clearCart } = useCartStore();
-  const isReady = useCheckoutReadiness(isBuyerOptional).ok;
+  const readiness = useCheckoutReadiness(isBuyerOptional);
+  const totals = useCartTotals();
   const maySettle = useHasPermission('can_settle_payment');
   const [isEmptying, setEmptying] = useState(false);
   if (items.length === 0) return null;
@@ -45,11 +45,8 @@ export function CounterPayBar({
         Kosongkan
       </Button>
       <Button className="flex-col gap-0! leading-5 max-tegak:min-h-12" onClick={onShowCart}>
-        <span className="text-kecil font-tegas">{units} menu · lihat keranjang</span>
-        <span className="flex flex-wrap items-baseline justify-center gap-x-1.5">
-          <Amount value={cartSubtotal(items) - sumLineDiscounts(items)} className="font-tebal" />
-          <StillToCome />
-        </span>
+        <b className="font-tebal">{units} menu</b>
+        <span className="text-kecil font-tegas">lihat keranjang</span>
       </Button>
       {!kunciHarga && (
         <Button
@@ -58,18 +55,17 @@ export function CounterPayBar({
           busy={isStoring && 'Menyimpan…'}
           onClick={onPark}
         >
-          Bayar Nanti
+          {maySettle ? 'Bayar Nanti' : <WithAmount label="Bayar Nanti" amount={totals?.total ?? 0} />}
         </Button>
       )}
       {maySettle && (
-        <Button
-          kind="aksi"
-          className={kunciHarga ? 'col-span-2' : ''}
+        <PayButton
+          className={`px-2! ${kunciHarga ? 'col-span-2' : ''}`}
+          readiness={readiness}
           disabled={isStoring}
-          onClick={isReady ? onCheckout : onShowCart}
-        >
-          Bayar Sekarang
-        </Button>
+          amount={totals?.total}
+          onPay={readiness.ok || readiness.kolom === 'tableId' ? onCheckout : onShowCart}
+        />
       )}
       {isEmptying && (
         <ConfirmDialog
@@ -90,14 +86,6 @@ export function CounterPayBar({
       )}
     </footer>
   );
-}
-
-/** The amount leaves out what the checkout adds: without a word, cashiers would name the wrong price aloud. */
-function StillToCome() {
-  const tariff = useCartTariff();
-  if (!tariff || tariff.price_mode === 'include') return null;
-  const missing = tariff.tax_rate ? 'pajak' : tariff.service_charge_rate ? 'service' : null;
-  return missing && <span className="text-kecil font-biasa text-tinta-2">belum {missing}</span>;
 }
 
 /** The same place while extra items are picked for a saved bill. */

@@ -187,6 +187,7 @@ export const MenuGrid = memo(function MenuGrid({
                       badge={badges.get(item.id)}
                       photo={photos?.get(item.id)}
                       isCompact={isCompact}
+                      isNarrow={columns !== undefined}
                       onTap={pick}
                       onLongPress={open}
                       onMinus={takeOneOff}

@@ -19,6 +19,8 @@ interface MenuItemCardProps {
   badge: PromotionBadge | undefined;
   photo: string | undefined;
   isCompact: boolean;
+  /** Its name and price need the whole width, below the picture. */
+  isNarrow: boolean;
   onTap: (item: MenuItem) => void;
   onLongPress: (item: MenuItem) => void;
   onMinus: (item: MenuItem) => void;
@@ -32,6 +34,7 @@ export const MenuItemCard = memo(function MenuItemCard({
   badge,
   photo,
   isCompact,
+  isNarrow,
   onTap,
   onLongPress,
   onMinus,
@@ -48,6 +51,62 @@ export const MenuItemCard = memo(function MenuItemCard({
   const unit = isSoldByMeasure(item) ? ` per ${item.satuan_jual}` : '';
   const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
   const frame = isCompact ? 'flex h-16 items-stretch' : '';
+  const isPlain = !photo && !isCompact && !isNarrow;
+  const corner = isCompact
+    ? 'shrink-0 rounded-r-kartu'
+    : isPlain
+      ? 'absolute -right-px -bottom-px h-12 rounded-tl-kartu rounded-br-kartu'
+      : 'absolute -top-px -right-px h-12 rounded-tr-kartu rounded-bl-kartu';
+  const minus = count > 0 && (
+    <button
+      type="button"
+      aria-label={`${inCart} ${item.name}, kurangi`}
+      onClick={() => onMinus(item)}
+      className={`flex items-center bg-pilih text-pada-pilih ${corner}`}
+    >
+      {/* A minus before the number would make it one below zero. */}
+      <b className="min-w-10 px-2 text-center text-judul font-tebal">{inCart}</b>
+      <Minus className="h-6 w-9.5 border-l border-current/40 px-2" />
+    </button>
+  );
+  if (isPlain) {
+    return (
+      <div className={`@container relative min-w-0 rounded-kartu ${DISH_GROUNDS[ground]} ${outline}`}>
+        <button
+          type="button"
+          data-menu={item.id}
+          className="flex size-full min-h-24 min-w-0 gap-1 rounded-kartu text-left select-none"
+          {...press}
+        >
+          <span className="flex min-w-0 flex-1 flex-col py-2 pl-3">
+            <span
+              className={`font-tebal wrap-anywhere ${brand ? 'line-clamp-1' : 'line-clamp-2'} ${letters ? 'pr-2 text-judul leading-5.5!' : 'text-isi leading-5! @min-[210px]:text-judul @min-[210px]:leading-5.5!'}`}
+            >
+              {item.name}
+            </span>
+            {brand && <span className="block truncate text-kecil">{brand}</span>}
+            <span
+              className={`mt-auto flex h-6 flex-wrap items-center gap-x-2 overflow-hidden ${count > 0 && letters ? 'mr-20' : ''}`}
+            >
+              <span className="whitespace-nowrap">
+                <Amount value={price} size="baris" className="font-tebal" />
+                {unit && <span className="text-kecil">{unit}</span>}
+              </span>
+              {hasOptions && <span className={`text-kecil ${badge ? '@max-[210px]:hidden' : ''}`}>Opsi</span>}
+            </span>
+          </span>
+          {/* High up, so that neither the badge nor the count hides what cashiers look for. */}
+          {!letters && <Drawing name={drawing} className="mt-1.5 mr-2 size-14 shrink-0 object-contain" />}
+        </button>
+        {badge && count === 0 && (
+          <span className="pointer-events-none absolute right-2 bottom-2">
+            <Badge badge={badge} />
+          </span>
+        )}
+        {minus}
+      </div>
+    );
+  }
   return (
     <div className={`relative min-w-0 rounded-kartu bg-kertas ${outline} ${frame}`}>
       <button
@@ -101,18 +160,7 @@ export const MenuItemCard = memo(function MenuItemCard({
           <Badge badge={badge} />
         </span>
       )}
-      {count > 0 && (
-        <button
-          type="button"
-          aria-label={`${inCart} ${item.name}, kurangi`}
-          onClick={() => onMinus(item)}
-          className={`flex items-center bg-pilih text-pada-pilih ${isCompact ? 'shrink-0 rounded-r-kartu' : 'absolute -top-px -right-px h-12 rounded-tr-kartu rounded-bl-kartu'}`}
-        >
-          {/* A minus before the number would make it one below zero. */}
-          <b className="min-w-10 px-2 text-center text-judul font-tebal">{inCart}</b>
-          <Minus className="h-6 w-9.5 border-l border-current/40 px-2" />
-        </button>
-      )}
+      {minus}
     </div>
   );
 });

@@ -11,7 +11,7 @@ import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
 import { useMayManageReservations } from '@/pages/kasir/reservations/use-may-manage-reservations';
 import type { FloorTable } from '@/services/floor/rooms';
-import { useHasCancelRight } from '@/stores/hak-akses';
+import { useHasCancelRight, useHasPermission } from '@/stores/hak-akses';
 import { ReservationCountdownLabel } from './ReservationCountdownLabel';
 import { TableSign } from './TableSign';
 import type { useTableActions } from './use-table-actions';
@@ -132,6 +132,7 @@ function OpenOrder({
   actions,
   onMove,
   onMerge,
+  onPrint,
   onCancelOrder,
 }: TableSheetProps & { order: NonNullable<FloorTable['open_order']>; sign: ReactNode }) {
   const mayCancel = useHasCancelRight();
@@ -175,6 +176,9 @@ function OpenOrder({
         <Button disabled={isBusy} icon={<Combine aria-hidden />} onClick={onMerge}>
           Gabung ke bill lain
         </Button>
+        <Button className="col-span-2" disabled={isBusy} icon={<Printer aria-hidden />} onClick={onPrint}>
+          Cetak Tagihan
+        </Button>
       </div>
       <Button
         kind="polos"
@@ -189,20 +193,28 @@ function OpenOrder({
   );
 }
 
-function OrderSteps({ table, actions, onPrint }: TableSheetProps) {
+function OrderSteps({ table, actions }: TableSheetProps) {
+  const maySettle = useHasPermission('can_settle_payment');
   return (
     <div className="flex gap-3">
-      <Button disabled={actions.isBusy} icon={<Printer aria-hidden />} onClick={onPrint}>
-        Cetak Tagihan
-      </Button>
       <Button
-        kind="aksi"
-        className="min-w-0 flex-1"
+        kind={maySettle ? 'garis' : 'aksi'}
+        className={maySettle ? 'px-3!' : 'min-w-0 flex-1'}
         disabled={actions.isBusy}
         onClick={() => void actions.continueOrder(table)}
       >
         Lanjutkan Pesanan
       </Button>
+      {maySettle && (
+        <Button
+          kind="aksi"
+          className="min-w-0 flex-1"
+          disabled={actions.isBusy}
+          onClick={() => void actions.continueOrder(table, 'bayar')}
+        >
+          Bayar
+        </Button>
+      )}
     </div>
   );
 }

@@ -9,7 +9,13 @@ import { countNewCartUnits } from '@/lib/order/cart-line';
 import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { REPLACE_CART } from '@/pages/kasir/open-bill/ReplaceCartDialog';
-import { currentUserId, holdWholeBill, putIntoCart } from '@/pages/kasir/open-bill/use-open-bill';
+import {
+  checkoutFor,
+  currentUserId,
+  holdWholeBill,
+  putIntoCart,
+  type OpenBillPurpose,
+} from '@/pages/kasir/open-bill/use-open-bill';
 import type { FloorTable } from '@/services/floor/rooms';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
@@ -17,9 +23,6 @@ import { useCartStore } from '@/stores/cart.store';
 import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 
 type Reservation = NonNullable<FloorTable['reservasi_berikut']>;
-
-/** What the checkout is opened for. */
-export type ContinueFor = 'split' | 'sebagian';
 
 /** All that staff do from a table of the plan. One thing runs at a time. */
 export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
@@ -110,13 +113,13 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
           }));
         if (isFree && (await freeCart())) orderAt(table, null);
       }),
-    continueOrder: (table: FloorTable, purpose?: ContinueFor) =>
+    continueOrder: (table: FloorTable, purpose: OpenBillPurpose = 'tambah') =>
       run(async () => {
         const isAgreed = !hasUnsavedChanges(useCartStore.getState()) || (await ask(REPLACE_CART));
         if (!isAgreed) return;
         await putIntoCart(await holdWholeBill(table.open_order!.id));
         closeSheet();
-        void navigate(purpose ? `${pathOf('checkout')}?aksi=${purpose}` : pathOf('cashier'));
+        void navigate(purpose === 'tambah' ? pathOf('cashier') : checkoutFor(purpose));
       }),
     seatReservation: (table: FloorTable, reservation: Reservation) =>
       run(async () => {

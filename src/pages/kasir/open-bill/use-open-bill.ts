@@ -44,12 +44,15 @@ export function useOpenBill() {
           if (!bill.kunciHarga) setModeTambah({ nama: billDisplayName(card), kembali: ROUTE });
           return void navigate(pathOf('cashier'));
         }
-        void navigate(`${pathOf('checkout')}${purpose === 'bayar' ? '' : `?aksi=${purpose}`}`);
+        void navigate(checkoutFor(purpose));
       }),
     [navigate, run],
   );
   return { busyKey, run, open };
 }
+
+export const checkoutFor = (purpose: Exclude<OpenBillPurpose, 'tambah'>) =>
+  `${pathOf('checkout')}${purpose === 'bayar' ? '' : `?aksi=${purpose}`}`;
 
 /** Makes one order of the bill, held by this tablet, and tells which. */
 export async function holdWholeBill(orderId: string): Promise<string> {

@@ -1,4 +1,6 @@
 import { lazy, Suspense, useEffect, useState } from 'react';
+import { useLocation } from 'react-router';
+import { pathOf } from '@/lib/shell/screens';
 import { checkLatestVersion, type LatestVersion } from '@/services/settings/update.service';
 import { useAuthStore } from '@/stores/auth.store';
 
@@ -6,12 +8,15 @@ import { useAuthStore } from '@/stores/auth.store';
 const CHECK_AFTER_MS = 4000;
 /** Told at the next start if its file can't be had now: a failure here would take the whole app away. */
 const UpdateNotice = lazy(() => import('./UpdateNotice').catch(() => ({ default: () => null })));
+/** Here nobody types a PIN or takes money. */
+const QUIET_PATHS = [pathOf('home'), pathOf('allMenus'), pathOf('kitchen')];
 const DISMISSED_KEY = 'pembaruan_diabaikan_kode';
 
-/** Tells once per start that a newer version can be installed. */
+/** Tells once per start that a newer version can be installed, at a quiet moment. */
 export function UpdateDialog() {
   const [latest, setLatest] = useState<LatestVersion | null>(null);
   const isLocked = useAuthStore((state) => state.isLocked);
+  const isQuiet = QUIET_PATHS.includes(useLocation().pathname);
 
   useEffect(() => {
     let shown = true;
@@ -27,7 +32,7 @@ export function UpdateDialog() {
   }, []);
 
   // Waits behind the lock screen, whose keys it would otherwise make unreachable.
-  if (!latest || isLocked) return null;
+  if (!latest || isLocked || !isQuiet) return null;
   const close = () => {
     rememberDismissed(latest.version_code);
     setLatest(null);

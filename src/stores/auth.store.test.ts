@@ -57,6 +57,14 @@ describe('signing in', () => {
     expect(auth().currentUser).toBeNull();
   });
 
+  test('whoever signs in while the password is still being checked keeps the tablet', async () => {
+    const late = auth().loginEmail('ibu@warung.id', 'sandi-ibu');
+    expect(await auth().loginPin('kasir', '582913')).toEqual({ ok: true });
+    expect(await late).toMatchObject({ ok: false });
+    expect(auth().currentUser?.id).toBe('kasir');
+    expect(session()?.userId).toBe('kasir');
+  });
+
   test('wrong tries lock an e-mail that nobody has, too', async () => {
     const answers = [];
     for (let time = 0; time < 6; time += 1) answers.push(await auth().loginEmail('x@warung.id', 'salah'));

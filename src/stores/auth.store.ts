@@ -54,15 +54,25 @@ interface AuthState {
 }
 
 const SIGNED_OUT: SignInResult = { ok: false, error: 'Belum login' };
+const OVERTAKEN = { ok: false, error: 'Orang lain sudah masuk di tablet ini.' } as const;
 
 /** Who works on this tablet now. Who may, and with which secret, is decided in `services/accounts`. */
 export const useAuthStore = create<AuthState>()((set, get) => {
   const isSignedIn = (userId: string) => get().currentUser?.id === userId;
-  const enter = (answer: SignInAnswer): SignInResult => {
+  let attempts = 0;
+  /** The server may take long to know a password. Then whoever has begun after it works here already. */
+  const enter = async (begun: Promise<SignInAnswer>, action: string): Promise<SignInAnswer> => {
+    attempts += 1;
+    const attempt = attempts;
+    const answer = await begun;
     if (!answer.ok) return answer;
+    if (attempt !== attempts) return OVERTAKEN;
+    const { currentUser } = answer.session;
     set({ ...answer.session, isLocked: false, lastActivity: Date.now() });
     leaveServer();
-    return { ok: true };
+    void saveSession(currentUser.id);
+    void logAuth(action, currentUser);
+    return answer;
   };
 
   return {
@@ -73,13 +83,13 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     sessionExpiresAt: null,
     wajibGantiKredensial: false,
 
-    loginEmail: async (email, password) => enter(await signInByEmail(email, password, sesiKini)),
+    loginEmail: async (email, password) =>
+      resultOf(await enter(signInByEmail(email, password, sesiKini), 'login_email')),
 
     async loginPin(userId, pin) {
-      const answer = await signInByPin(userId, pin);
-      const result = enter(answer);
+      const answer = await enter(signInByPin(userId, pin), 'login_pin');
       if (answer.ok) void mintaTokenLaporanDiam(answer.session.currentUser, pin);
-      return result;
+      return resultOf(answer);
     },
 
     logout() {
@@ -187,6 +197,10 @@ export const sesiKini: SessionPort = {
   userId: () => useAuthStore.getState().currentUser?.id ?? null,
   alihkanSesi: (fromId, toId) => useAuthStore.getState().alihkanSesi(fromId, toId),
 };
+
+function resultOf(answer: SignInAnswer): SignInResult {
+  return answer.ok ? { ok: true } : answer;
+}
 
 /** What the server has opened for one person isn't there for the next. */
 function leaveServer(): void {

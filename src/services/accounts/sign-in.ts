@@ -6,7 +6,6 @@ import { pesanPemilikBawaanDiambilAlih } from './akun-bawaan.service';
 import { verifyDashboardPassword, type DashboardPasswordResult } from './masuk-sandi-dasbor';
 import { rapikanAkunBawaan, type SessionPort } from './rapikan-akun-bawaan';
 import { checkSecretWithLimit } from './rem-percobaan.service';
-import { saveSession } from './saved-session';
 import { logAuth, openSession, readActiveUser, type Session } from './session';
 
 type User = Tables['users'];
@@ -43,7 +42,7 @@ export async function signInByEmail(
   }
   // The tidy after a dashboard password may just have changed this very row.
   const signedIn = await readActiveUser(user!.id);
-  return signedIn ? enter(signedIn, 'login_email') : refused('Akun tidak ditemukan');
+  return signedIn ? { ok: true, session: await openSession(signedIn) } : refused('Akun tidak ditemukan');
 }
 
 export async function signInByPin(userId: string, pin: string): Promise<SignInAnswer> {
@@ -51,7 +50,7 @@ export async function signInByPin(userId: string, pin: string): Promise<SignInAn
   const user = await readActiveUser(userId);
   if (!user) return refused('Kasir tidak ditemukan');
   const refusal = await checkPin(user, pin, 'pin', 'login_pin_failed');
-  return refusal ? refused(refusal) : enter(user, 'login_pin');
+  return refusal ? refused(refusal) : { ok: true, session: await openSession(user) };
 }
 
 /** The lock screen's question: is it still the same person? What changed meanwhile counts from now on. */
@@ -80,13 +79,6 @@ export async function lacksPin(userId: string): Promise<boolean> {
     userId,
   ]);
   return user !== null && !user.pin_hash?.trim();
-}
-
-async function enter(user: User, action: string): Promise<SignInAnswer> {
-  const session = await openSession(user);
-  void saveSession(user.id);
-  void logAuth(action, user);
-  return { ok: true, session };
 }
 
 async function checkPassword(

@@ -1,5 +1,5 @@
 import { TriangleAlert } from 'lucide-react';
-import { memo, useState } from 'react';
+import { Fragment, memo, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ResultLine } from '@/components/ui/ResultLine';
 import {
@@ -49,7 +49,14 @@ export const VehicleCard = memo(function VehicleCard(props: VehicleCardProps) {
             {vehicleKindLabel(jenis)} · {layanan.join(' + ')}
           </p>
           <div className="flex flex-wrap items-center gap-x-2 gap-y-1 text-kecil text-tinta-2">
-            <p>{labelsOf(vehicle).join(' · ')}</p>
+            <p>
+              {labelsOf(vehicle).map((label, place) => (
+                <Fragment key={label}>
+                  {place > 0 && ' · '}
+                  <span className="inline-block">{label}</span>
+                </Fragment>
+              ))}
+            </p>
             {catatan && (
               <p className="flex gap-1 rounded-tanda bg-awas-muda px-2 py-0.5 font-tebal text-awas">
                 <TriangleAlert className="mt-px size-4 shrink-0" strokeWidth={2.5} aria-hidden />

@@ -8,7 +8,6 @@ export function ConfirmDialog({
   confirmLabel = 'Ya, lanjut',
   cancelLabel = 'Batal',
   danger = false,
-  aboveSheets,
   onConfirm,
   onCancel,
 }: {
@@ -17,14 +16,11 @@ export function ConfirmDialog({
   confirmLabel?: string;
   cancelLabel?: string;
   danger?: boolean;
-  /** For what is asked while a sheet is open. */
-  aboveSheets?: boolean;
   onConfirm: () => void;
   onCancel: () => void;
 }) {
   return (
     <ModalDialog
-      aboveSheets={aboveSheets}
       title={title}
       message={message}
       closeLabel={cancelLabel}

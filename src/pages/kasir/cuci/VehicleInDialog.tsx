@@ -246,7 +246,6 @@ function dropping(plate: string) {
     message: `Isian untuk ${formatPlate(plate) || 'kendaraan ini'} akan hilang.`,
     confirmLabel: 'Ya, buang',
     danger: true,
-    aboveSheets: true,
   };
 }
 

@@ -50,7 +50,7 @@ export function VehicleQueue({
   const { refetch } = board;
   // A run of the sync may have told the server that a vehicle is paid.
   useEffect(() => onSyncFinished(() => void refetch()), [refetch]);
-  const { isPhone } = useViewport();
+  const { isPhone, isShortViewport } = useViewport();
   const [chosen, setChosen] = useState<Column['status']>('antre');
   const [opened, setOpened] = useState<'masuk' | 'tv' | null>(null);
   const showTv = () => setOpened('tv');
@@ -84,10 +84,12 @@ export function VehicleQueue({
       Kendaraan Masuk
     </Button>
   );
-  const foot = (lastNotice || takeIn) && (
+  // A lying phone has more room beside the title than below the queue.
+  const isBesideTitle = !isPhone && isShortViewport;
+  const foot = (lastNotice || (takeIn && !isBesideTitle)) && (
     <div className="flex w-full flex-col gap-2">
       {lastNotice}
-      {takeIn}
+      {!isBesideTitle && takeIn}
     </div>
   );
   return (
@@ -107,7 +109,7 @@ export function VehicleQueue({
           <AllMenusButton />
         </>
       }
-      footer={isPhone && foot}
+      footer={isPhone ? foot : isBesideTitle && takeIn}
     >
       {isPhone && (
         <div className="sticky top-0 z-10 -mb-2 bg-meja pb-2">
@@ -155,10 +157,10 @@ export function VehicleQueue({
                 )}
               >
                 {column.status === 'selesai' && !isPhone && (
-                  <div className="sticky bottom-0 mt-auto flex flex-col gap-2 bg-meja pt-2">
-                    {pickedUpLine}
-                    {foot}
-                  </div>
+                  <>
+                    <div className="mt-auto">{pickedUpLine}</div>
+                    {foot && <div className="sticky -bottom-6 -mb-6 bg-meja pt-2 pb-6">{foot}</div>}
+                  </>
                 )}
               </VehicleColumn>
             ))}

@@ -35,8 +35,7 @@ export function useOpenCentralBill(message: string): { openBill: OpenCentralBill
         if (wanted.current !== orderId) return null;
         setFetching(false);
         if (!isHere) return message;
-        const isFree =
-          !hasUnsavedChanges(useCartStore.getState()) || (await ask({ ...REPLACE_CART, aboveSheets: true }));
+        const isFree = !hasUnsavedChanges(useCartStore.getState()) || (await ask(REPLACE_CART));
         if (!isFree) return null;
         await putIntoCart(await holdWholeBill(orderId));
         void navigate(pathOf('cashier'));

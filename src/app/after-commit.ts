@@ -41,7 +41,7 @@ function drawerEventOf(change: CommittedChange): CashDrawerEvent | null {
 
 /** What was paid may already be eaten: when it is undone, the kitchen hears nothing. */
 async function tellKitchen(change: CommittedChange): Promise<void> {
-  const { kirim, info } = useKitchenPrintStore.getState();
+  const { kirim, info, tutup } = useKitchenPrintStore.getState();
   switch (change.kind) {
     case 'saved':
     case 'moved':
@@ -57,16 +57,23 @@ async function tellKitchen(change: CommittedChange): Promise<void> {
       return;
     case 'divided':
     case 'merged': {
-      const { kind, orderId, otherOrderId } = change;
+      const { kind, orderId, otherOrderId, dishesFrom } = change;
       const orders = [orderId, otherOrderId].filter((id) => id !== undefined);
       await Promise.all(orders.map(kirim));
       if (kind === 'divided' || !otherOrderId) return;
-      const { printMergedOrderNotice } = await import('@/services/kitchen/table-notices');
-      await info(otherOrderId, () => printMergedOrderNotice(orderId, otherOrderId));
+      const { printMergedOrderNotice, printMovedDishesNotice } =
+        await import('@/services/kitchen/table-notices');
+      await info(otherOrderId, () =>
+        dishesFrom
+          ? printMovedDishesNotice(orderId, dishesFrom, otherOrderId)
+          : printMergedOrderNotice(orderId, otherOrderId),
+      );
       return;
     }
     case 'voided':
     case 'refunded':
+      tutup(change.orderId);
+      return;
     case 'returned':
     case 'cash':
     case 'reservation':

@@ -383,6 +383,7 @@ export interface Tables {
     order_id: string;
     dibuat: string | null;
     meja: string | null;
+    pemegang: string | null;
   };
   kot_tercetak: {
     order_item_id: string;

@@ -290,6 +290,8 @@ export const TABLES = {
   printer_configs: { backup: true },
   category_printer_map: { backup: true },
   category_label_map: { backup: true },
+  kot_nota: { backup: true },
+  kot_tercetak: { backup: true },
 
   // What only this tablet needs, or gets anew by itself.
   arena_kupon_lokal: {},
@@ -300,8 +302,6 @@ export const TABLES = {
   gambar_antrian: {},
   gambar_server: {},
   karantina_kosong: {},
-  kot_nota: {},
-  kot_tercetak: {},
   laci_terbuka_pusat: { ofOutlet: true },
   potongan_dilepas: { partOf: ['order_id', 'orders'] },
   sync_log: { ofOutlet: true },

@@ -19,6 +19,8 @@ export interface BillChange extends OrderChange {
   kind: 'saved' | 'cancelled' | 'moved' | 'divided' | 'merged';
   /** The other bill, where two are concerned: the one divided off, or the one that took the dishes. */
   otherOrderId?: string;
+  /** Where only some dishes went to the other bill: the one that they were on. */
+  dishesFrom?: string;
 }
 
 export interface OrderPaid extends OrderChange, MovedMoney {

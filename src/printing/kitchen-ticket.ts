@@ -83,7 +83,9 @@ export function renderKitchenInfoTicket(
   const width = RECEIPT_COLUMNS[widthMm];
   const rule = repeatChar('=', width);
   const centred = (text: string) => centerReceiptText(collapseSpaces(text), width);
-  const about = [`#${orderNumber}`, ...infoLines, formatPaperTime(time, 'today')].map(centred);
+  const about = [`#${orderNumber}`, ...infoLines, formatPaperTime(time, 'today')]
+    .flatMap((text) => wrapReceiptText(collapseSpaces(text), width))
+    .map(centred);
   const station = centred(`INFO ${destination === 'bar' ? 'BAR' : 'DAPUR'}`);
   return plainLines(['', rule, station, centred(title), rule, ...about, rule, '']);
 }

@@ -91,7 +91,7 @@ export async function gabungBillSebagian(
   const { id, local_order_number } = divided.moved.order;
   tellDivided(divided, userId);
   if (own.length > 0) committed({ kind: 'merged', orderId: targetId, userId });
-  committed({ kind: 'merged', orderId: id, otherOrderId: targetId, userId });
+  committed({ kind: 'merged', orderId: id, otherOrderId: targetId, userId, dishesFrom: sourceId });
   logMerge(targetId, userId, { asal: source?.local_order_number, sebagian: true, baris: moved.length });
   return { id, local_order_number, table_id: null };
 }

@@ -3,6 +3,7 @@ import { connectTablet, OUTLET_ID, TENANT_ID } from '#test/accounts';
 import { accessToken } from '#test/central-server/tokens';
 import { openTestDatabase } from '#test/database';
 import { keepFilesInMemory } from '#test/files';
+import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { secrets } from '#test/secure-store';
 import '#test/workers';
@@ -17,7 +18,11 @@ import { passwordKey, unwrapBackupKey, validateBackupPassword } from '@/lib/back
 import { hashSecret } from '@/lib/people/secret';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { files } from '@/platform/files';
+import { savePrinterConfig } from '@/printing/printer-configs';
 import { PESAN_PIN_BAWAAN } from '@/services/accounts/rights/approval';
+import { queueKitchenPrint } from '@/services/kitchen/kitchen-print.service';
+import { listUnprintedKitchenOrders } from '@/services/kitchen/owed-prints';
+import { saveOrderOpen } from '@/services/order/keep-bill';
 import { saveOrder } from '@/services/order/save-paid';
 import type { SavedFile } from './backup-folder';
 import { finishRewrites, loadBackupKey, setBackupPassword, storeBackupKeyWithPassword } from './backup-keys';
@@ -97,6 +102,29 @@ test('a backup brings the business back as it was, under a new epoch, and leaves
   expect(await readDataEpoch()).not.toBe(epoch);
   expect(shares.toSorted((a, b) => a - b)).toEqual(shares);
   expect(await query('PRAGMA foreign_key_check')).toEqual([]);
+});
+
+test('what the kitchen had before a backup is not told again after it came back', async () => {
+  const dapur = new FakePrinter();
+  plugInPrinters({ dapur });
+  await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
+  const bill = { ...cashSale(counter, await cartOf(1), { customerName: 'Budi' }), deliveryPartnerId: null };
+  const [printed, owed] = [await saveOrderOpen(bill), await saveOrderOpen(bill)];
+  await queueKitchenPrint(printed.orderId);
+  dapur.isOff = true;
+  await queueKitchenPrint(owed.orderId);
+  await everythingSent();
+  const file = await backUp();
+  for (const table of ['kot_tercetak', 'kot_nota']) await run(`DELETE FROM ${table}`);
+  await restore(file);
+  const listed = await listUnprintedKitchenOrders(counter.outlet.id);
+  expect(listed.map(({ orderId }) => orderId)).toEqual([owed.orderId]);
+
+  // An older file knows nothing of it.
+  for (const table of ['kot_tercetak', 'kot_nota']) await run(`DELETE FROM ${table}`);
+  expect(await listUnprintedKitchenOrders(counter.outlet.id)).toEqual([]);
+  Object.assign(dapur, { isOff: false });
+  expect(await queueKitchenPrint(printed.orderId)).toEqual({ status: 'tidak-ada' });
 });
 
 test('what was never sent is only replaced once it is saved itself', async () => {

@@ -3,6 +3,7 @@ import { rotateDataEpochStatements } from '@/db/data-epoch';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
 import type { PayloadRow } from '@/lib/backup/payload';
+import { restoredOrdersStatement } from '@/services/kitchen/adoption';
 import { BACKUP_TABLES } from './backup-tables';
 
 /** The restored rows name others that nobody has. Nothing was changed. */
@@ -58,6 +59,7 @@ export async function replaceTablesFromBackup(source: BackupRows): Promise<void>
           WHERE is_dirty = 1 AND synced_at IS NOT NULL AND ${UNPAID_STATUS_SQL}
             AND EXISTS (SELECT 1 FROM app_settings WHERE key = 'device_token' AND value <> '')`,
       },
+      restoredOrdersStatement(),
       ...rotateDataEpochStatements(epoch?.value ?? ''),
     ]);
     await repairForeignKeysAfterRestore(tools, new Set(restored));

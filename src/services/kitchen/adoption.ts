@@ -1,5 +1,7 @@
 import type { BatchStatement } from '@/db/database';
+import { readSetting, settingStatement } from '@/db/settings';
 import type { KitchenDestination } from '@/lib/printer-roles';
+import { nowIso } from '@/lib/time';
 import { kotLineMark, portionsOf, type KitchenLine } from './kitchen-diff';
 
 /** From now on this tablet answers for the order's paper, which begins at the table where the guests are. */
@@ -32,4 +34,15 @@ export function adoptedLineStatement(
 /** One sticker a portion, and one for whatever is sold by measure. */
 export function labelsOf({ quantity, satuan }: Pick<KitchenLine, 'quantity' | 'satuan'>): number {
   return satuan ? Number(quantity > 0) : Math.max(0, Math.trunc(quantity));
+}
+
+const RESTORE_TIME_KEY = 'dapur_dipulihkan';
+
+/** Orders from before a backup came back were printed, unless the backup itself says what they owe. */
+export function restoredOrdersStatement(): BatchStatement {
+  return settingStatement(RESTORE_TIME_KEY, nowIso());
+}
+
+export async function readRestoreTime(): Promise<string> {
+  return (await readSetting(RESTORE_TIME_KEY)) ?? '';
 }

@@ -1,7 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
-import { getFirst, query, run } from '@/db/database';
+import { getFirst, query, run, runBatch } from '@/db/database';
+import { settingStatement } from '@/db/settings';
+import { onCommitted, type BillChange, type CommittedChange } from '@/lib/committed';
 import type { CartLine } from '@/lib/order/cart-line';
+import { nowIso } from '@/lib/time';
 import { savePrinterConfig, setCategoryLabel, setCategoryPrinter } from '@/printing/printer-configs';
+import { gabungBillSebagian } from '@/services/bills/merge-bills';
 import { cancelOrder, voidOrder } from '@/services/order/cancel-void';
 import { saveOrderOpen } from '@/services/order/keep-bill';
 import { resumeOrderToCart } from '@/services/order/open-orders';
@@ -14,7 +18,8 @@ import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { queueKitchenPrint } from './kitchen-print.service';
 import { kitchenReprintMessage, reprintKitchenTickets, reprintOrderLabels } from './kitchen-reprint';
 import { listUnprintedKitchenOrders } from './owed-prints';
-import { printTableMove } from './table-notices';
+import { findOutsideOrdersToPrint } from './outside-orders';
+import { printMovedDishesNotice, printTableMove } from './table-notices';
 
 let counter: Counter;
 let dapur: FakePrinter;
@@ -74,6 +79,49 @@ test('what was eaten and paid is not called off when its money goes back', async
   await voidOrder({ orderId, userId, reason: 'Salah', approvedBy: approvalBy(userId) });
   // As the next sync does, which brings the order back.
   expect([await queueKitchenPrint(orderId), dapur.takeTexts()]).toEqual([{ status: 'tidak-ada' }, []]);
+});
+
+test('what another tablet has ordered on a bill is told by it, also once the bill is back', async () => {
+  const bill = await saveBill({ 'Pudding Karamel': 1 });
+  await queueKitchenPrint(bill);
+  dapur.takeTexts();
+  await runBatch([settingStatement('device_id', 'ini')]);
+  await run("UPDATE orders SET owner_device_id = 'lain', synced_at = ?", [nowIso()]);
+  await run('UPDATE order_items SET quantity = 2');
+  expect(await owed()).toEqual([]);
+  const pulled = () => findOutsideOrdersToPrint(counter.outlet.id, '2000');
+  expect(await pulled()).toEqual([]);
+  await run("UPDATE orders SET owner_device_id = 'ini'");
+  await run('UPDATE order_items SET quantity = 4');
+  expect([await pulled(), await owed()]).toEqual([[], []]);
+  await run('UPDATE order_items SET quantity = 5');
+  expect(await pulled()).toEqual([bill]);
+  await queueKitchenPrint(bill);
+  expect(portionsOn(dapur)).toEqual(['1x PUDDING KARAMEL']);
+});
+
+test('a dish that goes to another table is named, with where it comes from', async () => {
+  const [source, target] = [await saveBill({ 'Pudding Karamel': 3 }), await saveBill({ 'Kopi Susu': 1 })];
+  const tables = await query<{ id: string; nomor: string }>(
+    'SELECT id, table_number AS nomor FROM dining_tables LIMIT 2',
+  );
+  for (const [index, id] of [source, target].entries()) {
+    await run('UPDATE orders SET table_id = ? WHERE id = ?', [tables[index]!.id, id]);
+    await queueKitchenPrint(id);
+  }
+  dapur.takeTexts();
+  const changes: CommittedChange[] = [];
+  const stop = onCommitted((change) => changes.push(change));
+  const [line] = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [source]);
+  await gabungBillSebagian(target, source, [{ id: line!.id, jumlah: 1 }], counter.owner);
+  stop();
+  const merged = changes.find(({ kind }) => kind === 'merged') as BillChange;
+  await printMovedDishesNotice(merged.orderId, merged.dishesFrom!, merged.otherOrderId!);
+  expect(dapur.takeTexts()[0]).toMatch(
+    new RegExp(
+      `PINDAH PESANAN[^]* 1x Pudding Karamel\\n[^]*\\(Meja\\s+${tables[0]!.nomor}\\)\\n *ke Meja ${tables[1]!.nomor}\\n`,
+    ),
+  );
 });
 
 test('what a guest wishes is broken between its words, and never begins a line of its own', async () => {

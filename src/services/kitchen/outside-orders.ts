@@ -1,5 +1,5 @@
 import { query as readQuietly } from '@/db/background';
-import { getFirst, runBatch } from '@/db/database';
+import { getFirst, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { nowIso, parseStoredTime } from '@/lib/time';
 import {
@@ -7,7 +7,7 @@ import {
   readCategoryPrinterMap,
   readLabelCategories,
 } from '@/printing/printer-configs';
-import { adoptedLineStatement, adoptionStatement } from './adoption';
+import { adoptedLineStatement, adoptionStatement, readRestoreTime } from './adoption';
 import { loadKitchenLines } from './kitchen-diff';
 import { listKitchenPrinters } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
@@ -23,22 +23,34 @@ type OutsideOrder = Pick<Tables['orders'], 'status' | 'created_at' | 'owner_devi
 const underWay = new Map<string, string>();
 const failed = new Map<string, string>();
 
-/** Of the orders that a pull has brought, those that this tablet prints for the kitchen, oldest first. */
+/**
+ * Of the orders that a pull has brought, those that this tablet prints for the kitchen, oldest first. What another
+ * one has ordered while it held a bill counts as told.
+ */
 export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: string): Promise<string[]> {
   const labelPrinter = await getLabelPrinterConfig(outletId);
   if (labelPrinter) await syncLabelBaseline(outletId, LABEL_BASELINE_GRACE_MS);
   if (!labelPrinter && (await listKitchenPrinters()).length === 0) return [];
   type Pulled = OutsideOrder &
-    Pick<Tables['orders'], 'id' | 'local_order_number' | 'updated_at'> & { adopted: number };
+    Pick<Tables['orders'], 'id' | 'local_order_number' | 'updated_at'> &
+    Pick<Tables['kot_nota'], 'pemegang'> & { adopted: number };
   const orders = await readQuietly<Pulled>(
     `SELECT id, local_order_number, status, created_at, updated_at, owner_device_id, asal_pusat,
-       EXISTS (SELECT 1 FROM kot_nota WHERE order_id = orders.id) AS adopted
-     FROM orders WHERE outlet_id = ? AND synced_at >= ? ORDER BY created_at`,
+       kot_nota.order_id IS NOT NULL AS adopted, pemegang
+     FROM orders LEFT JOIN kot_nota ON kot_nota.order_id = orders.id WHERE outlet_id = ? AND synced_at >= ? ORDER BY created_at`,
     [outletId, pullStartIso],
   );
   const { perangkatIni, kodePerangkat, setelan } = await readKotPrintRole();
   const now = Date.now();
+  const toldElsewhere = orders.filter(
+    (order) => order.adopted && (order.pemegang || isToldByHolder(order, perangkatIni, setelan)),
+  );
+  for (const order of toldElsewhere) {
+    const isAway = isToldByHolder(order, perangkatIni, setelan);
+    await countAsTold(order.id, isAway ? order.owner_device_id : null);
+  }
   const due = orders.filter((order) => {
+    if (toldElsewhere.includes(order)) return false;
     if (failed.get(order.id) === (order.updated_at ?? '')) return false;
     if (order.adopted) return kotFollowsAdoptedOrder(order, perangkatIni, setelan, now);
     return !isNumberedBy(kodePerangkat, order) && isDueForAutoKot(order, perangkatIni, setelan, now);
@@ -66,19 +78,25 @@ export async function adoptOrderForKitchen(orderId: string): Promise<void> {
   if (!order) return;
   const role = await readKotPrintRole();
   const now = nowIso();
-  // One of its own that it hasn't adopted was stored just before the app ended.
+  const restoredAt = await readRestoreTime();
+  // One of its own that it hasn't adopted was stored just before the app ended, or came back with a backup.
   const isToPrint =
-    isNumberedBy(role.kodePerangkat, order) ||
+    (isNumberedBy(role.kodePerangkat, order) && (order.created_at ?? '') >= restoredAt) ||
     isDueForAutoKot(order, role.perangkatIni, role.setelan, Date.now());
   if (isToPrint) return runBatch([adoptionStatement(orderId, now)]);
-  const lines = await loadKitchenLines(orderId, await readCategoryPrinterMap(), await readLabelCategories());
-  await runBatch([
-    adoptionStatement(orderId, now),
-    ...lines.flatMap((line) => [
-      ...(line.tujuan ? adoptedLineStatement(orderId, line, line.tujuan, now) : []),
-      ...(line.label ? adoptedLineStatement(orderId, line, 'label', now) : []),
-    ]),
-  ]);
+  await runBatch([adoptionStatement(orderId, now), ...(await toldLinesStatements(orderId, now))]);
+}
+
+/**
+ * Another tablet holds the order, and tells the kitchen of it unless this one does so for all. One that isn't
+ * registered holds all it has.
+ */
+export function isToldByHolder(
+  order: Pick<OutsideOrder, 'asal_pusat' | 'owner_device_id'>,
+  deviceId: string,
+  settings: KotPrintSettings,
+): boolean {
+  return deviceId !== '' && kotOrderOrigin(order, deviceId) === 'tablet' && !settings.dariTablet;
 }
 
 export function isDueForAutoKot(
@@ -103,10 +121,24 @@ export function kotFollowsAdoptedOrder(
   settings: KotPrintSettings,
   now: number,
 ): boolean {
-  if (!isRecent(order, now)) return false;
-  const origin = kotOrderOrigin(order, deviceId);
-  if (origin === 'tablet') return settings.dariTablet;
-  return origin === 'sendiri' || !settings.pusatDiTabletLain;
+  if (!isRecent(order, now) || isToldByHolder(order, deviceId, settings)) return false;
+  return kotOrderOrigin(order, deviceId) !== 'pusat' || !settings.pusatDiTabletLain;
+}
+
+async function countAsTold(orderId: string, holder: string | null): Promise<void> {
+  await runBatch([
+    { statement: 'DELETE FROM kot_tercetak WHERE order_id = ?', values: [orderId] },
+    ...(await toldLinesStatements(orderId, nowIso())),
+    { statement: 'UPDATE kot_nota SET pemegang = ? WHERE order_id = ?', values: [holder, orderId] },
+  ]);
+}
+
+async function toldLinesStatements(orderId: string, now: string): Promise<BatchStatement[]> {
+  const lines = await loadKitchenLines(orderId, await readCategoryPrinterMap(), await readLabelCategories());
+  return lines.flatMap((line) => [
+    ...(line.tujuan ? adoptedLineStatement(orderId, line, line.tujuan, now) : []),
+    ...(line.label ? adoptedLineStatement(orderId, line, 'label', now) : []),
+  ]);
 }
 
 /** Whether the tablet with this code took the order. */
@@ -119,7 +151,7 @@ function isNumberedBy(
 
 /** Who took the order. What the web cashier holds was made on the server too. */
 function kotOrderOrigin(
-  { asal_pusat, owner_device_id: holder }: OutsideOrder,
+  { asal_pusat, owner_device_id: holder }: Pick<OutsideOrder, 'asal_pusat' | 'owner_device_id'>,
   deviceId: string,
 ): 'pusat' | 'sendiri' | 'tablet' {
   if (asal_pusat === 1 || !holder) return 'pusat';

@@ -1,8 +1,11 @@
 import { query } from '@/db/background';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import type { Tables } from '@/db/rows';
 import { getLabelPrinterConfig, type PrinterConfig } from '@/printing/printer-configs';
+import { readRestoreTime } from './adoption';
 import { listKitchenPrinters, loadKitchenPrintPlans, owesLabels } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
+import { isToldByHolder } from './outside-orders';
 import { readKotPrintRole } from './printer-role';
 
 const LOOK_BACK_MS = 12 * 60 * 60_000;
@@ -28,16 +31,18 @@ export async function listUnprintedKitchenOrders(outletId: string): Promise<Owed
   if (labelPrinter) await syncLabelBaseline(outletId, LABEL_BASELINE_GRACE_MS);
   if (printers.length === 0 && !labelPrinter) return [];
   const since = new Date(Date.now() - LOOK_BACK_MS).toISOString();
-  const { kodePerangkat } = await readKotPrintRole();
+  const { kodePerangkat, perangkatIni, setelan } = await readKotPrintRole();
+  const restoredAt = await readRestoreTime();
   // An order of its own may have been stored just before the app ended: nothing has adopted it yet.
-  const orders = await query<{ id: string }>(
-    `SELECT id FROM orders WHERE outlet_id = ? AND status IS NOT 'voided' AND refunded_at IS NULL
+  const orders = await query<Pick<Tables['orders'], 'id' | 'asal_pusat' | 'owner_device_id'>>(
+    `SELECT id, asal_pusat, owner_device_id FROM orders WHERE outlet_id = ? AND status IS NOT 'voided' AND refunded_at IS NULL
        AND (${UNPAID_STATUS_SQL} OR created_at >= ?)
-       AND (EXISTS (SELECT 1 FROM kot_nota WHERE order_id = orders.id) OR substr(local_order_number, 1, ?) = ?)`,
-    [outletId, since, kodePerangkat.length + 1, `${kodePerangkat}-`],
+       AND (EXISTS (SELECT 1 FROM kot_nota WHERE order_id = orders.id)
+         OR substr(local_order_number, 1, ?) = ? AND created_at >= ?)`,
+    [outletId, since, kodePerangkat.length + 1, `${kodePerangkat}-`, restoredAt],
   );
   const plans = await loadKitchenPrintPlans(
-    orders.map(({ id }) => id),
+    orders.filter((order) => !isToldByHolder(order, perangkatIni, setelan)).map(({ id }) => id),
     printers,
     labelPrinter,
     query,

@@ -1,5 +1,6 @@
 import { getFirst, query, run } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
+import { formatQtyTimes } from '@/lib/money/quantity';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { renderKitchenInfoTicket } from '@/printing/kitchen-ticket';
 import { couponPageToEscPos } from '@/printing/paper-line';
@@ -31,16 +32,33 @@ export async function printTableMoveNotice(
   return printTableNotice(orderId, 'PINDAH MEJA', [`Meja ${from} -> Meja ${to}`]);
 }
 
+/** Tells the kitchen which dishes of one order go to another now. They went there by an order of their own. */
+export async function printMovedDishesNotice(
+  partId: string,
+  sourceId: string,
+  targetId: string,
+): Promise<KitchenPrintResult> {
+  const [source, target, dishes] = await Promise.all([
+    readPlace(sourceId),
+    readPlace(targetId),
+    query<{ name: string; quantity: number; satuan: string | null }>(
+      'SELECT name, quantity, satuan FROM order_items WHERE order_id = ? ORDER BY rowid',
+      [partId],
+    ),
+  ]);
+  return printTableNotice(targetId, 'PINDAH PESANAN', [
+    ...dishes.map(({ name, quantity, satuan }) => `${formatQtyTimes(quantity, satuan)} ${name}`),
+    `dari #${source?.nomor ?? ''} (Meja ${source?.meja || '-'})`,
+    `ke Meja ${target?.meja || '-'}`,
+  ]);
+}
+
 /** Tells the kitchen whose dishes go to another table's order now. */
 export async function printMergedOrderNotice(
   mergedOrderId: string,
   targetOrderId: string,
 ): Promise<KitchenPrintResult> {
-  const merged = await getFirst<{ nomor: string; meja: string | null }>(
-    `SELECT local_order_number AS nomor, table_number AS meja FROM orders
-     LEFT JOIN dining_tables ON dining_tables.id = orders.table_id WHERE orders.id = ?`,
-    [mergedOrderId],
-  );
+  const merged = await readPlace(mergedOrderId);
   return printTableMergeNotice(targetOrderId, merged?.nomor ?? '', merged?.meja ?? null);
 }
 
@@ -69,7 +87,7 @@ export function printTableNotice(
       listKitchenPrinters(),
       readOrderNumber(orderId),
       query<{ tujuan: KitchenDestination }>(
-        'SELECT DISTINCT tujuan FROM kot_tercetak WHERE order_id = ? AND qty > 0',
+        'SELECT DISTINCT tujuan FROM kot_tercetak WHERE order_id = ? AND (qty > 0 OR dikirim IS NOT NULL)',
         [orderId],
       ),
     ]);
@@ -86,6 +104,14 @@ export function printTableNotice(
       })),
     );
   });
+}
+
+function readPlace(orderId: string): Promise<{ nomor: string; meja: string | null } | null> {
+  return getFirst(
+    `SELECT local_order_number AS nomor, table_number AS meja FROM orders
+     LEFT JOIN dining_tables ON dining_tables.id = orders.table_id WHERE orders.id = ?`,
+    [orderId],
+  );
 }
 
 async function tableNumber(tableId: string | null): Promise<string> {

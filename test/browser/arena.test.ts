@@ -56,5 +56,16 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   await page.getByRole('button', { name: 'Meja 1, Main' }).click();
   await page.getByRole('button', { name: /^Selesai dan Tagih/ }).click();
   await page.getByText('Sewa Meja 1').waitFor();
+  const bill = await page.evaluate(
+    (id) =>
+      appDatabase.query<{ status: string; lines: number; rent: number }>(
+        `SELECT o.status, COUNT(*) AS lines, SUM(CASE WHEN line.name = 'Sewa Meja 1' THEN line.subtotal END) AS rent
+         FROM orders AS o JOIN order_items AS line ON line.order_id = o.id
+         WHERE o.arena_sesi_id = ? AND o.status <> 'cancelled' GROUP BY o.id`,
+        [id],
+      ),
+    game.id,
+  );
+  expect(bill).toEqual([{ status: 'open', lines: 2, rent: 30_000 }]);
   expect(hall.games.map(({ status }) => status)).toEqual(['selesai', 'main']);
 });

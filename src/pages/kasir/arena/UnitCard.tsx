@@ -65,7 +65,7 @@ export const UnitCard = memo(function UnitCard(props: UnitCardProps) {
       <div className="pointer-events-none flex min-w-0 flex-col text-label">
         {/* The picture says the rest. */}
         {name !== `${noun} ${badge}` && <b className="truncate pr-6 font-tebal">{name}</b>}
-        <UnitFace {...props} alarm={alarm} minutes={minutes} hasCode={code !== undefined} />
+        <UnitFace {...props} alarm={alarm} minutes={minutes} code={code} />
         {cafeDebt > 0 && (
           <p className="text-kecil font-tegas text-awas">
             Bill kafe belum dibayar {formatArenaRupiah(cafeDebt)}
@@ -78,10 +78,9 @@ export const UnitCard = memo(function UnitCard(props: UnitCardProps) {
           aria-label={`QR ${name}`}
           title={`QR ${name}`}
           onClick={() => onShowQr(unit)}
-          className={`absolute right-0 bottom-0.5 flex min-w-12 flex-col-reverse items-end justify-between rounded-kartu p-2 text-kecil leading-5 active:bg-tinta/5 tegak:top-0 tegak:bottom-auto tegak:flex-col tegak:px-3 ${code ? 'h-14 tegak:h-24.5' : 'h-12'} ${state === 'selesai' ? 'max-tegak:hidden' : ''} ${alarm === 'aman' ? 'text-tinta-2' : ''}`}
+          className={`absolute right-0 bottom-0 flex size-12 items-end justify-end rounded-kartu p-2.5 active:bg-tinta/5 tegak:top-0 tegak:bottom-auto tegak:items-start tegak:px-3 ${state === 'selesai' ? 'max-tegak:hidden' : ''} ${alarm === 'aman' ? 'text-tinta-2' : ''}`}
         >
           <QrCode className="size-4.5 shrink-0" aria-hidden />
-          {code && <span className="font-tegas">{code}</span>}
         </button>
       )}
     </article>

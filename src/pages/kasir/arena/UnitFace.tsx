@@ -11,7 +11,8 @@ interface UnitFaceProps extends UnitCardProps {
   alarm: 'aman' | 'hampir' | 'lewat';
   /** What is left of the package, where that is the number to see. */
   minutes: number | null;
-  hasCode: boolean;
+  /** With it, the players order from their phones. */
+  code?: string;
 }
 
 /** What ticks in it moves nothing around it, which the browser needn't find out every second. */
@@ -96,7 +97,7 @@ function GameFace({
   unit,
   alarm,
   minutes,
-  hasCode,
+  code,
   isNext,
   cafe,
   money,
@@ -123,7 +124,10 @@ function GameFace({
         <Head>{isCounting ? rest : 'Main'}</Head>
       )}
       <Figure large={isNext}>{isCounting ? <Duration minutes={Math.abs(minutes)} /> : text('timer')}</Figure>
-      <p className={`truncate font-tegas ${hasCode ? 'pr-8' : ''}`}>{text('title')}</p>
+      <p className="flex items-baseline gap-2">
+        <span className="min-w-0 flex-1 truncate font-tegas">{text('title')}</span>
+        {code && <span className="text-kecil font-tegas opacity-80">{code}</span>}
+      </p>
       <Foot
         beside={[
           cafe && `Kafe, ${cafe.menu} menu`,

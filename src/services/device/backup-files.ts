@@ -2,7 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { readSetting, readSettings, settingStatement } from '@/db/settings';
-import { parseBackupEnvelope } from '@/lib/backup/backup-format';
+import { parseBackupEnvelope, PESAN_CADANGAN_TAK_TERBUKA } from '@/lib/backup/backup-format';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { files, type FilePlace } from '@/platform/files';
 import { pickFile } from '@/platform/pick';
@@ -147,8 +147,21 @@ export async function pickBackupFile(): Promise<string | null> {
       `Berkas ini bukan cadangan Sorvena. Pilih berkas yang namanya berakhir ${BACKUP_EXTENSION}.`,
     );
   }
-  await files.write('documents', `Sorvena/${name}`, file, { quiet: true });
-  return name;
+  // The older form is text without braces.
+  const isWhole = (await parseBackupEnvelope(file)) ?? /^[\w+/]/.test(await file.slice(0, 1).text());
+  if (!isWhole) throw new Error(PESAN_CADANGAN_TAK_TERBUKA);
+  const free = await freeName(name);
+  await files.write('documents', `Sorvena/${free}`, file, { quiet: true });
+  return free;
+}
+
+/** A good backup of this tablet may have the same name: it stays. */
+async function freeName(name: string): Promise<string> {
+  const taken = new Set((await listBackupFolderFiles()).map((file) => file.name));
+  const stem = name.slice(0, -BACKUP_EXTENSION.length);
+  let free = name;
+  for (let copy = 2; taken.has(free); copy += 1) free = `${stem}_${copy}${BACKUP_EXTENSION}`;
+  return free;
 }
 
 export async function deleteBackupFile(file: BackupFileEntry, userId: string): Promise<void> {

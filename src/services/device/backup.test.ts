@@ -19,11 +19,13 @@ import { hashSecret } from '@/lib/people/secret';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { files } from '@/platform/files';
 import { savePrinterConfig } from '@/printing/printer-configs';
+import * as picker from '@/platform/pick';
 import { PESAN_PIN_BAWAAN } from '@/services/accounts/rights/approval';
 import { queueKitchenPrint } from '@/services/kitchen/kitchen-print.service';
 import { listUnprintedKitchenOrders } from '@/services/kitchen/owed-prints';
 import { saveOrderOpen } from '@/services/order/keep-bill';
 import { saveOrder } from '@/services/order/save-paid';
+import { pickBackupFile } from './backup-files';
 import type { SavedFile } from './backup-folder';
 import { finishRewrites, loadBackupKey, setBackupPassword, storeBackupKeyWithPassword } from './backup-keys';
 import { createBackup } from './backup.service';
@@ -63,6 +65,18 @@ const business = async () => ({
   lines: await query('SELECT * FROM order_items ORDER BY id'),
   menu: await query('SELECT * FROM menu_items ORDER BY id'),
   triggers: await query("SELECT name, sql FROM sqlite_schema WHERE type = 'trigger' ORDER BY name"),
+});
+
+test('a backup from elsewhere never takes the place of one that lies here, and half a file is refused', async () => {
+  const { namaBerkas } = await backUp();
+  const [path, own] = [...device.kept][0]!;
+  const pick = (parts: BlobPart[]) =>
+    vi.spyOn(picker, 'pickFile').mockResolvedValueOnce(new File(parts, namaBerkas));
+  pick([(own as Blob).slice(0, 5000)]);
+  await expect(pickBackupFile()).rejects.toThrow('tidak valid atau rusak');
+  pick([own as Blob]);
+  expect(await pickBackupFile()).toBe(namaBerkas.replace('.svbackup', '_2.svbackup'));
+  expect([device.kept.size, device.kept.get(path)]).toEqual([2, own]);
 });
 
 test('a backup brings the business back as it was, under a new epoch, and leaves the tablet what is its own', async () => {

@@ -50,6 +50,7 @@ test('an owner connects the tablet, sends a refused bill again, and makes the ta
   await page.getByLabel(/RESET/).fill('RESET');
   await press('Reset Penuh');
   await page.getByText('Tablet sudah direset.').waitFor();
-  await press('Buka Ulang Aplikasi');
+  // Back leads to a new tablet too, not to the former owner's screens.
+  await page.evaluate(() => history.back());
   await page.getByText('Isi otomatis').waitFor();
 });

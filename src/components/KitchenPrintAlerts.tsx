@@ -1,8 +1,9 @@
 import { X } from 'lucide-react';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useAppStore } from '@/stores/app.store';
 import { useKitchenPrintStore, type KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
 import { closeStaleOrderNotices } from '@/stores/order-alerts';
+import { BottomSheet } from './ui/BottomSheet';
 import { Button } from './ui/Button';
 import { IconButton } from './ui/IconButton';
 import { Notice } from './ui/Notice';
@@ -21,17 +22,39 @@ export function KitchenPrintAlerts({ className = '' }: { className?: string }) {
     return every(OWED_EVERY_MS, () => muatTertunda(outletId));
   }, [outletId]);
   useEffect(() => (outletId ? every(STALE_EVERY_MS, closeStaleOrderNotices) : undefined), [outletId]);
+  const [isOpen, setOpen] = useState(false);
   if (entries.length === 0) return null;
+  const cards = entries
+    .toReversed()
+    .map((entry) => <Alert key={`${entry.orderId}:${entry.kabar}`} entry={entry} />);
   return (
-    <div
-      role="region"
-      aria-label="Kabar dapur"
-      className={`flex max-h-[40dvh] shrink-0 flex-col gap-2 overflow-y-auto ${className}`}
-    >
-      {entries.map((entry) => (
-        <Alert key={`${entry.orderId}:${entry.kabar}`} entry={entry} />
-      ))}
+    <div role="region" aria-label="Kabar dapur" className={`shrink-0 ${className}`}>
+      {entries.length === 1 && !isOpen ? cards : <Summary entries={entries} onOpen={() => setOpen(true)} />}
+      {isOpen && (
+        <BottomSheet title="Kabar dapur" onClose={() => setOpen(false)}>
+          <div className="flex flex-col gap-3">{cards}</div>
+        </BottomSheet>
+      )}
     </div>
+  );
+}
+
+/** Whatever the kitchen misses, the counter keeps its room. */
+function Summary({ entries, onOpen }: { entries: readonly KitchenPrintAlertEntry[]; onOpen: () => void }) {
+  const owed = entries.filter(({ kabar }) => !kabar).length;
+  const news = entries.length - owed;
+  const counts = [owed > 0 && `${owed} pesanan belum sampai ke dapur`, news > 0 && `${news} kabar pesanan`];
+  return (
+    <Notice
+      tone={entries.every(({ info }) => info) ? 'baik' : 'bahaya'}
+      action={
+        <Button size="sedang" className="text-tinta" onClick={onOpen}>
+          Lihat
+        </Button>
+      }
+    >
+      <p className="text-tinta">{counts.filter(Boolean).join(', ')}</p>
+    </Notice>
   );
 }
 

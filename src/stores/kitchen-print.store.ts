@@ -33,13 +33,16 @@ interface KitchenPrints {
   kabarUmum: (key: string, title: string, message: string, info?: boolean) => void;
   /** Shows the notices that are kept until somebody has read them. */
   muatKabar: () => Promise<void>;
-  /** Finds the orders whose paper is still owed, also from before a restart. */
+  /** Finds the orders whose paper is still owed, also from before a restart, and lets go of those that owe none. */
   muatTertunda: (outletId: string) => Promise<void>;
   tutup: (key: string, isNotice?: boolean) => void;
 }
 
 /** Closed by a person, and not to come back before the order is printed anew. */
 const dismissedKitchenAlerts = new Set<string>();
+
+const TAKEN_OVER =
+  'Sampaikan pesanannya langsung ke dapur, atau cetak ulang dari tablet yang sekarang memegangnya.';
 
 const lastPrints = new Map<string, symbol>();
 
@@ -96,8 +99,16 @@ export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
   async muatTertunda(outletId) {
     // What is printing now may be out before the list is read, and must not raise an alarm.
     const before = get().mencetak;
-    const { listUnprintedKitchenOrders } = await import('@/services/kitchen/owed-prints');
+    const { findSettledOrders, listUnprintedKitchenOrders } = await import('@/services/kitchen/owed-prints');
     const owed = await listUnprintedKitchenOrders(outletId).catch(() => []);
+    const cards = get().gagal.filter(({ kabar }) => !kabar);
+    const settled = await findSettledOrders(cards.map(({ orderId }) => orderId)).catch(() => []);
+    for (const { orderId, isTakenOver } of settled) {
+      set(({ gagal }) => ({ gagal: without(gagal, orderId, false) }));
+      const nomor = cards.find((card) => card.orderId === orderId)?.nomor;
+      const title = `Pesanan ${nomor} diambil alih sebelum tercetak`;
+      if (isTakenOver) get().kabarUmum(orderId, title, TAKEN_OVER);
+    }
     const { gagal, mencetak } = get();
     const isNew = (orderId: string) =>
       !before[orderId] &&

@@ -1,9 +1,10 @@
 import { query } from '@/db/background';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
+import { marks } from '@/db/statements';
 import { getLabelPrinterConfig, type PrinterConfig } from '@/printing/printer-configs';
 import { readRestoreTime } from './adoption';
-import { listKitchenPrinters, loadKitchenPrintPlans, owesLabels } from './kitchen-plan';
+import { isDeadOrder, listKitchenPrinters, loadKitchenPrintPlans, owesLabels } from './kitchen-plan';
 import { LABEL_BASELINE_GRACE_MS, syncLabelBaseline } from './label-baseline';
 import { isToldByHolder } from './outside-orders';
 import { readKotPrintRole } from './printer-role';
@@ -17,6 +18,24 @@ export interface OwedPrint {
   hanyaLabel: boolean;
   /** Some of it went to a printer that didn't answer, or before the app ended. */
   mungkinTercetak: boolean;
+}
+
+/** Of orders that owed paper, those that owe it here no more: their sale was undone, or another tablet holds them. */
+export async function findSettledOrders(
+  orderIds: readonly string[],
+): Promise<{ orderId: string; isTakenOver: boolean }[]> {
+  if (orderIds.length === 0) return [];
+  const { perangkatIni, setelan } = await readKotPrintRole();
+  const rows = await query<Tables['orders']>(
+    `SELECT * FROM orders WHERE id IN (${marks(orderIds)})`,
+    orderIds,
+  );
+  return orderIds.flatMap((orderId) => {
+    const order = rows.find(({ id }) => id === orderId);
+    const isTakenOver = order !== undefined && isToldByHolder(order, perangkatIni, setelan);
+    const isUndone = !order || (isDeadOrder(order) && order.status !== 'cancelled');
+    return isUndone || isTakenOver ? [{ orderId, isTakenOver: isTakenOver && !isUndone }] : [];
+  });
 }
 
 /**

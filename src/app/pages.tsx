@@ -5,8 +5,8 @@ type FetchedScreen = ComponentType & { fetch: () => Promise<unknown> };
 
 export const loginScreen = page(() => import('@/pages/masuk/LoginPage'), 'LoginPage');
 
-/** What each screen of `lib/shell/screens` shows; null for one that is still to come. */
-export const PAGES: Record<ScreenId, FetchedScreen | null> = {
+/** What each screen of `lib/shell/screens` shows. */
+export const PAGES: Record<ScreenId, FetchedScreen> = {
   home: page(() => import('@/pages/HomePage'), 'HomePage'),
   allMenus: page(() => import('@/pages/AllMenuPage'), 'AllMenuPage'),
   login: loginScreen,
@@ -80,7 +80,6 @@ export const PAGES: Record<ScreenId, FetchedScreen | null> = {
 /** Fetches every screen in quiet moments, so that each then opens at once. */
 export async function fetchScreens(): Promise<void> {
   for (const screen of Object.values(PAGES)) {
-    if (!screen) continue;
     await quietMoment();
     // One that fails is fetched again, and told about, when it is opened.
     await screen.fetch().catch(() => undefined);

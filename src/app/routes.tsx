@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { Navigate } from 'react-router';
-import { NotBuiltYet } from '@/components/NotBuiltYet';
 import { ShiftGate } from '@/components/ShiftGate';
 import { pathOf, SCREENS, type ScreenDefinition, type ScreenId } from '@/lib/shell/screens';
 import { useAuthStore } from '@/stores/auth.store';
@@ -20,7 +19,7 @@ export const screenRoutes: { path: string; element: ReactNode }[] = [
 function guarded(id: ScreenId): ReactNode {
   const { right, feature, withoutFeature }: ScreenDefinition = SCREENS[id];
   const Page = PAGES[id];
-  let screen: ReactNode = Page ? <Page /> : <NotBuiltYet screen={id} />;
+  let screen: ReactNode = <Page />;
   if (right === 'anybody') return screen;
 
   if (feature) {

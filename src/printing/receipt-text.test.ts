@@ -76,6 +76,25 @@ test('a bill always says whose it is, and never that it was paid', () => {
   expect(receipt(seated, [rice], hidden)).not.toMatch(/No:|Kasir:|Meja:/);
 });
 
+test.each([
+  ['DIBATALKAN', { status: 'cancelled' }],
+  ['VOID', { status: 'voided' }],
+  ['REFUND', { status: 'paid', refunded_at: '2026-12-23T03:00:00Z' }],
+  ['TAGIHAN', { status: 'open' }],
+] as const)('"%s" is no receipt, at its head and its foot', (title, changes) => {
+  const text = receipt({ cash_tendered: 100_000, ...changes });
+  expect(text).toMatch(new RegExp(`=\\n *${title}\\n *BUKAN BUKTI PEMBAYARAN\\n`));
+  expect(text.split('TOTAL')[1]).toContain(title === 'TAGIHAN' ? 'BELUM LUNAS' : title);
+  expect(text).not.toMatch(/NOTA PEMBAYARAN|Bayar:|Kembalian/);
+});
+
+test('a receipt says what was given back of it', () => {
+  const retur = [{ name: 'Es Teh', satuan: null, quantity: 2, amount: 10_000 }];
+  const text = receipt({ status: 'paid', retur });
+  expect(text).toMatch(/DIKEMBALIKAN\n2x Es Teh +-Rp 10\.000\nTotal setelah retur +Rp 90\.000\n/);
+  expect(text).toContain('Bayar: Tunai');
+});
+
 test('no line is wider than the paper, whatever people have typed', () => {
   const typed = `${'Kafé 😀 قهوة '.repeat(9)}${'w'.repeat(99)}`;
   const texts = { receipt_business_name: typed, receipt_footer: typed, address: typed };

@@ -2,6 +2,7 @@ import { buildSettings } from '@/config/build-settings';
 import type { Tables } from '@/db/rows';
 import { afterTotalRows, amountDueWithTip, positive } from '@/lib/money/order-totals';
 import { orderTotalsLines, type OrderAmounts } from '@/lib/money/totals-lines';
+import { formatQtyTimes } from '@/lib/money/quantity';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { parseEqualSplitNote, splitEvenly, type PaymentPart } from '@/lib/money/split-payment';
 import {
@@ -21,9 +22,19 @@ import { itemLines, receiptTemplateOrDefault, tableTemplateHeader, type ReceiptI
 type OrderRow = Omit<Tables['orders'], 'pembayaran'>;
 type AlwaysKnown = 'id' | 'created_at' | 'order_type' | 'subtotal' | 'total';
 
-/** A stored order, with the parts of a divided payment. */
+/** A stored order, with the parts of a divided payment and what was given back. */
 export type ReceiptOrder = Pick<OrderRow, AlwaysKnown> &
-  Partial<Omit<OrderRow, AlwaysKnown>> & { pembayaran?: readonly PaymentPart[] };
+  Partial<Omit<OrderRow, AlwaysKnown>> & {
+    pembayaran?: readonly PaymentPart[];
+    retur?: readonly ReturnedDish[];
+  };
+
+export interface ReturnedDish {
+  name: string;
+  satuan: string | null;
+  quantity: number;
+  amount: number;
+}
 
 export interface ReceiptOptions {
   widthMm: PaperWidth;
@@ -55,9 +66,12 @@ export function buildReceiptText(
   const rule = repeatChar('=', width);
   const thinRule = repeatChar('-', width);
   const template = receiptTemplateOrDefault(outlet.receipt_template);
-  const title = options.tagihan
-    ? ['TAGIHAN', 'BUKAN BUKTI PEMBAYARAN']
-    : [outlet.receipt_title || 'NOTA PEMBAYARAN'];
+  const isUnpaid = options.tagihan || order.status === 'open' || order.status === 'ready';
+  const undone = undoneBy(order);
+  const title =
+    undone || isUnpaid
+      ? [undone ?? 'TAGIHAN', 'BUKAN BUKTI PEMBAYARAN']
+      : [outlet.receipt_title || 'NOTA PEMBAYARAN'];
   const lines = [
     ...plainLines(['']),
     ...businessLines(outlet, width),
@@ -74,13 +88,15 @@ export function buildReceiptText(
       rule,
     ]),
     ...dueLines(order, width, rule),
-    ...plainLines([
-      rule,
-      ...(options.tagihan ? unpaidLines(width) : paidLines(order, outlet, options, width, rule)),
-      '',
-    ]),
+    ...plainLines([rule, ...lastLines(), '']),
   ];
   return { lines, textContent: paperText(lines), bitmapLogoBytes };
+
+  function lastLines(): string[] {
+    if (undone) return closingLines([undone], width);
+    if (isUnpaid) return closingLines(['BELUM LUNAS', 'Mohon dibayar di kasir'], width);
+    return [...returnedLines(order, width, rule), ...paidLines(order, outlet, options, width, rule)];
+  }
 }
 
 /** Whose paper it is: the name can be read from across the table. */
@@ -160,9 +176,28 @@ function dueLines(order: ReceiptOrder, width: number, rule: string): PaperLine[]
   ];
 }
 
-function unpaidLines(width: number): string[] {
-  const lines = ['BELUM LUNAS', 'Mohon dibayar di kasir', '', '~ Sorvena POS ~'];
-  return lines.flatMap((line) => centredLines(line, width));
+/** Paper of a sale that stands no more must not pass for a receipt. */
+function undoneBy({ status, refunded_at }: ReceiptOrder): 'DIBATALKAN' | 'VOID' | 'REFUND' | null {
+  if (status === 'cancelled') return 'DIBATALKAN';
+  if (status === 'voided') return 'VOID';
+  return refunded_at ? 'REFUND' : null;
+}
+
+function returnedLines({ retur = [], total }: ReceiptOrder, width: number, rule: string): string[] {
+  if (retur.length === 0) return [];
+  const left = retur.reduce((sum, { amount }) => sum - amount, total ?? 0);
+  return [
+    ...centredLines('DIKEMBALIKAN', width),
+    ...retur.flatMap(({ name, satuan, quantity, amount }) =>
+      labelAndAmount(`${formatQtyTimes(quantity, satuan)} ${name}`, formatReceiptMoney(-amount), width),
+    ),
+    ...labelAndAmount('Total setelah retur', formatReceiptMoney(left), width),
+    rule,
+  ];
+}
+
+function closingLines(state: readonly string[], width: number): string[] {
+  return [...state, '', '~ Sorvena POS ~'].flatMap((line) => centredLines(line, width));
 }
 
 function paidLines(

@@ -4,12 +4,12 @@ import type { Tables } from '@/db/rows';
 import { readSettings } from '@/db/settings';
 import { rapikanHP } from '@/lib/people/phone-field';
 import type { ReceiptItem } from '@/printing/receipt-items';
-import type { ReceiptOrder } from '@/printing/receipt-text';
+import type { ReceiptOrder, ReturnedDish } from '@/printing/receipt-text';
 import { alamatServerSah } from '@/services/central/server-address';
 import { loadOrderBundleContents } from '@/services/menu/sold-bundles';
 
 export interface ReceiptData {
-  order: Omit<Tables['orders'], 'pembayaran'> & Pick<ReceiptOrder, 'pembayaran'>;
+  order: Omit<Tables['orders'], 'pembayaran'> & Pick<ReceiptOrder, 'pembayaran' | 'retur'>;
   items: (Tables['order_items'] & ReceiptItem)[];
   outlet: Tables['outlets'];
   cashierName: string;
@@ -28,7 +28,7 @@ export interface ReceiptSettings {
 
 /** All that a receipt tells of an order. */
 export async function loadReceiptData(orderId: string): Promise<ReceiptData | null> {
-  const [order, items, contents, payments] = await Promise.all([
+  const [order, items, contents, payments, retur] = await Promise.all([
     getFirst<Tables['orders'] & { kasir: string | null; meja: string | null }>(
       `SELECT orders.*, users.name AS kasir, dining_tables.table_number AS meja FROM orders
        LEFT JOIN users ON users.id = orders.user_id
@@ -41,6 +41,13 @@ export async function loadReceiptData(orderId: string): Promise<ReceiptData | nu
     ),
     loadOrderBundleContents(orderId),
     readOrderPayments(orderId),
+    query<ReturnedDish>(
+      `SELECT name, satuan, SUM(refund_items.quantity) AS quantity, SUM(refund_items.amount) AS amount
+       FROM refund_items JOIN refunds ON refunds.id = refund_id
+       JOIN order_items ON order_items.id = order_item_id
+       WHERE refunds.order_id = ? GROUP BY order_items.id ORDER BY order_items.rowid`,
+      [orderId],
+    ),
   ]);
   const outlet =
     order && (await getFirst<Tables['outlets']>('SELECT * FROM outlets WHERE id = ?', [order.outlet_id]));
@@ -48,7 +55,12 @@ export async function loadReceiptData(orderId: string): Promise<ReceiptData | nu
   const { kasir, meja, ...row } = order;
   const pelanggan_kode = row.pelanggan_kode || (await kodeAnggotaNota(orderId, row.customer_phone));
   return {
-    order: { ...row, pelanggan_kode, pembayaran: row.payment_method === 'split' ? payments : undefined },
+    order: {
+      ...row,
+      pelanggan_kode,
+      retur,
+      pembayaran: row.payment_method === 'split' ? payments : undefined,
+    },
     items: items.map((item) => ({ ...item, komponen: contents.get(item.id) })),
     outlet,
     cashierName: kasir ?? '',

@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
 import { leaveScreen } from '@/components/leave-screen';
+import { onSyncFinished } from '@/lib/sync-request';
 import {
   initPushNotifications,
+  keepPushRegistered,
   registerPushAddress,
   routeForNotice,
   setPushHandlers,
@@ -23,6 +25,7 @@ export function PushNotificationBridge({ userId, outletId }: { userId: string; o
       onOpened: ({ data }) => open(data.jenis),
     });
     void initPushNotifications().then(registerPushAddress);
+    return onSyncFinished(() => void keepPushRegistered());
   }, []);
 
   useEffect(() => void setPushIdentity(userId, outletId), [userId, outletId]);

@@ -10,6 +10,7 @@ import { openTestDatabase } from '#test/database';
 import {
   getPushStatus,
   initPushNotifications,
+  keepPushRegistered,
   registerPushAddress,
   retryPushSetup,
   setPushHandlers,
@@ -56,6 +57,13 @@ test('an attempt after a refusal listens no second time', async () => {
   setPushHandlers({ onMessage, onOpened: vi.fn() });
   listeners.forEach((listener) => listener.onMessage({ data: {} }));
   expect(onMessage).toHaveBeenCalledTimes(1);
+});
+
+test('a registration that has failed is tried again after the next sync', async () => {
+  listeners.forEach(({ onTokenError }) => onTokenError('tidak ada jaringan'));
+  expect(getPushStatus()).toBe('gagal');
+  await keepPushRegistered();
+  expect(getPushStatus()).toBe('menunggu');
 });
 
 test("the tablet's secret goes to no foreign server", async () => {

@@ -56,6 +56,13 @@ export async function initPushNotifications(ask = true): Promise<void> {
   if (setup === attempt && ['belum', 'ditolak', 'gagal'].includes(status)) setup = undefined;
 }
 
+/** After a sync the network is there: what has failed before may succeed now. Asks nobody anything. */
+export async function keepPushRegistered(): Promise<void> {
+  if (status === 'gagal') setup = undefined;
+  await initPushNotifications(false);
+  await registerPushAddress();
+}
+
 export async function retryPushSetup(): Promise<PushStatus> {
   setup = undefined;
   await initPushNotifications();

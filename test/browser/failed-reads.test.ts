@@ -6,7 +6,7 @@ import { openBusiness } from './for-test';
 type Post = (message: { operation?: string }, ...rest: unknown[]) => void;
 
 /** What these show comes from memory, or from the server. */
-const READ_NOTHING = ['/semua-menu', '/settings/tentang', '/settings/account'];
+const READ_NOTHING = ['/semua-menu', '/settings/tentang', '/settings/account', '/admin/arena-pengaturan'];
 
 test('every screen says when its data can’t be read, and offers to try again', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { stretchesWaits: false });
@@ -25,10 +25,10 @@ test('every screen says when its data can’t be read, and offers to try again',
   expect(silent).toEqual([]);
 });
 
-/** Or it leads elsewhere, or is still to be built. */
+/** Or it leads elsewhere. */
 function saysSo(path: string): boolean {
   const isHere = location.hash === `#${path}`;
-  return !isHere || /Coba lagi|belum tersedia di versi ini/.test(document.body.innerText);
+  return !isHere || /Coba lagi/.test(document.body.innerText);
 }
 
 /** Runs in the browser: from now on the database answers no question, and all that is known is out of date. */

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useArenaMap } from '@/components/use-arena-map';
 import { useHoldAutoLock } from '@/components/use-auto-lock';
+import { useOrdersFromServer } from '@/components/use-orders-from-server';
 import type { ArenaMap } from '@/lib/arena/records';
 import { onSyncFinished } from '@/lib/sync-request';
 import { NothingFromServer } from '@/pages/kasir/NothingFromServer';
@@ -29,6 +30,7 @@ export function ArenaBoardPage() {
   });
   const hall = useHall(data?.peta, dataUpdatedAt);
   useHoldAutoLock();
+  useOrdersFromServer();
   // A run of the sync may have told the server that a game is paid.
   useEffect(() => onSyncFinished(() => void refetch()), [refetch]);
 

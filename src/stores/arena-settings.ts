@@ -1,6 +1,5 @@
 import { arenaScreenTitle } from '@/lib/arena/unit-kinds';
 import type { ArenaMap } from '@/lib/arena/records';
-import type { CarWashConfig } from '@/lib/arena/car-wash';
 import { useAppStore } from './app.store';
 
 /** What the server has last said of the games and the car wash, so that the menus need not ask it. */
@@ -32,16 +31,13 @@ export const refreshArenaSettings = quietly(async () => {
   await mirrorArenaMap((await fetchArenaMap()).peta);
 });
 
-export async function fetchCarWashConfig(): Promise<CarWashConfig> {
+/** The same for the car wash. */
+export const refreshCarWashConfig = quietly(async () => {
   const { readCarWashConfig } = await import('@/arena/car-wash');
   const config = await readCarWashConfig();
   await mirrorSwitch(CAR_WASH_KEY, config.aktif);
   await mirrorSwitch(CAR_WASH_FINISHES_KEY, config.selesaikan);
-  return config;
-}
-
-/** The same for whoever only wants the menus to be right. */
-export const refreshCarWashConfig = quietly(fetchCarWashConfig);
+});
 
 /** Never fails, as the menus then stay as they are; whoever asks meanwhile waits for the same answer. */
 function quietly(task: () => Promise<unknown>): () => Promise<void> {

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useNavigate } from 'react-router';
+import { carWashConfigQuery } from '@/arena/car-wash.queries';
 import { AllMenusButton } from '@/components/AllMenusButton';
 import { SyncButton } from '@/components/SyncButton';
 import { Button } from '@/components/ui/Button';
@@ -9,22 +10,14 @@ import { pathOf } from '@/lib/shell/screens';
 import { NothingFromServer } from '@/pages/kasir/NothingFromServer';
 import { dashboardOpenerRoute } from '@/services/device/dashboard-address';
 import { useAppStore } from '@/stores/app.store';
-import { fetchCarWashConfig } from '@/stores/arena-settings';
 import { useMenuModel } from '@/stores/menu-model';
 import { VehicleQueue } from './VehicleQueue';
 
 const TITLE = 'Car Wash';
-const CONFIG_POLL_MS = 60_000;
 
 /** Every vehicle from its arrival until its owner has it back. */
 export function CarWashQueuePage() {
-  const { data, error, refetch } = useQuery({
-    queryKey: ['cuci-konfig'],
-    queryFn: fetchCarWashConfig,
-    meta: { outside: true },
-    retry: 1,
-    refetchInterval: CONFIG_POLL_MS,
-  });
+  const { data, error, refetch } = useQuery(carWashConfigQuery);
   const knownOutlet = useAppStore((state) => state.outlet?.name ?? '');
   if (!data) {
     return (

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { addFirstItem, openShift, payLater } from './business';
 import { openBusiness } from './for-test';
@@ -21,6 +21,9 @@ test('a coffee with options is sold for cash, and the change is shown', async ()
     .first()
     .click();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
+  // What an ordinary tablet on its side leaves of its screen.
+  await page.setViewportSize({ width: 1280, height: 700 });
+  await expect.poll(() => shareInSight(page.getByRole('button', { name: /Uang pas/ }))).toBe(1);
   await page.getByLabel('Diterima tunai').fill('500000');
   await page.getByRole('button', { name: 'LUNAS' }).click();
 
@@ -38,6 +41,19 @@ test('a bill is kept for later under a name', async () => {
   await page.getByText(/Pesanan atas nama Ratna tersimpan/).waitFor();
   await page.getByText('Keranjang kosong').waitFor();
 });
+
+function shareInSight(part: Locator): Promise<number> {
+  return part.evaluate(
+    (element) =>
+      new Promise<number>((resolve) => {
+        const observer = new IntersectionObserver(([seen]) => {
+          observer.disconnect();
+          resolve(seen!.intersectionRatio);
+        });
+        observer.observe(element);
+      }),
+  );
+}
 
 function digits(text: string): number {
   return Number(/Rp\s*([\d.]+)/.exec(text)?.[1]?.replaceAll('.', '') ?? Number.NaN);

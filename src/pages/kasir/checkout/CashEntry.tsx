@@ -79,23 +79,3 @@ export function QuickAmounts({
     </div>
   );
 }
-
-export function CashChange({ enough, change }: { enough: boolean; change: number }) {
-  return (
-    <div
-      role="status"
-      className={`flex h-full min-h-22 flex-wrap pendek:min-h-16 lebar:pendek:flex-col lebar:pendek:flex-nowrap lebar:pendek:items-stretch lebar:pendek:justify-center items-center justify-between gap-x-2 rounded-tombol px-4 max-tegak:py-2 ${enough ? 'bg-baik-muda text-baik' : 'bg-baki text-tinta-2'}`}
-    >
-      <span className="text-judul font-tebal lebar:pendek:text-label">Kembalian</span>
-      {enough ? (
-        <Amount
-          value={change}
-          size={change < 1_000_000 ? 'besar' : 'uang'}
-          className="ml-auto max-tegak:text-uang lebar:pendek:text-layar"
-        />
-      ) : (
-        <span>Belum cukup</span>
-      )}
-    </div>
-  );
-}

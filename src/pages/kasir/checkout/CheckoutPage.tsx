@@ -15,13 +15,14 @@ import { useAppStore } from '@/stores/app.store';
 import { useCartStoring } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
+import { AmountAtFoot } from './AmountAtFoot';
 import { AmountsPanel } from './AmountsPanel';
 import { balanceBlock } from './balance-block';
 import { BillPayGate } from './BillPayGate';
 import { bringIntoView } from '@/components/ui/bring-into-view';
 import { pathOf } from '@/lib/shell/screens';
 import { CancelSavedItemsDialog } from '@/pages/kasir/counter/CancelSavedItemsDialog';
-import { CashChange, CashEntry } from './CashEntry';
+import { CashEntry } from './CashEntry';
 import { CheckoutItemList } from './CheckoutItemList';
 import { CheckoutOptions } from './CheckoutOptions';
 import { DebtorFields } from './DebtorFields';
@@ -157,7 +158,7 @@ export function CheckoutPage() {
     <Button
       kind="aksi"
       size="utama"
-      className="w-full ceper:min-h-14"
+      className="w-full lebar:padat:h-full ceper:min-h-14"
       busy={isStoring ? 'Menyimpan...' : central.isAsking && 'Memeriksa...'}
       disabled={!canPay}
       onClick={payNow}
@@ -232,7 +233,7 @@ export function CheckoutPage() {
           )}
         </div>
         {/* Whatever is chosen above it, the way on keeps its place at the foot of the money. */}
-        <Panel className="flex flex-col gap-3 max-lebar:order-first max-lebar:col-span-full lebar:h-full lebar:overflow-hidden! lebar:pendek:gap-2">
+        <Panel className="flex flex-col gap-3 max-lebar:order-first max-lebar:col-span-full lebar:h-full lebar:overflow-hidden! lebar:padat:gap-2">
           <div className="flex flex-col gap-3 tegak:max-lebar:pendek:grid tegak:max-lebar:pendek:grid-cols-2 tegak:max-lebar:pendek:gap-4 lebar:-mx-1 lebar:min-h-0 lebar:flex-1 lebar:overflow-y-auto lebar:px-1">
             <div className="flex flex-col gap-3">
               <MethodPicker way={way} isStoring={isStoring} />
@@ -265,13 +266,11 @@ export function CheckoutPage() {
             </div>
           )}
           {/* In low windows beside each other. */}
-          <div className="flex flex-col gap-3 empty:hidden lebar:pendek:flex-row lebar:pendek:items-stretch lebar:pendek:*:flex-1">
-            {method === 'cash' && (
-              <div className="max-lebar:ceper:hidden">
-                <CashChange {...cash} />
-              </div>
-            )}
-            <div className="max-lebar:hidden">{payButton}</div>
+          <div className="flex flex-col gap-3 empty:hidden lebar:padat:flex-row lebar:padat:items-stretch">
+            <div className="empty:hidden max-lebar:ceper:hidden lebar:padat:flex-3 lebar:padat:empty:block">
+              {method && !noBalance && <AmountAtFoot method={method} cash={cash} due={toPay} />}
+            </div>
+            <div className="max-lebar:hidden lebar:padat:flex-2">{payButton}</div>
           </div>
         </Panel>
       </div>

@@ -6,6 +6,8 @@ import { TextField } from '@/components/ui/TextField';
 import { useAppStore } from '@/stores/app.store';
 import type { EnteredDebtor } from '@/services/payment/process-payment';
 
+const NAME_NEEDED = 'Nama wajib diisi — tanpa itu piutangnya tidak bisa ditagih.';
+
 /** Who owes the money of a sale on account. */
 export function DebtorFields({
   debtor,
@@ -16,14 +18,18 @@ export function DebtorFields({
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const [isPicking, setPicking] = useState(false);
+  const [wasLeft, setWasLeft] = useState(false);
+  const isMissing = debtor.name.trim() === '';
   return (
     <>
       <div className="flex items-start gap-2 max-tegak:flex-col max-tegak:items-stretch">
         <TextField
           className="flex-1"
           label="Nama penanggung (wajib)"
-          error={debtor.name.trim() ? null : 'Nama wajib diisi — tanpa itu piutangnya tidak bisa ditagih.'}
+          hint={isMissing && NAME_NEEDED}
+          error={isMissing && wasLeft ? NAME_NEEDED : null}
           value={debtor.name}
+          onBlur={() => setWasLeft(true)}
           onChange={(name) => onChange({ ...debtor, name, customerId: null })}
         />
         <Button size="sedang" className="mt-6 shrink-0 px-3! max-tegak:mt-0" onClick={() => setPicking(true)}>

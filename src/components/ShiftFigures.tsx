@@ -3,6 +3,7 @@ import { formatRupiah } from '@/lib/money/money';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { shiftCashLines } from '@/services/cash/shift-recap';
 import type { ShiftSummary } from '@/services/cash/shift-summary.service';
+import { partColour } from './charts/part-colour';
 import { MaskedAmount } from './MaskedAmount';
 import { Panel } from './ui/Panel';
 
@@ -12,6 +13,7 @@ const KINDS = [
   ['edc', 'EDC'],
   ['transfer', 'Transfer'],
   ['credit', 'Bon / Piutang'],
+  ['saldo', 'Saldo Member'],
 ] as const satisfies readonly (readonly [PaymentKind, string])[];
 
 /** What a shift has sold, by the ways in which it was paid. */
@@ -26,17 +28,30 @@ export function SalesFigures({
   summary: ShiftSummary;
   children?: ReactNode;
 }) {
-  const { sales_saldo: balance, deposit_terpakai_nontunai: deposit } = summary;
+  const deposit = summary.deposit_terpakai_nontunai;
+  const rows = KINDS.filter(([kind]) => kind !== 'saldo' || summary.sales_saldo > 0);
+  // While the cash is hidden, so is its share.
+  const parts = rows.filter(([kind]) => summary.sales_total > 0 && summary[`sales_${kind}`] > 0);
+  const colourOf = (kind: PaymentKind) => {
+    const at = parts.findIndex(([part]) => part === kind);
+    return at < 0 ? undefined : partColour(at);
+  };
   return (
     <Panel title={title}>
+      {parts.length > 0 && (
+        <div aria-hidden className="mb-3 flex h-4 gap-0.5 overflow-hidden rounded-tanda">
+          {parts.map(([kind]) => (
+            <i key={kind} style={{ flexGrow: summary[`sales_${kind}`], background: colourOf(kind) }} />
+          ))}
+        </div>
+      )}
       <dl className="flex flex-col gap-2">
-        {KINDS.map(([kind, label]) => (
+        {rows.map(([kind, label]) => (
           <Fragment key={kind}>
-            <FigureRow label={label} value={summary[`sales_${kind}`]} />
+            <FigureRow label={label} value={summary[`sales_${kind}`]} colour={colourOf(kind)} />
             <MethodBreakdownList breakdown={summary.rincian_metode} kind={kind} />
           </Fragment>
         ))}
-        {balance > 0 && <FigureRow label="Saldo Member" value={balance} />}
         <FigureRow label={totalLabel} value={summary.sales_total} sum />
         {children}
       </dl>
@@ -81,10 +96,26 @@ export function CashFigures({
   );
 }
 
-export function FigureRow({ label, value, sum }: { label: string; value: number; sum?: boolean }) {
+export function FigureRow({
+  label,
+  value,
+  sum,
+  colour,
+}: {
+  label: string;
+  value: number;
+  sum?: boolean;
+  /** Of its part in the bar above. */
+  colour?: string;
+}) {
   return (
     <div className={`flex justify-between gap-4 ${sum ? 'border-t border-garis-kuat pt-2 font-tebal' : ''}`}>
-      <dt className={sum ? '' : 'text-tinta-2'}>{label}</dt>
+      <dt className={sum ? '' : 'text-tinta-2'}>
+        {colour && (
+          <i aria-hidden className="mr-2 inline-block size-3 rounded-bulat" style={{ background: colour }} />
+        )}
+        {label}
+      </dt>
       <dd>
         <MaskedAmount value={value} />
       </dd>

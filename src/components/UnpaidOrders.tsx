@@ -3,6 +3,7 @@ import { ChevronDown, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { formatDateTime } from '@/lib/time';
 import { unmadeText } from '@/lib/order/open-bill';
+import { sequenceInNumber } from '@/lib/order/order-number';
 import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/order/unpaid-orders';
 import { openOrdersQuery } from '@/services/order/open-orders.queries';
 import { QueryView } from './QueryView';
@@ -21,10 +22,10 @@ export function UnpaidOrdersList({ orders, max = 8 }: { orders: readonly OpenOrd
           <li key={order.id} className="flex items-center gap-3 py-2">
             <div className="min-w-0 flex-1">
               <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-tegas">
-                #{order.local_order_number} · {orderPlaceLabel(order)}
+                {[orderPlaceLabel(order), order.customer_name?.trim()].filter(Boolean).join(' · ')}
                 {order.warisan === 1 && <StateTag state="awas">dari shift sebelumnya</StateTag>}
               </p>
-              <p className="truncate text-label text-tinta-2">{waitingText(order)}</p>
+              <p className="text-label text-tinta-2">{waitingText(order)}</p>
               <p className="text-label text-tinta-2 empty:hidden">
                 {unmadeText(order.total_semua, order.belum)}
               </p>
@@ -80,8 +81,10 @@ export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | und
   );
 }
 
-function waitingText({ customer_name: name, created_at: created }: OpenOrderRow): string {
+function waitingText({ local_order_number: number, created_at: created }: OpenOrderRow): string {
+  const [day, clock] = formatDateTime(created).split(' ');
+  const isToday = day === formatDateTime(new Date(), false);
   // Day and month are enough: nobody waits for a year.
-  const since = formatDateTime(created).replace(/\/\d{4}/, '');
-  return [name?.trim(), `sejak ${since}`].filter(Boolean).join(' · ');
+  const since = isToday ? clock : `${day?.slice(0, 5)} ${clock ?? ''}`.trim();
+  return `${sequenceInNumber(number)} · sejak ${since}`;
 }

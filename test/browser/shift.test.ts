@@ -35,7 +35,8 @@ test('a cashier takes over unpaid bills and the cash left, and a superior allows
   const cash = page.getByLabel('Modal Awal (uang di laci)');
   await expect.poll(() => cash.inputValue()).toBe('150.000');
   const open = page.getByRole('button', { name: 'Buka Shift', exact: true });
-  expect(await open.isDisabled()).toBe(true);
+  await page.getByRole('button', { name: 'Centang daftar pesanan' }).waitFor();
+  expect(await open.count()).toBe(0);
   await page.getByText('Saya sudah menerima daftar 1 pesanan').click();
   await open.click();
   await page.getByText('Shift Anda masih terbuka di Tablet Teras').waitFor();

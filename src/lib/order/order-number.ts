@@ -13,3 +13,8 @@ export const KODE_PERANGKAT_TUNGGAL = 'T1';
 export function formatOrderNumber({ deviceCode, date = new Date(), sequence }: OrderNumberParts): string {
   return `${deviceCode}-${wibDateCompact(date)}-${String(sequence).padStart(4, '0')}`;
 }
+
+/** "0007" of "T1-20261204-0007": what people call an order by during its day. */
+export function sequenceInNumber(number: string): string {
+  return number.slice(number.lastIndexOf('-') + 1);
+}

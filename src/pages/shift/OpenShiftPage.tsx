@@ -3,6 +3,7 @@ import { Navigate, useNavigate } from 'react-router';
 import { bringIntoView } from '@/components/ui/bring-into-view';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { leadToField } from '@/components/ui/lead-to-field';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { RupiahInput } from '@/components/ui/RupiahInput';
@@ -42,17 +43,28 @@ export function OpenShiftPage() {
       back={pathOf('home')}
       footer={
         <div className="flex w-full flex-col gap-2 tegak:flex-row-reverse">
-          <Button
-            kind="aksi"
-            size="utama"
-            className="tegak:flex-1"
-            disabled={!form.canOpen}
-            busy={form.isBusy && 'Membuka...'}
-            type="submit"
-            form="buka-shift"
-          >
-            Buka Shift
-          </Button>
+          {form.missing ? (
+            <Button
+              kind="aksi"
+              size="utama"
+              className="tegak:flex-1"
+              onClick={() => leadToField(form.missing!.field)}
+            >
+              {form.missing.say}
+            </Button>
+          ) : (
+            <Button
+              kind="aksi"
+              size="utama"
+              className="tegak:flex-1"
+              disabled={!form.canOpen}
+              busy={form.isBusy && 'Membuka...'}
+              type="submit"
+              form="buka-shift"
+            >
+              Buka Shift
+            </Button>
+          )}
           <Button kind="polos" onClick={() => void navigate(pathOf('home'))}>
             Nanti saja, kembali ke beranda
           </Button>
@@ -78,6 +90,7 @@ export function OpenShiftPage() {
             />
             {form.choice === 'Custom' && (
               <TextField
+                data-kolom="nama"
                 label="Nama shift custom"
                 hideLabel
                 placeholder="Nama shift custom"
@@ -130,7 +143,7 @@ function WaitingOrders({ form }: { form: ReturnType<typeof useOpenShiftForm> }) 
       </div>
       <UnpaidOrdersList orders={form.orders} />
       {form.inheritedCount > 0 && (
-        <div className="rounded-tombol bg-kertas">
+        <div data-kolom="warisan" className="rounded-tombol bg-kertas">
           <ChoiceRow
             kind="checkbox"
             checked={form.hasAccepted}

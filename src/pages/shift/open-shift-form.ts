@@ -46,14 +46,14 @@ export function useOpenShiftForm() {
 
   const name = choice === 'Custom' ? customName.trim() : choice;
   const openingCash = typedCash ?? (leftover ? String(leftover.jumlah) : '');
+  const missing = whatIsMissing({ name, mustAccept: inheritedCount > 0 && !hasAccepted });
   const canOpen =
-    name !== '' &&
+    missing === null &&
     userId !== '' &&
     outletId !== '' &&
     orders !== undefined &&
     // Until the cash left is known, an empty field isn't Rp 0.
-    (typedCash !== null || leftover !== undefined) &&
-    (inheritedCount === 0 || hasAccepted);
+    (typedCash !== null || leftover !== undefined);
 
   const open = (approvedBy: Approval | null) =>
     openShift({
@@ -91,6 +91,7 @@ export function useOpenShiftForm() {
     otherDrawer,
     isBusy: opening.busy,
     canOpen,
+    missing,
     leftover,
     orders: orders ?? [],
     inheritedCount,
@@ -98,4 +99,10 @@ export function useOpenShiftForm() {
     openWithSuperior: () => opening.save('with-superior'),
     pinPad,
   };
+}
+
+/** What the cashier still has to do, as the main button says it, and the `data-kolom` that it leads to. */
+function whatIsMissing({ name, mustAccept }: { name: string; mustAccept: boolean }) {
+  if (mustAccept) return { say: 'Centang daftar pesanan', field: 'warisan' };
+  return name === '' ? { say: 'Isi nama shift', field: 'nama' } : null;
 }

@@ -4,13 +4,14 @@ import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { CashFigures, SalesFigures } from '@/components/ShiftFigures';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
+import { leadToField } from '@/components/ui/lead-to-field';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { formatRupiah } from '@/lib/money/money';
 import { pathOf } from '@/lib/shell/screens';
 import { formatDateTime } from '@/lib/time';
 import type { ShiftRow } from '@/services/cash/shift.service';
-import { DrawerCounting } from './DrawerCounting';
+import { DrawerCounting, toneOf } from './DrawerCounting';
 import { HandOnOrders } from './HandOnOrders';
 import { useCloseShift, useShiftToClose, type ClosingForm } from './use-close-shift';
 
@@ -68,7 +69,7 @@ function Closing({ shift, onClosing }: { shift: ShiftRow; onClosing: (on: boolea
   );
 }
 
-/** One green button: first the count is kept, then the shift can be closed. */
+/** What was counted or is missing stands right above the button that goes on. */
 function CloseBar({ form }: { form: ClosingForm }) {
   return (
     <div className="flex w-full flex-col gap-2">
@@ -79,32 +80,47 @@ function CloseBar({ form }: { form: ClosingForm }) {
           <Amount value={form.counted ?? 0} size="judul" />
         </p>
       )}
-      {form.isLocked ? (
-        <Button
-          kind="aksi"
-          size="utama"
-          className="w-full"
-          disabled={form.isStale}
-          busy={form.isBusy && 'Menutup shift...'}
-          onClick={form.close}
-        >
-          Tutup Shift
-        </Button>
-      ) : (
-        <Button
-          kind="aksi"
-          size="utama"
-          className="w-full"
-          disabled={form.counted === null}
-          busy={form.saving.busy && 'Menyimpan hitungan...'}
-          onClick={() => form.saving.save()}
-        >
-          Sudah saya hitung — tampilkan selisih
-        </Button>
+      {form.isLocked && (
+        <p className={`flex items-center justify-between gap-4 font-tebal ${toneOf(form.difference)}`}>
+          Selisih
+          <Amount value={form.difference} plus={form.difference > 0} size="judul" />
+        </p>
       )}
+      <NextStep form={form} />
       {form.isLocked && !form.mayClose && (
         <p className="text-center text-label text-tinta-2">Memerlukan persetujuan manager (PIN).</p>
       )}
     </div>
+  );
+}
+
+/** One green button: the drawer is counted, the count is kept, and then the shift can be closed. */
+function NextStep({ form }: { form: ClosingForm }) {
+  const look = { kind: 'aksi', size: 'utama', className: 'w-full' } as const;
+  if (form.isStale) {
+    return (
+      <Button {...look} onClick={form.startRecount}>
+        Hitung ulang laci
+      </Button>
+    );
+  }
+  if (form.isLocked) {
+    return (
+      <Button {...look} busy={form.isBusy && 'Menutup shift...'} onClick={form.close}>
+        Tutup Shift
+      </Button>
+    );
+  }
+  if (form.counted === null) {
+    return (
+      <Button {...look} onClick={() => leadToField('hitungan')}>
+        Isi uang di laci
+      </Button>
+    );
+  }
+  return (
+    <Button {...look} busy={form.saving.busy && 'Menyimpan hitungan...'} onClick={() => form.saving.save()}>
+      Sudah saya hitung — tampilkan selisih
+    </Button>
   );
 }

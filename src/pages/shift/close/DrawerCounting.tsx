@@ -27,16 +27,15 @@ export function DrawerCounting({ form }: { form: ClosingForm }) {
   return (
     <Panel title="Uang di laci sekarang" className="flex flex-col gap-4">
       {form.isLocked ? <Counted form={form} /> : <Counting form={form} />}
-      <div ref={lacksNote ? bringIntoView : null}>
-        <TextArea
-          label={form.needsNote ? 'Catatan' : 'Catatan (opsional)'}
-          rows={2}
-          placeholder={form.needsNote ? 'Catatan wajib: kenapa ada selisih?' : 'Catatan (opsional)'}
-          error={lacksNote ? 'Catatan ini wajib diisi.' : null}
-          value={form.notes}
-          onChange={form.setNotes}
-        />
-      </div>
+      <TextArea
+        data-kolom="catatan"
+        label={form.needsNote ? 'Catatan' : 'Catatan (opsional)'}
+        rows={2}
+        placeholder={form.needsNote ? 'Catatan wajib: kenapa ada selisih?' : 'Catatan (opsional)'}
+        error={lacksNote ? 'Catatan ini wajib diisi.' : null}
+        value={form.notes}
+        onChange={form.setNotes}
+      />
     </Panel>
   );
 }
@@ -52,18 +51,21 @@ function Counting({ form: { draft, change } }: { form: ClosingForm }) {
         onChange={(mode) => change({ mode })}
       />
       {draft.mode === 'denom' ? (
-        <QueryView query={denominations}>
-          {(values) => (
-            <DenominationCounter
-              counts={draft.pieces}
-              denominations={values}
-              onChange={(pieces) => change({ pieces, amount: String(sumDenominations(pieces)) })}
-            />
-          )}
-        </QueryView>
+        <div data-kolom="hitungan">
+          <QueryView query={denominations}>
+            {(values) => (
+              <DenominationCounter
+                counts={draft.pieces}
+                denominations={values}
+                onChange={(pieces) => change({ pieces, amount: String(sumDenominations(pieces)) })}
+              />
+            )}
+          </QueryView>
+        </div>
       ) : (
         <RupiahInput
           large
+          data-kolom="hitungan"
           label="Uang di laci"
           value={draft.amount}
           onChange={(amount) => change({ amount })}
@@ -74,11 +76,14 @@ function Counting({ form: { draft, change } }: { form: ClosingForm }) {
 }
 
 function Counted({ form }: { form: ClosingForm }) {
-  const { count, difference, isBlind, isStale, isBusy } = form;
+  const { count, difference, isBlind, isStale, isBusy, saving } = form;
   if (!count) return null;
   return (
     <>
-      <div className="flex flex-wrap items-end justify-between gap-x-8 gap-y-2 rounded-tombol bg-baki p-4">
+      <div
+        ref={saving.done ? bringIntoView : null}
+        className="flex flex-wrap items-end justify-between gap-x-8 gap-y-2 rounded-tombol bg-baki p-4"
+      >
         <div>
           <p className="text-label text-tinta-2">Hasil hitung (dikunci)</p>
           <Amount value={count.amount} size="uang" />
@@ -115,7 +120,12 @@ function Leftover({ form, counted }: { form: ClosingForm; counted: number }) {
   return (
     <fieldset className="flex flex-col gap-3 border-t border-garis pt-4">
       <legend className="contents text-isi font-tebal">Uang di laci ini dibawa ke mana</legend>
-      <RupiahInput label="Ditinggal di laci untuk shift berikutnya" value={left} onChange={setLeft} />
+      <RupiahInput
+        data-kolom="ditinggal"
+        label="Ditinggal di laci untuk shift berikutnya"
+        value={left}
+        onChange={setLeft}
+      />
       <div className="flex flex-wrap gap-2">
         <Button size="sedang" onClick={() => setLeft(String(counted))}>
           Semua ditinggal
@@ -126,6 +136,7 @@ function Leftover({ form, counted }: { form: ClosingForm; counted: number }) {
       </div>
       {(!split.ok || split.disetor > 0) && (
         <TextField
+          data-kolom="penerima"
           label="Sisanya disetor kepada"
           placeholder="Nama penerima"
           maxLength={MAX_RECEIVER_LENGTH}

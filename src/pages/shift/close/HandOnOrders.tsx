@@ -19,7 +19,10 @@ export function HandOnOrders({ form }: { form: ClosingForm }) {
         </p>
       </div>
       <UnpaidOrdersList orders={orders} />
-      <div className={`flex flex-col gap-2 rounded-tombol bg-kertas ${handsOn ? 'pb-3' : ''}`}>
+      <div
+        data-kolom="warisan"
+        className={`flex flex-col gap-2 rounded-tombol bg-kertas ${handsOn ? 'pb-3' : ''}`}
+      >
         <ChoiceRow kind="checkbox" checked={handsOn} onSelect={() => setHandsOn(!handsOn)}>
           Wariskan ke shift berikutnya. {needsSuperiorToHandOn && 'Perlu PIN owner atau manajer. '}
           Daftarnya tercetak di rekap shift dan tercatat atas nama Anda sampai kasir berikutnya menerimanya.
@@ -27,6 +30,7 @@ export function HandOnOrders({ form }: { form: ClosingForm }) {
         {handsOn && (
           <div className="px-4">
             <TextField
+              data-kolom="alasan"
               label="Alasan"
               placeholder="Alasan, misalnya tamu meja 5 masih makan"
               maxLength={MAX_REASON_LENGTH}

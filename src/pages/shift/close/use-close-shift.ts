@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { Reading } from '@/components/QueryView';
 import { useActiveShift } from '@/components/use-active-shift';
+import { leadToField } from '@/components/ui/lead-to-field';
 import { useBlindCount } from '@/components/use-blind-count';
 import { useSave } from '@/components/use-save';
 import { useWithApproval } from '@/components/use-with-approval';
@@ -15,6 +16,7 @@ import {
   PESAN_HITUNG_LACI_BASI,
 } from '@/services/cash/drawer-count';
 import { splitLeftoverCash } from '@/services/cash/leftover-cash';
+import { hideDrawerAmounts } from '@/services/cash/hidden-amounts';
 import { drawerCountQuery, shiftSummaryQuery } from '@/services/cash/shift.queries';
 import type { ShiftRow } from '@/services/cash/shift.service';
 import { isBackupDoneToday } from '@/services/device/backup-files';
@@ -28,6 +30,9 @@ import { useHasPermission } from '@/stores/hak-akses';
 
 export const PESAN_CATATAN_SELISIH = 'Ada selisih. Tulis catatan singkat kenapa uang di laci berbeda.';
 const MIN_REASON_LENGTH = 3;
+
+/** Where the form lacks something: the `data-kolom` of the field. */
+type ClosingField = 'hitungan' | 'catatan' | 'ditinggal' | 'penerima' | 'warisan' | 'alasan';
 
 /** The drawer was opened for these counts already: one opening for each, however often the screen is left. */
 const openedFor = new Set<string>();
@@ -61,8 +66,15 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   const stored = useQuery(drawerCountQuery(shift.id));
   const count = stored.data ?? null;
   const [recount, setRecount] = useState<{ approvedBy: Approval | null; begunAt: number } | null>(null);
-  const isLocked = count !== null && recount === null;
-  const summaryRead = useQuery(shiftSummaryQuery(shift.id, isBlind && !isLocked));
+  const isCounted = count !== null && recount === null;
+  const isHidden = isBlind && !isCounted;
+  const summaryRead = useQuery({
+    ...shiftSummaryQuery(shift.id, isHidden),
+    enabled: stored.data !== undefined,
+    // The screen keeps its place while the amounts are uncovered or covered.
+    placeholderData: (before) => before && (isHidden ? hideDrawerAmounts(before) : before),
+  });
+  const isLocked = isCounted && !summaryRead.isPlaceholderData;
   const summary = summaryRead.data;
   const ordersRead = useQuery(shiftOrdersQuery(outletId, shift.id));
   const orders = ordersRead.data ?? [];
@@ -84,7 +96,7 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   const split = splitLeftoverCash(counted ?? 0, left, receiver);
 
   const phase = `${shift.id}:${recount?.begunAt ?? ''}`;
-  const isCounting = stored.isSuccess && !isLocked;
+  const isCounting = stored.isSuccess && !isCounted;
   const isRecount = recount !== null;
   useEffect(() => {
     if (!isCounting || openedFor.has(phase)) return;
@@ -118,25 +130,31 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
     },
   );
 
-  const whatIsMissing = (): string | null => {
-    if (counted === null || !summary) return 'Isi dulu jumlah uang di laci.';
-    if (isStale) return PESAN_HITUNG_LACI_BASI;
+  const whatIsMissing = (): { say: string; field: ClosingField } | null => {
+    if (counted === null || !summary) return { say: 'Isi dulu jumlah uang di laci.', field: 'hitungan' };
+    if (isStale) return { say: PESAN_HITUNG_LACI_BASI, field: 'hitungan' };
     const needsNote = mode === 'manual' && difference !== 0 && notes.trim().length < MIN_REASON_LENGTH;
-    if (needsNote) return PESAN_CATATAN_SELISIH;
-    if (!split.ok) return split.galat;
+    if (needsNote) return { say: PESAN_CATATAN_SELISIH, field: 'catatan' };
+    if (!split.ok) {
+      const isLeftKnown = left !== '' && Number(left) < counted;
+      return { say: split.galat, field: isLeftKnown ? 'penerima' : 'ditinggal' };
+    }
     if (orders.length === 0) return null;
     if (!handsOn) {
-      return `Masih ada ${orders.length} pesanan belum dibayar. Selesaikan dulu. Bila harus dilanjutkan kasir berikutnya, centang Wariskan ke shift berikutnya.`;
+      return {
+        say: `Masih ada ${orders.length} pesanan belum dibayar. Selesaikan dulu. Bila harus dilanjutkan kasir berikutnya, centang Wariskan ke shift berikutnya.`,
+        field: 'warisan',
+      };
     }
     return reason.trim().length < MIN_REASON_LENGTH
-      ? 'Tulis alasan mewariskan pesanan yang belum dibayar.'
+      ? { say: 'Tulis alasan mewariskan pesanan yang belum dibayar.', field: 'alasan' }
       : null;
   };
 
   const closing = useSave(
     async () => {
       const missing = whatIsMissing();
-      if (missing) throw new Error(missing);
+      if (missing) throw new Error(missing.say);
       onClosing(true);
       try {
         await withApproval((approvedBy) =>
@@ -164,6 +182,14 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
     { fallback: 'Shift gagal ditutup.' },
   );
 
+  /** Whoever fills in what was missing needn't read the refusal any longer. */
+  const answering =
+    <Value>(set: (value: Value) => void) =>
+    (value: Value) => {
+      set(value);
+      closing.forget();
+    };
+
   return {
     read: [summaryRead, stored, ordersRead] as const,
     orders,
@@ -180,25 +206,16 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
     difference,
     split,
     left,
-    setLeft,
+    setLeft: answering(setLeft),
     receiver,
-    setReceiver,
+    setReceiver: answering(setReceiver),
     notes,
-    setNotes: (text: string) => {
-      setNotes(text);
-      closing.forget();
-    },
+    setNotes: answering(setNotes),
     needsNote: isLocked && mode === 'manual' && difference !== 0,
     handsOn,
-    setHandsOn: (on: boolean) => {
-      setHandsOn(on);
-      closing.forget();
-    },
+    setHandsOn: answering(setHandsOn),
     reason,
-    setReason: (text: string) => {
-      setReason(text);
-      closing.forget();
-    },
+    setReason: answering(setReason),
     saving,
     error: closing.error ?? recounting.error ?? saving.error,
     isBusy: closing.busy,
@@ -206,7 +223,11 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
       closing.forget();
       recounting.save();
     },
-    close: () => closing.save(),
+    close: () => {
+      const missing = whatIsMissing();
+      if (missing) leadToField(missing.field);
+      closing.save();
+    },
     pinPad,
   };
 }

@@ -86,6 +86,7 @@ export function ShiftSummaryPage() {
       {!isClosed && isOwnerOrManager(user?.role) && (
         <ForceClose shiftId={shiftId} expectedCash={summary.expected_cash} />
       )}
+      {isClosed && <Difference summary={summary} />}
       <div className="grid items-start gap-4 tegak:grid-cols-2">
         <Drawer summary={summary} isVisible={isVisible} />
         <SalesFigures title="Penjualan" totalLabel="Total" summary={summary}>
@@ -113,9 +114,20 @@ function useArrival(): Arrival {
   return arrival;
 }
 
+/** The first thing that the next one asks. */
+function Difference({ summary: { shift } }: { summary: ShiftSummary }) {
+  const difference = shift.cash_difference ?? 0;
+  return (
+    <Panel className={`flex flex-wrap items-center justify-between gap-x-4 ${toneOf(difference)}`}>
+      <h2 className="text-judul font-tebal">{difference === 0 ? 'Selisih: uang di laci pas' : 'Selisih'}</h2>
+      <Amount value={difference} plus={difference > 0} size="uang" className="ml-auto" />
+    </Panel>
+  );
+}
+
 function Drawer({ summary, isVisible }: { summary: ShiftSummary; isVisible: boolean }) {
   const { shift } = summary;
-  const { closing_cash_actual: counted, cash_difference: difference, kas_ditinggal: left } = shift;
+  const { closing_cash_actual: counted, kas_ditinggal: left } = shift;
   return (
     <CashFigures title="Kas" summary={summary} expectedLabel="Seharusnya di laci" showEmpty>
       {!isVisible && (
@@ -126,12 +138,6 @@ function Drawer({ summary, isVisible }: { summary: ShiftSummary; isVisible: bool
       {shift.status === 'closed' && (
         <>
           <FigureRow label="Hasil hitung" value={counted ?? 0} />
-          <div className={`flex justify-between gap-4 font-tebal ${toneOf(difference ?? 0)}`}>
-            <dt>Selisih</dt>
-            <dd>
-              <Amount value={difference ?? 0} plus={(difference ?? 0) > 0} />
-            </dd>
-          </div>
           {left !== null && (
             <>
               <FigureRow label="Ditinggal di laci" value={left} />
@@ -158,8 +164,8 @@ function HandedOn({ summary: { shift } }: { summary: ShiftSummary }) {
         {pesanan.map(({ nomor, tempat, pelanggan, total }) => (
           <li key={nomor} className="flex justify-between gap-4 py-2">
             <span className="min-w-0 wrap-anywhere">
-              #{nomor} · {tempat}
-              {pelanggan && ` · ${pelanggan}`}
+              {[tempat, pelanggan].filter(Boolean).join(' · ')}
+              <span className="block text-label text-tinta-2">{nomor}</span>
             </span>
             <Amount value={total} />
           </li>

@@ -1,5 +1,16 @@
 import { getFirst } from '@/db/database';
+import { holdOrder } from '@/services/bills/take-over';
+import { cancelOrder, type CancelOrderRequest } from '@/services/order/cancel-void';
 import { cancelArenaSession, fetchArenaMap } from './games';
+
+/** Calls off a bill that wasn't paid, and the game that runs on it. Gives the name of the unit that is free then. */
+export async function cancelOrderAndGame(request: CancelOrderRequest): Promise<string | null> {
+  const { orderId, userId, reason, approvedBy } = request;
+  await holdOrder(orderId);
+  const unit = await cancelArenaSessionOfOrder(orderId, reason, approvedBy ?? userId);
+  await cancelOrder(request);
+  return unit;
+}
 
 /**
  * Before the rent of a running game is called off, the game itself must stop: it would go on without a bill.

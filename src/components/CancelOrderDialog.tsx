@@ -28,14 +28,8 @@ export function CancelOrderDialog({
       onClose={onClose}
       onConfirm={async (reason, approvedBy) => {
         if (!userId) throw new Error('Masuk dulu sebelum membatalkan pesanan.');
-        const [{ cancelOrder }, { holdOrder }, { cancelArenaSessionOfOrder }] = await Promise.all([
-          import('@/services/order/cancel-void'),
-          import('@/services/bills/take-over'),
-          import('@/arena/cancel-order-session'),
-        ]);
-        await holdOrder(order.id);
-        const unit = await cancelArenaSessionOfOrder(order.id, reason, approvedBy ?? userId);
-        await cancelOrder({ orderId: order.id, userId, reason, approvedBy });
+        const { cancelOrderAndGame } = await import('@/arena/cancel-order-session');
+        const unit = await cancelOrderAndGame({ orderId: order.id, userId, reason, approvedBy });
         if (unit) void queries.invalidateQueries(arenaMapQuery);
         const session = unit ? ` Sesi ${unit} ikut dibatalkan.` : '';
         onDone(`Pesanan #${order.local_order_number} dibatalkan.${session}`);

@@ -1,24 +1,15 @@
-import { useQuery } from '@tanstack/react-query';
-import { useEffect, useEffectEvent, useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { ResultLine } from '@/components/ui/ResultLine';
-import { useSave } from '@/components/use-save';
 import { messageOf } from '@/lib/message-of';
 import { formatQty, formatQtyTimesSign } from '@/lib/money/quantity';
 import { MoneyRow } from '@/pages/kasir/Money';
 import { RejectItemSheet } from '@/pages/kasir/dapur/RejectItemSheet';
-import { satukanTagihan } from '@/services/bills/bill-orders';
-import { payGateQuery, readPayGate, type PayGate } from '@/services/bills/pay-gate';
-import { tandaiSudahDibuat } from '@/services/kitchen/kitchen-marks';
+import type { PayGate } from '@/services/bills/pay-gate';
 import type { UnmadeLine } from '@/services/kitchen/kitchen-queue';
 import { remainingPortions } from '@/services/kitchen/queue-groups';
-import { useAuthStore } from '@/stores/auth.store';
-import { useCartStore } from '@/stores/cart.store';
-import { useFeatureFlags } from '@/stores/feature-flags';
-import { differsFromSavedBill, hasUnsavedChanges } from '@/stores/unsaved-changes';
-import { loadBill } from './load-bill';
+import { useBillPayGate } from './use-bill-pay-gate';
 
 /** Guests pay a saved bill once, and only what was made for them: what is still open is settled first. */
 export function BillPayGate({
@@ -30,22 +21,7 @@ export function BillPayGate({
   onPassed: () => void;
   onBack: () => void;
 }) {
-  const { data: gate, error: unread, isFetching } = useQuery(payGateQuery(orderId));
-  const hasKitchen = useFeatureFlags().kitchen;
-  const [rejected, setRejected] = useState<UnmadeLine | null>(null);
-  const {
-    save: act,
-    busy,
-    error,
-    forget,
-  } = useSave((task: () => Promise<void>) => task(), { fallback: 'Bill belum bisa diubah.' });
-
-  const pass = useEffectEvent(onPassed);
-  const isPassed = gate?.jenis === 'lolos' && !isFetching;
-  useEffect(() => {
-    if (isPassed) pass();
-  }, [isPassed]);
-
+  const { gate, unread, rejected, busy, error, ...answers } = useBillPayGate(orderId, onPassed, onBack);
   // A bill that was loaded anew may come under an open sheet.
   const close = { closeLabel: 'Kembali', onClose: onBack, busy, aboveSheets: true };
   if (!gate) {
@@ -56,13 +32,8 @@ export function BillPayGate({
       <RejectItemSheet
         line={{ ...rejected, quantity: remainingPortions(rejected) }}
         orderId={orderId}
-        onBatal={() => setRejected(null)}
-        onSelesai={() => {
-          setRejected(null);
-          act(async () => {
-            if ((await readPayGate(orderId)).jenis !== 'selesai') await loadBill(orderId);
-          });
-        }}
+        onBatal={answers.keep}
+        onSelesai={answers.reloadAfterRejection}
       />
     );
   }
@@ -75,12 +46,7 @@ export function BillPayGate({
           title="Tidak ada yang perlu dibayar"
           message="Bill ini sudah dibayar, dibatalkan atau tidak berisi menu lagi."
           {...close}
-          onClose={() => {
-            const cart = useCartStore.getState();
-            // What was typed since can still be copied from the counter.
-            if (hasUnsavedChanges(cart)) onBack();
-            else cart.clearCart();
-          }}
+          onClose={answers.leaveDone}
         />
       );
     case 'satukan':
@@ -90,18 +56,7 @@ export function BillPayGate({
           message={`Pembeli memesan ${gate.orders.length} kali dengan bayar nanti. Semua nota disatukan lalu dibayar sekali dengan satu struk.`}
           {...close}
           footer={
-            <Button
-              kind="aksi"
-              busy={busy && 'Menyatukan…'}
-              onClick={() =>
-                act(async () => {
-                  assertSaved();
-                  await loadBill(
-                    await satukanTagihan(orderId, useAuthStore.getState().currentUser?.id ?? ''),
-                  );
-                })
-              }
-            >
+            <Button kind="aksi" busy={busy && 'Menyatukan…'} onClick={answers.merge}>
               Satukan dan tagih
             </Button>
           }
@@ -110,11 +65,7 @@ export function BillPayGate({
           <ResultLine error={error} />
         </ModalDialog>
       );
-    case 'belum': {
-      const markMade = (lines: readonly UnmadeLine[]) =>
-        act(async () => {
-          for (const { id } of lines) await tandaiSudahDibuat(id, !hasKitchen);
-        });
+    case 'belum':
       return (
         <ModalDialog
           title="Masih ada menu yang belum dibuat"
@@ -123,7 +74,7 @@ export function BillPayGate({
           stacked
           footer={
             gate.lines.length > 1 && (
-              <Button kind="aksi" disabled={busy} onClick={() => markMade(gate.lines)}>
+              <Button kind="aksi" disabled={busy} onClick={() => answers.markMade(gate.lines)}>
                 Tandai semua sudah dibuat
               </Button>
             )
@@ -135,30 +86,15 @@ export function BillPayGate({
                 key={line.id}
                 line={line}
                 busy={busy}
-                onMade={() => markMade([line])}
-                onReject={() => {
-                  forget();
-                  act(async () => {
-                    assertSaved();
-                    setRejected(line);
-                  });
-                }}
+                onMade={() => answers.markMade([line])}
+                onReject={() => answers.reject(line)}
               />
             ))}
           </ul>
           <ResultLine error={error} />
         </ModalDialog>
       );
-    }
   }
-}
-
-/** The bill is loaded anew afterwards, and the cart with what only it knows would be gone. */
-function assertSaved(): void {
-  if (!differsFromSavedBill(useCartStore.getState())) return;
-  throw new Error(
-    'Ada tambahan pesanan yang belum disimpan. Tekan Kembali, lalu Bayar Nanti, baru buka lagi untuk membayar. Tanpa disimpan, tambahan itu akan hilang.',
-  );
 }
 
 function OrdersToMerge({ orders }: Extract<PayGate, { jenis: 'satukan' }>) {

@@ -1,16 +1,19 @@
 import { useState } from 'react';
-import { useWithApproval } from '@/components/use-with-approval';
+import type { useWithApproval } from '@/components/use-with-approval';
 import type { Approval } from '@/lib/people/approval';
 import { formatRupiah } from '@/lib/money/money';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 
 /** Where the outlet wants it, an owner allows each sale on account: this debtor, this amount. */
-export function useBonApproval(debtorName: string, amount: number) {
+export function useBonApproval(
+  debtorName: string,
+  amount: number,
+  askSuperior: ReturnType<typeof useWithApproval>['askSuperior'],
+) {
   const isWanted = useAppStore((state) => state.outlet?.bon_wajib_pemilik === 1);
   const isOwner = useAuthStore((state) => state.currentUser?.role === 'owner');
   const [given, setGiven] = useState<{ by: Approval; name: string; amount: number } | null>(null);
-  const { askSuperior, pinPad } = useWithApproval();
   const name = debtorName.trim();
   const approverId = given?.name === name && given.amount === amount ? given.by : null;
   const isMissing = isWanted && !isOwner && approverId === null;
@@ -27,5 +30,5 @@ export function useBonApproval(debtorName: string, amount: number) {
     setGiven({ by, name, amount });
     then();
   };
-  return { approverId, isMissing, ask, pinPad };
+  return { approverId, isMissing, ask };
 }

@@ -4,7 +4,7 @@ import type { PaymentKind } from '@/lib/money/payment-methods';
 import { refusedEntry } from '@/components/ui/refused-entry';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
-import { useWithApproval } from '@/components/use-with-approval';
+import type { useWithApproval } from '@/components/use-with-approval';
 import { messageOf } from '@/lib/message-of';
 import { calculateOrderTotals, cashTenderCheck, memberBase } from '@/lib/money/order-totals';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
@@ -32,7 +32,10 @@ interface PaymentQuestion {
 }
 
 /** The amounts of the checkout, and the payment itself. */
-export function useCheckout(method: PaymentKind | null) {
+export function useCheckout(
+  method: PaymentKind | null,
+  withApproval: ReturnType<typeof useWithApproval>['withApproval'],
+) {
   const cart = useCartStore();
   const tariff = useCartTariff();
   const outlet = useAppStore((state) => state.outlet);
@@ -52,7 +55,6 @@ export function useCheckout(method: PaymentKind | null) {
   const [error, setError] = useState('');
   const isOpen = useIsOpen();
   const [question, setQuestion] = useState<PaymentQuestion | null>(null);
-  const { withApproval, pinPad } = useWithApproval();
 
   const { items, orderDiscount, loyaltyDiscountAmount, currentOrderId, reservationId, orderType, tableId } =
     cart;
@@ -146,7 +148,6 @@ export function useCheckout(method: PaymentKind | null) {
     setError,
     question,
     setQuestion,
-    pinPad,
     pay,
   };
 }

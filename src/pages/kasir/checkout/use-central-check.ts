@@ -1,8 +1,8 @@
-import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { useEffect, useRef, useState, type ComponentProps } from 'react';
 import { leaveScreen } from '@/components/leave-screen';
 import { useIsOpen } from '@/components/use-is-open';
 import { useSave } from '@/components/use-save';
-import { useWithApproval } from '@/components/use-with-approval';
+import type { useWithApproval } from '@/components/use-with-approval';
 import { messageOf } from '@/lib/message-of';
 import { billCheckSignature, type BillCheckResult, type BillNews } from '@/lib/order/server-bill';
 import { picuSinkronSegera } from '@/lib/sync-request';
@@ -16,7 +16,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore } from '@/stores/cart.store';
 import { differsFromSavedBill } from '@/stores/unsaved-changes';
-import { CentralBillCheckDialog } from './CentralBillCheckDialog';
+import type { CentralBillCheckDialog } from './CentralBillCheckDialog';
 
 /** So long an answer holds for the payment too. */
 const FRESH_MS = 5000;
@@ -27,6 +27,7 @@ const SHORT_MS = 300;
 export function useCentralCheck(
   isReady: boolean,
   onRefused: (message: string) => void,
+  withApproval: ReturnType<typeof useWithApproval>['withApproval'],
 ): {
   /** The payment goes on with `pay` once nothing speaks against it, or the cashier has answered what does. */
   beforePayment: (pay: () => void) => void;
@@ -35,7 +36,8 @@ export function useCentralCheck(
   isAskingAside: boolean;
   isReloaded: boolean;
   forgetReloaded: () => void;
-  dialog: ReactNode;
+  /** What the cashier must hear, and the answers to it. */
+  question: ComponentProps<typeof CentralBillCheckDialog> | null;
 } {
   const savedBill = useCartStore((cart) => cart.savedBill);
   const isOpen = useIsOpen();
@@ -103,7 +105,6 @@ export function useCentralCheck(
     else pay();
   };
 
-  const { withApproval, pinPad } = useWithApproval();
   const {
     save: reload,
     busy: isReloading,
@@ -152,29 +153,24 @@ export function useCentralCheck(
     isAskingAside,
     isReloaded: reloadedBill !== null && reloadedBill === savedBill,
     forgetReloaded: () => setReloadedBill(null),
-    dialog:
-      pinPad ??
-      (shown && (
-        <CentralBillCheckDialog
-          key={billCheckSignature(shown.news)}
-          news={shown.news}
-          isPaying={shown.pay !== null}
-          isReloading={isReloading}
-          error={error}
-          onAccept={acceptNews}
-          onReload={() => reload()}
-          onCheckAgain={checkAgain}
-          onBack={hide}
-          onCloseBill={() => {
-            hide();
-            // Of a bill in parts, some money may be in hand already.
-            leaveScreen(() => {
-              useCartStore.getState().clearCart();
-              picuSinkronSegera();
-            });
-          }}
-        />
-      )),
+    question: shown && {
+      news: shown.news,
+      isPaying: shown.pay !== null,
+      isReloading,
+      error,
+      onAccept: acceptNews,
+      onReload: () => reload(),
+      onCheckAgain: checkAgain,
+      onBack: hide,
+      onCloseBill: () => {
+        hide();
+        // Of a bill in parts, some money may be in hand already.
+        leaveScreen(() => {
+          useCartStore.getState().clearCart();
+          picuSinkronSegera();
+        });
+      },
+    },
   };
 }
 

@@ -1,0 +1,77 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useSave } from '@/components/use-save';
+import { satukanTagihan } from '@/services/bills/bill-orders';
+import { payGateQuery, readPayGate } from '@/services/bills/pay-gate';
+import { markLineReady, markLineServed } from '@/services/kitchen/kitchen-marks';
+import type { UnmadeLine } from '@/services/kitchen/kitchen-queue';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStore } from '@/stores/cart.store';
+import { useFeatureFlags } from '@/stores/feature-flags';
+import { differsFromSavedBill, hasUnsavedChanges } from '@/stores/unsaved-changes';
+import { loadBill } from './load-bill';
+
+/** What still stands between a saved bill and its payment, and what the cashier can answer. */
+export function useBillPayGate(orderId: string, onPassed: () => void, onBack: () => void) {
+  const { data: gate, error: unread, isFetching } = useQuery(payGateQuery(orderId));
+  const hasKitchen = useFeatureFlags().kitchen;
+  const [rejected, setRejected] = useState<UnmadeLine | null>(null);
+  const {
+    save: act,
+    busy,
+    error,
+    forget,
+  } = useSave((task: () => Promise<void>) => task(), { fallback: 'Bill belum bisa diubah.' });
+
+  const pass = useEffectEvent(onPassed);
+  const isPassed = gate?.jenis === 'lolos' && !isFetching;
+  useEffect(() => {
+    if (isPassed) pass();
+  }, [isPassed]);
+
+  return {
+    gate,
+    unread,
+    rejected,
+    busy,
+    error,
+    merge: () =>
+      act(async () => {
+        assertSaved();
+        await loadBill(await satukanTagihan(orderId, useAuthStore.getState().currentUser?.id ?? ''));
+      }),
+    markMade: (lines: readonly UnmadeLine[]) => {
+      const ids = lines.map(({ id }) => id);
+      // Without a kitchen display nobody tells of the carrying.
+      act(() => (hasKitchen ? markLineReady(...ids) : markLineServed(...ids)));
+    },
+    reject: (line: UnmadeLine) => {
+      forget();
+      act(async () => {
+        assertSaved();
+        setRejected(line);
+      });
+    },
+    keep: () => setRejected(null),
+    reloadAfterRejection: () => {
+      setRejected(null);
+      act(async () => {
+        if ((await readPayGate(orderId)).jenis !== 'selesai') await loadBill(orderId);
+      });
+    },
+    leaveDone: () => {
+      const cart = useCartStore.getState();
+      // What was typed since can still be copied from the counter.
+      if (hasUnsavedChanges(cart)) onBack();
+      else cart.clearCart();
+    },
+  };
+}
+
+/** The bill is loaded anew afterwards, and the cart with what only it knows would be gone. */
+function assertSaved(): void {
+  if (!differsFromSavedBill(useCartStore.getState())) return;
+  throw new Error(
+    'Ada tambahan pesanan yang belum disimpan. Tekan Kembali, lalu Bayar Nanti, baru buka lagi untuk membayar. Tanpa disimpan, tambahan itu akan hilang.',
+  );
+}

@@ -1,0 +1,183 @@
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+import { useWithApproval } from '@/components/use-with-approval';
+import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
+import type { SplitPartKind } from '@/lib/money/split-payment';
+import { pathOf } from '@/lib/shell/screens';
+import { useOrderDiscount } from '@/pages/kasir/counter/use-order-discount';
+import type { PaymentInput } from '@/services/payment/process-payment';
+import { useCartStoring } from '@/stores/cart-storing';
+import { useCartStore } from '@/stores/cart.store';
+import { differsFromSavedBill } from '@/stores/unsaved-changes';
+import { balanceBlock } from './balance-block';
+import type { PaidAmounts } from './PaidPanel';
+import { splitBlocks } from './split-blocks';
+import { useBonApproval } from './use-bon-approval';
+import { useCentralCheck } from './use-central-check';
+import { useCheckout } from './use-checkout';
+import { usePayPerMenu } from './use-pay-per-menu';
+import { usePaymentWay } from './use-payment-way';
+import { useRequestedStep } from './use-requested-step';
+
+/** What the cashier has opened. The system's own questions lie above it and leave it as it is. */
+export type CheckoutStep =
+  | { is: 'pilihan'; anchor: HTMLElement }
+  | { is: 'bagi' }
+  /** In equal parts for so many people, or in parts as they come. */
+  | { is: 'campuran'; people: number | null }
+  | { is: 'sebagian' }
+  | { is: 'gabung' }
+  | { is: 'saldo' }
+  | { is: 'konfirmasi' };
+
+export type CheckoutFlow = ReturnType<typeof useCheckoutFlow>;
+
+/** The way from the opened checkout to the paid sale: what may be done now, and the step that is open. */
+export function useCheckoutFlow() {
+  const navigate = useNavigate();
+  const way = usePaymentWay();
+  const { methods, kind: method, namedId } = way;
+  const { withApproval, askSuperior, pinPad } = useWithApproval();
+  const checkout = useCheckout(method, withApproval);
+  const { money, cash, debtor, question, setError } = checkout;
+  const isStoring = useCartStoring((state) => state.isStoring);
+  const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  const orderId = useCartStore((cart) => cart.currentOrderId);
+  const savedBill = useCartStore((cart) => cart.savedBill);
+  const isPartnered = useCartStore((cart) => cart.deliveryPartnerId !== null);
+  const [step, setStep] = useState<CheckoutStep | null>(null);
+  const [isPaid, setPaid] = useState(false);
+  /** Loaded anew, a bill has to pass again: it may hold more then. */
+  const [passedBill, setPassedBill] = useState<object | null>(null);
+  const mayBePaid = passedBill === savedBill;
+
+  const toPay = amountDueWithTip(money);
+  const central = useCentralCheck(mayBePaid, setError, withApproval);
+  // A tip is no debt.
+  const bon = useBonApproval(debtor.name, amountDue(money), askSuperior);
+  const discount = useOrderDiscount();
+  const perMenu = usePayPerMenu({
+    onError: setError,
+    onReady: () => setStep({ is: 'sebagian' }),
+    onSplit: () => {
+      // Another bill is on the screen now.
+      way.reset();
+      checkout.setTendered('');
+    },
+    onEnd: () => setStep(null),
+  });
+  useRequestedStep(
+    checkout.totals !== null && mayBePaid,
+    { split: () => setStep({ is: 'bagi' }), sebagian: perMenu.open },
+    setError,
+  );
+
+  const pay = async (input: PaymentInput) => {
+    // The cart empties before the screen has left.
+    setPaid(true);
+    const paid = await checkout.pay(input);
+    if (!paid || paid === 'ulangi') {
+      setPaid(false);
+      // The photo of the proof, the parts that guests have paid and the member that was found are still good.
+      if (!paid && input.method !== 'split' && input.method !== 'saldo') setStep(null);
+      return;
+    }
+    const warning = paid.warning ? `&peringatan=${encodeURIComponent(paid.warning)}` : '';
+    // The change is on the screen before the order is read again.
+    const amounts = input.method === 'split' ? undefined : shownAmounts(input, { ...checkout, toPay });
+    await navigate(`${pathOf('cashier')}?lunas=${encodeURIComponent(paid.orderId)}${warning}`, {
+      replace: true,
+      state: { amounts },
+    });
+  };
+  const openPayment = () => {
+    setError('');
+    if (method === 'cash') void pay({ method, namedId });
+    else if (method === 'saldo') setStep({ is: 'saldo' });
+    else if (method === 'credit' && bon.isMissing) void bon.ask(() => setStep({ is: 'konfirmasi' }));
+    else setStep({ is: 'konfirmasi' });
+  };
+
+  const noBalance = method === 'saldo' ? balanceBlock(money, orderId !== null) : '';
+  const isReady = mayBePaid && checkout.isDepositKnown;
+  const canPay =
+    isReady &&
+    method !== null &&
+    !noBalance &&
+    (method !== 'cash' || cash.enough) &&
+    (method !== 'credit' || debtor.name.trim() !== '');
+  const splitKinds = methods
+    .map(({ kind }) => kind)
+    .filter((kind): kind is SplitPartKind => kind !== 'credit' && kind !== 'saldo');
+  const blocks = splitBlocks({ money, toPay, isLocked, isPartnered, ways: splitKinds.length });
+
+  return {
+    way,
+    checkout,
+    central,
+    discount,
+    toPay,
+    orderId,
+    isStoring,
+    isPaid,
+    isReady,
+    canPay,
+    /** Why the member's balance can't pay the bill, or nothing. */
+    noBalance,
+    splitKinds,
+    blocks,
+    step,
+    open: setStep,
+    close: () => setStep(null),
+    pinPad,
+    /** Something is asked that the open step has to wait for. */
+    isAsking: question !== null || (pinPad !== null && central.question === null),
+    mayBePaid,
+    passBill: () => setPassedBill(savedBill),
+    leave: () => void navigate(pathOf('cashier')),
+    perMenu,
+    openMixed: (people: number | null) => {
+      // The menu refuses these bills, but an address can ask for the division of any.
+      const block = people === null ? blocks.mix : blocks.share;
+      setError(block);
+      setStep(null);
+      // The first guest's part is taken long before the last one's.
+      if (!block) central.beforePayment(() => setStep({ is: 'campuran', people }));
+    },
+    openMerge: () => {
+      // The bill is loaded anew afterwards.
+      const isUnsaved = differsFromSavedBill(useCartStore.getState());
+      setError(isUnsaved ? 'Simpan pesanannya dulu lewat Bayar Nanti, lalu gabungkan.' : '');
+      if (!isUnsaved) setStep({ is: 'gabung' });
+    },
+    pay: (input: PaymentInput) => void pay(input),
+    payNow: () => central.beforePayment(openPayment),
+    payExactly: () => central.beforePayment(() => void pay({ method: 'cash', namedId, received: toPay })),
+    payInParts: (parts: NonNullable<PaymentInput['parts']>) =>
+      central.beforePayment(() => void pay({ method: 'split', parts })),
+    payConfirmed: (proof: Blob | null) => {
+      if (!method || method === 'cash' || method === 'saldo') return;
+      if (method !== 'credit' || !bon.isMissing) {
+        return void pay({ method, namedId, proof, bonApprovedBy: bon.approverId });
+      }
+      // The bill or the outlet's rule has changed under the open sheet.
+      setStep(null);
+      setError('Bon di outlet ini wajib disetujui owner. Minta owner mengetik PIN-nya.');
+    },
+  };
+}
+
+function shownAmounts(
+  { method: metodeBayar, received }: PaymentInput,
+  { money, tendered, toPay }: Pick<ReturnType<typeof useCheckout>, 'money' | 'tendered'> & { toPay: number },
+): PaidAmounts {
+  const given = received ?? Number(tendered);
+  const diterima = metodeBayar === 'cash' && given > 0 ? given : null;
+  return {
+    metodeBayar,
+    tip: money.tip_amount,
+    totalDibayar: money.total + money.tip_amount,
+    diterima,
+    kembalian: diterima && diterima - toPay,
+  };
+}

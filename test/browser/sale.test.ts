@@ -15,12 +15,12 @@ test('a coffee with options is sold for cash, and the change is shown', async ()
   const total = digits(await page.getByLabel('Keranjang', { exact: true }).locator('footer').innerText());
   expect(total).toBeGreaterThan(0);
 
-  await page.getByRole('button', { name: /^Pilih / }).click();
+  // The table that is still missing leads on to payment.
+  await page.getByRole('button', { name: 'Pilih meja', exact: true }).click();
   await page
     .getByRole('button', { name: /Kosong/ })
     .first()
     .click();
-  await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   // What an ordinary tablet on its side leaves of its screen.
   await page.setViewportSize({ width: 1280, height: 700 });
   await expect.poll(() => shareInSight(page.getByRole('button', { name: /Uang pas/ }))).toBe(1);

@@ -5,6 +5,7 @@ import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { IconButton } from '@/components/ui/IconButton';
+import { leadToField } from '@/components/ui/lead-to-field';
 import { Notice } from '@/components/ui/Notice';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { countCartUnits } from '@/lib/order/cart-line';
@@ -185,16 +186,11 @@ function ResumedBillStrip() {
 
 function BlockReason({ readiness: { reason, kolom } }: { readiness: CheckoutReadiness }) {
   if (!kolom) return <p className="pb-2 text-label text-awas">{reason}</p>;
-  const fill = () => {
-    const field = document.querySelector<HTMLElement>(`[data-kolom="${kolom}"]`);
-    field?.scrollIntoView({ block: 'center' });
-    field?.focus({ preventScroll: true });
-  };
   return (
     <button
       type="button"
       className="-mt-2 min-h-12 w-full text-left text-label text-awas underline"
-      onClick={fill}
+      onClick={() => leadToField(kolom)}
     >
       {reason}. Ketuk untuk mengisi.
     </button>

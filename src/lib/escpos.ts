@@ -33,6 +33,16 @@ export function buildBitmapCommand(raster: Uint8Array, widthBytes: number, heigh
   return concatBytes(Uint8Array.from(head), raster);
 }
 
+/** What `buildBitmapCommand` was given. */
+export function readBitmapCommand(command: Uint8Array) {
+  const [widthLow, widthHigh, heightLow, heightHigh] = command.subarray(4, 8);
+  return {
+    widthBytes: widthLow! + widthHigh! * 256,
+    height: heightLow! + heightHigh! * 256,
+    raster: command.subarray(8),
+  };
+}
+
 export function encodeText(text: string): Uint8Array {
   return Uint8Array.from(teksAmanPrinter(text), (letter) => letter.charCodeAt(0));
 }

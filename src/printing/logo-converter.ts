@@ -1,4 +1,4 @@
-import { buildBitmapCommand } from '@/lib/escpos';
+import { buildBitmapCommand, readBitmapCommand } from '@/lib/escpos';
 import { files } from '@/platform/files';
 import type { PaperWidth } from './receipt-lines';
 
@@ -7,6 +7,8 @@ const LOGO_DOTS_PER_WIDTH = { 58: 384, 80: 576 } as const satisfies Record<Paper
 /** Higher than this, a logo would be most of the paper. */
 const MOST_HEIGHTS_OF_WIDTH = 3;
 const BASE64_SLICE = 8192;
+/** Of fewer dots than this share, nobody would see more than dirt on blank paper. */
+const LEAST_BLACK = 0.002;
 
 /** Keeps the logo as the printer takes it, ready for every receipt, and returns the path. */
 export async function saveLogoToFilesystem(
@@ -41,7 +43,33 @@ export async function convertLogoToEscposBitmap(
   surface.fillRect(0, 0, width, height);
   surface.imageSmoothingQuality = 'high';
   surface.drawImage(image, 0, 0, width, height);
-  return pixelsToBitmapCommand(surface.getImageData(0, 0, width, height));
+  const command = pixelsToBitmapCommand(surface.getImageData(0, 0, width, height));
+  if (isAlmostBlank(command)) {
+    throw new Error('Warna logo terlalu muda: di kertas struk tidak akan terlihat. Pilih logo yang gelap.');
+  }
+  return command;
+}
+
+/** The dots that a stored logo prints, to be shown on a screen. */
+export function bitmapCommandToPicture(command: Uint8Array): string {
+  const { widthBytes, height, raster } = readBitmapCommand(command);
+  const canvas = Object.assign(document.createElement('canvas'), { width: widthBytes * 8, height });
+  const surface = canvas.getContext('2d');
+  if (!surface) throw new Error('Perangkat ini tidak bisa mengolah gambar.');
+  const picture = surface.createImageData(canvas.width, height);
+  for (let dot = 0; dot < canvas.width * height; dot += 1) {
+    const shade = raster[dot >> 3]! & (128 >> (dot & 7)) ? 0 : 255;
+    picture.data.set([shade, shade, shade, 255], dot * 4);
+  }
+  surface.putImageData(picture, 0, 0);
+  return canvas.toDataURL('image/png');
+}
+
+export function isAlmostBlank(command: Uint8Array): boolean {
+  const { raster } = readBitmapCommand(command);
+  let black = 0;
+  for (const byte of raster) for (let bits = byte; bits > 0; bits &= bits - 1) black += 1;
+  return black < raster.length * 8 * LEAST_BLACK;
 }
 
 export function pixelsToBitmapCommand({

@@ -6,16 +6,20 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { showToast } from '@/components/ui/Toast';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
 import { useSave } from '@/components/use-save';
-import { readPaymentProof } from '@/lib/stored-picture';
+import { loadLogoBytes } from '@/services/printing/receipt-print.service';
 import { uploadReceiptLogo } from '@/services/settings/receipt-logo.service';
 import { useAppStore } from '@/stores/app.store';
 import type { Outlet } from './receipt-look';
 
-/** The picture that this tablet keeps. Another one takes the same path, but not the same time. */
-export function useLogoPicture({ receipt_logo_path: path, updated_at: changed }: Outlet) {
+/** The logo as receipts print it. Another one takes the same path, but not the same time. */
+export function useLogoPicture({ receipt_logo_bitmap_path: path, updated_at: changed }: Outlet) {
   return useQuery({
     queryKey: ['logo-struk', path, changed],
-    queryFn: () => readPaymentProof(path),
+    queryFn: async () => {
+      const bytes = await loadLogoBytes({ receipt_logo_enabled: 1, receipt_logo_bitmap_path: path });
+      const { bitmapCommandToPicture } = await import('@/printing/logo-converter');
+      return bytes && bitmapCommandToPicture(bytes);
+    },
     staleTime: Number.POSITIVE_INFINITY,
   });
 }

@@ -115,7 +115,8 @@ function Preview({ outlet, look, onClose }: { outlet: Outlet; look: ReceiptLook;
     <ModalDialog role="dialog" title="Preview Struk (58mm)" closeLabel="Tutup" onClose={onClose}>
       <div className="mx-auto w-fit rounded-tanda bg-alas-kode p-4 text-pada-alas-kode inset-ring inset-ring-garis">
         {look.receipt_logo_enabled === 1 && logo && (
-          <img src={logo} alt="Logo usaha" className="mx-auto max-h-32 max-w-full object-contain grayscale" />
+          // As on paper, it is as wide as the text.
+          <img src={logo} alt="Logo usaha" className="block h-auto w-0 min-w-full" />
         )}
         <pre className="text-kecil leading-4.5">{previewText(outlet, look)}</pre>
       </div>

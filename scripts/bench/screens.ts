@@ -6,7 +6,7 @@ const OPENINGS = 5;
 /** Each with what stands on it as soon as it can be read. */
 const SCREENS: readonly (readonly [what: string, path: string, text: string, goal: number])[] = [
   ['past orders', '/kasir/history', 'T1-2025', 300],
-  ['debts of guests', '/admin/receivables', 'Terima Pembayaran', 300],
+  ['debts of guests', '/admin/receivables', 'jatuh tempo', 300],
   ['summary of the open shift', '/shift/summary/:shift', 'Seharusnya di laci', 300],
   ['closing the shift', '/shift/close', 'Pesanan belum dibayar', 300],
   ['200 open bills', '/kasir/open-bill', 'Ibu 1', 300],

@@ -88,10 +88,24 @@ export async function signOut(page: Page): Promise<void> {
 }
 
 export async function signInByPin(page: Page, name: string, pin: string): Promise<void> {
-  await page.getByText('Cara masuk lain').click();
-  await page.getByRole('button', { name: 'Masuk dengan PIN' }).click();
+  const otherWays = page.getByText('Cara masuk lain');
+  await otherWays.waitFor();
+  // The names come first once anybody has a PIN.
+  if (await page.getByLabel('Kata Sandi', { exact: true }).isVisible()) {
+    await otherWays.click();
+    await page.getByRole('button', { name: 'Masuk dengan PIN' }).click();
+  }
   await page.locator('button', { hasText: name }).click();
   await tapPin(page, pin);
+}
+
+export async function signInByEmail(page: Page, email: string, password: string): Promise<void> {
+  await page.getByText('Cara masuk lain').waitFor();
+  const secret = page.getByLabel('Kata Sandi', { exact: true });
+  if (!(await secret.isVisible())) await page.getByRole('button', { name: 'Owner: email dan sandi' }).click();
+  await page.getByLabel('Email').fill(email);
+  await secret.fill(password);
+  await page.getByRole('button', { name: 'Masuk', exact: true }).click();
 }
 
 /** As fast as people type it who know it. */

@@ -2,7 +2,15 @@ import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import type { OpenedApp } from './app';
-import { OWNER_PIN, signInByPin, signOut, STAFF_PINS, startBusiness, tapPin } from './business';
+import {
+  OWNER_PIN,
+  signInByEmail,
+  signInByPin,
+  signOut,
+  STAFF_PINS,
+  startBusiness,
+  tapPin,
+} from './business';
 import { openBusiness, openForTest } from './for-test';
 
 const LOCK_MS = 5 * 60_000;
@@ -21,7 +29,7 @@ test.each(buildSettings.builtInAccounts)(
     await open(openForTest());
     const byEmail = role !== 'cashier';
     const enter = (secret: string, digits: string) =>
-      byEmail ? signInByEmail(email, secret) : signInByPin(page, name, digits);
+      byEmail ? signInByEmail(page, email, secret) : signInByPin(page, name, digits);
     if (role === 'owner') {
       await startBusiness(page);
     } else {
@@ -85,9 +93,3 @@ test('who forgets the PIN gets a new one for the answer to the own question', as
   await tapPin(page, '604817');
   await page.waitForURL(/beranda/);
 });
-
-async function signInByEmail(email: string, password: string): Promise<void> {
-  await page.getByLabel('Email').fill(email);
-  await page.getByLabel('Kata Sandi', { exact: true }).fill(password);
-  await page.getByRole('button', { name: 'Masuk', exact: true }).click();
-}

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { signInByPin, signOut, STAFF_PINS, tapPin } from './business';
+import { signInByEmail, signInByPin, signOut, STAFF_PINS, tapPin } from './business';
 import { openBusiness } from './for-test';
 import { WITH_DATABASE } from './app';
 
@@ -63,9 +63,7 @@ test('a cashier takes over unpaid bills and the cash left, and a superior allows
 
   // The drawer is the cashier's: whoever signs in next has none.
   await signOut(page);
-  await page.getByLabel('Email').fill('manajer@sorvena.example');
-  await page.getByLabel('Kata Sandi', { exact: true }).fill('rahasia-lain');
-  await page.getByRole('button', { name: 'Masuk', exact: true }).click();
+  await signInByEmail(page, 'manajer@sorvena.example', 'rahasia-lain');
   await page.waitForURL(/beranda/);
   await page.evaluate(() => (location.hash = '/pos'));
   await page.getByText('Shift belum dibuka').waitFor();

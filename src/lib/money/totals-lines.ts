@@ -21,6 +21,8 @@ export interface TotalsLine {
   label: string;
   value: number;
   termasuk: boolean;
+  /** It raises what the goods cost, where the same line may also lower it. */
+  plus: boolean;
 }
 
 /** From the dishes down to the total, as screens and paper list it. Lines without money are left out. */
@@ -30,7 +32,18 @@ export function orderTotalsLines(
   pricesIncludeTax: boolean,
 ): TotalsLine[] {
   const line = (of: keyof OrderAmounts, name: string, value: number, label = name): TotalsLine[] =>
-    value === 0 && of !== 'subtotal' ? [] : [{ of, name, label, value, termasuk: label !== name }];
+    value === 0 && of !== 'subtotal'
+      ? []
+      : [
+          {
+            of,
+            name,
+            label,
+            value,
+            termasuk: label !== name,
+            plus: value > 0 && (of === 'rounding_amount' || of === 'delivery_fee'),
+          },
+        ];
   const { tax_type, tax_rate = null, service_charge_rate = null } = tariff;
   const service = (included: boolean) => serviceChargeLabel(service_charge_rate, { short: true, included });
   const tax = (included: boolean) => taxLabel(tax_type, tax_rate, { short: true, included });

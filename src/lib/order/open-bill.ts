@@ -35,6 +35,11 @@ export interface OpenBillCard {
   cocok?: 'bill' | 'tagihan' | 'hp' | 'nama';
 }
 
+/** The number by which a bill is found, and how many more orders it has. */
+export function billNumberLabel({ nomor }: Pick<OpenBillCard, 'nomor'>): string {
+  return `#${nomor[0]}${nomor.length > 1 ? ` +${nomor.length - 1}` : ''}`;
+}
+
 /** An unpaid order with what its dishes come to. */
 export interface UnpaidOrder {
   id: string;

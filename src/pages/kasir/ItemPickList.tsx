@@ -50,7 +50,7 @@ export function ItemPickList({
               className="flex min-h-14 min-w-0 flex-1 items-center gap-3 py-2 text-left"
             >
               <span
-                className={`grid size-6 shrink-0 place-items-center rounded-bulat ${quantity > 0 ? 'bg-pilih text-pada-pilih' : 'inset-ring-2 inset-ring-garis-kuat'}`}
+                className={`grid size-6 shrink-0 place-items-center rounded-tanda ${quantity > 0 ? 'bg-pilih text-pada-pilih' : 'inset-ring-2 inset-ring-garis-kuat'}`}
               >
                 {quantity > 0 && <Check className="size-4" strokeWidth={3} aria-hidden />}
               </span>

@@ -25,14 +25,8 @@ export function TotalsRows({
   const lines = orderTotalsLines(amounts, tariff, taxIncluded);
   return (
     <dl className="flex flex-col gap-1 text-label">
-      {lines.map(({ of, name, value, termasuk }) => (
-        <MoneyRow
-          key={of}
-          label={name}
-          value={value}
-          dimmed={termasuk}
-          plus={value > 0 && (of === 'rounding_amount' || of === 'delivery_fee')}
-        />
+      {lines.map(({ of, name, value, termasuk, plus }) => (
+        <MoneyRow key={of} label={name} value={value} dimmed={termasuk} plus={plus} />
       ))}
       {lines.some(({ termasuk }) => termasuk) && (
         <p className="text-kecil text-tinta-2">Harga sudah termasuk pajak & service</p>

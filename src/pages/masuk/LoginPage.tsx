@@ -6,7 +6,7 @@ import { Button } from '@/components/ui/Button';
 import { pathOf } from '@/lib/shell/screens';
 import { APP_VERSION } from '@/lib/web/app-version';
 import { openExternalLink } from '@/lib/web/external-link';
-import { hasServerOwnerWithPin } from '@/services/accounts/login-help.service';
+import { hasServerOwnerWithPin, isPinUsual } from '@/services/accounts/login-help.service';
 import { checkLatestVersion, type LatestVersion } from '@/services/settings/update.service';
 import { useAuthStore } from '@/stores/auth.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
@@ -30,7 +30,7 @@ export function LoginPage() {
   const sessionExpiresAt = useAuthStore((state) => state.sessionExpiresAt);
   const { mode, setMode, ownerWithoutPin } = useEntrance();
   const [filled, setFilled] = useState({ email: '', password: '', times: 0 });
-  useWayIn(mode);
+  useWayIn(mode ?? 'email');
 
   if (user && isLocked && sessionExpiresAt) {
     return (
@@ -46,6 +46,7 @@ export function LoginPage() {
       </p>
     );
   }
+  if (!mode) return <EntranceFrame>{null}</EntranceFrame>;
   return (
     <EntranceFrame>
       <h1 className="text-layar font-tebal tracking-tight lebar:text-center">{HEADINGS[mode]}</h1>
@@ -66,14 +67,22 @@ export function LoginPage() {
   );
 }
 
-/** Opens at the PIN entrance where an owner has a PIN too, unless somebody was quicker to choose. */
+/** Opens at the names once anybody has a PIN. Null until that is known: no form changes under the finger. */
 function useEntrance() {
   const [chosen, setMode] = useState<SignInMode | null>(null);
-  const [ownerHasPin, setOwnerHasPin] = useState<boolean | null>(null);
+  const [usual, setUsual] = useState<SignInMode | null>(null);
+  const [ownerWithoutPin, setOwnerWithoutPin] = useState(false);
   useEffect(() => {
-    hasServerOwnerWithPin().then(setOwnerHasPin, () => undefined);
+    hasServerOwnerWithPin().then(
+      (has) => setOwnerWithoutPin(!has),
+      () => undefined,
+    );
+    isPinUsual().then(
+      (isUsual) => setUsual(isUsual ? 'pin' : 'email'),
+      () => setUsual('email'),
+    );
   }, []);
-  return { mode: chosen ?? (ownerHasPin ? 'pin' : 'email'), setMode, ownerWithoutPin: ownerHasPin === false };
+  return { mode: chosen ?? usual, setMode, ownerWithoutPin };
 }
 
 function OtherEntrances({
@@ -102,11 +111,17 @@ function OtherEntrances({
     );
   return (
     <div className="mt-auto flex flex-col tegak:-mt-2">
-      {ownerWithoutPin && (
-        <Button kind="polos" size="sedang" onClick={connect}>
-          Owner tanpa sandi? Hubungkan dengan Google atau kode
-        </Button>
-      )}
+      {ownerWithoutPin &&
+        (mode === 'email' ? (
+          <Button kind="polos" size="sedang" onClick={connect}>
+            Owner tanpa sandi? Hubungkan dengan Google atau kode
+          </Button>
+        ) : (
+          // Who isn't among the names.
+          <Button kind="polos" size="sedang" onClick={() => onChoose('email')}>
+            Owner: email dan sandi
+          </Button>
+        ))}
       <Button
         kind="polos"
         size="sedang"
@@ -119,9 +134,11 @@ function OtherEntrances({
       {open && (
         <div className="flex flex-col gap-2">
           {entrance('pin', 'Masuk dengan PIN')}
-          {entrance('email', 'Owner: email dan sandi')}
+          {!ownerWithoutPin && entrance('email', 'Owner: email dan sandi')}
           {kitchen && entrance('dapur', 'Dapur (PIN petugas dapur)')}
-          {!ownerWithoutPin && <Button onClick={connect}>Hubungkan dengan Google atau kode</Button>}
+          {!(ownerWithoutPin && mode === 'email') && (
+            <Button onClick={connect}>Hubungkan dengan Google atau kode</Button>
+          )}
         </div>
       )}
     </div>

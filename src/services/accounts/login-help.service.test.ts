@@ -4,7 +4,7 @@ import { logAction } from '@/db/audit';
 import { run } from '@/db/database';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
-import { hasServerOwnerWithPin, readFirstUseHint } from './login-help.service';
+import { hasServerOwnerWithPin, isPinUsual, readFirstUseHint } from './login-help.service';
 
 const [owner] = buildSettings.builtInAccounts;
 
@@ -26,8 +26,15 @@ test.each([
   expect(await readFirstUseHint()).toBeNull();
 });
 
-test('only an owner of the server with a PIN makes the PIN the usual way in', async () => {
-  expect(await hasServerOwnerWithPin()).toBe(false);
+test('an owner of the server with a PIN makes the PIN the usual way in', async () => {
+  expect([await hasServerOwnerWithPin(), await isPinUsual()]).toEqual([false, false]);
   await addAccount({ id: 'ibu', role: 'owner', dikenal_pusat: 1, pin: '739152' });
-  expect(await hasServerOwnerWithPin()).toBe(true);
+  expect([await hasServerOwnerWithPin(), await isPinUsual()]).toEqual([true, true]);
+});
+
+test('so does a cashier with an own PIN, while the built-in ones count for nothing', async () => {
+  await logAction({ category: 'auth', action: 'login_email', userId: null });
+  expect(await isPinUsual()).toBe(false);
+  await addAccount({ id: 'sari', role: 'cashier', pin: '739152' });
+  expect(await isPinUsual()).toBe(true);
 });

@@ -1,7 +1,8 @@
 import { getFirst } from '@/db/database';
 import { normaliseEmail } from './email-akun';
 import { readServerConnection } from '@/services/central/server-connection';
-import { AKUN_BAWAAN, listAccountsOnBuiltInCredentials } from './akun-bawaan';
+import { AKUN_BAWAAN, listAccountsOnBuiltInCredentials, usesBuiltInPin } from './akun-bawaan';
+import { listActiveCashiers } from './sign-in';
 
 export interface FirstUseHint {
   email: string;
@@ -17,6 +18,16 @@ export async function hasServerOwnerWithPin(): Promise<boolean> {
        AND COALESCE(pin_hash, '') <> '' LIMIT 1`,
   );
   return owner !== null;
+}
+
+/** Whether the PIN is how people get in here: somebody has one that isn't known from other tablets. */
+export async function isPinUsual(): Promise<boolean> {
+  if (await hasServerOwnerWithPin()) return true;
+  if (await isFirstUse()) return false;
+  for (const person of await listActiveCashiers()) {
+    if (person.pin_hash?.trim() && !(await usesBuiltInPin(person))) return true;
+  }
+  return false;
 }
 
 /** How to get in the very first time; null as soon as anybody has worked here. */

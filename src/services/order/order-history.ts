@@ -40,7 +40,10 @@ const LISTED_COLUMNS = [
   'arena_meja',
 ] as const satisfies (keyof OrderRow)[];
 
-export type ListedOrder = Pick<OrderRow, (typeof LISTED_COLUMNS)[number]> & { partial_refund_count: number };
+export type ListedOrder = Pick<OrderRow, (typeof LISTED_COLUMNS)[number]> & {
+  partial_refund_count: number;
+  table_number: string | null;
+};
 export type HistoryOrder = OrderRow & { partial_refund_count: number; partial_refund_amount: number };
 
 export interface OrderHistory {
@@ -74,7 +77,8 @@ const PARTIAL_REFUNDS = `FROM refunds WHERE order_id = orders.id AND jenis = 'se
 export async function listOrderHistory(filter: HistoryFilter): Promise<OrderHistory> {
   const [where, values] = historyClause(filter);
   const orders = await query<ListedOrder>(
-    `SELECT ${LISTED_COLUMNS.join(', ')}, (SELECT COUNT(*) ${PARTIAL_REFUNDS}) AS partial_refund_count
+    `SELECT ${LISTED_COLUMNS.join(', ')}, (SELECT COUNT(*) ${PARTIAL_REFUNDS}) AS partial_refund_count,
+       (SELECT table_number FROM dining_tables WHERE id = orders.table_id) AS table_number
      FROM orders WHERE ${where} ORDER BY created_at DESC LIMIT ${HISTORY_LIMIT}`,
     values,
   );

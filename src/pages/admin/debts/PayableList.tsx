@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
-import { Button } from '@/components/ui/Button';
+import { ListRow } from '@/components/ui/ListRow';
+import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { canPaySupplier } from '@/lib/people/hak-akses';
@@ -28,39 +29,43 @@ export function PayableList({ onPay }: { onPay: (target: PaymentTarget) => void 
               message="Hutang muncul dari pembelian yang nilainya belum dibayar penuh."
             />
           )}
-          {rows.map(
-            ({
-              purchase_order_id: id,
-              supplier_name: supplier,
-              po_number,
-              paid_amount: paid,
-              outstanding,
-            }) => (
-              <Panel key={id}>
-                <div className="flex items-start justify-between gap-4">
-                  <div className="min-w-0">
-                    <p className="font-tebal wrap-anywhere">{supplier || '(tanpa supplier)'}</p>
-                    <p className="text-label text-tinta-2">
-                      {po_number ? `Faktur ${po_number}` : 'Tanpa nomor faktur'}
-                      {paid > 0 && ` · dibayar ${formatRupiah(paid)}`}
-                    </p>
-                  </div>
-                  <Amount value={outstanding} className="font-tebal" />
-                </div>
-                {mayPay ? (
-                  <Button
-                    className="mt-3 w-full"
-                    onClick={() => onPay({ kind: 'payable', id, label: supplier || 'Supplier', outstanding })}
-                  >
-                    Bayar Hutang
-                  </Button>
-                ) : (
-                  <p className="mt-2 text-label text-tinta-2">
-                    Pembayaran hutang dilakukan owner atau manajer yang berhak.
-                  </p>
-                )}
-              </Panel>
-            ),
+          {rows.length > 0 && (
+            <Panel flush>
+              <LongList
+                label="Hutang supplier"
+                rows={rows}
+                rowKey={({ purchase_order_id: id }) => id}
+                row={({
+                  purchase_order_id: id,
+                  supplier_name,
+                  po_number,
+                  paid_amount: paid,
+                  outstanding,
+                }) => {
+                  const label = supplier_name || '(tanpa supplier)';
+                  return (
+                    <ListRow
+                      title={label}
+                      detail={
+                        <>
+                          {po_number ? `Faktur ${po_number}` : 'Tanpa nomor faktur'}
+                          {paid > 0 && ` · sudah dibayar ${formatRupiah(paid)}`}
+                        </>
+                      }
+                      amount={<Amount value={outstanding} className="font-tebal" />}
+                      onClick={
+                        mayPay ? () => onPay({ kind: 'payable', id, label, outstanding, paid }) : undefined
+                      }
+                    />
+                  );
+                }}
+              />
+            </Panel>
+          )}
+          {rows.length > 0 && !mayPay && (
+            <p className="text-label text-tinta-2">
+              Pembayaran hutang dilakukan owner atau manajer yang berhak.
+            </p>
           )}
         </>
       )}

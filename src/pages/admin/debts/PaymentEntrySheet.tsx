@@ -11,6 +11,8 @@ import {
   DEBT_PAYMENT_METHODS,
   type DebtPaymentMethod,
 } from '@/lib/money/debt-payment';
+import { formatRupiah } from '@/lib/money/money';
+import { ReceivablePaymentHistory } from './ReceivablePaymentHistory';
 import type { PaymentTarget } from './ReceivablesPayablesPage';
 
 export interface DebtPayment {
@@ -52,6 +54,14 @@ export function PaymentEntrySheet({
       <p className="flex items-baseline justify-between gap-4">
         Sisa <Amount value={outstanding} size="uang" />
       </p>
+      {target.kind === 'receivable' && target.paid > 0 && (
+        <section>
+          <h3 className="mb-1 text-label text-tinta-2">
+            Sudah dibayar {formatRupiah(target.paid)} dari {formatRupiah(target.paid + target.outstanding)}
+          </h3>
+          <ReceivablePaymentHistory receivableId={target.id} />
+        </section>
+      )}
       <div className="flex items-end gap-3">
         <div className="min-w-0 flex-1">
           <RupiahInput label="Nominal dibayar" value={digits} onChange={setDigits} />

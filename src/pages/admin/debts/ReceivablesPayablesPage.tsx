@@ -18,6 +18,7 @@ export interface PaymentTarget {
   id: string;
   label: string;
   outstanding: number;
+  paid: number;
 }
 
 const TABS = [

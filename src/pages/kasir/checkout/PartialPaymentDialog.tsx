@@ -9,6 +9,7 @@ import { messageOf } from '@/lib/message-of';
 import { formatRupiah } from '@/lib/money/money';
 import { pratinjauBayarSebagian, type PartPreview } from '@/services/bills/pay-part';
 import { bacaBarisPisah } from '@/services/bills/split-lines';
+import { useCartStore } from '@/stores/cart.store';
 import { MoneyRow } from '@/pages/kasir/Money';
 import { ItemPickList, type PickedQuantities } from '@/pages/kasir/ItemPickList';
 
@@ -24,6 +25,7 @@ export function PartialPaymentDialog({
   onCancel: () => void;
   onConfirm: (choices: SplitChoice[]) => void;
 }) {
+  const number = useCartStore((cart) => cart.savedBill?.number);
   const read = useQuery({
     queryKey: ['baris-pisah', orderId],
     queryFn: () => bacaBarisPisah(orderId),
@@ -42,6 +44,7 @@ export function PartialPaymentDialog({
   return (
     <BottomSheet
       title="Bayar sebagian"
+      subtitle={number && `Nota #${number}`}
       closeLabel="Batal"
       busy={isSaving}
       onClose={onCancel}

@@ -48,7 +48,7 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
             <span className="shrink-0 text-uang font-tebal">{formatQtyTimesSign(item.qty, item.satuan)}</span>
             <div className="flow-root min-w-0 flex-1">
               {/* The text flows around the buttons, and has the whole width below them. */}
-              <span className="float-right ml-3 flex h-16 items-center gap-1">
+              <span className="float-right ml-2 flex h-16 items-center">
                 {item.selesai ? (
                   <StateTag state="baik">Selesai</StateTag>
                 ) : (
@@ -57,7 +57,7 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
                       <Button
                         kind="polos"
                         size="sedang"
-                        className="px-2!"
+                        className="w-12 px-0!"
                         aria-label={`Tolak ${item.name}`}
                         onClick={() => onReject(card, item)}
                       >
@@ -65,7 +65,7 @@ export const KdsOrderCard = memo(function KdsOrderCard(props: KdsOrderCardProps)
                       </Button>
                     )}
                     <Button
-                      className="size-16 px-0!"
+                      className="h-16 w-14 px-0!"
                       aria-label={`${one}: ${item.name}`}
                       title={one}
                       onClick={() => onMarkItem(item)}

@@ -3,10 +3,9 @@ import { Amount } from '@/components/ui/Amount';
 import { ListRow } from '@/components/ui/ListRow';
 import { StateTag, type TagState } from '@/components/ui/StateTag';
 import { MASKED_AMOUNT_TEXT } from '@/lib/cash/blind-count';
-import { orderTypeLabel } from '@/lib/order/kasir';
 import { formatDateTime } from '@/lib/time';
 import type { ListedOrder } from '@/services/order/order-history';
-import { isUndone, orderBillLabel, orderStatusLabel } from './order-labels';
+import { isUndone, orderBillLabel, orderPlaceLabel, orderStatusLabel } from './order-labels';
 
 /** Drawn anew only when something in it changes: a tap on one row must not wait for all others. */
 export const HistoryRow = memo(function HistoryRow({
@@ -25,7 +24,7 @@ export const HistoryRow = memo(function HistoryRow({
   const [, start = '', number = ''] = /^(.*-)?(.*)$/.exec(order.local_order_number) ?? [];
   const bill = orderBillLabel(order);
   // Beside the time, a phone has no room for whose bill it is.
-  const details = [formatDateTime(order.created_at), orderTypeLabel(order.order_type), !isPhone && bill];
+  const details = [formatDateTime(order.created_at), orderPlaceLabel(order), !isPhone && bill];
   const mark = <StatusMark order={order} />;
   // Nor for the number beside a tag.
   const isTagBelow = isPhone && exceptionOf(order) !== null;

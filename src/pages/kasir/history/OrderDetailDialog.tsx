@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { orderActionLabel, orderTypeLabel } from '@/lib/order/kasir';
+import { orderActionLabel } from '@/lib/order/kasir';
 import { formatDateTime } from '@/lib/time';
 import type { ListedOrder, OrderDetail } from '@/services/order/order-history';
 import { orderDetailQuery } from '@/services/order/order-history.queries';
@@ -12,9 +12,10 @@ import { OrderOfferButtons } from './OrderOfferButtons';
 import { OrderStepDialog, type OrderStep } from './OrderStepDialog';
 import { OrderTotals } from './OrderTotals';
 import { PaymentProof } from './PaymentProof';
-import { isUndone, orderStatusLabel } from './order-labels';
+import { isUndone, orderPlaceLabel, orderStatusLabel } from './order-labels';
 import { OrderItemLine } from './OrderItemLine';
 import { ReceiptAgain } from './ReceiptAgain';
+import { ReprintReceiptButton } from './ReprintReceiptButton';
 
 /** A past order with everything that was done to it, and what may still be done. */
 export function OrderDetailDialog({
@@ -33,14 +34,21 @@ export function OrderDetailDialog({
   const read = useQuery(orderDetailQuery(order.id));
   const detail = read.data;
   const [step, setStep] = useState<OrderStep | null>(null);
-  const about = [formatDateTime(order.created_at), orderTypeLabel(order.order_type), orderStatusLabel(order)];
+  const about = [formatDateTime(order.created_at), orderPlaceLabel(order), orderStatusLabel(order)];
   return (
     <HiddenMoney value={uangTertutup}>
       <DetailPanel
         title={`Order #${order.local_order_number}`}
         subtitle={about.join(' • ')}
         amount={<Money value={order.total ?? 0} size="judul" struck={isUndone(order)} />}
-        footer={detail && <OrderOfferButtons detail={detail} onChoose={setStep} />}
+        footer={
+          detail && (
+            <>
+              <ReprintReceiptButton order={detail.order} />
+              <OrderOfferButtons detail={detail} onChoose={setStep} />
+            </>
+          )
+        }
         onClose={onClose}
       >
         <QueryView query={read} rows={4}>

@@ -21,8 +21,8 @@ export function OrderTotals({ detail: { order, parts } }: { detail: OrderDetail 
   return (
     <section aria-label="Total">
       <dl className="flex flex-col gap-1 text-label">
-        {orderTotalsLines(order, tariff, included).map(({ of, label, value, termasuk }) => (
-          <MoneyRow key={of} label={label} value={value} dimmed={termasuk} />
+        {orderTotalsLines(order, tariff, included).map(({ of, label, value, termasuk, plus }) => (
+          <MoneyRow key={of} label={label} value={value} dimmed={termasuk} plus={plus} />
         ))}
       </dl>
       <p className="flex items-baseline justify-between gap-3 py-3">

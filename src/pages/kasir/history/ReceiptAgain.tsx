@@ -12,13 +12,12 @@ import { useAuthStore } from '@/stores/auth.store';
 import { useHasPermission } from '@/stores/hak-akses';
 
 const REPRINTS = {
-  struk: { label: 'Cetak Ulang Struk', progress: 'Mencetak struk…' },
   dapur: { label: 'Cetak Ulang Dapur dan Bar', progress: 'Mencetak salinan pesanan…' },
   label: { label: 'Cetak Ulang Label', progress: 'Mencetak ulang label…' },
 } as const;
 type Reprint = keyof typeof REPRINTS;
 
-/** The paper of a past order once more, or its receipt in another form. */
+/** The kitchen's paper of a past order once more, or its receipt in another form. */
 export function ReceiptAgain({ order }: { order: HistoryOrder }) {
   const actorId = useAuthStore((state) => state.currentUser?.id ?? null);
   const mayReprint = useHasPermission('can_reprint');
@@ -30,13 +29,13 @@ export function ReceiptAgain({ order }: { order: HistoryOrder }) {
   if (!mayReprint) return null;
 
   const isAlive = !order.refunded_at && order.status !== 'cancelled' && order.status !== 'voided';
-  const isReceipt = isAlive && order.status === 'paid' && order.partial_refund_count === 0;
-  const kinds: Reprint[] = ['struk', ...(isAlive ? (['dapur'] as const) : [])];
-  if (isAlive && hasLabels) kinds.push('label');
+  const isReceipt = order.status === 'paid' && order.partial_refund_count === 0;
+  if (!isAlive) return null;
+  const kinds: Reprint[] = hasLabels ? ['dapur', 'label'] : ['dapur'];
   const isBusy = reprint.isPending || sharing !== null;
   return (
     <section>
-      <h3 className="mb-2 text-label font-tebal text-tinta-2">Struk dan kertas dapur</h3>
+      <h3 className="mb-2 text-label font-tebal text-tinta-2">Kirim struk, cetak untuk dapur</h3>
       <div className="flex flex-wrap gap-2">
         {kinds.map((kind) => (
           <Button
@@ -94,12 +93,6 @@ export function ReceiptAgain({ order }: { order: HistoryOrder }) {
 }
 
 async function printAgain(kind: Reprint, orderId: string, userId: string | null): Promise<string> {
-  if (kind === 'struk') {
-    const { printReceiptManual } = await import('@/services/printing/receipt-print.service');
-    const result = await printReceiptManual(orderId, userId);
-    if (result.status === 'gagal') return `Struk gagal dicetak: ${result.pesan}`;
-    return result.status === 'tercetak' ? 'Struk tercetak.' : 'Printer kasir belum diatur di perangkat ini.';
-  }
   const kitchen = await import('@/services/kitchen/kitchen-reprint');
   return kind === 'dapur'
     ? kitchen.kitchenReprintMessage(await kitchen.reprintKitchenTickets(orderId, userId))

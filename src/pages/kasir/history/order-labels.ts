@@ -1,4 +1,5 @@
 import type { OrderStatus } from '@/lib/order/order-values';
+import { orderTypeLabel } from '@/lib/order/kasir';
 import { namaPembeli } from '@/lib/people/buyer-name';
 import type { ListedOrder } from '@/services/order/order-history';
 
@@ -21,6 +22,14 @@ export function orderStatusLabel(
 /** Whether its money no longer counts. */
 export function isUndone({ status, refunded_at }: Pick<ListedOrder, 'status' | 'refunded_at'>): boolean {
   return Boolean(refunded_at) || status === 'voided' || status === 'cancelled';
+}
+
+/** How it was served, and at which table. */
+export function orderPlaceLabel({
+  order_type: type,
+  table_number: table,
+}: Pick<ListedOrder, 'order_type' | 'table_number'>): string {
+  return type === 'dine_in' && table ? `${orderTypeLabel(type)}, meja ${table}` : orderTypeLabel(type);
 }
 
 /** Whose bill it is: the guest bill's code, the arena table, the buyer. */

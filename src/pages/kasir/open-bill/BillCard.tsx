@@ -7,7 +7,7 @@ import { IconButton } from '@/components/ui/IconButton';
 import { MoreMenu } from '@/components/ui/MoreMenu';
 import { StateTag } from '@/components/ui/StateTag';
 import { billDisplayName, billPlaceLabels } from '@/lib/order/bill-search';
-import { unmadeText, type OpenBillCard } from '@/lib/order/open-bill';
+import { billNumberLabel, unmadeText, type OpenBillCard } from '@/lib/order/open-bill';
 import { bisaQrTambahPesanan } from '@/services/bills/guest-bill';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
 import type { OpenBillPurpose } from './use-open-bill';
@@ -38,7 +38,6 @@ export const BillCard = memo(function BillCard({
 }) {
   const { nama, kode, nomor, hp, kodePribadi, jumlahMenu, belumDibuat, hanyaDibuat } = card;
   const name = billDisplayName(card);
-  const more = nomor.length > 1 ? ` +${nomor.length - 1}` : '';
   const isEmpty = jumlahMenu === 0;
   return (
     <article
@@ -49,7 +48,7 @@ export const BillCard = memo(function BillCard({
         <div className="min-w-0 flex-1">
           <h2 className="truncate text-judul font-tebal">{name}</h2>
           <p className="truncate text-label text-tinta-2">
-            {[nama && kode, `#${nomor[0]}${more}`].filter(Boolean).join(' · ')}
+            {[nama && kode, billNumberLabel(card)].filter(Boolean).join(' · ')}
           </p>
         </div>
         <Amount value={card.total} size="judul" />

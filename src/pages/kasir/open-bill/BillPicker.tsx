@@ -7,7 +7,7 @@ import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { billDisplayName, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
-import type { OpenBillCard } from '@/lib/order/open-bill';
+import { billNumberLabel, type OpenBillCard } from '@/lib/order/open-bill';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
 import { BillSearchField } from './BillSearchField';
@@ -86,7 +86,7 @@ export function BillPicker({
                 key={card.kunci}
                 title={billPlace(card)}
                 detail={[
-                  card.kode ?? `#${card.nomor[0]}`,
+                  card.kode ?? billNumberLabel(card),
                   card.meja.length > 0 && card.nama,
                   `${card.jumlahMenu} menu`,
                 ]

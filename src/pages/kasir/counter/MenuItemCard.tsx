@@ -65,8 +65,10 @@ export const MenuItemCard = memo(function MenuItemCard({
       className={`flex items-center bg-pilih text-pada-pilih ${corner}`}
     >
       {/* A minus before the number would make it one below zero. */}
-      <b className="min-w-10 px-2 text-center text-judul font-tebal">{inCart}</b>
-      <Minus className="h-6 w-9.5 border-l border-current/40 px-2" />
+      <b className="min-w-10 px-2 text-center text-judul font-tebal @max-[210px]:min-w-8 @max-[210px]:px-1">
+        {inCart}
+      </b>
+      <Minus className="h-6 w-9.5 border-l border-current/40 px-2 @max-[210px]:w-8.5 @max-[210px]:px-1.5" />
     </button>
   );
   if (isPlain) {
@@ -80,26 +82,38 @@ export const MenuItemCard = memo(function MenuItemCard({
         >
           <span className="flex min-w-0 flex-1 flex-col py-2 pl-3">
             <span
-              className={`font-tebal wrap-anywhere ${brand ? 'line-clamp-1' : 'line-clamp-2'} ${letters ? 'pr-2 text-judul leading-5.5!' : 'text-isi leading-5! @min-[210px]:text-judul @min-[210px]:leading-5.5!'}`}
+              className={`font-tebal wrap-anywhere ${brand ? 'line-clamp-1' : 'line-clamp-2'} ${letters ? 'pr-2 text-judul leading-5.5!' : 'text-label @min-[170px]:text-isi @min-[170px]:leading-5! @min-[210px]:text-judul @min-[210px]:leading-5.5!'}`}
             >
               {item.name}
             </span>
             {brand && <span className="block truncate text-kecil">{brand}</span>}
             <span
-              className={`mt-auto flex h-6 flex-wrap items-center gap-x-2 overflow-hidden ${count > 0 && letters ? 'mr-20' : ''}`}
+              className={`mt-auto flex h-6 flex-wrap items-center gap-x-2 overflow-hidden ${count > 0 && letters ? '@min-[210px]:mr-20' : ''}`}
             >
               <span className="whitespace-nowrap">
-                <Amount value={price} size="baris" className="font-tebal" />
+                {/* On the narrowest cards a long price would end under the count: a lost digit is another price. */}
+                <Amount
+                  value={price}
+                  size="baris"
+                  className={`font-tebal ${price >= 100_000 ? '@max-[170px]:text-kecil!' : ''}`}
+                />
                 {unit && <span className="text-kecil">{unit}</span>}
               </span>
-              {hasOptions && <span className={`text-kecil ${badge ? '@max-[210px]:hidden' : ''}`}>Opsi</span>}
+              {hasOptions && (
+                <span className={`text-kecil ${badge || count > 0 ? '@max-[210px]:hidden' : ''}`}>Opsi</span>
+              )}
             </span>
           </span>
           {/* High up, so that neither the badge nor the count hides what cashiers look for. */}
-          {!letters && <Drawing name={drawing} className="mt-1.5 mr-2 size-14 shrink-0 object-contain" />}
+          {!letters && (
+            <Drawing
+              name={drawing}
+              className="mt-1.5 mr-1 size-12 shrink-0 object-contain @min-[170px]:mr-2 @min-[170px]:size-14"
+            />
+          )}
         </button>
         {badge && count === 0 && (
-          <span className="pointer-events-none absolute right-2 bottom-2">
+          <span className="pointer-events-none absolute right-2 bottom-2 @max-[210px]:right-1 @max-[210px]:[&_svg]:hidden">
             <Badge badge={badge} />
           </span>
         )}

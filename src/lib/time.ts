@@ -69,6 +69,11 @@ export function formatDay(day: string): string {
   return day.split('-').reverse().join('/');
 }
 
+/** The same where its year is known: 23/12. */
+export function formatDayOfYear(day: string): string {
+  return formatDay(day).slice(0, 5);
+}
+
 /** Time stamps that SQL fills in itself carry no zone, but are UTC. */
 export function parseStoredTime(text: string): Date {
   return new Date(/[zZ]|[+-]\d\d:?\d\d$/.test(text) ? text : `${text.replace(' ', 'T')}Z`);

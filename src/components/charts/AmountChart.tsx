@@ -76,7 +76,7 @@ export default function AmountChart({
           </Line>
         </LineChart>
       ) : (
-        <BarChart data={data} margin={MARGIN} barCategoryGap="18%">
+        <BarChart data={data} margin={MARGIN} barCategoryGap="11%" maxBarSize={120}>
           {axes(labelEvery - 1)}
           {tip}
           <Bar dataKey="value" radius={[6, 6, 0, 0]} isAnimationActive={false}>

@@ -13,6 +13,7 @@ export function Screen({
   title,
   subtitle,
   back,
+  tools,
   aside,
   footer,
   wide = false,
@@ -24,6 +25,8 @@ export function Screen({
   subtitle?: ReactNode;
   /** Where the arrow leads, or what it asks first. */
   back?: string | (() => void);
+  /** What the whole screen is chosen by: beside the title, where there is room for it. */
+  tools?: ReactNode;
   aside?: ReactNode;
   footer?: ReactNode;
   /** Lists may use the whole width; forms are easier to read narrower. */
@@ -42,7 +45,7 @@ export function Screen({
         <div className={`flex min-h-12 items-center gap-2 ${width}`}>
           {typeof back === 'string' && <BackButton to={back} />}
           {typeof back === 'function' && <BackArrow onClick={back} />}
-          <div className="min-w-0 flex-1">
+          <div className={`min-w-0 ${tools ? 'mr-4' : 'flex-1'}`}>
             <h1 className="line-clamp-2 text-layar font-tebal tracking-tight tegak:line-clamp-1 ceper:line-clamp-1 ceper:text-judul">
               {title ?? listedTitle}
             </h1>
@@ -50,6 +53,7 @@ export function Screen({
               <p className="line-clamp-2 text-label text-tinta-2 ceper:line-clamp-1">{subtitle}</p>
             )}
           </div>
+          {tools && <div className="flex min-w-0 flex-1 items-center gap-3">{tools}</div>}
           {aside}
         </div>
       </header>

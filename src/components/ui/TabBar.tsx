@@ -1,5 +1,6 @@
 import { Tabs } from '@base-ui/react/tabs';
-import { useLayoutEffect, useRef, type ReactNode } from 'react';
+import { ChevronRight } from 'lucide-react';
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react';
 
 export interface TabOption<Id extends string> {
   id: Id;
@@ -10,7 +11,7 @@ const LINE = 'text-tinta-2 data-active:text-tinta data-active:inset-shadow-[0_-3
 const UNDER = 'inset-shadow-[0_-1px_0_var(--color-garis-kuat)]';
 const LOOKS = {
   garis: { list: `grid auto-cols-fr grid-flow-col ${UNDER}`, tab: LINE },
-  gulir: { list: `tanpa-gulir flex gap-5 overflow-x-auto ${UNDER}`, tab: `shrink-0 ${LINE}` },
+  gulir: { list: 'tanpa-gulir flex min-w-0 flex-1 gap-5 overflow-x-auto', tab: `shrink-0 ${LINE}` },
   isi: {
     list: 'tanpa-gulir flex gap-1 overflow-x-auto',
     tab: 'shrink-0 rounded-tombol px-4 data-active:bg-pilih data-active:text-pada-pilih',
@@ -41,7 +42,11 @@ export function TabBar<Id extends string>({
   }, [value]);
   const { list, tab } = LOOKS[look];
   return (
-    <Tabs.Root value={value} onValueChange={(id) => onChange(id as Id)}>
+    <Tabs.Root
+      value={value}
+      onValueChange={(id) => onChange(id as Id)}
+      className={look === 'gulir' ? `flex items-center ${UNDER}` : ''}
+    >
       <Tabs.List ref={bar} aria-label={label} className={list}>
         {tabs.map(({ id, label: name }) => (
           <Tabs.Tab
@@ -53,6 +58,37 @@ export function TabBar<Id extends string>({
           </Tabs.Tab>
         ))}
       </Tabs.List>
+      {look === 'gulir' && <FollowingArrow key={tabs.length} row={bar} />}
     </Tabs.Root>
+  );
+}
+
+/** Tells that more follow at the right, and brings them. */
+function FollowingArrow({ row }: { row: RefObject<HTMLDivElement | null> }) {
+  const [hasMore, setHasMore] = useState(false);
+  useEffect(() => {
+    const tabs = row.current!;
+    const update = () => setHasMore(tabs.scrollLeft + tabs.clientWidth < tabs.scrollWidth - 1);
+    const sizes = new ResizeObserver(update);
+    sizes.observe(tabs);
+    tabs.addEventListener('scroll', update, { passive: true });
+    return () => {
+      sizes.disconnect();
+      tabs.removeEventListener('scroll', update);
+    };
+  }, [row]);
+  return (
+    hasMore && (
+      <button
+        type="button"
+        // By keyboard one walks from tab to tab.
+        aria-hidden
+        tabIndex={-1}
+        className="grid size-12 shrink-0 place-items-center"
+        onClick={() => row.current!.scrollBy({ left: row.current!.clientWidth * 0.8, behavior: 'smooth' })}
+      >
+        <ChevronRight className="size-5.5" />
+      </button>
+    )
   );
 }

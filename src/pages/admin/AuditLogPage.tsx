@@ -9,6 +9,7 @@ import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
 import { auditCategoryLabel } from '@/lib/audit-labels';
+import { pathOf } from '@/lib/shell/screens';
 import { formatDateTime, formatDay } from '@/lib/time';
 import { auditUsersQuery } from '@/reports/audit-log.queries';
 import { AUDIT_CATEGORY_CHOICES } from '@/reports/audit-log';
@@ -35,10 +36,13 @@ export function AuditLogPage({ head }: { head?: ReactNode }) {
     <Screen
       title={head && 'Laporan'}
       wide={head !== undefined}
+      back={head ? pathOf('allMenus') : undefined}
       subtitle={
-        <span className="whitespace-normal">
-          Riwayat aksi penting (login, order, void, refund, shift, dll).
-        </span>
+        !head && (
+          <span className="whitespace-normal">
+            Riwayat aksi penting (login, order, void, refund, shift, dll).
+          </span>
+        )
       }
       aside={
         <>

@@ -9,10 +9,12 @@ import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { pathOf } from '@/lib/shell/screens';
 import { formatClock, formatDateTime, parseStoredTime, wibDate } from '@/lib/time';
 import { loadRecentPaidOrders, type RecentOrder } from '@/reports/dashboard';
+import { useMenuModel } from '@/stores/menu-model';
 
 /** The newest of any day: early in the morning they are yesterday's, and say so. */
 export function RecentOrders({ outletId, today }: { outletId: string; today: string }) {
   const navigate = useNavigate();
+  const { menu } = useMenuModel();
   const orders = useQuery({
     queryKey: ['transaksi-terakhir', outletId],
     queryFn: () => loadRecentPaidOrders(outletId),
@@ -25,14 +27,16 @@ export function RecentOrders({ outletId, today }: { outletId: string; today: str
           title="5 Transaksi Terakhir"
           flush
           aside={
-            <Button
-              kind="polos"
-              size="sedang"
-              className="-my-3 -mr-4"
-              onClick={() => void navigate(pathOf('reports'))}
-            >
-              Lihat semua
-            </Button>
+            menu?.laporan && (
+              <Button
+                kind="polos"
+                size="sedang"
+                className="-my-3 -mr-4"
+                onClick={() => void navigate(pathOf('reports'))}
+              >
+                Lihat semua
+              </Button>
+            )
           }
         >
           {found.length === 0 ? (

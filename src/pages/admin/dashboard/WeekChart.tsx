@@ -3,7 +3,7 @@ import { QueryView, type Reading } from '@/components/QueryView';
 import { Panel } from '@/components/ui/Panel';
 import { formatRupiah } from '@/lib/money/money';
 import { wibDatePlusDays } from '@/lib/report-period';
-import { formatDay, wibDayStart } from '@/lib/time';
+import { formatDay, formatDayOfYear, wibDayStart } from '@/lib/time';
 import type { ReportAnswer } from '@/reports/report-source';
 
 export interface DayRevenue {
@@ -52,7 +52,7 @@ export function WeekChart({
             tall={false}
           >
             <AmountChart
-              points={points.map(({ date, value }) => ({ label: formatDay(date).slice(0, 5), value }))}
+              points={points.map(({ date, value }) => ({ label: formatDayOfYear(date), value }))}
               hasLabels
             />
           </ChartPanel>

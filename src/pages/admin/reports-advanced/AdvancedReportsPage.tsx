@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { Screen } from '@/components/ui/Screen';
 import { TabBar } from '@/components/ui/TabBar';
+import { useViewport } from '@/components/use-viewport';
 import { holdsPermission } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
-import { PeriodChoice } from '@/pages/admin/reports/PeriodChoice';
+import { PeriodChoice, PeriodDays } from '@/pages/admin/reports/PeriodChoice';
 import { useReportPeriod } from '@/pages/admin/reports/use-report-period';
 import { pickAllowedTab } from '@/reports/report-tabs';
 import { useAppStore } from '@/stores/app.store';
@@ -18,6 +19,7 @@ export function AdvancedReportsPage() {
   const user = useAuthStore((state) => state.currentUser);
   const permissions = useAuthStore((state) => state.permissions);
   const { menu } = useMenuModel();
+  const { isLargeTablet } = useViewport();
   const choice = useReportPeriod('this_month');
   const visible = ADVANCED_REPORT_TABS.filter(({ permission }) =>
     holdsPermission(user, permissions, permission),
@@ -28,14 +30,15 @@ export function AdvancedReportsPage() {
   );
   const open = visible.find(({ id }) => id === openId);
   return (
-    <Screen wide back={pathOf(menu?.laporan ? 'reports' : 'allMenus')}>
-      <PeriodChoice {...choice} />
-      {open && (
-        <>
-          <TabBar label="Analisis" look="gulir" tabs={visible} value={open.id} onChange={setWanted} />
-          <open.Content key={open.id} outletId={outletId} period={choice.period} />
-        </>
-      )}
+    <Screen
+      wide
+      back={pathOf(menu?.laporan ? 'reports' : 'allMenus')}
+      tools={isLargeTablet && <PeriodChoice {...choice} />}
+    >
+      {open && <TabBar label="Analisis" look="gulir" tabs={visible} value={open.id} onChange={setWanted} />}
+      {!isLargeTablet && <PeriodChoice {...choice} />}
+      <PeriodDays {...choice} />
+      {open && <open.Content key={open.id} outletId={outletId} period={choice.period} />}
     </Screen>
   );
 }

@@ -1,11 +1,11 @@
 import { ChartPanel, lazyChart } from '@/components/charts/Chart';
 import { SharesPanel } from '@/components/charts/SharesPanel';
 import { Amount } from '@/components/ui/Amount';
-import { DataTable } from '@/components/ui/DataTable';
 import { Panel } from '@/components/ui/Panel';
 import { formatRupiah } from '@/lib/money/money';
 import { orderTypeLabel } from '@/lib/order/kasir';
 import { ReportFigures } from '@/pages/admin/reports/ReportFigures';
+import { ReportTable } from '@/pages/admin/reports/ReportTable';
 import { useTabReport } from '@/pages/admin/reports/use-tab-report';
 import { parseChannelReport } from '@/reports/central-answers';
 import { localChannelReport, type ChannelReport } from '@/reports/channels';
@@ -46,23 +46,16 @@ export function ChannelTab({ outletId, period }: AnalysisProps) {
                 worth={transactions}
               />
             )}
-            <Panel flush>
-              <DataTable
-                label="Channel"
-                rows={channels}
-                rowKey={({ order_type: type }) => type}
-                columns={[
-                  { id: 'channel', title: 'Channel', cell: ({ order_type: type }) => orderTypeLabel(type) },
-                  { id: 'transaksi', title: 'Transaksi', number: true, cell: ({ cnt }) => count(cnt) },
-                  {
-                    id: 'pendapatan',
-                    title: 'Pendapatan',
-                    number: true,
-                    cell: ({ revenue }) => <Amount value={revenue} size="baris" />,
-                  },
-                ]}
-              />
-            </Panel>
+            <ReportTable
+              label="Channel"
+              rows={channels}
+              rowKey={({ order_type: type }) => type}
+              columns={(of) => [
+                of.text('channel', 'Channel', (row) => orderTypeLabel(row.order_type)),
+                of.count('transaksi', 'Transaksi', (row) => row.cnt),
+                of.money('pendapatan', 'Pendapatan', (row) => row.revenue),
+              ]}
+            />
           </div>
           <Hours hourly={hourly} />
         </>

@@ -1,10 +1,9 @@
 import { SharesPanel } from '@/components/charts/SharesPanel';
 import { Amount } from '@/components/ui/Amount';
-import { DataTable } from '@/components/ui/DataTable';
-import { Panel } from '@/components/ui/Panel';
 import { groupBy } from '@/lib/group-by';
 import { promoTypeLabel } from '@/pages/admin/promo/promo-types';
 import { ReportFigures } from '@/pages/admin/reports/ReportFigures';
+import { ReportTable } from '@/pages/admin/reports/ReportTable';
 import { useTabReport } from '@/pages/admin/reports/use-tab-report';
 import { parseDiscountReport } from '@/reports/central-answers';
 import { localDiscountReport, type DiscountRow, type DiscountSource } from '@/reports/discounts';
@@ -45,24 +44,17 @@ export function DiskonTab({ outletId, period }: AnalysisProps) {
             }))}
             worth={(value) => <Amount value={value} size="baris" />}
           />
-          <Panel flush>
-            <DataTable
-              label="Diskon per sumber"
-              rows={rows}
-              rowKey={({ sumber, tipe }) => `${sumber} ${tipe}`}
-              columns={[
-                { id: 'sumber', title: 'Sumber', cell: ({ sumber }) => sourceLabel(sumber) },
-                { id: 'tipe', title: 'Tipe', cell: ({ tipe }) => typeLabel(tipe) },
-                { id: 'jumlah', title: 'Jml', number: true, cell: ({ jumlah }) => jumlah },
-                {
-                  id: 'total',
-                  title: 'Total',
-                  number: true,
-                  cell: ({ total_diskon: total }) => <Amount value={total} size="baris" />,
-                },
-              ]}
-            />
-          </Panel>
+          <ReportTable
+            label="Diskon per sumber"
+            rows={rows}
+            rowKey={({ sumber, tipe }) => `${sumber} ${tipe}`}
+            columns={(of) => [
+              of.text('sumber', 'Sumber', (row) => sourceLabel(row.sumber)),
+              of.text('tipe', 'Tipe', (row) => typeLabel(row.tipe)),
+              of.count('jumlah', 'Jml', (row) => row.jumlah),
+              of.money('total', 'Total', (row) => row.total_diskon),
+            ]}
+          />
         </>
       )}
     </Analysis>

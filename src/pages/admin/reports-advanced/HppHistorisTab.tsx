@@ -2,13 +2,12 @@ import { useQuery } from '@tanstack/react-query';
 import { ChartPanel, lazyChart } from '@/components/charts/Chart';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
-import { DataTable } from '@/components/ui/DataTable';
 import { Notice } from '@/components/ui/Notice';
-import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { formatRupiah } from '@/lib/money/money';
-import { formatDay } from '@/lib/time';
+import { formatDay, formatDayOfYear } from '@/lib/time';
 import { ReportFigures } from '@/pages/admin/reports/ReportFigures';
+import { ReportTable } from '@/pages/admin/reports/ReportTable';
 import { localCogsHistory, type CogsHistory } from '@/reports/cogs-history';
 import { NOTHING, type AnalysisProps } from './Analysis';
 
@@ -55,7 +54,7 @@ export function HppHistorisTab({ outletId, period }: AnalysisProps) {
                 <ShareAreaChart
                   name="Margin"
                   points={found.rows.map(({ date, margin_pct: value }) => ({
-                    label: formatDay(date).slice(0, 5),
+                    label: formatDayOfYear(date),
                     value,
                   }))}
                 />
@@ -92,33 +91,22 @@ function MissingCosts({ history }: { history: CogsHistory }) {
 
 function Days({ rows }: Pick<CogsHistory, 'rows'>) {
   return (
-    <Panel flush>
-      <DataTable
-        label="Margin per hari"
-        rows={rows}
-        rowKey={({ date }) => date}
-        columns={[
-          {
-            id: 'tanggal',
-            title: 'Tanggal',
-            cell: ({ date, uses_snapshot: isKnown }) => `${formatDay(date)}${isKnown ? '' : ' ~'}`,
-          },
-          {
-            id: 'pendapatan',
-            title: 'Pendapatan',
-            number: true,
-            cell: ({ revenue }) => <Amount value={revenue} size="baris" />,
-          },
-          { id: 'hpp', title: 'HPP', number: true, cell: ({ cogs }) => <Amount value={cogs} size="baris" /> },
-          {
-            id: 'margin',
-            title: 'Margin',
-            number: true,
-            cell: ({ margin_pct: margin }) => <b className={toneOf(margin)}>{margin}%</b>,
-          },
-        ]}
-      />
-    </Panel>
+    <ReportTable
+      label="Margin per hari"
+      rows={rows}
+      rowKey={({ date }) => date}
+      columns={(of) => [
+        of.text('tanggal', 'Tanggal', (row) => `${formatDay(row.date)}${row.uses_snapshot ? '' : ' ~'}`),
+        of.money('pendapatan', 'Pendapatan', (row) => row.revenue),
+        of.money('hpp', 'HPP', (row) => row.cogs),
+        {
+          id: 'margin',
+          title: 'Margin',
+          number: true,
+          cell: ({ margin_pct: margin }) => <b className={toneOf(margin)}>{margin}%</b>,
+        },
+      ]}
+    />
   );
 }
 

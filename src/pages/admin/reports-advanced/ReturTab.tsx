@@ -1,10 +1,10 @@
 import { SharesPanel } from '@/components/charts/SharesPanel';
 import { Amount } from '@/components/ui/Amount';
-import { DataTable } from '@/components/ui/DataTable';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { ReportFigures } from '@/pages/admin/reports/ReportFigures';
+import { ReportTable } from '@/pages/admin/reports/ReportTable';
 import { useTabReport } from '@/pages/admin/reports/use-tab-report';
 import { parseReturnsReport } from '@/reports/central-answers';
 import { localReturnsReport, type LossStatus, type ReturnsReport } from '@/reports/losses';
@@ -51,23 +51,16 @@ export function ReturTab({ outletId, period }: AnalysisProps) {
                 parts={byStatus.map(({ status, cnt }) => ({ name: statusLabel(status), value: cnt }))}
                 worth={(value) => `${value.toLocaleString('id-ID')} transaksi`}
               />
-              <Panel flush>
-                <DataTable
-                  label="Status"
-                  rows={byStatus}
-                  rowKey={({ status }) => status}
-                  columns={[
-                    { id: 'status', title: 'Status', cell: ({ status }) => statusLabel(status) },
-                    { id: 'jumlah', title: 'Jml', number: true, cell: ({ cnt }) => cnt },
-                    {
-                      id: 'nominal',
-                      title: 'Nominal',
-                      number: true,
-                      cell: ({ nominal }) => <Amount value={nominal} size="baris" />,
-                    },
-                  ]}
-                />
-              </Panel>
+              <ReportTable
+                label="Status"
+                rows={byStatus}
+                rowKey={({ status }) => status}
+                columns={(of) => [
+                  of.text('status', 'Status', (row) => statusLabel(row.status)),
+                  of.count('jumlah', 'Jml', (row) => row.cnt),
+                  of.money('nominal', 'Nominal', (row) => row.nominal),
+                ]}
+              />
             </div>
           )}
           {byReason.length > 0 && (

@@ -3,6 +3,7 @@ import { Amount } from '@/components/ui/Amount';
 import { DataTable } from '@/components/ui/DataTable';
 import { Panel } from '@/components/ui/Panel';
 import { formatRupiah } from '@/lib/money/money';
+import { formatDay, formatDayOfYear } from '@/lib/time';
 
 const AmountChart = lazyChart(() => import('@/components/charts/AmountChart'));
 const MOST_LABELS = 14;
@@ -20,10 +21,10 @@ export function DayAmounts({ title, column, days }: { title: string; column: str
       {days.length > 0 && (
         <ChartPanel
           title={title}
-          summary={days.map(({ date, amount }) => `${date}: ${formatRupiah(amount)}`)}
+          summary={days.map(({ date, amount }) => `${formatDay(date)}: ${formatRupiah(amount)}`)}
         >
           <AmountChart
-            points={days.map(({ date, amount: value }) => ({ label: date.slice(5), value }))}
+            points={days.map(({ date, amount: value }) => ({ label: formatDayOfYear(date), value }))}
             hasLabels={days.length <= MOST_LABELS}
           />
         </ChartPanel>
@@ -37,7 +38,7 @@ export function DayAmounts({ title, column, days }: { title: string; column: str
             rows={days}
             rowKey={({ date }) => date}
             columns={[
-              { id: 'tanggal', title: 'Tanggal', cell: ({ date }) => date },
+              { id: 'tanggal', title: 'Tanggal', cell: ({ date }) => formatDay(date) },
               {
                 id: 'transaksi',
                 title: 'Transaksi',

@@ -7,6 +7,7 @@ import { EmptyState } from '@/components/ui/StateMessage';
 import { toCsv } from '@/lib/csv';
 import { formatRupiah } from '@/lib/money/money';
 import { wibDaysOf } from '@/lib/report-period';
+import { formatDay, formatDayOfYear } from '@/lib/time';
 import { parseExpenseReport } from '@/reports/central-answers';
 import { buildLocalExpenseReport, type ExpenseReport } from '@/reports/expenses';
 import { exportSourceOf } from '@/reports/report-source';
@@ -88,10 +89,10 @@ function Expenses({ report }: { report: ExpenseReport }) {
           <ChartPanel
             title="Biaya per Hari"
             tall={false}
-            summary={harian.map((day) => `${day.date}: ${formatRupiah(day.total)}`)}
+            summary={harian.map((day) => `${formatDay(day.date)}: ${formatRupiah(day.total)}`)}
           >
             <AmountChart
-              points={harian.map((day) => ({ label: day.date.slice(5), value: day.total }))}
+              points={harian.map((day) => ({ label: formatDayOfYear(day.date), value: day.total }))}
               hasLabels={harian.length <= MOST_LABELS}
             />
           </ChartPanel>
@@ -120,7 +121,7 @@ function Expenses({ report }: { report: ExpenseReport }) {
         rows={daftar}
         rowKey={({ id }) => id}
         columns={(of) => [
-          of.text('tanggal', 'Tanggal', (row) => row.expense_date),
+          of.text('tanggal', 'Tanggal', (row) => formatDay(row.expense_date)),
           of.text('keterangan', 'Keterangan', (row) => row.description),
           of.text('kategori', 'Kategori', (row) => row.category_name ?? '—'),
           of.money('nominal', 'Nominal', (row) => row.amount),

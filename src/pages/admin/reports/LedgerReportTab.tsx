@@ -4,6 +4,7 @@ import { QueryView } from '@/components/QueryView';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SelectField } from '@/components/ui/SelectField';
 import { EmptyState } from '@/components/ui/StateMessage';
+import { formatDay } from '@/lib/time';
 import type { LedgerEntry, LedgerReport } from '@/reports/ledgers';
 import { ledgerCustomersQuery, ledgerQuery } from '@/reports/local-reports.queries';
 import { activeSuppliersQuery } from '@/services/stock/suppliers';
@@ -80,7 +81,7 @@ function Ledger({ ledger, side }: { ledger: LedgerReport; side: Side }) {
         // A balance with its place: two entries of a day may read the same.
         rowKey={(row) => `${entries.indexOf(row)} ${row.balance}`}
         columns={(of) => [
-          of.text('tanggal', 'Tanggal', (row) => row.date),
+          of.text('tanggal', 'Tanggal', (row) => formatDay(row.date)),
           of.text('keterangan', 'Keterangan', (row) => row.description),
           of.money('tambah', 'Tambah', (row) => row.debit, { dash: true }),
           of.money('bayar', 'Bayar', (row) => row.credit, { dash: true, tone: 'text-baik' }),

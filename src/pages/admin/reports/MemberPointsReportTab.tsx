@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { EmptyState } from '@/components/ui/StateMessage';
+import { formatDay } from '@/lib/time';
 import { pointsBalanceQuery, pointsUsageQuery } from '@/reports/local-reports.queries';
 import { ReportFigures } from './ReportFigures';
 import { ReportScreen, type ReportTabProps } from './ReportScreen';
@@ -88,7 +89,7 @@ function Flow({ outletId, period }: Pick<ReportTabProps, 'outletId' | 'period'>)
               rows={daily}
               rowKey={(row) => row.date}
               columns={(of) => [
-                of.text('tanggal', 'Tanggal', (row) => row.date),
+                of.text('tanggal', 'Tanggal', (row) => formatDay(row.date)),
                 of.text('terbit', 'Terbit', (row) => `+${number(row.points_earned)}`),
                 of.text('terpakai', 'Terpakai', (row) =>
                   row.points_spent > 0 ? `−${number(row.points_spent)}` : '—',

@@ -14,26 +14,28 @@ const PERIOD_PRESETS = [
 ] as const satisfies readonly { id: PeriodState['preset']; label: string }[];
 
 /** The presets stand side by side where there is room, and fold into one field on a phone. */
-export function PeriodChoice({ preset, days, choose, changeDays }: PeriodState) {
+export function PeriodChoice({ preset, choose }: PeriodState) {
   const { isPhone } = useViewport();
+  return isPhone ? (
+    <SelectField
+      label="Periode"
+      hideLabel
+      value={preset}
+      onChange={choose}
+      options={PERIOD_PRESETS.map(({ id: value, label }) => ({ value, label }))}
+    />
+  ) : (
+    <TabBar label="Periode" look="isi" tabs={PERIOD_PRESETS} value={preset} onChange={choose} />
+  );
+}
+
+/** The first and the last day, where no preset has them. */
+export function PeriodDays({ preset, days, changeDays }: PeriodState) {
   return (
-    <div className="flex flex-col gap-3 tegak:flex-row tegak:flex-wrap tegak:items-end">
-      {isPhone ? (
-        <SelectField
-          label="Periode"
-          hideLabel
-          value={preset}
-          onChange={choose}
-          options={PERIOD_PRESETS.map(({ id: value, label }) => ({ value, label }))}
-        />
-      ) : (
-        <TabBar label="Periode" look="isi" tabs={PERIOD_PRESETS} value={preset} onChange={choose} />
-      )}
-      {preset === 'custom' && (
-        <div className="grid grid-cols-2 gap-3">
-          <DayRangeFields range={days} onChange={changeDays} />
-        </div>
-      )}
-    </div>
+    preset === 'custom' && (
+      <div className="grid grid-cols-2 gap-3 tegak:max-w-120">
+        <DayRangeFields range={days} onChange={changeDays} />
+      </div>
+    )
   );
 }

@@ -6,6 +6,7 @@ import { DataTable } from '@/components/ui/DataTable';
 import { Panel } from '@/components/ui/Panel';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyUnit } from '@/lib/money/quantity';
+import { formatDay, formatDayOfYear } from '@/lib/time';
 import { parseProfitReport } from '@/reports/central-answers';
 import { localProfitReport, type ProfitReport, type TopItemRow } from '@/reports/profit';
 import { ReportExportButton } from './ReportExportButton';
@@ -57,13 +58,13 @@ export function ProfitReportTab({ head, period, outletId }: ReportTabProps) {
                 title="Revenue vs HPP"
                 summary={data.daily_profit.map(
                   ({ date, revenue, hpp }) =>
-                    `${date}: revenue ${formatRupiah(revenue)}, HPP ${formatRupiah(hpp)}`,
+                    `${formatDay(date)}: revenue ${formatRupiah(revenue)}, HPP ${formatRupiah(hpp)}`,
                 )}
               >
                 <TwoAmountsChart
                   names={['Revenue', 'HPP']}
                   points={data.daily_profit.map(({ date, revenue: first, hpp: second }) => ({
-                    label: date.slice(5),
+                    label: formatDayOfYear(date),
                     first,
                     second,
                   }))}

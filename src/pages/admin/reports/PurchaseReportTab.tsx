@@ -3,6 +3,7 @@ import { ReportSourceBanner } from '@/components/ReportSourceBanner';
 import { Amount } from '@/components/ui/Amount';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { wibDaysOf } from '@/lib/report-period';
+import { formatDay } from '@/lib/time';
 import { parsePurchaseReport } from '@/reports/central-answers';
 import { localPurchaseReport, type PurchaseReport } from '@/reports/purchases';
 import { sumOf } from '@/reports/read-in-pieces';
@@ -61,7 +62,7 @@ export function PurchaseReportTab({ head, period, outletId }: ReportTabProps) {
                   rows={entries}
                   rowKey={(row) => row.id}
                   columns={(of) => [
-                    of.text('tanggal', 'Tanggal', (row) => row.purchase_date),
+                    of.text('tanggal', 'Tanggal', (row) => formatDay(row.purchase_date)),
                     of.text('faktur', 'Supplier / Faktur', (row) =>
                       [row.supplier_name, row.invoice_number].filter(Boolean).join(' · '),
                     ),

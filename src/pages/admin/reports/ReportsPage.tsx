@@ -8,8 +8,8 @@ import { formatDateTime } from '@/lib/time';
 import { canOpenReportTab, pickAllowedTab, type ReportTab } from '@/reports/report-tabs';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { PeriodChoice } from './PeriodChoice';
-import { ReportScreen } from './ReportScreen';
+import { PeriodChoice, PeriodDays } from './PeriodChoice';
+import { ReportScreen, type ReportHead } from './ReportScreen';
 import { LOCKED_REPORT_TABS, REPORT_TABS } from './report-tabs';
 import { useReportPeriod } from './use-report-period';
 
@@ -33,19 +33,22 @@ export function ReportsPage() {
     visible.map(({ id }) => id),
   );
   const open = visible.find(({ id }) => id === openId);
-  const head = (
-    <>
-      {!open?.ownDays && <PeriodChoice {...choice} />}
-      {open && <TabBar label="Laporan" look="gulir" tabs={visible} value={open.id} onChange={setWanted} />}
-      {isCut && since && !open?.ownDays && (
-        <Notice tone="awas">
-          Penjualan sejak {formatDateTime(since)} belum tampil karena masih ada laci yang belum ditutup.
-          Angkanya tampil sesudah laci itu ditutup. Bila itu laci lama yang tertinggal, minta owner atau
-          manajer menutupnya. Owner dan manajer melihat semuanya.
-        </Notice>
-      )}
-    </>
-  );
+  const head: ReportHead = {
+    tabs: open && <TabBar label="Laporan" look="gulir" tabs={visible} value={open.id} onChange={setWanted} />,
+    period: !open?.ownDays && <PeriodChoice {...choice} />,
+    about: !open?.ownDays && (
+      <>
+        <PeriodDays {...choice} />
+        {isCut && since && (
+          <Notice tone="awas">
+            Penjualan sejak {formatDateTime(since)} belum tampil karena masih ada laci yang belum ditutup.
+            Angkanya tampil sesudah laci itu ditutup. Bila itu laci lama yang tertinggal, minta owner atau
+            manajer menutupnya. Owner dan manajer melihat semuanya.
+          </Notice>
+        )}
+      </>
+    ),
+  };
   if (!open || !isCutKnown || !lock.isReady) return <ReportScreen head={head}>Memuat...</ReportScreen>;
   const { id, Content } = open;
   return <Content key={id} head={head} period={{ from, to }} outletId={outletId} />;

@@ -45,18 +45,14 @@ export function SalesReportTab({ head, period, outletId }: ReportTabProps) {
   return (
     <ReportScreen
       head={head}
-      action={<ReportExportButton kind="penjualan" answer={answer} query={query} own="penjualan" />}
-    >
-      {lockedTo ? (
-        <p className="text-label text-tinta-2">
-          Menampilkan penjualan dari shift Anda sendiri. Owner dan manajer melihat semua kasir.
-        </p>
-      ) : (
+      filter={
+        !lockedTo &&
         cashiers.data &&
         cashiers.data.length > 0 && (
           <SelectField
             label="Kasir"
-            className="tegak:w-64"
+            hideLabel
+            className="tegak:w-44"
             value={kasirId ?? ''}
             onChange={setChosen}
             options={[
@@ -65,6 +61,13 @@ export function SalesReportTab({ head, period, outletId }: ReportTabProps) {
             ]}
           />
         )
+      }
+      action={<ReportExportButton kind="penjualan" answer={answer} query={query} own="penjualan" />}
+    >
+      {lockedTo && (
+        <p className="text-label text-tinta-2">
+          Menampilkan penjualan dari shift Anda sendiri. Owner dan manajer melihat semua kasir.
+        </p>
       )}
       <QueryView query={report}>
         {({ data }) => (

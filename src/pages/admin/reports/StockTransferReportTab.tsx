@@ -3,6 +3,7 @@ import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { wibDaysOf } from '@/lib/report-period';
+import { formatDay } from '@/lib/time';
 import { sumOf } from '@/reports/read-in-pieces';
 import { stockTransfersQuery, transferSummaryQuery } from '@/services/stock/transfer.service';
 import { ReportFigures } from './ReportFigures';
@@ -65,7 +66,7 @@ export function StockTransferReportTab({ head, period }: ReportTabProps) {
                     rows={listed}
                     rowKey={(row) => row.id}
                     columns={(of) => [
-                      of.text('tanggal', 'Tanggal', (row) => row.transfer_date),
+                      of.text('tanggal', 'Tanggal', (row) => formatDay(row.transfer_date)),
                       of.text('rute', 'Rute', (row) => `${row.from_outlet_name} → ${row.to_outlet_name}`),
                       of.count('bahan', 'Bahan', (row) => row.item_count),
                       of.money('nilai', 'Nilai', (row) => row.total_value ?? 0),

@@ -8,8 +8,8 @@ import { useAuthStore } from '@/stores/auth.store';
 const CHECK_AFTER_MS = 4000;
 /** Told at the next start if its file can't be had now: a failure here would take the whole app away. */
 const UpdateNotice = lazy(() => import('./UpdateNotice').catch(() => ({ default: () => null })));
-/** Here nobody types a PIN or takes money. */
-const QUIET_PATHS = [pathOf('home'), pathOf('allMenus'), pathOf('kitchen')];
+/** Here nobody takes money. */
+const QUIET_PATHS = [pathOf('login'), pathOf('home'), pathOf('allMenus'), pathOf('kitchen')];
 const DISMISSED_KEY = 'pembaruan_diabaikan_kode';
 
 /** Tells once per start that a newer version can be installed, at a quiet moment. */

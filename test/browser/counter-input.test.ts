@@ -74,7 +74,7 @@ test('a keyboard opens the shift, gives a discount, takes a question back and is
   await page.keyboard.press('Enter');
   await menuReady(page);
   await page.getByLabel('Mode order').selectOption('takeaway');
-  await page.locator('[data-menu]', { hasText: 'Es Jeruk' }).click();
+  await page.locator('[data-menu]', { hasText: 'Kentang Goreng' }).click();
   await page.getByRole('button', { name: 'Diskon', exact: true }).click();
   await page.getByLabel('Nilai diskon (%)').fill('10');
   await page.keyboard.press('Enter');

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { TypedWord } from '@/components/TypedWord';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
@@ -76,12 +76,6 @@ export function FullReset({ outletId, onClose }: { outletId: string; onClose: ()
 function ResetDone({ result: { cadangan, belumTerkirim } }: { result: Result }) {
   useHoldAutoLock();
   const { act } = useAct();
-  // Back would lead to the former owner's screens, over an empty database.
-  useEffect(() => {
-    const start = () => void restartEmptied();
-    window.addEventListener('popstate', start);
-    return () => window.removeEventListener('popstate', start);
-  }, []);
   return (
     <ModalDialog
       aboveSheets

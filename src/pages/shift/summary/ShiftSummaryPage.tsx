@@ -28,7 +28,7 @@ import type { ShiftSummary } from '@/services/cash/shift-summary.service';
 import { shiftSummaryQuery } from '@/services/cash/shift.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { useCanExportData } from '@/stores/hak-akses';
+import { useCanExportData, useHasPermission } from '@/stores/hak-akses';
 import { toneOf } from '@/pages/shift/close/DrawerCounting';
 import { BackupSuggestion } from './BackupSuggestion';
 import { ForceClose } from './ForceClose';
@@ -44,6 +44,8 @@ interface Arrival {
 export function ShiftSummaryPage() {
   const { shiftId = '' } = useParams();
   const arrival = useArrival();
+  const navigate = useNavigate();
+  const maySetPrinter = useHasPermission('can_access_outlet_settings');
   const user = useAuthStore((state) => state.currentUser);
   const outletId = useAppStore((state) => state.outlet?.id);
   const isBlind = useBlindCount(outletId);
@@ -75,9 +77,17 @@ export function ShiftSummaryPage() {
         <Notice
           tone={recap.notice.isFailure ? 'awas' : 'baik'}
           action={
-            <Button size="sedang" busy={recap.isBusy && 'Mencetak...'} onClick={() => void recap.print()}>
-              Cetak ulang
-            </Button>
+            recap.notice.lacksPrinter ? (
+              maySetPrinter && (
+                <Button size="sedang" onClick={() => void navigate(pathOf('printers'))}>
+                  Atur Printer
+                </Button>
+              )
+            ) : (
+              <Button size="sedang" busy={recap.isBusy && 'Mencetak...'} onClick={() => void recap.print()}>
+                Cetak ulang
+              </Button>
+            )
           }
         >
           {recap.notice.text}

@@ -1,0 +1,147 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { dalamTransaksiTanpaKunciAsing, query, run } from '@/db/database';
+import { tablesWith } from '@/db/tables';
+import { voidOrder } from '@/services/order/cancel-void';
+import { refundOrderItems } from '@/services/order/refund-items';
+import { refundOrder } from '@/services/order/refund-order';
+import { saveOrder } from '@/services/order/save-paid';
+import { pullFromServer } from '@/sync/pull/pull.service';
+import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
+import { keyColumnOf } from '@/sync/synced-tables';
+import { approvalBy, OUTLET_ID } from '#test/accounts';
+import { openConnectedTablet } from '#test/central-server/connected';
+import type { CentralServer } from '#test/central-server/server';
+import { landBeforeNextChange, openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { collectPushRecords } from './records';
+import { applyPushResults } from './results';
+import type { PushRecord } from './units';
+
+const PUSH = '/api/v1/mobile/sync/push';
+
+describe('what changes between sending and answer waits for the next run', () => {
+  test.each(tablesWith('sent', 'itself', 'proposal'))('%s', async (table) => {
+    await openTestDatabase();
+    const key = keyColumnOf(table);
+    await addPlainRow(table, key);
+    const read = async () => (await query(`SELECT * FROM ${table} WHERE ${key} = 'baris'`))[0]!;
+    const sent = await read();
+    const answerTo = (row: PushRecord['data'], status: string) =>
+      applyPushResults([{ table, data: { ...row, id: 'baris' } }], {
+        results: [
+          { id: 'baris', table, status, kode: '', error: '', server_data: { server_order_number: 'P-1' } },
+        ],
+      });
+    await run(`UPDATE ${table} SET is_dirty = 1 WHERE ${key} = 'baris'`);
+    for (const status of ['ok', 'conflict']) {
+      await answerTo(sent, status);
+      expect(await read()).toMatchObject({ is_dirty: 1 });
+    }
+    await answerTo(await read(), 'ok');
+    expect(await read()).toMatchObject({ is_dirty: 0 });
+  });
+});
+
+describe('a bill', () => {
+  let server: CentralServer;
+  let counter: Counter;
+  let orderId: string;
+
+  beforeEach(async () => {
+    server = await openConnectedTablet();
+    counter = await openCounter();
+    ({ orderId } = await saveOrder(cashSale(counter, await cartOf(2, 1))));
+  });
+  afterEach(async () => {
+    await server.close();
+    await vi.waitUntil(() => !sinkronSedangBerjalan());
+  });
+  const unsent = () => query('SELECT id FROM orders WHERE is_dirty = 1');
+
+  test('goes again as long as the server has not taken each of its lines', async () => {
+    await syncNow(true);
+    await run("UPDATE orders SET notes = 'Bungkus', is_dirty = 1");
+    const records = await collectPushRecords(OUTLET_ID);
+    const results = records.map(({ table, data }) => ({ id: data.id, table, status: 'ok' }));
+    const lost = results.findLastIndex(({ table }) => table === 'order_items');
+    void server.disturb(PUSH, { body: { results: results.toSpliced(lost, 1) } });
+    await syncNow(true);
+    expect(await unsent()).toEqual([{ id: orderId }]);
+    await syncNow(true);
+    expect(await unsent()).toEqual([]);
+    expect(server.business.sync.records.rows('order_items')).toHaveLength(2);
+  });
+
+  test('goes again when only a line of it has changed meanwhile', async () => {
+    await syncNow(true);
+    await run("UPDATE orders SET notes = 'Bungkus', is_dirty = 1");
+    const records = await collectPushRecords(OUTLET_ID);
+    await run("UPDATE order_items SET notes = 'Tanpa es', is_dirty = 1 WHERE quantity = 2");
+    const results = records.map(({ table, data }) => ({
+      id: String(data.id),
+      table,
+      status: 'ok',
+      kode: '',
+      error: '',
+    }));
+    await applyPushResults(records, { results });
+    expect(await unsent()).toEqual([{ id: orderId }]);
+  });
+
+  test('that changes here while its copy comes keeps its own lines', async () => {
+    await syncNow(true);
+    const { records } = server.business.sync;
+    const [line] = await query<{ id: string }>('SELECT id FROM order_items WHERE quantity = 2');
+    records.change('order_items', line!.id, { notes: 'Dari pusat' });
+    records.change('orders', orderId, { notes: 'Dari pusat' });
+    landBeforeNextChange(`UPDATE orders SET notes = 'Di sini', is_dirty = 1;
+      UPDATE order_items SET notes = 'Di sini'`);
+    await pullFromServer(OUTLET_ID);
+    expect(await query('SELECT notes FROM orders UNION ALL SELECT notes FROM order_items')).toEqual(
+      Array.from({ length: 3 }, () => ({ notes: 'Di sini' })),
+    );
+  });
+
+  test.each(['void', 'refund', 'partial refund'])(
+    'that the server had refused for good goes again with its %s',
+    async (undoing) => {
+      await syncNow(true);
+      await run("UPDATE orders SET is_dirty = 1, push_gagal = 3, push_alasan = 'Kasir tidak dikenal.'");
+      const { owner: userId, shiftId: activeShiftId } = counter;
+      const request = {
+        orderId,
+        userId,
+        activeShiftId,
+        approvedBy: approvalBy(userId),
+        reason: 'Salah pesan',
+      };
+      if (undoing === 'void') await voidOrder(request);
+      else if (undoing === 'refund') await refundOrder(request);
+      else {
+        const [line] = await query<{ id: string }>('SELECT id FROM order_items WHERE quantity = 2');
+        await refundOrderItems({
+          ...request,
+          refundId: 'retur',
+          items: [{ order_item_id: line!.id, quantity: 1 }],
+        });
+      }
+      await syncNow(true);
+      expect(await unsent()).toEqual([]);
+      const { records } = server.business.sync;
+      expect(records.find('orders', orderId)!.data.status).toBe(undoing === 'void' ? 'voided' : 'paid');
+      expect(records.rows('refunds')).toHaveLength(undoing === 'void' ? 0 : 1);
+    },
+  );
+});
+
+/** With no more than the table asks for, and nothing that it refers to. */
+async function addPlainRow(table: string, key: string): Promise<void> {
+  const columns = await query<{ name: string; type: string }>(
+    'SELECT name, type FROM pragma_table_info(?) WHERE "notnull" = 1 AND dflt_value IS NULL AND name <> ?',
+    [table, key],
+  );
+  const names = [key, ...columns.map(({ name }) => name), 'is_dirty'];
+  const values = ["'baris'", ...columns.map(({ type }) => (type === 'TEXT' ? "'x'" : '1')), '1'];
+  const statement = `INSERT INTO ${table} (${names.join()}) VALUES (${values.join()})`;
+  await dalamTransaksiTanpaKunciAsing(({ runBatch }) => runBatch([{ statement, values: [] }]));
+}

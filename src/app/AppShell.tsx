@@ -1,4 +1,4 @@
-import { Suspense } from 'react';
+import { lazy, Suspense } from 'react';
 import { Route, Routes, useLocation } from 'react-router';
 import { BottomBar } from '@/components/BottomBar';
 import { LockScreen } from '@/components/LockScreen';
@@ -7,8 +7,6 @@ import { useAutoLock } from '@/components/use-auto-lock';
 import { GuestPaymentPanel } from '@/pages/kasir/guest-payments/GuestPaymentPanel';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { CartLeaveGuard } from './CartLeaveGuard';
-import { OutletResetNoticeHost } from './OutletResetNoticeHost';
 import { PushNotificationBridge } from './PushNotificationBridge';
 import { screenRoutes } from './routes';
 import { ScreenAnnouncement } from './ScreenAnnouncement';
@@ -18,11 +16,12 @@ import {
   useDeferredOnlineSwitch,
   useDrawerNotice,
   useGuestPaymentNews,
-  usePriceNews,
   useReloadOnUnlock,
   useScreensAhead,
 } from './shell-effects';
 import { useSyncLoop } from './sync-loop';
+
+const CartCompanions = lazy(() => import('./CartCompanions'));
 
 /** Everything the signed-in tablet shows: the screen, the bar below it and what stands above both. */
 export function AppShell() {
@@ -40,7 +39,6 @@ export function AppShell() {
   useDrawerNotice();
   useSyncLoop();
   useGuestPaymentNews();
-  usePriceNews();
 
   return (
     <>
@@ -62,11 +60,14 @@ export function AppShell() {
         </main>
         <ToastPlace />
         {user && !isLocked && <BottomBar />}
-        <CartLeaveGuard />
       </div>
       <ScreenAnnouncement />
       <ToastHost />
-      <OutletResetNoticeHost />
+      {user && (
+        <Suspense fallback={null}>
+          <CartCompanions />
+        </Suspense>
+      )}
       {user && isLocked && <LockScreen />}
     </>
   );

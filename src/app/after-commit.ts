@@ -2,7 +2,6 @@ import { onCommitted, type CommittedChange, type OrderPaid } from '@/lib/committ
 import { picuSinkronSegera } from '@/lib/sync-request';
 import type { CashDrawerEvent } from '@/services/cash/cash-drawer.service';
 import { openDrawerOnCashEvent } from '@/stores/drawer-notice.store';
-import { laporLunasDariLayarBayar } from '@/stores/guest-payments';
 import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 
@@ -20,7 +19,7 @@ function follow(change: CommittedChange): void {
     void completeReservation(change);
   }
   if (change.kind === 'paid' && change.money.length === 1) {
-    void laporLunasDariLayarBayar(change.orderId, change.money[0]!.method);
+    void tellGuest(change.orderId, change.money[0]!.method);
   }
   picuSinkronSegera();
 }
@@ -99,4 +98,10 @@ async function printReceipt({ orderId, userId }: OrderPaid, kitchen: Promise<voi
 async function issueCoupons(orderId: string, receipt: Promise<void>): Promise<void> {
   const { enqueueArenaCoupons } = await import('@/arena/coupons');
   await enqueueArenaCoupons(orderId, receipt);
+}
+
+/** Whoever pays at the counter needn't be looked after on the phone any more. The sync would tell it, too. */
+async function tellGuest(orderId: string, method: string): Promise<void> {
+  const { laporLunasDariLayarBayar } = await import('@/stores/guest-payments');
+  await laporLunasDariLayarBayar(orderId, method);
 }

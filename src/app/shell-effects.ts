@@ -1,10 +1,8 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
 import { showToast } from '@/components/ui/Toast';
-import { formatRupiah } from '@/lib/money/money';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { useCartStore } from '@/stores/cart.store';
 import { useDrawerNoticeStore } from '@/stores/drawer-notice.store';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
 import { fetchScreens } from './pages';
@@ -12,7 +10,6 @@ import { ONLINE_SWITCH_MARKER } from './startup';
 
 const DRAWER_NOTICE_MS = 8000;
 const GUEST_PAYMENT_NEWS_MS = 6000;
-const PRICE_NEWS_MS = 8000;
 
 /** The tablet may have stood locked for hours: settings and lists are read anew. */
 export function useReloadOnUnlock(): void {
@@ -58,27 +55,6 @@ export function useDrawerNotice(): void {
     showToast(kabar.pesan, { failed: true, ms: DRAWER_NOTICE_MS });
     tutup();
   }, [kabar, tutup]);
-}
-
-/** A dish that isn't saved yet costs what it costs now, which the guest may have heard otherwise. */
-export function usePriceNews(): void {
-  useEffect(
-    () =>
-      useCartStore.subscribe((cart, before) => {
-        if (cart.items === before.items || cart.priceLevelId !== before.priceLevelId) return;
-        const known = new Map(before.items.map((line) => [line.line_id, line.unit_price]));
-        const changed = cart.items.filter(
-          ({ line_id, unit_price }) => (known.get(line_id) ?? unit_price) !== unit_price,
-        );
-        if (changed.length === 0) return;
-        const prices = changed.map(({ name, unit_price }) => `${name} ${formatRupiah(unit_price)}`);
-        showToast(`Harga di menu baru saja berubah: ${prices.join(', ')}.`, {
-          ms: PRICE_NEWS_MS,
-          stays: true,
-        });
-      }),
-    [],
-  );
 }
 
 /** What has come of a guest's payment: it comes by itself, so no touch elsewhere takes it away. */

@@ -1,10 +1,13 @@
 import { ChevronDown, QrCode } from 'lucide-react';
-import { useState } from 'react';
+import { lazy, Suspense, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { perluKasir } from '@/lib/order/guest-payment';
 import { useAuthStore } from '@/stores/auth.store';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
-import { GuestPaymentCard } from './GuestPaymentCard';
+
+const GuestPaymentCard = lazy(() =>
+  import('./GuestPaymentCard').then((card) => ({ default: card.GuestPaymentCard })),
+);
 
 /**
  * Guests who have paid from their phones and wait for somebody to look, one after the other. The card lies over
@@ -37,12 +40,14 @@ export function GuestPaymentPanel() {
       aria-label="Pembayaran tamu"
       className="fixed top-[max(8px,env(safe-area-inset-top))] right-2 z-30 flex max-h-[calc(100dvh-var(--bilah-owner)-16px)] w-105 max-w-[calc(100vw-16px)] flex-col gap-1 overflow-y-auto rounded-kartu bg-kertas p-4 pb-2 shadow-melayang inset-ring-2 inset-ring-awas"
     >
-      <GuestPaymentCard
-        key={first.id}
-        payment={first}
-        state={keadaan[first.id]}
-        onLeave={() => setFolded(true)}
-      />
+      <Suspense fallback={null}>
+        <GuestPaymentCard
+          key={first.id}
+          payment={first}
+          state={keadaan[first.id]}
+          onLeave={() => setFolded(true)}
+        />
+      </Suspense>
       <footer className="flex items-center justify-between gap-3">
         <span className="text-label text-tinta-2">
           {others.length > 0 && `${others.length} lagi menunggu`}

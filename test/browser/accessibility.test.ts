@@ -82,7 +82,7 @@ async function open(page: Page, path: string): Promise<void> {
   if (path.includes(':') && !sql) throw new Error(`Which row does ${path} open? Say it in ROWS.`);
   const [row] = sql ? await page.evaluate((query) => appDatabase.query<{ id: string }>(query), sql) : [];
   await arriveAt(page, path.replace(/:\w+/, row?.id ?? ''));
-  if (path !== KIT) await page.getByLabel('Memuat', { exact: true }).waitFor({ state: 'detached' });
+  if (path !== KIT) await expect.poll(() => page.getByLabel('Memuat', { exact: true }).count()).toBe(0);
 }
 
 async function faults(page: Page, place: string, within = 'html'): Promise<string[]> {

@@ -20,9 +20,9 @@ import { printStyledPages } from '@/printing/styled-pages';
 import { printTestPage } from '@/printing/test-page';
 import { queueKitchenPrint } from '@/services/kitchen/kitchen-print.service';
 import { printTableMoveNotice } from '@/services/kitchen/table-notices';
-import { cancelOrder } from '@/services/order/cancel-void';
-import { saveOrderOpen } from '@/services/order/keep-bill';
-import { saveOrder } from '@/services/order/save-paid';
+import { cancelOrder } from '@/services/order/undo/cancel-void';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { cetakTandaTerimaDp } from '@/services/printing/deposit-receipt';
 import {
   cetakStrukNota,

@@ -5,7 +5,7 @@ import { runMigrations } from '@/db/migrations';
 import schema from '@/db/schema.sql?raw';
 import { SqliteEngine } from '@/platform/sqlite-engine';
 import { setSqliteHost, type SqliteConnection } from '@/platform/sqlite';
-import { NO_OFFERS } from '@/services/order/offers';
+import { NO_OFFERS } from '@/services/order/price/offers';
 import { useOffers } from '@/stores/offers.store';
 
 export const sqlite3 = await sqlite3InitModule();

@@ -8,7 +8,7 @@ import { defaultPriceLevel } from '@/lib/menu/price-levels';
 import { newId } from '@/lib/uuid';
 import { openShift } from '@/services/shift/open-shift';
 import { listPriceLevels } from '@/services/menu/price-level.service';
-import type { SaveOrderInput } from '@/services/order/save-paid';
+import type { SaveOrderInput } from '@/services/order/pay/save-paid';
 
 export interface Counter {
   outlet: Tables['outlets'];

@@ -1,6 +1,6 @@
 import { getFirst } from '@/db/database';
 import { holdOrder } from '@/services/bills/take-over';
-import { cancelOrder, type CancelOrderRequest } from '@/services/order/cancel-void';
+import { cancelOrder, type CancelOrderRequest } from '@/services/order/undo/cancel-void';
 import { cancelArenaSession, fetchArenaMap } from './games';
 
 /** Calls off a bill that wasn't paid, and the game that runs on it. Gives the name of the unit that is free then. */

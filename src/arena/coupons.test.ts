@@ -5,7 +5,7 @@ import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { query, run } from '@/db/database';
 import { savePrinterConfig } from '@/printing/printer-configs';
-import { saveOrder } from '@/services/order/save-paid';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { syncNow } from '@/sync/sync.service';
 import { syncArena } from './coupon-exchange';
 import { enqueueArenaCoupons, listOrderCoupons, reprintArenaCoupons } from './coupons';

@@ -15,7 +15,7 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { visitorCouponLines } from '@/printing/coupon-lines';
 import { printStyledPages } from '@/printing/styled-pages';
-import { getDeviceCodeUntukOrder } from '@/services/order/order-number';
+import { getDeviceCodeUntukOrder } from '@/services/order/bill/order-number';
 import { raiseSequence, readArenaConfig } from './raffle-config';
 
 interface PaidOrder {

@@ -5,7 +5,7 @@ import type { CentralServer, Trouble } from '#test/central-server/server';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { getFirst, run } from '@/db/database';
 import { arenaUnitState, readyUnits } from '@/lib/arena/unit-state';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { syncNow } from '@/sync/sync.service';
 import {
   addArenaSessionTime,

@@ -5,7 +5,7 @@ import { formatDateTime } from '@/lib/time';
 import { unmadeText } from '@/lib/order/open-bill';
 import { sequenceInNumber } from '@/lib/order/order-number';
 import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/order/unpaid-orders';
-import { openOrdersQuery } from '@/services/order/open-orders.queries';
+import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { QueryView } from './QueryView';
 import { Amount } from './ui/Amount';
 import { StateTag } from './ui/StateTag';

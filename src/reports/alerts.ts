@@ -4,7 +4,7 @@ import { pathOf } from '@/lib/shell/screens';
 import { formatDateTime, parseStoredTime } from '@/lib/time';
 import { hasBackupPassword } from '@/services/device/backup-keys';
 import { LAST_BACKUP_KEY, localDate } from '@/services/device/backup.service';
-import { listOpenOrders } from '@/services/order/made-portions';
+import { listOpenOrders } from '@/services/order/bill/made-portions';
 
 export type AlertType = 'low_stock' | 'shift_overdue' | 'pesanan_terbuka' | 'sync_warning' | 'backup_warning';
 

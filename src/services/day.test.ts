@@ -15,14 +15,14 @@ import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale'
 import { closeShift } from '@/services/shift/close-shift';
 import { countDrawer } from './cash/drawer-count';
 import { getShiftSummary } from './cash/shift-summary.service';
-import { cancelOrder, voidOrder } from './order/cancel-void';
-import { promoteOpenOrderToPaid } from './order/pay-bill';
-import { refundOrder } from './order/refund-order';
-import { refundOrderItems } from './order/refund-items';
-import { resumeOrderToCart } from './order/open-orders';
-import { saveOrder, type SaveOrderInput } from './order/save-paid';
-import { saveOrderOpen } from './order/keep-bill';
-import { updateOpenOrder } from './order/update-bill';
+import { cancelOrder, voidOrder } from './order/undo/cancel-void';
+import { promoteOpenOrderToPaid } from './order/pay/pay-bill';
+import { refundOrder } from './order/undo/refund-order';
+import { refundOrderItems } from './order/undo/refund-items';
+import { resumeOrderToCart } from './order/lists/open-orders';
+import { saveOrder, type SaveOrderInput } from './order/pay/save-paid';
+import { saveOrderOpen } from './order/bill/keep-bill';
+import { updateOpenOrder } from './order/bill/update-bill';
 import { retryPendingPostings } from './stock/postings';
 
 /** The first dishes of the sample menu, with the grams of rice in a portion. */

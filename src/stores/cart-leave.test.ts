@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { resumeOrderToCart } from '@/services/order/open-orders';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { leaveCart } from './cart-leave';

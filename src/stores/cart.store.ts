@@ -14,10 +14,10 @@ import type { Approval } from '@/lib/people/approval';
 import { pathOf } from '@/lib/shell/screens';
 import { newId } from '@/lib/uuid';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
-import type { CartContent } from '@/services/order/cart-content';
-import type { ResumedOrder } from '@/services/order/open-orders';
-import { priceBill } from '@/services/order/price-bill';
-import type { PriceMember } from '@/services/order/sale-rules';
+import type { CartContent } from '@/services/order/bill/cart-content';
+import type { ResumedOrder } from '@/services/order/lists/open-orders';
+import { priceBill } from '@/services/order/price/price-bill';
+import type { PriceMember } from '@/services/order/pay/sale-rules';
 import { useOffers } from './offers.store';
 
 /** The member whose membership unlocks a price level. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { savePrinterConfig } from '@/printing/printer-configs';
-import { saveOrder } from '@/services/order/save-paid';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { openTestDatabase } from '#test/database';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { cartOf, cashSale, openCounter } from '#test/sale';

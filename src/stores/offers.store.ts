@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { onTablesWritten } from '@/db/written-tables';
-import { NO_OFFERS, OFFER_TABLES, readOffers, type Offers } from '@/services/order/offers';
+import { NO_OFFERS, OFFER_TABLES, readOffers, type Offers } from '@/services/order/price/offers';
 
 /** The prices and promotions of now, by which the cart is priced at every touch. */
 export const useOffers = create<Offers>()(() => NO_OFFERS);

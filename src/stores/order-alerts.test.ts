@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { getFirst, run } from '@/db/database';
 import { onIncomingChange } from '@/lib/incoming-change';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { useAuthStore } from './auth.store';

@@ -5,7 +5,7 @@ import { cartOf, cashSale, openCounter } from '#test/sale';
 import { query } from '@/db/database';
 import { readSetting } from '@/db/settings';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
-import { saveOrder } from '@/services/order/save-paid';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { resetSync } from './reset-sync';
 import { syncNow } from './sync.service';
 

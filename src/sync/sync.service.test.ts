@@ -10,7 +10,7 @@ import { onSyncFinished } from '@/lib/sync-request';
 import { runImport } from '@/services/import/import.service';
 import { saveBundleComponents } from '@/services/menu/bundles';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
-import { saveOrder } from '@/services/order/save-paid';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { createStockTransfer } from '@/services/stock/transfer.service';
 import { useAppStore } from '@/stores/app.store';
 import { wantWholeMastersStatement } from './pull/whole-masters';

@@ -1,5 +1,5 @@
 import type { AppliedDiscount } from '@/lib/order/cart-line';
-import type { BillContent } from '@/services/order/price-bill';
+import type { BillContent } from '@/services/order/price/price-bill';
 import type { Cashier } from './cashier';
 import { anyDishes, discountOf, priced } from './dishes';
 import { paymentOf } from './sales';

@@ -4,7 +4,7 @@ import {
   type CartLine,
   type ChosenModifier,
 } from '@/lib/order/cart-line';
-import type { BillContent, BillToPrice } from '@/services/order/price-bill';
+import type { BillContent, BillToPrice } from '@/services/order/price/price-bill';
 import type { Cashier } from './cashier';
 
 /** What guests order: plain dishes, bundles, and some as they like them. */

@@ -1,4 +1,4 @@
-import type { SaveOrderInput } from '@/services/order/save-paid';
+import type { SaveOrderInput } from '@/services/order/pay/save-paid';
 import type { Cashier } from './cashier';
 import { anyDishes, priced } from './dishes';
 

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/money/order-totals';
 import { useAppStore } from '@/stores/app.store';
-import { cartTariff } from '@/services/order/cart-content';
+import { cartTariff } from '@/services/order/bill/cart-content';
 import { useCartStore } from '@/stores/cart.store';
 
 export function useCartTariff(): Tariff | null {

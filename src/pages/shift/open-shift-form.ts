@@ -9,7 +9,7 @@ import {
   type OtherDeviceDrawer,
 } from '@/services/cash/other-device-drawer';
 import { leftoverCashQuery } from '@/services/cash/shift.queries';
-import { openOrdersQuery } from '@/services/order/open-orders.queries';
+import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { openShift } from '@/services/shift/open-shift';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';

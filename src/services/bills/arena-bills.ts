@@ -5,9 +5,9 @@ import { marks, updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { groupBy } from '@/lib/group-by';
 import { roundRupiah } from '@/lib/money/order-totals';
-import { changeOrder } from '@/services/order/change-order';
-import { billsMadeItemsOnly } from '@/services/order/made-portions';
-import type { OrderRow } from '@/services/order/money-rules';
+import { changeOrder } from '@/services/order/bill/change-order';
+import { billsMadeItemsOnly } from '@/services/order/bill/made-portions';
+import type { OrderRow } from '@/services/order/price/money-rules';
 import { readUnpaidOrders } from './bill-orders';
 import {
   joinBill,

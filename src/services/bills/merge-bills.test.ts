@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { getFirst, query, run } from '@/db/database';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import {
   gabungArenaKeArena,
   gabungKeBillArena,

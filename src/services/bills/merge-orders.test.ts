@@ -6,8 +6,8 @@ import type { Tables } from '@/db/rows';
 import { settingStatement } from '@/db/settings';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
-import { saveOrderOpen } from '@/services/order/keep-bill';
-import { resumeOrderToCart } from '@/services/order/open-orders';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
+import { resumeOrderToCart } from '@/services/order/lists/open-orders';
 import { mergeOpenOrders } from './merge-orders';
 
 let counter: Counter;

@@ -4,7 +4,7 @@ import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { getFirst, run } from '@/db/database';
 import { normalNama } from '@/lib/people/buyer-name';
 import { markLineReady } from '@/services/kitchen/kitchen-marks';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { notaUntukDisatukan, satukanTagihan } from './bill-orders';
 import { hitungOpenBillKafe } from '@/lib/order/open-bill';
 import { daftarOpenBill } from './open-bills';

@@ -1,7 +1,7 @@
 import { bacaSerentak, type Query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { groupBills, type OpenBillCard, type UnpaidOrder } from '@/lib/order/open-bill';
-import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/made-portions';
+import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/made-portions';
 
 /** The order that its table shows: the floor plan has it already. */
 const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND o.table_id IS NOT NULL

@@ -3,7 +3,7 @@ import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { query, run } from '@/db/database';
 import { markLineReady } from '@/services/kitchen/kitchen-marks';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { satukanTagihan } from './bill-orders';
 import { readPayGate } from './pay-gate';
 import { tolakBarang } from './reject-item';

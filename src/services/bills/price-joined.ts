@@ -3,15 +3,15 @@ import type { BatchStatement, Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { discountAmountOf, isSavedLine } from '@/lib/order/cart-line';
-import { prepareCostSnapshots, type CostSnapshots } from '@/services/order/cost-snapshots';
-import { readMenu } from '@/services/order/menu-facts';
-import { newLineStatements } from '@/services/order/new-lines';
-import { readOffers, type Offers } from '@/services/order/offers';
-import { billContent } from '@/services/order/open-orders';
-import { discountStatements } from '@/services/order/order-statements';
-import { priceBill } from '@/services/order/price-bill';
-import { orderTotalsColumns } from '@/services/order/recompute-totals';
-import type { StoredBill } from '@/services/order/stored-bill';
+import { prepareCostSnapshots, type CostSnapshots } from '@/services/order/price/cost-snapshots';
+import { readMenu } from '@/services/order/price/menu-facts';
+import { newLineStatements } from '@/services/order/bill/new-lines';
+import { readOffers, type Offers } from '@/services/order/price/offers';
+import { billContent } from '@/services/order/lists/open-orders';
+import { discountStatements } from '@/services/order/bill/order-statements';
+import { priceBill } from '@/services/order/price/price-bill';
+import { orderTotalsColumns } from '@/services/order/price/recompute-totals';
+import type { StoredBill } from '@/services/order/bill/stored-bill';
 
 export interface JoinedPriceFacts {
   outlet: Tables['outlets'] | null;

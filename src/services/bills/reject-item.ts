@@ -4,12 +4,12 @@ import { madePortionsByLine } from '@/db/order-status';
 import { subtractQty } from '@/lib/money/quantity';
 import type { CartLine } from '@/lib/order/cart-line';
 import type { Approval } from '@/lib/people/approval';
-import { cancelOrder } from '@/services/order/cancel-void';
-import { cartTotals } from '@/services/order/cart-content';
-import { readOffers } from '@/services/order/offers';
-import { resumeOrderToCart } from '@/services/order/open-orders';
-import { priceBill } from '@/services/order/price-bill';
-import { updateOpenOrder } from '@/services/order/update-bill';
+import { cancelOrder } from '@/services/order/undo/cancel-void';
+import { cartTotals } from '@/services/order/bill/cart-content';
+import { readOffers } from '@/services/order/price/offers';
+import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { priceBill } from '@/services/order/price/price-bill';
+import { updateOpenOrder } from '@/services/order/bill/update-bill';
 import { holdOrder } from './take-over';
 
 export const ALASAN_TOLAK = ['Menu habis', 'Pesanan tidak jelas'] as const;

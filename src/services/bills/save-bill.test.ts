@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { getFirst } from '@/db/database';
-import { resumeOrderToCart } from '@/services/order/open-orders';
-import { PerluNamaPembeli, PerluPembatalanBarang } from '@/services/order/refusals';
+import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { PerluNamaPembeli, PerluPembatalanBarang } from '@/services/order/bill/refusals';
 import { useCartStore } from '@/stores/cart.store';
 import { keepCart, startSale } from '#test/cashier';
 

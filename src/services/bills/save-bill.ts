@@ -7,14 +7,14 @@ import {
   pelangganUntukNota,
   type CustomerLookup,
 } from '@/services/customers/pelanggan.service';
-import { cartTotals, newOrderOf, type CartContent } from '@/services/order/cart-content';
-import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/item-cancellation';
-import { saveOrderOpen, type OpenOrderRequest } from '@/services/order/keep-bill';
-import { readOffers } from '@/services/order/offers';
-import { bacaIsiNota, type ResumedOrder } from '@/services/order/open-orders';
-import { priceBill } from '@/services/order/price-bill';
-import { PerluNamaPembeli } from '@/services/order/refusals';
-import { updateOpenOrder } from '@/services/order/update-bill';
+import { cartTotals, newOrderOf, type CartContent } from '@/services/order/bill/cart-content';
+import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/undo/item-cancellation';
+import { saveOrderOpen, type OpenOrderRequest } from '@/services/order/bill/keep-bill';
+import { readOffers } from '@/services/order/price/offers';
+import { bacaIsiNota, type ResumedOrder } from '@/services/order/lists/open-orders';
+import { priceBill } from '@/services/order/price/price-bill';
+import { PerluNamaPembeli } from '@/services/order/bill/refusals';
+import { updateOpenOrder } from '@/services/order/bill/update-bill';
 import { holdOrder } from './take-over';
 
 /** Who the bill is for, as typed when the cashier was asked. */

@@ -16,16 +16,19 @@ import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
-import { changeOrder } from '@/services/order/change-order';
-import { belumLunas, type OrderRow } from '@/services/order/money-rules';
-import { assertOrderHeldHere } from '@/services/order/order-holder';
-import { billContent, orderDiscountRow } from '@/services/order/open-orders';
-import { nextOrderNumber, numberTaken } from '@/services/order/order-number';
-import { totalsColumns } from '@/services/order/order-statements';
-import { partOfBill } from '@/services/order/price-bill';
-import { pernyataanBuangPotonganBasi, pernyataanPotonganDilepas } from '@/services/order/released-discounts';
-import { readStoredBill, type StoredBill, type StoredLine } from '@/services/order/stored-bill';
-import { assertNotPriceLocked, resolveTariff } from '@/services/order/tariff';
+import { changeOrder } from '@/services/order/bill/change-order';
+import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
+import { assertOrderHeldHere } from '@/services/order/bill/order-holder';
+import { billContent, orderDiscountRow } from '@/services/order/lists/open-orders';
+import { nextOrderNumber, numberTaken } from '@/services/order/bill/order-number';
+import { totalsColumns } from '@/services/order/bill/order-statements';
+import { partOfBill } from '@/services/order/price/price-bill';
+import {
+  pernyataanBuangPotonganBasi,
+  pernyataanPotonganDilepas,
+} from '@/services/order/price/released-discounts';
+import { readStoredBill, type StoredBill, type StoredLine } from '@/services/order/bill/stored-bill';
+import { assertNotPriceLocked, resolveTariff } from '@/services/order/price/tariff';
 import {
   copyLine,
   insertLineStatements,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { saveOrder } from '@/services/order/save-paid';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { shiftSummaryExportRows } from './shift-recap';

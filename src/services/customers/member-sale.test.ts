@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
 import { sumLineGross } from '@/lib/money/order-totals';
-import { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
-import { resumeOrderToCart } from '@/services/order/open-orders';
-import { saveOrder, type SaveOrderInput } from '@/services/order/save-paid';
-import { saveOrderOpen } from '@/services/order/keep-bill';
-import { voidOrder } from '@/services/order/cancel-void';
+import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
+import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { saveOrder, type SaveOrderInput } from '@/services/order/pay/save-paid';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
+import { voidOrder } from '@/services/order/undo/cancel-void';
 import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';

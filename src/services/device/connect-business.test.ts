@@ -14,7 +14,7 @@ import { hashSecret } from '@/lib/people/secret';
 import { ALAMAT_SERVER_BAWAAN, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
 import { PESAN_TABLET_TERIKAT_OUTLET } from '@/services/central/bound-outlet';
 import { recordDeviceBusiness } from '@/services/central/device-business';
-import { saveOrder } from '@/services/order/save-paid';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { linkDeviceToServerOutlet } from './outlet-rekey';
 import { daftarkanPerangkat, getStatusPerangkat } from './perangkat.service';
 import {

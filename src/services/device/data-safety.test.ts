@@ -12,7 +12,7 @@ import { insertQuietly, insertRow } from '@/db/statements';
 import { openSqliteImage } from '@/platform/sqlite-module';
 import { setShareSheet } from '@/platform/share-sheet';
 import { files } from '@/platform/files';
-import { saveOrder } from '@/services/order/save-paid';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { listBackupFiles, deleteBackupFile, runAutoBackupIfDue, setAutoBackupSchedule } from './backup-files';
 import { hasBackupPassword, storeBackupKeyWithPassword } from './backup-keys';
 import { createBackup } from './backup.service';

@@ -11,7 +11,7 @@ import { readSetting, readSettings, settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { readOutletResetCounter } from '@/services/central/reset-counter';
-import { saveOrder } from '@/services/order/save-paid';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { storeBackupKeyWithPassword } from './backup-keys';
 import {
   clearOutletData,

@@ -22,7 +22,7 @@ import {
 } from '@/services/accounts/rights/order-approval';
 import { may } from '@/services/accounts/rights/person';
 import { assertMayManageReservations } from '@/services/accounts/rights/reservations';
-import { cancelOrder } from '@/services/order/cancel-void';
+import { cancelOrder } from '@/services/order/undo/cancel-void';
 import {
   approverOfDeposit,
   decisionDetails,

@@ -4,7 +4,7 @@ import type { Tables } from '@/db/rows';
 import { onCommitted, type CommittedChange } from '@/lib/committed';
 import type { CartLine } from '@/lib/order/cart-line';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
-import { cancelOrder } from '@/services/order/cancel-void';
+import { cancelOrder } from '@/services/order/undo/cancel-void';
 import { addAccount } from '#test/accounts';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { preOrder, reservationOf } from '#test/reservations';

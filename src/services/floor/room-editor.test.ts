@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { run } from '@/db/database';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { connectTablet } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { nowIso, todayWib } from '@/lib/time';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { listAvailableTables, listRoomsWithTables } from './rooms';

@@ -6,7 +6,7 @@ import type { PlanTable } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import { kunciBill } from '@/lib/order/open-bill';
 import { todayWib } from '@/lib/time';
-import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/made-portions';
+import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/bill/made-portions';
 import {
   daftarMejaPilihan,
   RESERVED_TABLES_SQL,

@@ -3,9 +3,9 @@ import { calculateOrderTotals, roundRupiah, type OrderTotals } from '@/lib/money
 import { createSequences } from '@/lib/one-at-a-time';
 import type { CartLine } from '@/lib/order/cart-line';
 import { newId } from '@/lib/uuid';
-import { saveOrderOpen, type KeptOrder } from '@/services/order/keep-bill';
-import { distinct, readRows } from '@/services/order/menu-facts';
-import { tariffOfSnapshot, type LockedTariff } from '@/services/order/tariff';
+import { saveOrderOpen, type KeptOrder } from '@/services/order/bill/keep-bill';
+import { distinct, readRows } from '@/services/order/price/menu-facts';
+import { tariffOfSnapshot, type LockedTariff } from '@/services/order/price/tariff';
 import { depositInUse, reservationChanged } from './deposit-decision';
 import {
   loadPreOrderItems,

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { query } from '@/db/database';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { daftarMejaPilihan, moveOpenOrder, sesuaikanMejaNota } from './tables.service';

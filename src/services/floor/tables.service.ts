@@ -8,11 +8,11 @@ import { committed } from '@/lib/committed';
 import type { TableStatus } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import { todayWib } from '@/lib/time';
-import { moveBill, readPlace } from '@/services/order/bill-place';
-import { readStoredBill } from '@/services/order/stored-bill';
-import { changeOrder } from '@/services/order/change-order';
-import { belumLunas, type OrderRow } from '@/services/order/money-rules';
-import { assertOrderHeldHere, isHeldElsewhere } from '@/services/order/order-holder';
+import { moveBill, readPlace } from '@/services/order/bill/bill-place';
+import { readStoredBill } from '@/services/order/bill/stored-bill';
+import { changeOrder } from '@/services/order/bill/change-order';
+import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
+import { assertOrderHeldHere, isHeldElsewhere } from '@/services/order/bill/order-holder';
 
 export type ChoosableTable = Tables['dining_tables'] & {
   /** `reserved` also while somebody has booked it for later today. */

@@ -3,7 +3,7 @@ import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { getFirst } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { saveOrder } from '@/services/order/save-paid';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { saveBundleComponents } from './bundles';
 import { expandOrderLinesForStock, loadOrderBundleContents } from './sold-bundles';
 

@@ -6,8 +6,8 @@ import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
 import { readWithMerges } from '@/services/bills/merge-orders';
 import { barangBelumDibuat } from '@/services/kitchen/kitchen-queue';
-import { billsMadeItemsOnly } from '@/services/order/made-portions';
-import { belumLunas } from '@/services/order/money-rules';
+import { billsMadeItemsOnly } from '@/services/order/bill/made-portions';
+import { belumLunas } from '@/services/order/price/money-rules';
 
 /** Whether the bill can be settled with what its guest has paid. */
 export type GuestPaymentJudgement =

@@ -6,10 +6,10 @@ import { amountDue } from '@/lib/money/order-totals';
 import { createSequences } from '@/lib/one-at-a-time';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { GalatMeja } from '@/services/central/arena-request';
-import { belumLunas, type OrderRow } from '@/services/order/money-rules';
-import { isHeldElsewhere } from '@/services/order/order-holder';
-import { promoteOpenOrderToPaid, type PromoteToPaidRequest } from '@/services/order/pay-bill';
-import { periksaKeuanganNota } from '@/services/order/payment-check';
+import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
+import { isHeldElsewhere } from '@/services/order/bill/order-holder';
+import { promoteOpenOrderToPaid, type PromoteToPaidRequest } from '@/services/order/pay/pay-bill';
+import { periksaKeuanganNota } from '@/services/order/pay/payment-check';
 import { chargeMemberBalance, findBalanceMember, undoMemberBalanceCharge } from './member-balance';
 
 /** The member who pays, and the PIN typed for it. */

@@ -2,7 +2,7 @@ import { bacaSerentak, type Query } from '@/db/database';
 import { readOutlet } from '@/db/current-outlet';
 import { readSettings } from '@/db/settings';
 import { marks } from '@/db/statements';
-import { periksaKeuanganNota, type PayableSale } from '@/services/order/payment-check';
+import { periksaKeuanganNota, type PayableSale } from '@/services/order/pay/payment-check';
 import { computeRecipeNeeds, sumNeeds, type StockNeed } from '@/services/stock/recipes';
 import { claimStockOnServer, type SoldItem, type StockDecision } from './stock-claim';
 

@@ -5,12 +5,12 @@ import { guestPaymentAmount, type PembayaranTamu } from '@/lib/order/guest-payme
 import { guestPaymentProof } from '@/lib/order/guest-payment-proof';
 import { requireGuestPaymentRight } from '@/services/accounts/rights/payment';
 import { notaTerpisahBill, satukanTagihan } from '@/services/bills/bill-orders';
-import { cartTotals } from '@/services/order/cart-content';
-import { belumLunas, getOrderOrFail, resolvePaymentShift } from '@/services/order/money-rules';
-import { resumeOrderToCart } from '@/services/order/open-orders';
-import { promoteOpenOrderToPaid } from '@/services/order/pay-bill';
-import { PerluPembatalanBarang } from '@/services/order/refusals';
-import { KeranjangNotaBasi } from '@/services/order/stale-cart';
+import { cartTotals } from '@/services/order/bill/cart-content';
+import { belumLunas, getOrderOrFail, resolvePaymentShift } from '@/services/order/price/money-rules';
+import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
+import { PerluPembatalanBarang } from '@/services/order/bill/refusals';
+import { KeranjangNotaBasi } from '@/services/order/bill/stale-cart';
 import { assessGuestPayment, PESAN_BILL_DI_KASIR } from './assess-guest-payment';
 import { preparePayment } from './cek-bayar.service';
 import { claimGuestPayment, forgetAcceptance, noteAcceptance } from './guest-payment-decisions';

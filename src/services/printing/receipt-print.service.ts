@@ -15,7 +15,7 @@ import { printDocuments } from '@/printing/transport';
 import { buildShiftSummaryText } from '@/services/cash/shift-recap';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
 import { getShiftById, shiftRecapPeople } from '@/services/cash/shift.service';
-import { madeOnlyBill } from '@/services/order/made-portions';
+import { madeOnlyBill } from '@/services/order/bill/made-portions';
 import { printAtCounter, type PrintResult } from './print-result';
 import { loadReceiptData, type ReceiptData } from './receipt-data';
 

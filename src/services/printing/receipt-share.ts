@@ -8,7 +8,7 @@ import { share } from '@/platform/share';
 import { formatReceiptMoney } from '@/printing/receipt-lines';
 import { renderReceiptImage } from '@/printing/receipt-picture';
 import { receiptNumber } from '@/printing/receipt-text';
-import { digitalReceiptUrl } from '@/services/order/order-number';
+import { digitalReceiptUrl } from '@/services/order/bill/order-number';
 import { loadReceiptSettings } from './receipt-data';
 import { teksStrukNota } from './receipt-print.service';
 

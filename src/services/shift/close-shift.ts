@@ -10,7 +10,7 @@ import { holderOf, isSuperior, superiorWith } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
 import { may, readPeople } from '@/services/accounts/rights/person';
 import { drawerChanged, readExpectedCash, shiftClosed } from '@/services/cash/drawer-cash';
-import { openOrdersOfShift } from '@/services/order/made-portions';
+import { openOrdersOfShift } from '@/services/order/bill/made-portions';
 import {
   DRAWER_COUNT_KEY_PREFIX,
   filledOrNull,

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { dalamTransaksiTanpaKunciAsing, query, run } from '@/db/database';
 import { tablesWith } from '@/db/tables';
-import { voidOrder } from '@/services/order/cancel-void';
-import { refundOrderItems } from '@/services/order/refund-items';
-import { refundOrder } from '@/services/order/refund-order';
-import { saveOrder } from '@/services/order/save-paid';
+import { voidOrder } from '@/services/order/undo/cancel-void';
+import { refundOrderItems } from '@/services/order/undo/refund-items';
+import { refundOrder } from '@/services/order/undo/refund-order';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { pullFromServer } from '@/sync/pull/pull.service';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { keyColumnOf } from '@/sync/synced-tables';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { execute, query } from '@/db/database';
-import { saveOrder } from '@/services/order/save-paid';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer, Reply } from '#test/central-server/server';

@@ -2,7 +2,7 @@ import { runBatch, runBatchBertahan } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
 import { nowIso } from '@/lib/time';
-import { nomorUlangNota } from '@/services/order/order-number';
+import { nomorUlangNota } from '@/services/order/bill/order-number';
 import { explainLocalRejection } from '@/sync/pull/held-rows-texts';
 import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/pull/pending-texts';
 import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';

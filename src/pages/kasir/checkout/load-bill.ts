@@ -1,4 +1,4 @@
-import { resumeOrderToCart } from '@/services/order/open-orders';
+import { resumeOrderToCart } from '@/services/order/lists/open-orders';
 import { useCartStore } from '@/stores/cart.store';
 
 /** The cart holds the bill as it is stored now. */

@@ -12,9 +12,9 @@ import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { whileStoringCart } from '@/stores/cart-storing';
-import { readOrderDeposit } from '@/services/order/money-rules';
-import { PerluPembatalanBarang, StokDitolak, type CancelledLine } from '@/services/order/refusals';
-import { resolveReservationDeposit } from '@/services/order/tariff';
+import { readOrderDeposit } from '@/services/order/price/money-rules';
+import { PerluPembatalanBarang, StokDitolak, type CancelledLine } from '@/services/order/bill/refusals';
+import { resolveReservationDeposit } from '@/services/order/price/tariff';
 import {
   processPayment,
   type EnteredDebtor,

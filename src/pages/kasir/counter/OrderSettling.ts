@@ -7,7 +7,7 @@ import { defaultPriceLevel, priceLevelNeedsApproval } from '@/lib/menu/price-lev
 import { priceLevelsQuery, type PriceLevelRow } from '@/services/menu/price-level.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { priceLevelApprover } from '@/services/order/cart-content';
+import { priceLevelApprover } from '@/services/order/bill/cart-content';
 import { useCartStore } from '@/stores/cart.store';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
 

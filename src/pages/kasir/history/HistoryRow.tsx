@@ -4,7 +4,7 @@ import { ListRow } from '@/components/ui/ListRow';
 import { StateTag, type TagState } from '@/components/ui/StateTag';
 import { MASKED_AMOUNT_TEXT } from '@/lib/cash/blind-count';
 import { formatDateTime } from '@/lib/time';
-import type { ListedOrder } from '@/services/order/order-history';
+import type { ListedOrder } from '@/services/order/lists/order-history';
 import { isUndone, orderBillLabel, orderPlaceLabel, orderStatusLabel } from './order-labels';
 
 /** Drawn anew only when something in it changes: a tap on one row must not wait for all others. */

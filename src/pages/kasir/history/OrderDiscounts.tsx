@@ -1,5 +1,5 @@
 import { formatQty } from '@/lib/money/quantity';
-import type { OrderDetail } from '@/services/order/order-history';
+import type { OrderDetail } from '@/services/order/lists/order-history';
 import { MoneyRow, useMoneyText } from '@/pages/kasir/Money';
 
 const LABELS: Readonly<Record<string, string>> = {

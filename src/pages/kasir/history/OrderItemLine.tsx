@@ -1,7 +1,7 @@
 import { StateTag } from '@/components/ui/StateTag';
 import { afterDiscount } from '@/lib/money/order-totals';
 import { formatQty, formatQtyTimesSign, formatQtyUnit } from '@/lib/money/quantity';
-import type { OrderLine } from '@/services/order/order-history';
+import type { OrderLine } from '@/services/order/lists/order-history';
 import { Money, useMoneyText } from '@/pages/kasir/Money';
 
 /** A line as it was sold, with what became of it since. */

@@ -1,4 +1,4 @@
-import type { ListedOrder } from '@/services/order/order-history';
+import type { ListedOrder } from '@/services/order/lists/order-history';
 import { useGrowingList } from '@/components/use-growing-list';
 import { HistoryRow } from './HistoryRow';
 

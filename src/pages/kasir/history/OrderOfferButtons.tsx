@@ -2,7 +2,7 @@ import { CircleQuestionMark } from 'lucide-react';
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
-import type { OrderDetail } from '@/services/order/order-history';
+import type { OrderDetail } from '@/services/order/lists/order-history';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useCanRefundOrders, useCanVoidOrders, useHasCancelRight } from '@/stores/hak-akses';

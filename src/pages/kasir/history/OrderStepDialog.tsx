@@ -1,10 +1,10 @@
 import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { CancelVoidRefundDialog } from '@/components/CancelVoidRefundDialog';
 import { showToast } from '@/components/ui/Toast';
-import type { OrderDetail } from '@/services/order/order-history';
-import { refundOrder } from '@/services/order/refund-order';
-import { refundOrderItems } from '@/services/order/refund-items';
-import { voidOrder } from '@/services/order/cancel-void';
+import type { OrderDetail } from '@/services/order/lists/order-history';
+import { refundOrder } from '@/services/order/undo/refund-order';
+import { refundOrderItems } from '@/services/order/undo/refund-items';
+import { voidOrder } from '@/services/order/undo/cancel-void';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { PartialReturnDialog } from './PartialReturnDialog';

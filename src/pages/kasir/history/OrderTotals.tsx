@@ -4,7 +4,7 @@ import { useContext } from 'react';
 import { afterTotalRows } from '@/lib/money/order-totals';
 import { orderTotalsLines } from '@/lib/money/totals-lines';
 import { splitSummaryText, type PaymentPart } from '@/lib/money/split-payment';
-import type { OrderDetail } from '@/services/order/order-history';
+import type { OrderDetail } from '@/services/order/lists/order-history';
 import { HiddenMoney, Money, MoneyRow, useMoneyText } from '@/pages/kasir/Money';
 import { isUndone } from './order-labels';
 

@@ -9,8 +9,8 @@ import { TextArea, TextField } from '@/components/ui/TextField';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQty, formatQtyTimesSign, formatQtyUnit } from '@/lib/money/quantity';
 import { refundHandoverText } from '@/lib/money/refund-instruction';
-import type { OrderRow } from '@/services/order/money-rules';
-import type { PartialRefundPreview } from '@/services/order/refund-items';
+import type { OrderRow } from '@/services/order/price/money-rules';
+import type { PartialRefundPreview } from '@/services/order/undo/refund-items';
 import { usePartialReturn, type ConfirmedReturn } from './use-partial-return';
 
 type ReturnForm = ReturnType<typeof usePartialReturn>;

@@ -6,7 +6,7 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { useShareReceipt } from '@/components/use-share-receipt';
 import { WhatsAppReceiptDialog } from '@/components/WhatsAppReceiptDialog';
 import { messageOf } from '@/lib/message-of';
-import type { HistoryOrder } from '@/services/order/order-history';
+import type { HistoryOrder } from '@/services/order/lists/order-history';
 import { labelPrinterQuery, receiptShareInfoQuery } from '@/services/printing/receipt.queries';
 import { useAuthStore } from '@/stores/auth.store';
 import { useHasPermission } from '@/stores/hak-akses';

@@ -3,7 +3,7 @@ import { Printer } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { messageOf } from '@/lib/message-of';
-import type { HistoryOrder } from '@/services/order/order-history';
+import type { HistoryOrder } from '@/services/order/lists/order-history';
 import { useAuthStore } from '@/stores/auth.store';
 import { useHasPermission } from '@/stores/hak-akses';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ListedOrder } from '@/services/order/order-history';
+import type { ListedOrder } from '@/services/order/lists/order-history';
 import { orderBillLabel, orderStatusLabel } from './order-labels';
 
 test.each<[Partial<ListedOrder>, string, string]>([

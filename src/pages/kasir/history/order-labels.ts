@@ -1,7 +1,7 @@
 import type { OrderStatus } from '@/lib/order/order-values';
 import { orderTypeLabel } from '@/lib/order/kasir';
 import { namaPembeli } from '@/lib/people/buyer-name';
-import type { ListedOrder } from '@/services/order/order-history';
+import type { ListedOrder } from '@/services/order/lists/order-history';
 
 const STATUS_LABELS: Readonly<Record<OrderStatus, string>> = {
   open: 'Belum dibayar',

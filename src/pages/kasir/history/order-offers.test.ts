@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { HistoryOrder } from '@/services/order/order-history';
+import type { HistoryOrder } from '@/services/order/lists/order-history';
 import { orderOffers, type OfferFacts } from './order-offers';
 
 type Case = [string, Partial<HistoryOrder>, Partial<OfferFacts & OfferFacts['detail']>, string, string];

@@ -1,4 +1,4 @@
-import type { OrderDetail } from '@/services/order/order-history';
+import type { OrderDetail } from '@/services/order/lists/order-history';
 import {
   PESAN_REFUND_TANPA_NILAI,
   PESAN_VOID_SHIFT_LAIN,
@@ -8,7 +8,7 @@ import {
   bonSudahDicicil,
   nilaiRefundPenuh,
   refundButuhShift,
-} from '@/services/order/money-rules';
+} from '@/services/order/price/money-rules';
 
 export type Offer = 'hidden' | 'disabled' | 'ready';
 

@@ -6,8 +6,8 @@ import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
 import { formatQtyTimesSign, parseQuantityText } from '@/lib/money/quantity';
 import { newId } from '@/lib/uuid';
-import { returnLinesFromQuantities, type ReturnLine } from '@/services/order/money-rules';
-import { pratinjauReturSebagian } from '@/services/order/refund-items';
+import { returnLinesFromQuantities, type ReturnLine } from '@/services/order/price/money-rules';
+import { pratinjauReturSebagian } from '@/services/order/undo/refund-items';
 import { useAuthStore } from '@/stores/auth.store';
 
 export interface ConfirmedReturn {

@@ -20,7 +20,7 @@ import { hideDrawerAmounts } from '@/services/cash/hidden-amounts';
 import { drawerCountQuery, shiftSummaryQuery } from '@/services/cash/shift.queries';
 import type { ShiftRow } from '@/services/cash/shift.service';
 import { isBackupDoneToday } from '@/services/device/backup-files';
-import { shiftOrdersQuery } from '@/services/order/open-orders.queries';
+import { shiftOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { closeShift } from '@/services/shift/close-shift';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';

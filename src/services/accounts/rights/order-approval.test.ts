@@ -17,7 +17,7 @@ import {
   voidPerluPin,
 } from './order-approval';
 import { canApprove, hasPermission } from './person';
-import { saveOrderOpen } from '@/services/order/keep-bill';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 
 let counter: Counter;
 beforeEach(async () => {

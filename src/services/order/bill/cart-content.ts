@@ -1,0 +1,78 @@
+import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/money/order-totals';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import type { OrderType } from '@/lib/order/order-values';
+import type { Approval } from '@/lib/people/approval';
+import type { PriceMember } from '@/services/order/pay/sale-rules';
+import type { LockedTariff, SavedTariff } from '@/services/order/price/tariff';
+
+/** What a cart hands over to be kept or paid: a new sale's, or a saved bill's. */
+export interface CartContent {
+  items: readonly CartLine[];
+  orderType: OrderType;
+  tableId: string | null;
+  deliveryPartnerId: string | null;
+  priceLevelId: string | null;
+  priceLevelApprovedBy: Approval | null;
+  priceLevelApprovedFor: string | null;
+  memberHarga: PriceMember | null;
+  customerName: string;
+  customerPhone: string;
+  customerAddress: string;
+  customerId: string | null;
+  notes: string;
+  /** The saved bill that the cart edits. */
+  currentOrderId: string | null;
+  reservationId: string | null;
+  /** While set, nothing that changes the price may change. */
+  kunciHarga: LockedTariff | null;
+  tarifTersimpan: SavedTariff | null;
+  orderDiscount: AppliedDiscount | null;
+  /** Ids of the discount rows that the cart shows. */
+  potonganDimuat: readonly string[];
+}
+
+/** An approval holds only for the user to whom it was given. */
+export function priceLevelApprover(
+  { priceLevelApprovedBy, priceLevelApprovedFor }: CartContent,
+  userId: string | null | undefined,
+): Approval | null {
+  return priceLevelApprovedBy && userId && priceLevelApprovedFor === userId ? priceLevelApprovedBy : null;
+}
+
+/** The tariff that prices the cart: a bill keeps what it was saved with, a new sale takes the outlet's. */
+export function cartTariff<Outlet extends Tariff | null>(
+  cart: Pick<CartContent, 'kunciHarga' | 'tarifTersimpan'>,
+  outlet: Outlet,
+): Tariff | Outlet {
+  return cart.kunciHarga ?? cart.tarifTersimpan ?? outlet;
+}
+
+/** What the cart comes to before a member's benefits and the delivery. */
+export function cartTotals(
+  cart: Pick<CartContent, 'items' | 'orderDiscount' | 'kunciHarga' | 'tarifTersimpan'>,
+  outlet: Tariff,
+): OrderTotals {
+  const { items, orderDiscount } = cart;
+  return calculateOrderTotals(items, cartTariff(cart, outlet), orderDiscount ? [orderDiscount] : []);
+}
+
+/** What a new order takes from its cart, whether it is paid at once or later. */
+export function newOrderOf(cart: CartContent, userId: string) {
+  const { reservationId, orderType, tableId, priceLevelId, memberHarga, items, orderDiscount } = cart;
+  const { customerName, customerPhone, customerAddress, customerId, notes } = cart;
+  return {
+    reservationId,
+    orderType,
+    tableId,
+    priceLevelId,
+    priceLevelApprovedBy: priceLevelApprover(cart, userId),
+    memberHarga,
+    items,
+    orderDiscount,
+    customerName,
+    customerPhone,
+    customerAddress,
+    customerId,
+    notes,
+  };
+}

@@ -1,0 +1,229 @@
+import { readOutlet } from '@/db/current-outlet';
+import { getFirst, query, type Query } from '@/db/database';
+import {
+  MADE_PORTIONS_SQL,
+  NOT_YET_MADE_SQL,
+  UNPAID_STATUS_SQL,
+  madePortionsByLine,
+} from '@/db/order-status';
+import { marks } from '@/db/statements';
+import type { CartLine } from '@/lib/order/cart-line';
+import {
+  calculateOrderTotals,
+  roundRupiah,
+  type OrderTotals,
+  type PricedLine,
+} from '@/lib/money/order-totals';
+import type { OrderRow } from '@/services/order/price/money-rules';
+import { readBillContents } from '@/services/order/lists/open-orders';
+import { partOfBill } from '@/services/order/price/price-bill';
+import { lacksLockedTariff, lockedTariff, resolveTariff } from '@/services/order/price/tariff';
+
+export interface OrderBillSummary {
+  total: number;
+  /** With what isn't made yet. */
+  totalSemua: number;
+  jumlahMenu: number;
+  jumlahSemua: number;
+  /** Lines that still wait for the kitchen. */
+  belum: number;
+}
+
+export interface BillItemRow {
+  id: string;
+  nama: string;
+  rincian: string;
+  jumlah: number;
+  nilai: number;
+  pada: string | null;
+  menunggu: boolean;
+}
+
+export type UnpaidOrderRow = OrderRow & {
+  table_number: string | null;
+  /** An earlier shift left it. */
+  warisan: number;
+  /** Where only what is made is charged: the rest, and what all will come to. */
+  belum?: number;
+  total_semua?: number;
+};
+
+const NO_TOTALS: OrderTotals = {
+  subtotal: 0,
+  discountAmount: 0,
+  loyaltyDiscountAmount: 0,
+  serviceChargeAmount: 0,
+  taxAmount: 0,
+  roundingAmount: 0,
+  total: 0,
+  taxIncluded: false,
+};
+
+export async function billsMadeItemsOnly(outletId: string | null, read?: Query): Promise<boolean> {
+  return (await readOutlet(outletId, read))?.tagih_hanya_dibuat !== 0;
+}
+
+export async function orderBillSummary(orderId: string, madeOnly: boolean): Promise<OrderBillSummary> {
+  const summaries = await orderBillSummaries([orderId], madeOnly);
+  return summaries.get(orderId) ?? { total: 0, totalSemua: 0, jumlahMenu: 0, jumlahSemua: 0, belum: 0 };
+}
+
+/** One question for all bills; only those that are partly made are priced anew. */
+export async function orderBillSummaries(
+  orderIds: readonly string[],
+  madeOnly: boolean,
+  read: Query = query,
+): Promise<Map<string, OrderBillSummary>> {
+  type Counted = OrderRow & { semua: number; belum: number; dibuat: number };
+  const orders = await read<Counted>(
+    `SELECT o.*, COUNT(oi.id) AS semua,
+       COALESCE(SUM(${NOT_YET_MADE_SQL}), 0) AS belum, COALESCE(SUM((${MADE_PORTIONS_SQL}) > 0), 0) AS dibuat
+     FROM orders AS o LEFT JOIN order_items AS oi ON oi.order_id = o.id AND COALESCE(oi.cancelled, 0) = 0
+     WHERE o.id IN (${marks(orderIds)}) GROUP BY o.id`,
+    orderIds,
+  );
+  // One bill that can't be priced must not keep the others from being listed, nor a shift from its end.
+  const isWhole = (order: Counted) =>
+    !madeOnly || order.belum === 0 || (order.dibuat > 0 && lacksLockedTariff(order));
+  const partly = orders.filter((order) => !isWhole(order) && order.dibuat > 0).map(({ id }) => id);
+  const made = await madeBillsOf(partly, orders[0]?.outlet_id ?? '', read);
+  return new Map(
+    orders.map((order) => [
+      order.id,
+      {
+        total: isWhole(order) ? (order.total ?? 0) : (made.get(order.id)?.totals.total ?? 0),
+        totalSemua: order.total ?? 0,
+        jumlahMenu: isWhole(order) ? order.semua : order.dibuat,
+        jumlahSemua: order.semua,
+        belum: order.belum,
+      },
+    ]),
+  );
+}
+
+interface MadeBill {
+  totals: OrderTotals;
+  /** Made portions by line. */
+  porsi: Map<string, number>;
+}
+
+/** The bill as if only the portions existed that the kitchen has made. */
+export async function madeOnlyTotals(orderId: string, outletId: string): Promise<MadeBill | null> {
+  return (await madeBillsOf([orderId], outletId)).get(orderId) ?? null;
+}
+
+/** Of many bills of an outlet with few questions: those of a full house are read anew after every order. */
+async function madeBillsOf(
+  orderIds: readonly string[],
+  outletId: string,
+  read: Query = query,
+): Promise<Map<string, MadeBill>> {
+  const outlet = orderIds.length > 0 ? await readOutlet(outletId, read) : null;
+  if (!outlet) return new Map();
+  const [orders, made, contents] = await Promise.all([
+    read<OrderRow>(`SELECT * FROM orders WHERE id IN (${marks(orderIds)})`, orderIds),
+    madePortionsByLine(orderIds, read),
+    readBillContents(orderIds, read),
+  ]);
+  return new Map(
+    orders.map((order) => {
+      const content = contents.get(order.id)!;
+      const { items } = content;
+      const porsi = new Map(items.map(({ line_id }) => [line_id, made.get(line_id) ?? 0]));
+      const lines = items.flatMap((line) => madePart(line, porsi.get(line.line_id)!));
+      const tariff = resolveTariff(outlet, lockedTariff(order), order);
+      const { orderDiscount } = partOfBill(content, lines);
+      const totals = calculateOrderTotals(lines, tariff, orderDiscount ? [orderDiscount] : []);
+      return [order.id, { totals, porsi }];
+    }),
+  );
+}
+
+function madePart(line: CartLine, quantity: number): PricedLine[] {
+  if (quantity <= 0) return [];
+  if (quantity >= line.quantity) return [line];
+  const amount = Math.floor(((line.discount?.amount ?? 0) * quantity) / line.quantity);
+  return [{ ...line, quantity, discount: { amount } }];
+}
+
+/** What the bill must be limited to, or nothing when the ordinary bill holds. */
+export async function madeOnlyBill(orderId: string): Promise<MadeBill | null> {
+  const order = await getFirst<{ outlet_id: string }>('SELECT outlet_id FROM orders WHERE id = ?', [orderId]);
+  if (!order || !(await billsMadeItemsOnly(order.outlet_id))) return null;
+  const { belum } = await orderBillSummary(orderId, false);
+  if (belum === 0) return null;
+  const made = await madeOnlyTotals(orderId, order.outlet_id);
+  const porsi = new Map([...(made?.porsi ?? [])].filter(([, quantity]) => quantity > 0));
+  return { totals: made && porsi.size > 0 ? made.totals : NO_TOTALS, porsi };
+}
+
+export async function billItemRows(orderIds: readonly string[], madeOnly: boolean): Promise<BillItemRow[]> {
+  if (orderIds.length === 0) return [];
+  const rows = await query<{
+    id: string;
+    name: string;
+    variant_name: string | null;
+    pilihan: string | null;
+    notes: string | null;
+    quantity: number;
+    neto: number;
+    created_at: string | null;
+    porsi: number;
+    menunggu: number;
+  }>(
+    `SELECT oi.id, oi.name, oi.variant_name, oi.notes, oi.quantity, oi.created_at,
+       oi.subtotal - COALESCE(oi.discount_amount, 0) AS neto, ${MADE_PORTIONS_SQL} AS porsi,
+       ${NOT_YET_MADE_SQL} AS menunggu,
+       (SELECT GROUP_CONCAT(option_name, ', ') FROM order_item_modifiers WHERE order_item_id = oi.id) AS pilihan
+     FROM order_items AS oi JOIN orders AS o ON o.id = oi.order_id
+     WHERE oi.order_id IN (${marks(orderIds)}) AND COALESCE(oi.cancelled, 0) = 0
+     ORDER BY oi.created_at, o.created_at, oi.rowid`,
+    orderIds,
+  );
+  return rows.flatMap((row) => {
+    const jumlah = madeOnly ? Math.min(row.porsi, row.quantity) : row.quantity;
+    if (jumlah <= 0) return [];
+    const details = [row.variant_name, row.pilihan, row.notes].map((text) => text?.trim()).filter(Boolean);
+    return [
+      {
+        id: row.id,
+        nama: row.name,
+        rincian: details.join(' · '),
+        jumlah,
+        nilai: roundRupiah((row.neto * jumlah) / row.quantity),
+        pada: row.created_at,
+        menunggu: !madeOnly && row.menunggu === 1,
+      },
+    ];
+  });
+}
+
+export async function listOpenOrders(outletId: string, read: Query = query): Promise<UnpaidOrderRow[]> {
+  const orders = await read<UnpaidOrderRow>(
+    `SELECT o.*, meja.table_number, COALESCE(asal.status = 'closed', 0) AS warisan
+     FROM orders AS o
+     LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
+     LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)
+     WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} ORDER BY o.created_at`,
+    [outletId],
+  );
+  if (orders.length === 0 || !(await billsMadeItemsOnly(outletId, read))) return orders;
+  const bills = await orderBillSummaries(
+    orders.map(({ id }) => id),
+    true,
+    read,
+  );
+  return orders.map((order) => {
+    const { total = 0, totalSemua, belum } = bills.get(order.id) ?? {};
+    return { ...order, total, total_semua: totalSemua, belum };
+  });
+}
+
+export async function openOrdersOfShift(
+  outletId: string,
+  shiftId: string,
+  read?: Query,
+): Promise<UnpaidOrderRow[]> {
+  const orders = await listOpenOrders(outletId, read);
+  return orders.filter((order) => order.shift_id === shiftId || order.warisan === 1);
+}

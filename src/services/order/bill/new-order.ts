@@ -1,0 +1,109 @@
+import type { OrderType } from '@/lib/order/order-values';
+import { auditStatement } from '@/db/audit';
+import type { Obstacle } from '@/db/checked-change';
+import type { BatchStatement, Query } from '@/db/database';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import type { OrderTotals } from '@/lib/money/order-totals';
+import type { Approval } from '@/lib/people/approval';
+import type { OrderRow } from '@/services/order/price/money-rules';
+import { nextOrderNumber, numberTaken } from './order-number';
+import { totalsColumns } from './order-statements';
+import type { PriceLevelRecord, PriceMember } from '@/services/order/pay/sale-rules';
+import {
+  depositTaken,
+  resolveReservationDeposit,
+  type ReservationDeposit,
+} from '@/services/order/price/tariff';
+
+/** What every new order brings, whether it is paid at once or later. */
+export interface NewOrderInput {
+  reservationId: string | null;
+  outletId: string;
+  userId: string;
+  shiftId: string | null;
+  orderType: OrderType;
+  tableId: string | null;
+  priceLevelId: string | null;
+  priceLevelApprovedBy: Approval | null;
+  memberHarga: PriceMember | null;
+  customerName: string;
+  customerPhone: string;
+  customerAddress: string;
+  customerId: string | null;
+  notes: string;
+  items: readonly CartLine[];
+  /** As the screen showed them. */
+  totals: OrderTotals;
+  orderDiscount: AppliedDiscount | null;
+  waiterId: string | null;
+}
+
+/** Where a new order takes its place, and what it takes over from a reservation. */
+export interface NewOrderFacts {
+  localOrderNumber: string;
+  deposit: ReservationDeposit;
+}
+
+export async function readNewOrder(
+  read: Query,
+  input: NewOrderInput,
+  orderId: string,
+): Promise<NewOrderFacts> {
+  const [localOrderNumber, deposit] = await Promise.all([
+    nextOrderNumber(read),
+    resolveReservationDeposit({ ...input, exceptOrderId: orderId }, read),
+  ]);
+  return { localOrderNumber, deposit };
+}
+
+/** Nobody else may have taken its number or its deposit meanwhile. */
+export function newOrderObstacles({ localOrderNumber, deposit }: NewOrderFacts, orderId: string): Obstacle[] {
+  const { reservationId, dp } = deposit;
+  return [numberTaken(localOrderNumber), ...(dp > 0 ? [depositTaken(reservationId, orderId)] : [])];
+}
+
+export function newOrderColumns(
+  input: NewOrderInput,
+  { localOrderNumber, deposit }: NewOrderFacts,
+  order: { id: string; now: string },
+): Partial<OrderRow> {
+  return {
+    id: order.id,
+    local_order_number: localOrderNumber,
+    shift_id: input.shiftId,
+    outlet_id: input.outletId,
+    user_id: input.userId,
+    order_type: input.orderType,
+    table_id: input.tableId,
+    reservation_id: deposit.reservationId,
+    customer_name: input.customerName || null,
+    customer_phone: input.customerPhone || null,
+    customer_address: input.customerAddress || null,
+    price_level_id: input.priceLevelId,
+    ...totalsColumns(input.totals),
+    discount_pct: 0,
+    deposit_amount: deposit.dp,
+    waiter_id: input.waiterId,
+    notes: input.notes || null,
+    created_at: order.now,
+    updated_at: order.now,
+  };
+}
+
+export function priceLevelAuditStatement(
+  { levelId, nama, approvedBy, member }: PriceLevelRecord,
+  { userId, shiftId }: NewOrderInput,
+  orderId: string,
+  localOrderNumber: string,
+): BatchStatement {
+  return auditStatement({
+    category: 'order',
+    action: 'price_level',
+    userId,
+    targetType: 'order',
+    targetId: orderId,
+    approvedBy,
+    shiftId,
+    detail: { orderNumber: localOrderNumber, levelId, level: nama, ...(member ? { member } : {}) },
+  });
+}

@@ -1,0 +1,78 @@
+import type { Query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { toMilli } from '@/lib/money/quantity';
+import { isSavedLine, type CartLine } from '@/lib/order/cart-line';
+import { readLineChildren, type LineChildren } from './line-children';
+import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
+import { isHeldElsewhere } from './order-holder';
+
+export type StoredLine = Tables['order_items'];
+
+/** An order as it is stored now, with all that the checks of a change ask about. */
+export interface StoredBill {
+  order: OrderRow;
+  /** In the order in which they were added, cancelled ones too. */
+  lines: readonly StoredLine[];
+  modifiers: LineChildren<'order_item_modifiers'>;
+  components: LineChildren<'order_item_components'>;
+  discounts: readonly Tables['order_discounts'][];
+  /** The reservation or pre-order that it came from. */
+  reservation: Tables['dining_reservations'] | null;
+  /** Another tablet works on it. */
+  isElsewhere: boolean;
+}
+
+export async function readStoredBill(
+  read: Query,
+  orderId: string,
+  missing = 'Order tidak ditemukan.',
+): Promise<StoredBill> {
+  const [[order], lines, modifiers, components, discounts, [reservation = null], isElsewhere] =
+    await Promise.all([
+      read<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]),
+      read<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]),
+      readLineChildren('order_item_modifiers', [orderId], read),
+      readLineChildren('order_item_components', [orderId], read),
+      read<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ? ORDER BY rowid', [
+        orderId,
+      ]),
+      read<Tables['dining_reservations']>(
+        'SELECT * FROM dining_reservations WHERE id = (SELECT reservation_id FROM orders WHERE id = ?)',
+        [orderId],
+      ),
+      isHeldElsewhere(read, orderId),
+    ]);
+  if (!order) throw new Error(missing);
+  // Another tablet may have given the guests their deposit back before it heard of this bill.
+  const isDepositGone = belumLunas(order.status) && Boolean(reservation?.dp_nasib);
+  const counted = isDepositGone ? { ...order, deposit_amount: 0 } : order;
+  return { order: counted, lines, modifiers, components, discounts, reservation, isElsewhere };
+}
+
+/** The ids of the cart's lines that equal their stored row: their price stands, whatever the menu says now. */
+export function findUnchangedSavedLines(
+  cart: readonly CartLine[],
+  bill: Pick<StoredBill, 'lines' | 'modifiers'> | null,
+): ReadonlySet<string> {
+  const stored = new Map(bill?.lines.map((row) => [row.id, row]));
+  const unchanged = cart.filter(isSavedLine).filter((line) => {
+    const row = stored.get(line.line_id);
+    return (
+      row !== undefined &&
+      row.cancelled !== 1 &&
+      row.menu_item_id === line.menu_item_id &&
+      (row.variant_id || null) === (line.variant_id || null) &&
+      Math.abs(row.unit_price - line.unit_price) <= 0.01 &&
+      toMilli(row.quantity) >= toMilli(line.quantity) &&
+      optionKey(bill?.modifiers.get(row.id) ?? []) === optionKey(line.modifiers)
+    );
+  });
+  return new Set(unchanged.map((line) => line.line_id));
+}
+
+function optionKey(options: readonly { option_id: string | null }[]): string {
+  return options
+    .map(({ option_id }) => option_id ?? '')
+    .toSorted()
+    .join('|');
+}

@@ -1,0 +1,20 @@
+import { queryOptions } from '@tanstack/react-query';
+
+export const openOrdersQuery = (outletId: string) =>
+  queryOptions({
+    queryKey: ['pesanan-terbuka', outletId],
+    queryFn: async () => {
+      const { listOpenOrders } = await import('@/services/order/bill/made-portions');
+      return listOpenOrders(outletId);
+    },
+  });
+
+/** Those for which the shift answers when it closes. */
+export const shiftOrdersQuery = (outletId: string, shiftId: string) =>
+  queryOptions({
+    queryKey: ['pesanan-tanggungan', outletId, shiftId],
+    queryFn: async () => {
+      const { openOrdersOfShift } = await import('@/services/order/bill/made-portions');
+      return openOrdersOfShift(outletId, shiftId);
+    },
+  });

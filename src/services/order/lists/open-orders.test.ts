@@ -1,0 +1,436 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { execute, getFirst, query, run } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
+import { todayWib } from '@/lib/time';
+import { closeShift } from '@/services/shift/close-shift';
+import { approvalBy } from '#test/accounts';
+import { landBeforeNextChange, openTestDatabase } from '#test/database';
+import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
+import {
+  ALASAN_HADIAH_BERKURANG,
+  ALASAN_HADIAH_DIBATALKAN,
+  ALASAN_HADIAH_DITARIK,
+} from '@/services/order/price/withdrawn-gifts';
+import { type OpenOrderRequest, saveOrderOpen } from '@/services/order/bill/keep-bill';
+import { PerluPembatalanBarang } from '@/services/order/bill/refusals';
+import { listParkedOrders, resumeOrderToCart } from './open-orders';
+import { promoteOpenOrderToPaid, type PromoteToPaidRequest } from '@/services/order/pay/pay-bill';
+import { updateOpenOrder, type OpenOrderUpdateOptions } from '@/services/order/bill/update-bill';
+
+type Edit = (items: CartLine[]) => CartLine[];
+type Line = Tables['order_items'];
+
+const BATAL = { pembatalan: { alasan: 'Tamu batal' } };
+
+let counter: Counter;
+let cashier: string;
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+  cashier = await userOf('cashier');
+});
+
+describe('a kept bill', () => {
+  test('takes its table, and the next one of that table waits beside it', async () => {
+    const { id: tableId } = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
+    const seated = { orderType: 'dine_in' as const, tableId };
+    const [first, second] = [await keep(await cartOf(1), seated), await keep(await cartOf(1, 1), seated)];
+    expect(
+      await getFirst('SELECT status, current_order_id FROM dining_tables WHERE id = ?', [tableId]),
+    ).toEqual({ status: 'occupied', current_order_id: second });
+    expect(await listParkedOrders(counter.outlet.id)).toMatchObject([{ id: first, item_count: 1 }]);
+    await pay(second);
+    expect(
+      await getFirst('SELECT status, current_order_id FROM dining_tables WHERE id = ?', [tableId]),
+    ).toEqual({ status: 'occupied', current_order_id: first });
+    expect(await listParkedOrders(counter.outlet.id)).toEqual([]);
+  });
+
+  test('comes back as it was left, whether its discounts have rows or not', async () => {
+    const [line] = await cartOf(2);
+    const items = [{ ...line!, notes: 'pedas', discount: manual(1000) }];
+    const bill = await keep(items, { notes: 'dekat jendela', orderDiscount: manual(500) });
+    const cart = await resumeOrderToCart(bill);
+    expect(cart).toMatchObject({ notes: 'dekat jendela', orderDiscount: manual(500) });
+    expect(cart.items).toMatchObject([
+      { notes: 'pedas', quantity: 2, jumlah_tersimpan: 2, discount: manual(1000) },
+    ]);
+    expect(cart.potonganDimuat).toHaveLength(2);
+
+    await run('DELETE FROM order_discounts');
+    const pulled = await resumeOrderToCart(bill);
+    expect(pulled).toMatchObject({ orderDiscount: null, potonganDimuat: [] });
+    expect(pulled.items[0]!.discount).toMatchObject({
+      source: 'manual',
+      value_type: 'nominal',
+      amount: 1000,
+    });
+  });
+
+  test('that loses its deposit to another order while it is checked is kept without', async () => {
+    const values = [counter.outlet.id, todayWib()];
+    await run(
+      `INSERT INTO dining_reservations (id, outlet_id, customer_name, reservation_date, arrival_time, deposit_amount, status)
+       VALUES ('meja', ?, 'Ratna', ?, '18:00', 50000, 'seated')`,
+      values,
+    );
+    landBeforeNextChange(`INSERT INTO orders (id, local_order_number, order_type, reservation_id, deposit_amount, status)
+      VALUES ('lain', 'T2-1', 'dine_in', 'meja', 50000, 'open')`);
+    const bill = await keep(await cartOf(1), { reservationId: 'meja' });
+    expect(await order(bill)).toMatchObject({ reservation_id: 'meja', deposit_amount: 0 });
+    expect(await query('SELECT id FROM orders')).toHaveLength(2);
+  });
+
+  test('of a pre-order without its reservation is not kept', async () => {
+    const kunciPesanan = { ...counter.outlet, tax_type: 'pb1' } as const;
+    await expect(keep(await cartOf(1), { kunciPesanan })).rejects.toThrow('Pesanan untuk nota ini tidak');
+    expect(await query('SELECT 1 FROM orders')).toEqual([]);
+  });
+});
+
+describe('saving a bill again', () => {
+  test('gives the kitchen a raise as a line of its own, and leaves the discount to the first portions', async () => {
+    const [line] = await cartOf(2);
+    const bill = await keep([{ ...line!, discount: manual(1000) }]);
+    await run("UPDATE order_items SET status = 'served'");
+    await save(bill, ([saved]) => [{ ...saved!, quantity: 3 }]);
+    expect(await lines(bill)).toMatchObject([
+      { quantity: 2, status: 'served', discount_amount: 1000 },
+      { quantity: 1, status: 'pending', discount_amount: 0 },
+    ]);
+    expect(await query('SELECT amount FROM order_discounts')).toEqual([{ amount: 1000 }]);
+  });
+
+  test('cuts what is taken off into a row of its own, with reason, options and progress', async () => {
+    const [line] = await cartOf(3);
+    const option = (await getFirst<Tables['modifier_options']>(
+      'SELECT * FROM modifier_options WHERE price > 0',
+    ))!;
+    const { id: option_id, modifier_id, name: option_name, price } = option;
+    const modifiers = [{ modifier_id: modifier_id!, option_id, option_name, price: price! }];
+    const bill = await keep([{ ...line!, modifiers, unit_price: line!.unit_price + price! }]);
+    const lower: Edit = ([saved]) => [{ ...saved!, quantity: 1 }];
+
+    const refusal = await save(bill, lower).catch((error: unknown) => error);
+    expect(refusal).toBeInstanceOf(PerluPembatalanBarang);
+    expect(refusal).toMatchObject({ barang: [{ quantity: 2 }] });
+    await expect(save(bill, lower, { pembatalan: { alasan: ' a ' } })).rejects.toThrow('Isi alasan');
+    await save(bill, lower, BATAL);
+    const [kept, cancelled] = await lines(bill);
+    expect(kept).toMatchObject({ quantity: 1, cancelled: 0 });
+    expect(cancelled).toMatchObject({
+      quantity: 2,
+      cancelled: 1,
+      cancel_reason: 'Tamu batal',
+      subtotal: 2 * kept!.unit_price,
+    });
+    const options = 'SELECT option_id FROM order_item_modifiers WHERE order_item_id = ?';
+    expect(await query(options, [cancelled!.id])).toEqual([{ option_id }]);
+  });
+
+  test.each([
+    ['more goes back to the kitchen', 0.75, { quantity: 0.75, status: 'pending', ready_at: null }, undefined],
+    [
+      'less leaves the rest as it is',
+      0.25,
+      { quantity: 0.25, status: 'ready' },
+      { quantity: 0.25, subtotal: 6250 },
+    ],
+  ])('of what is weighed, %s', async (_, quantity, kept, cut) => {
+    const [line] = await cartOf(1);
+    await run("UPDATE menu_items SET jual_pecahan = 1, satuan_jual = 'kg' WHERE id = ?", [
+      line!.menu_item_id,
+    ]);
+    const bill = await keep([{ ...line!, quantity: 0.5, satuan: 'kg' }]);
+    await run("UPDATE order_items SET status = 'ready', ready_at = '2026-05-01'");
+    await save(bill, ([saved]) => [{ ...saved!, quantity }], BATAL);
+    const [first, second] = await lines(bill);
+    expect(first).toMatchObject(kept);
+    if (cut) expect(second).toMatchObject({ ...cut, cancelled: 1 });
+    else expect(second).toBeUndefined();
+  });
+
+  test.each([
+    [3, 'served'],
+    [2, 'ready'],
+  ])('lowered to the portions made, of which %d are served, the line is %s', async (served, status) => {
+    const bill = await keep(await cartOf(5));
+    await run('UPDATE order_items SET jumlah_dibuat = 3, jumlah_diantar = ?', [served]);
+    await save(bill, ([saved]) => [{ ...saved!, quantity: 3 }], BATAL);
+    expect((await lines(bill))[0]).toMatchObject({ quantity: 3, status });
+  });
+
+  test('tells the server which manual discounts were let go, and no others', async () => {
+    const bill = await keep(await cartOf(1, 1), { orderDiscount: manual(500) });
+    const { id: shown } = (await getFirst<{ id: string }>('SELECT id FROM order_discounts'))!;
+    await run(
+      "INSERT INTO order_discounts SELECT 'dari-promo', order_id, (SELECT id FROM promotions), NULL, type, value_type, value, amount, NULL, 0, NULL, NULL, 0 FROM order_discounts",
+    );
+    await save(bill, (items) => items, { potonganDimuat: [shown, 'dari-promo'] });
+    expect(await query('SELECT discount_id FROM potongan_dilepas')).toEqual([{ discount_id: shown }]);
+    // Once the server has the order, it needs no telling.
+    await run('UPDATE orders SET is_dirty = 0');
+    await save(bill, (items) => items, { potonganDimuat: [] });
+    expect(await query('SELECT discount_id FROM potongan_dilepas')).toEqual([]);
+  });
+
+  test.each([
+    ['the same phone', '0812', { customer_phone: '0812', pelanggan_kode: 'K1' }],
+    ['another phone', ' 0813 ', { customer_phone: '0813', pelanggan_kode: null }],
+    ['no phone', '', { customer_phone: null, pelanggan_kode: null }],
+    ['nothing said of it', undefined, { customer_phone: '0812', pelanggan_kode: 'K1' }],
+  ])('with %s', async (_, customerPhone, stored) => {
+    const bill = await keep(await cartOf(1), { customerPhone: '0812' });
+    await run("UPDATE orders SET pelanggan_kode = 'K1'");
+    await save(bill, (items) => items, { customerPhone });
+    expect(await order(bill)).toMatchObject(stored);
+  });
+
+  test('keeps the tariff that a bill of the server brought', async () => {
+    const bill = await keep(await cartOf(1));
+    await run(`UPDATE orders SET tax_rate_snapshot = 11, service_charge_rate_snapshot = 0,
+      price_mode_snapshot = 'exclude', rounding_mode_snapshot = 'off', rounding_to_snapshot = 0`);
+    await save(bill, (items) => items);
+    expect(await order(bill)).toMatchObject({ total: 27_750, tax_amount: 2750, service_charge_amount: 0 });
+  });
+});
+
+describe('a gift', () => {
+  const GIFT = { quantity: 2 };
+  /** What became of a gift of two that the cart has dropped or halved. */
+  test.each([
+    ['dropped, and nobody knew it', '', 0, undefined, undefined],
+    [
+      'dropped, and the server knew it',
+      "synced_at = '2026'",
+      0,
+      { cancelled: 1, cancel_reason: ALASAN_HADIAH_DITARIK },
+      undefined,
+    ],
+    [
+      'dropped after it was made',
+      "status = 'ready'",
+      0,
+      { cancelled: 1, cancel_reason: ALASAN_HADIAH_DIBATALKAN },
+      undefined,
+    ],
+    ['halved before it was made', '', 1, { quantity: 1, cancelled: 0 }, undefined],
+    [
+      'halved after it was made',
+      "status = 'ready'",
+      1,
+      { quantity: 1, cancelled: 0 },
+      { quantity: 1, cancelled: 1, cancel_reason: ALASAN_HADIAH_BERKURANG },
+    ],
+  ])('%s', async (_, known, quantity, kept, cut) => {
+    const bill = await keepWithGift();
+    if (known) await run(`UPDATE order_items SET ${known} WHERE added_by_promo IS NOT NULL`);
+    await save(bill, ([paid, gift]) => (quantity ? [paid!, { ...gift!, quantity }] : [paid!]));
+    const [, first, second] = await lines(bill);
+    if (kept) expect(first).toMatchObject(kept);
+    else expect(first).toBeUndefined();
+    if (cut) expect(second).toMatchObject(cut);
+    else expect(second).toBeUndefined();
+  });
+
+  test('that was made and withdrawn comes back as the same row', async () => {
+    const bill = await keepWithGift();
+    await run("UPDATE order_items SET status = 'ready' WHERE added_by_promo IS NOT NULL");
+    await save(bill, ([paid]) => [paid!]);
+    const { hadiahDitarik } = await resumeOrderToCart(bill);
+    expect(hadiahDitarik).toMatchObject([GIFT]);
+    await expect(save(bill, (items) => [...items, ...hadiahDitarik])).rejects.toThrow(
+      ALASAN_HADIAH_DIBATALKAN,
+    );
+    await save(bill, (items) => [
+      ...items,
+      ...hadiahDitarik.map((gift) => ({ ...gift, dipulihkan: true as const })),
+    ]);
+    const stored = await lines(bill);
+    expect(stored).toHaveLength(2);
+    expect(stored[1]).toMatchObject({ ...GIFT, cancelled: 0, cancel_reason: null, status: 'ready' });
+  });
+
+  async function keepWithGift(): Promise<string> {
+    const { id: added_by_promo } = (await getFirst<{ id: string }>('SELECT id FROM promotions'))!;
+    const [paid, gift] = await cartOf(1, 2);
+    const discount = {
+      ...manual(2 * gift!.unit_price),
+      source: 'promo',
+      promotion_id: added_by_promo,
+    } as const;
+    return keep([paid!, { ...gift!, discount, added_by_promo }]);
+  }
+});
+
+describe('what an earlier shift left', () => {
+  let bill: string;
+  beforeEach(async () => {
+    bill = await keep(await cartOf(2), { orderDiscount: manual(500) });
+    const { shiftId, owner: userId } = counter;
+    const hand = { forceCloseWithOpenOrders: true, alasanWaris: 'Masih makan' };
+    await closeShift({ shiftId, userId, closingCashActual: 100_000, ...hand });
+  });
+  const lower: Edit = ([line]) => [{ ...line!, quantity: 1 }];
+
+  test('is taken off the bill only by a superior, whose name goes with it', async () => {
+    await expect(save(bill, lower, { ...BATAL, userId: cashier })).rejects.toThrow(
+      'persetujuan owner atau manajer',
+    );
+    const approvedBy = approvalBy(await userOf('manager'));
+    await save(bill, lower, { pembatalan: { alasan: 'Tamu batal', approvedBy }, userId: cashier });
+    expect(await order(bill)).toMatchObject({ batal_disetujui_oleh: approvedBy });
+    await save(bill, ([line]) => [line!], {});
+  });
+
+  test('keeps the discount that it came with, also one without a row, whoever saves it', async () => {
+    await execute('DELETE FROM order_discounts; UPDATE order_items SET discount_amount = 1000;');
+    await save(bill, (items) => items, { userId: cashier });
+    expect(await lines(bill)).toMatchObject([{ discount_amount: 1000 }]);
+    const raise: Edit = ([line]) => [{ ...line!, discount: manual(1001) }];
+    await expect(save(bill, raise, { userId: cashier })).rejects.toThrow('hanya bisa ditambah owner');
+  });
+
+  test('gets a larger manual discount only from a superior', async () => {
+    const give = (amount: number, approver?: string) =>
+      save(
+        bill,
+        (items) => items,
+        { userId: cashier },
+        {
+          ...manual(amount),
+          approved_by: approver ? approvalBy(approver) : null,
+        },
+      );
+    await give(400);
+    await give(400);
+    await expect(give(401)).rejects.toThrow('hanya bisa ditambah owner atau manajer');
+    await expect(give(401, cashier)).rejects.toThrow('hanya bisa ditambah owner atau manajer');
+    await give(401, await userOf('manager'));
+  });
+});
+
+describe('paying a bill', () => {
+  test('fills in what is missing of the buyer and keeps the rest', async () => {
+    const bill = await keep(await cartOf(1), { customerName: 'Sri' });
+    await run("UPDATE orders SET struk_kode = 'kodelama1234'");
+    const buyer = {
+      customerName: 'Tono',
+      customerPhone: ' 0812 ',
+      customerAddress: 'Jl. Mawar 1',
+      notes: '',
+    };
+    await pay(bill, buyer);
+    expect(await order(bill)).toMatchObject({
+      customer_name: 'Sri',
+      customer_phone: '0812',
+      customer_address: 'Jl. Mawar 1',
+      notes: '',
+      struk_kode: 'kodelama1234',
+    });
+  });
+
+  test('asks what was ordered, whatever the menu says since', async () => {
+    const bill = await keep(await cartOf(1));
+    const { total, tax_amount } = await order(bill);
+    await run('UPDATE menu_items SET base_price = base_price + 1000, is_taxable = 0, is_service_charged = 0');
+    await pay(bill);
+    expect(await order(bill)).toMatchObject({ status: 'paid', total, tax_amount });
+  });
+
+  test('leaves the bill to its waiter, unless the tip is for another', async () => {
+    const [waiter, other] = [await userOf('manager'), cashier];
+    const bills = [await keep(await cartOf(1), { waiterId: waiter })];
+    bills.push(await keep(await cartOf(1), { waiterId: waiter }));
+    await pay(bills[0]!);
+    await pay(bills[1]!, { waiterId: other });
+    expect([(await order(bills[0]!)).waiter_id, (await order(bills[1]!)).waiter_id]).toEqual([waiter, other]);
+  });
+
+  test('takes over the large discounts that an owner gave alone, whoever is at the counter then', async () => {
+    const bill = await keep(await cartOf(1, 1), { orderDiscount: manual(20_000) });
+    await save(bill, ([first, ...others]) => [{ ...first!, discount: manual(9000) }, ...others]);
+    await pay(bill, { userId: cashier });
+    expect(await query('SELECT DISTINCT approved_by FROM order_discounts')).toEqual([
+      { approved_by: counter.owner },
+    ]);
+  });
+
+  test('on account leaves a debt of what the deposit has not paid', async () => {
+    const bill = await keep(await cartOf(1));
+    await execute('UPDATE outlets SET payment_credit = 1; UPDATE orders SET deposit_amount = 90000;');
+    const payment = { method: 'credit' as const, cashTendered: null, changeAmount: null, proofImage: null };
+    await expect(pay(bill, { payment })).rejects.toThrow('Nama pelanggan wajib diisi');
+    const receivable = {
+      customerId: null,
+      customerName: 'Bu  Sri',
+      customerPhone: '',
+      dueDate: null,
+      notes: '',
+    };
+    await pay(bill, { payment, receivable });
+    const { local_order_number } = await order(bill);
+    expect(await getFirst('SELECT customer_name, amount, notes FROM receivables')).toEqual({
+      customer_name: 'Bu Sri',
+      amount: 0,
+      notes: `Order ${local_order_number}`,
+    });
+  });
+
+  test('needs an open shift, unless the outlet works without', async () => {
+    const bill = await keep(await cartOf(1));
+    await expect(pay(bill, { shiftId: null })).rejects.toThrow(
+      'Buka shift dulu sebelum menerima pembayaran.',
+    );
+    await run("UPDATE app_settings SET value = '0' WHERE key = 'shift_required'");
+    await pay(bill, { shiftId: null });
+    expect(await order(bill)).toMatchObject({ status: 'paid', shift_id: null });
+  });
+});
+
+function manual(amount: number): AppliedDiscount {
+  const none = { promotion_id: null, voucher_id: null, approved_by: null };
+  return { source: 'manual', value_type: 'nominal', value: amount, amount, label: 'Diskon', ...none };
+}
+
+async function keep(items: CartLine[], changes: Partial<OpenOrderRequest> = {}): Promise<string> {
+  const { payment: _, ...sale } = cashSale(counter, items, changes);
+  return (await saveOrderOpen({ ...sale, deliveryPartnerId: null, ...changes })).orderId;
+}
+
+/** Resumes the bill, changes its lines and saves it. */
+async function save(
+  bill: string,
+  edit: Edit,
+  options: Partial<OpenOrderUpdateOptions> = {},
+  discount?: AppliedDiscount,
+): Promise<void> {
+  const cart = await resumeOrderToCart(bill);
+  const items = edit(cart.items);
+  const orderDiscount = discount ?? cart.orderDiscount;
+  const totals = calculateOrderTotals(items, counter.outlet, orderDiscount ? [orderDiscount] : []);
+  const { potonganDimuat } = cart;
+  await updateOpenOrder(bill, items, totals, orderDiscount, {
+    userId: counter.owner,
+    potonganDimuat,
+    ...options,
+  });
+}
+
+async function pay(bill: string, changes: Partial<PromoteToPaidRequest> = {}): Promise<void> {
+  const { items, orderDiscount, potonganDimuat } = await resumeOrderToCart(bill);
+  const { payment, totals } = cashSale(counter, items, { orderDiscount });
+  const { owner: userId, shiftId } = counter;
+  const paid = { orderId: bill, userId, shiftId, payment, totals, items, orderDiscount, potonganDimuat };
+  await promoteOpenOrderToPaid({ ...paid, ...changes });
+}
+
+async function order(id: string): Promise<Tables['orders']> {
+  return (await getFirst<Tables['orders']>('SELECT * FROM orders WHERE id = ?', [id]))!;
+}
+
+function lines(bill: string): Promise<Line[]> {
+  return query<Line>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [bill]);
+}

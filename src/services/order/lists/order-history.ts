@@ -1,0 +1,158 @@
+import { listAuditLogOfTarget } from '@/db/audit';
+import { getFirst, query, type SqlValue } from '@/db/database';
+import { HISTORY_OWN_SHIFT_SQL } from '@/db/order-shift-owner';
+import { readOrderPayments } from '@/db/pembayaran-nota';
+import type { Tables } from '@/db/rows';
+import type { PaymentPart } from '@/lib/money/split-payment';
+import { wibDayBounds } from '@/lib/time';
+import { readLineChildren } from '@/services/order/bill/line-children';
+import {
+  barangSudahDiretur,
+  cicilanBon,
+  kasirShift,
+  shiftNotaTerbuka,
+  type OrderRow,
+} from '@/services/order/price/money-rules';
+
+export const HISTORY_LIMIT = 200;
+
+export type HistoryStatus = 'ready' | 'paid' | 'voided' | 'refunded' | 'cancelled';
+
+export interface HistoryFilter {
+  outletId: string;
+  /** Business days, both included. */
+  from: string;
+  to: string;
+  status: HistoryStatus | '';
+  search: string;
+  /** The only user whose shifts may be seen. */
+  ownerId: string | null;
+}
+
+/** What a row of the list shows. Whole orders take ten times as long to read. */
+const LISTED_COLUMNS = [
+  'id',
+  'local_order_number',
+  'status',
+  'order_type',
+  'total',
+  'created_at',
+  'refunded_at',
+  'shift_id',
+  'shift_id_asal',
+  'customer_name',
+  'tagihan_kode',
+  'arena_sesi_id',
+  'arena_meja',
+] as const satisfies (keyof OrderRow)[];
+
+export type ListedOrder = Pick<OrderRow, (typeof LISTED_COLUMNS)[number]> & {
+  partial_refund_count: number;
+  table_number: string | null;
+};
+export type HistoryOrder = OrderRow & { partial_refund_count: number; partial_refund_amount: number };
+
+export interface OrderHistory {
+  orders: ListedOrder[];
+  readAt: number;
+}
+
+export type OrderLine = Tables['order_items'] & {
+  modifiers: Tables['order_item_modifiers'][];
+  /** What was in a bundle when it was sold. */
+  contents: Pick<Tables['order_item_components'], 'name' | 'quantity'>[];
+  returned: number;
+};
+
+export interface OrderDetail {
+  order: HistoryOrder;
+  lines: OrderLine[];
+  discounts: Tables['order_discounts'][];
+  /** Of a mixed payment only. */
+  parts: PaymentPart[];
+  events: Tables['audit_log'][];
+  isShiftOpen: boolean;
+  shiftCashier: string | null;
+  /** What has been paid of the order's debt. */
+  debtPaid: number;
+}
+
+const PARTIAL_REFUNDS = `FROM refunds WHERE order_id = orders.id AND jenis = 'sebagian'`;
+
+/** The newest orders that are no longer open bills. */
+export async function listOrderHistory(filter: HistoryFilter): Promise<OrderHistory> {
+  const [where, values] = historyClause(filter);
+  const orders = await query<ListedOrder>(
+    `SELECT ${LISTED_COLUMNS.join(', ')}, (SELECT COUNT(*) ${PARTIAL_REFUNDS}) AS partial_refund_count,
+       (SELECT table_number FROM dining_tables WHERE id = orders.table_id) AS table_number
+     FROM orders WHERE ${where} ORDER BY created_at DESC LIMIT ${HISTORY_LIMIT}`,
+    values,
+  );
+  return { orders, readAt: Date.now() };
+}
+
+export async function readOrderDetail(id: string): Promise<OrderDetail> {
+  const order = await getFirst<HistoryOrder>(
+    `SELECT *, (SELECT COUNT(*) ${PARTIAL_REFUNDS}) AS partial_refund_count,
+       (SELECT COALESCE(SUM(amount), 0) ${PARTIAL_REFUNDS}) AS partial_refund_amount
+     FROM orders WHERE id = ?`,
+    [id],
+  );
+  if (!order) throw new Error('Nota tidak ditemukan.');
+  const [lines, discounts, parts, events, isShiftOpen, shiftCashier, debtPaid] = await Promise.all([
+    readLines(id),
+    query<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ?', [id]),
+    readOrderPayments(id),
+    listAuditLogOfTarget(id),
+    shiftNotaTerbuka(order.shift_id),
+    kasirShift(order.shift_id),
+    cicilanBon(id),
+  ]);
+  return { order, lines, discounts, parts, events, isShiftOpen, shiftCashier, debtPaid };
+}
+
+async function readLines(orderId: string): Promise<OrderLine[]> {
+  const [items, modifiers, contents, returned] = await Promise.all([
+    query<Tables['order_items']>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]),
+    readLineChildren('order_item_modifiers', [orderId]),
+    readLineChildren('order_item_components', [orderId]),
+    barangSudahDiretur(orderId),
+  ]);
+  return items.map((line) => ({
+    ...line,
+    modifiers: modifiers.get(line.id) ?? [],
+    contents: contents.get(line.id) ?? [],
+    returned: returned.get(line.id) ?? 0,
+  }));
+}
+
+function historyClause({ outletId, from, to, status, search, ownerId }: HistoryFilter): [string, SqlValue[]] {
+  const [start, end] = wibDayBounds(from, to);
+  const parts: [string, ...SqlValue[]][] = [
+    ['outlet_id = ?', outletId],
+    ['created_at >= ?', start],
+    ['created_at < ?', end],
+    ["status <> 'open'"],
+  ];
+  // The plus keeps SQLite on the index of the dates, which also brings the newest first.
+  if (status === 'refunded') {
+    parts.push([
+      '(refunded_at IS NOT NULL OR EXISTS (SELECT 1 FROM refunds WHERE refunds.order_id = orders.id))',
+    ]);
+  } else if (status === 'paid') parts.push(["+status = 'paid' AND refunded_at IS NULL"]);
+  else if (status) parts.push(['+status = ?', status]);
+  const text = search.trim();
+  if (text) {
+    // Guest bills are shown as "T-123", but stored without the letter.
+    const like = `%${text}%`;
+    parts.push([
+      '(local_order_number LIKE ? OR customer_name LIKE ? OR arena_meja LIKE ? OR tagihan_kode LIKE ?)',
+      like,
+      like,
+      like,
+      `%${text.replace(/^t-?/i, '')}%`,
+    ]);
+  }
+  if (ownerId) parts.push([HISTORY_OWN_SHIFT_SQL, ownerId]);
+  return [parts.map(([part]) => part).join(' AND '), parts.flatMap(([, ...values]) => values)];
+}

@@ -1,0 +1,182 @@
+import { assertOrderHeldHere } from '@/services/order/bill/order-holder';
+import { shiftClosed } from '@/services/cash/drawer-cash';
+import { logAction } from '@/db/audit';
+import type { CheckedChange } from '@/db/checked-change';
+import type { Query } from '@/db/database';
+import { updateRow } from '@/db/statements';
+import { committed } from '@/lib/committed';
+import { nowIso } from '@/lib/time';
+import { findActiveCustomer } from '@/services/customers/customer.service';
+import { runPosting } from '@/services/stock/postings';
+import {
+  jagaDiskonWarisan,
+  readBillChange,
+  wantedPlace,
+  type BillChangeFacts,
+  type BillChangeRequest,
+} from '@/services/order/bill/bill-facts';
+import { moveBill } from '@/services/order/bill/bill-place';
+import { changeOrder } from '@/services/order/bill/change-order';
+import { logItemCancellation } from '@/services/order/undo/item-cancellation';
+import { buildOrderLineStatements, type OrderLineStatements } from '@/services/order/bill/line-reconcile';
+import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
+import {
+  moneyReceived,
+  paymentColumns,
+  receivableStatement,
+  resolveDebtor,
+  settlementStatements,
+  type Debtor,
+  type SettledOrder,
+} from '@/services/order/bill/order-statements';
+import {
+  judgePayment,
+  readPayment,
+  type PaymentFacts,
+  type PaymentTerms,
+} from '@/services/order/price/payment-terms';
+import { soldItems } from './save-paid';
+import { depositDecided, frozenTariff, lockedTariff } from '@/services/order/price/tariff';
+
+export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
+  userId: string;
+  /** The discount rows that the cart showed. */
+  potonganDimuat: readonly string[];
+  customerName?: string;
+  customerPhone?: string;
+  customerAddress?: string;
+  notes?: string;
+}
+
+/** Pays a stored bill as the cart holds it, at the table where the cart has put it. */
+export async function promoteOpenOrderToPaid(
+  request: PromoteToPaidRequest,
+): Promise<{ localOrderNumber: string }> {
+  const { orderId, userId, payment, totals, items } = request;
+  const { order, shiftId, lines } = await changeOrder(
+    orderId,
+    (read) => readBillPayment(read, request),
+    (facts) => payBill(facts, request),
+  );
+  const outletId = order.outlet_id ?? '';
+  const money = moneyReceived(request, order.deposit_amount ?? 0);
+  const { reservation_id: reservationId } = order;
+  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, reservationId });
+  logItemCancellation(orderId, userId, lines, request.pembatalan ?? null);
+  await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
+  void logAction({
+    category: 'order',
+    action: 'promote_to_paid',
+    userId,
+    targetType: 'order',
+    targetId: orderId,
+    detail: { paymentMethod: payment.method, total: totals.total },
+  });
+  return { localOrderNumber: order.local_order_number };
+}
+
+type BillPaymentFacts = PaymentFacts & BillChangeFacts;
+
+export async function readBillPayment(read: Query, request: PromoteToPaidRequest): Promise<BillPaymentFacts> {
+  const change = await readBillChange(read, request);
+  const { outlet_id, price_level_id, delivery_partner_id } = change.bill.order;
+  const facts = await readPayment(read, request, {
+    orderId: request.orderId,
+    outletId: outlet_id,
+    priceLevelId: price_level_id,
+    shiftId: request.shiftId,
+    people: [request.userId],
+    partners: [delivery_partner_id, request.delivery?.partnerId],
+  });
+  return { ...facts, ...change };
+}
+
+export function payBill(
+  facts: BillPaymentFacts,
+  request: PromoteToPaidRequest,
+): CheckedChange<{ order: OrderRow; shiftId: string | null; lines: OrderLineStatements }> {
+  const { orderId, userId, payment, delivery = null, pembatalan = null } = request;
+  const { bill, menu, rights } = facts;
+  const { order } = bill;
+  if (!belumLunas(order.status)) throw new Error(`Order sudah selesai (status: ${order.status}).`);
+  assertOrderHeldHere(bill);
+  const outletId = order.outlet_id ?? '';
+  const deposit = order.deposit_amount ?? 0;
+  const moved = moveBill(facts.place, order, wantedPlace(request), userId);
+  const { orderType, tableId } = moved.place;
+  const { items, orderDiscount, shiftId } = judgePayment(facts, bill, request, {
+    outletId,
+    orderType,
+    priceLevelId: order.price_level_id,
+    partnerId: delivery ? delivery.partnerId : order.delivery_partner_id,
+    savedPartnerId: order.delivery_partner_id,
+    deposit,
+  });
+  jagaDiskonWarisan(facts, facts, { items, orderDiscount });
+  const { potonganDimuat } = request;
+  const lines = buildOrderLineStatements({
+    bill,
+    items,
+    menu,
+    rights,
+    pembatalan,
+    final: true,
+    potonganDimuat,
+  });
+  const debtor = payment.method === 'credit' ? resolveDebtor(facts, request, outletId, null) : null;
+  const settled: SettledOrder = {
+    id: orderId,
+    number: order.local_order_number,
+    outletId,
+    tableId,
+    deposit,
+    levy: lockedTariff(order) ?? frozenTariff(order, facts.outlet) ?? facts.outlet!,
+    orderDiscount,
+    discountType: 'discount_order',
+    now: nowIso(),
+  };
+  return {
+    obstacles: [
+      ...(shiftId ? [shiftClosed(shiftId)] : []),
+      ...(deposit > 0 ? [depositDecided(order.reservation_id)] : []),
+    ],
+    statements: [
+      ...moved.statements,
+      ...lines.statements,
+      updateRow('orders', orderId, {
+        ...paymentColumns(request, shiftId),
+        ...payerColumns(facts, request, debtor),
+        ...(delivery &&
+          orderType === 'delivery' && {
+            delivery_partner_id: delivery.partnerId,
+            delivery_fee: delivery.fee,
+          }),
+        deposit_amount: deposit,
+        waiter_id: request.waiterId ?? order.waiter_id,
+        notes: request.notes ?? order.notes,
+      }),
+      ...settlementStatements(facts, request, settled),
+      ...(debtor ? [receivableStatement(request, settled, debtor)] : []),
+      ...lines.komponen,
+    ],
+    result: { order, shiftId, lines },
+  };
+}
+
+/** A payment fills in what is missing of the buyer, and never overwrites it. */
+function payerColumns(
+  { bill: { order }, customers }: BillPaymentFacts,
+  request: PromoteToPaidRequest,
+  debtor: Debtor | null,
+): Partial<OrderRow> {
+  const filled = (stored: string | null, ...typed: (string | undefined)[]) =>
+    stored?.trim() ? undefined : typed.map((text) => text?.trim()).find(Boolean);
+  const buyer = findActiveCustomer(customers, request.customerId, order.outlet_id ?? '');
+  const isLinked = debtor ? debtor.customer !== null : request.customerId !== undefined;
+  return {
+    customer_id: isLinked ? ((debtor?.customer ?? buyer)?.id ?? null) : undefined,
+    customer_name: filled(order.customer_name, debtor?.customer?.name, request.customerName),
+    customer_phone: filled(order.customer_phone, request.customerPhone),
+    customer_address: filled(order.customer_address, request.customerAddress),
+  };
+}

@@ -1,0 +1,100 @@
+import { discountLimits, isOverAmountLimit, isOverPercentLimit } from '@/lib/money/discount-limit';
+import { lineAmount, sumLineNet } from '@/lib/money/order-totals';
+import { toMilli } from '@/lib/money/quantity';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { holderOf } from '@/lib/people/hak-akses';
+import { ownApproval } from '@/services/accounts/rights/approval';
+import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
+import { billContent } from '@/services/order/lists/open-orders';
+import type { BillContent } from './price-bill';
+import { PerluPersetujuanDiskon } from '@/services/order/bill/refusals';
+import type { SaleFacts } from '@/services/order/pay/sale-facts';
+import type { StoredBill } from '@/services/order/bill/stored-bill';
+
+const CENT = 0.01;
+
+/** What the discounts of a cart are judged by. */
+export interface GivenDiscounts extends BillContent {
+  userId: string;
+  /** The kitchen takes dishes off the bill: whoever gave something on them didn't know. */
+  isRefusal?: boolean;
+}
+
+/**
+ * Who gives a discount answers for it, once: what is stored with a bill stands, whoever takes the money. Gives
+ * the cart with the approver of each large discount.
+ */
+export function withApprovals(
+  facts: Pick<SaleFacts, 'settings' | 'person'>,
+  bill: StoredBill | null,
+  given: GivenDiscounts,
+): BillContent {
+  const added = addedDiscounts(bill, given);
+  const approved = (discount: AppliedDiscount | null, base: number, kind: 'item' | 'order') =>
+    discount && added.has(discount) ? allowed(facts, given.userId, discount, base, kind) : discount;
+  return {
+    items: given.items.map((line) => {
+      const discount = approved(line.discount, lineAmount(line), 'item');
+      return discount === line.discount ? line : { ...line, discount };
+    }),
+    orderDiscount: approved(given.orderDiscount, sumLineNet(given.items), 'order'),
+  };
+}
+
+/** The discounts by hand that the bill didn't have, or not as large a part of it. */
+export function addedDiscounts(
+  bill: StoredBill | null,
+  { items, orderDiscount, isRefusal = false }: Omit<GivenDiscounts, 'userId'>,
+): ReadonlySet<AppliedDiscount> {
+  const saved = bill && billContent(bill);
+  const lines = new Map(items.map((line) => [line.line_id, line]));
+  const savedLines = new Map(saved?.items.map((line) => [line.line_id, line]));
+  const isLess = (before: CartLine) =>
+    !isRefusal && toMilli(lines.get(before.line_id)?.quantity ?? 0) < toMilli(before.quantity);
+  const added = items.filter(({ line_id, discount }) => {
+    const before = savedLines.get(line_id);
+    return discount && isMore(discount, before?.discount, before !== undefined && isLess(before));
+  });
+  const isWholeLess = saved?.items.some((line) => !line.added_by_promo && isLess(line)) ?? false;
+  return new Set([
+    ...added.map(({ discount }) => discount!),
+    ...(orderDiscount && isMore(orderDiscount, saved?.orderDiscount, isWholeLess) ? [orderDiscount] : []),
+  ]);
+}
+
+function isMore(
+  given: AppliedDiscount,
+  before: AppliedDiscount | null | undefined,
+  /** Of fewer dishes the same rupiah are a larger part. */
+  isOnLess: boolean,
+): boolean {
+  if (given.source !== 'manual') return false;
+  if (before?.source !== 'manual') return true;
+  if (given.value_type === 'percent' && before.value_type === 'percent') return given.value > before.value;
+  return isOnLess || given.amount > before.amount + CENT;
+}
+
+function allowed(
+  { settings, person }: Pick<SaleFacts, 'settings' | 'person'>,
+  userId: string,
+  discount: AppliedDiscount,
+  base: number,
+  kind: 'item' | 'order',
+): AppliedDiscount {
+  const user = person(userId);
+  if (!may(user, holderOf(`can_discount_${kind}`))) {
+    throw new Error(`User tidak memiliki izin memberi diskon ${kind}.`);
+  }
+  const limits = discountLimits(settings);
+  if (!isOverPercentLimit(discount.amount, base, limits) && !isOverAmountLimit(discount.amount, limits)) {
+    return discount;
+  }
+  const alone = holderOf('can_discount_bypass_approval');
+  const own = ownApproval(user, alone);
+  if (own) return { ...discount, approved_by: discount.approved_by || own };
+  if (!discount.approved_by) {
+    throw new PerluPersetujuanDiskon(`Diskon ${kind} memerlukan persetujuan manager.`);
+  }
+  if (!may(person(discount.approved_by), alone)) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
+  return discount;
+}

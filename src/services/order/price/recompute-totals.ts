@@ -1,0 +1,32 @@
+import { readOutlet } from '@/db/current-outlet';
+import type { BatchStatement } from '@/db/database';
+import { updateRow } from '@/db/statements';
+import { calculateOrderTotals, type Tariff } from '@/lib/money/order-totals';
+import type { OrderRow } from './money-rules';
+import { bacaIsiNota } from '@/services/order/lists/open-orders';
+import { totalsColumns } from '@/services/order/bill/order-statements';
+import type { BillContent } from './price-bill';
+import { lockedTariff, resolveTariff } from './tariff';
+
+/** Prices a stored order again from its lines; null when its outlet is gone. */
+export async function recomputeOrderTotalsStatement(order: OrderRow): Promise<BatchStatement | null> {
+  const outlet = await readOutlet(order.outlet_id);
+  return (
+    outlet && updateRow('orders', order.id, orderTotalsColumns(order, await bacaIsiNota(order.id), outlet))
+  );
+}
+
+/** The totals of an order with this content, its member's discount and its delivery. */
+export function orderTotalsColumns(
+  order: OrderRow,
+  { items, orderDiscount }: BillContent,
+  outlet: Tariff,
+): Partial<OrderRow> {
+  const tariff = resolveTariff(outlet, lockedTariff(order), order);
+  const member = order.loyalty_discount_amount ?? 0;
+  const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [], member);
+  return {
+    ...totalsColumns({ ...totals, total: totals.total + Math.max(0, order.delivery_fee ?? 0) }),
+    loyalty_discount_amount: totals.loyaltyDiscountAmount,
+  };
+}

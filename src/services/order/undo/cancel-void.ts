@@ -1,0 +1,212 @@
+import { auditStatement, logAction } from '@/db/audit';
+import type { CheckedChange } from '@/db/checked-change';
+import type { BatchStatement, Query } from '@/db/database';
+import { refreshTableStatusStatement } from '@/db/order-status';
+import type { Tables } from '@/db/rows';
+import { updateRow } from '@/db/statements';
+import { committed, type MovedMoney } from '@/lib/committed';
+import { SPLIT_METHOD } from '@/lib/money/payment-methods';
+import { PerluPersetujuan } from '@/lib/people/approval';
+import { canCancelOrders, canVoidOrders, holderOf } from '@/lib/people/hak-akses';
+import type { StaffActor } from '@/lib/people/kebijakan-staf';
+import { nowIso } from '@/lib/time';
+import { ownApproval, refuseBuiltInPinSelfApproval } from '@/services/accounts/rights/approval';
+import {
+  cancellingBillNeedsPin,
+  readCancellationFacts,
+  type CancellationFacts,
+} from '@/services/accounts/rights/order-approval';
+import { PESAN_PERSETUJUAN_TIDAK_SAH, may, readPeople } from '@/services/accounts/rights/person';
+import { assertWithinDrawerCash, drawerTooEmpty } from '@/services/cash/drawer-cash';
+import { getOpenShiftOfUser } from '@/services/cash/shift.service';
+import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
+import { changeOrder } from '@/services/order/bill/change-order';
+import {
+  PESAN_VOID_SHIFT_LAIN,
+  PESAN_VOID_SHIFT_TUTUP,
+  bagianTunaiNota,
+  belumLunas,
+  bonSudahDicicil,
+  uangKembaliVoid,
+  type OrderRow,
+} from '@/services/order/price/money-rules';
+import { assertOrderHeldHere } from '@/services/order/bill/order-holder';
+import { reversePoints } from './points-reversal';
+import { readStoredBill, type StoredBill } from '@/services/order/bill/stored-bill';
+import { assertPriceLockAllowsEdit } from '@/services/order/price/tariff';
+import { readUndo, type OrderActionRequest, type UndoFacts } from './undo-facts';
+
+export interface CancelOrderRequest extends OrderActionRequest {
+  /** The pre-order is being cancelled and has settled the price lock itself. */
+  dariPesanan?: boolean;
+}
+
+/** Calls off an order that was never paid; no money moves. */
+export async function cancelOrder(request: CancelOrderRequest): Promise<void> {
+  const { orderId, userId, reason, approvedBy } = request;
+  // The kitchen is to hear of it even when the app ends right after the change.
+  await adoptOrderForKitchen(orderId).catch(() => undefined);
+  const order = await changeOrder(
+    orderId,
+    (read) => readCancellation(read, request),
+    (facts) => callOff(facts, request),
+  );
+  committed({ kind: 'cancelled', orderId, userId });
+  void logAction({
+    category: 'order',
+    action: 'cancel',
+    userId,
+    targetType: 'order',
+    targetId: orderId,
+    approvedBy,
+    shiftId: order.shift_id,
+    detail: { orderNumber: order.local_order_number, reason, approvedBy },
+  });
+}
+
+/** Undoes a paid order while the shift that took its money is still running. */
+export async function voidOrder(request: OrderActionRequest): Promise<void> {
+  const { orderId, userId, approvedBy } = request;
+  if (approvedBy) await refuseBuiltInPinSelfApproval(userId, approvedBy);
+  const { order, money } = await changeOrder(
+    orderId,
+    async (read) => {
+      const facts = await readUndo(read, request);
+      return { ...facts, ownShift: await getOpenShiftOfUser(userId, facts.order.outlet_id ?? '', read) };
+    },
+    (facts) => undoSale(facts, request),
+  );
+  const outletId = order.outlet_id ?? '';
+  committed({ kind: 'voided', orderId, userId, outletId, shiftId: order.shift_id, money });
+  await runPosting({ orderId, outletId, kind: 'reversal', userId });
+}
+
+export function unpaidReceivableRemoval(orderId: string): BatchStatement {
+  return {
+    statement: 'DELETE FROM receivables WHERE order_id = ? AND COALESCE(paid_amount, 0) = 0',
+    values: [orderId],
+  };
+}
+
+interface CancelFacts {
+  bill: StoredBill;
+  rights: CancellationFacts;
+  approver: StaffActor | null;
+}
+
+async function readCancellation(
+  read: Query,
+  { orderId, userId, approvedBy }: CancelOrderRequest,
+): Promise<CancelFacts> {
+  const [bill, rights, person] = await Promise.all([
+    readStoredBill(read, orderId),
+    readCancellationFacts(read, userId, { orderId }),
+    readPeople(read, [approvedBy]),
+  ]);
+  return { bill, rights, approver: person(approvedBy) };
+}
+
+function callOff(
+  { bill, rights, approver }: CancelFacts,
+  { orderId, userId, reason, approvedBy, dariPesanan }: CancelOrderRequest,
+): CheckedChange<OrderRow> {
+  const { order } = bill;
+  if (!dariPesanan) assertPriceLockAllowsEdit(bill);
+  if (!belumLunas(order.status)) {
+    throw new Error(`Cancel hanya berlaku untuk order yang belum lunas (status sekarang: ${order.status}).`);
+  }
+  assertOrderHeldHere(bill);
+  if (!may(rights.person, holderOf('can_cancel_order'))) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
+  if (cancellingBillNeedsPin(rights)) {
+    if (!approvedBy) {
+      throw new PerluPersetujuan('Pembatalan order memerlukan persetujuan manager.', {
+        right: 'can_cancel_order',
+      });
+    }
+    if (!may(approver, canCancelOrders)) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
+  }
+  const now = nowIso();
+  return {
+    statements: [
+      updateRow('orders', orderId, {
+        status: 'cancelled',
+        void_reason: reason,
+        voided_by: userId,
+        voided_at: now,
+        ...(rights.isInherited && {
+          batal_disetujui_oleh: approvedBy ?? ownApproval(rights.person, canCancelOrders),
+          batal_disetujui_pada: now,
+        }),
+      }),
+      ...(order.order_type === 'dine_in' && order.table_id
+        ? [refreshTableStatusStatement(order.table_id, orderId)]
+        : []),
+    ],
+    result: order,
+  };
+}
+
+function undoSale(
+  facts: UndoFacts & { ownShift: Tables['shifts'] | null },
+  { orderId, userId, reason, approvedBy }: OrderActionRequest,
+): CheckedChange<{ order: OrderRow; money: MovedMoney['money'] }> {
+  const { order, shift, ownShift } = facts;
+  if (order.status !== 'paid') {
+    throw new Error(`Void hanya untuk order paid (status sekarang: ${order.status}).`);
+  }
+  if (shift?.status !== 'open') throw new Error(PESAN_VOID_SHIFT_TUTUP);
+  if (ownShift && ownShift.id !== shift.id) throw new Error(PESAN_VOID_SHIFT_LAIN);
+  // A refund made on the web marks the order, and its own row may arrive later.
+  if (order.refunded_at || facts.refunds.length > 0) {
+    throw new Error('Order ini sudah di-refund, tidak bisa di-void lagi.');
+  }
+  if (!may(facts.approver, canVoidOrders)) {
+    throw new PerluPersetujuan('Void perlu persetujuan owner atau manajer yang berhak melakukan void.', {
+      right: 'can_void_order',
+    });
+  }
+  const money = moneyToHandBack(facts);
+  const cash = bagianTunaiNota(money);
+  if (cash > 0) assertWithinDrawerCash(facts.drawerCash, cash, 'Void tunai');
+  if (order.payment_method === 'credit' && bonSudahDicicil(facts.debt?.paid_amount)) {
+    throw new Error(
+      'Bon ini sudah memiliki pembayaran. Reversal pembayaran piutang diperlukan sebelum void order.',
+    );
+  }
+  return {
+    obstacles: cash > 0 ? [drawerTooEmpty(shift.id, cash)] : [],
+    statements: [
+      updateRow('orders', orderId, {
+        status: 'voided',
+        void_reason: reason,
+        voided_by: userId,
+        voided_at: nowIso(),
+        push_gagal: 0,
+      }),
+      unpaidReceivableRemoval(orderId),
+      ...reversePoints(facts, 'void', 'Void'),
+      auditStatement({
+        category: 'order',
+        action: 'void',
+        userId,
+        targetType: 'order',
+        targetId: orderId,
+        approvedBy,
+        shiftId: order.shift_id,
+        amountBefore: (order.total ?? 0) + Math.max(0, order.tip_amount ?? 0),
+        amountAfter: 0,
+        detail: { orderNumber: order.local_order_number, reason },
+      }),
+      pendingPostingStatement(orderId, order.outlet_id ?? '', 'reversal'),
+    ],
+    result: { order, money },
+  };
+}
+
+function moneyToHandBack({ order, parts }: UndoFacts): MovedMoney['money'] {
+  const { payment_method: method } = order;
+  if (!method) return [];
+  if (method !== SPLIT_METHOD) return [{ method, amount: uangKembaliVoid(order) }];
+  return parts.map((part) => ({ method: part.metode, amount: part.jumlah }));
+}

@@ -31,6 +31,8 @@ test('a car comes in once though the answer was lost, is washed, billed with the
   expect(vehicles).toMatchObject([{ plat: 'B1750TRC', nomor: 1 }]);
 
   // A corrected plate belongs to somebody else.
+  // It stands where "Simpan" was: a second tap on that would be ignored.
+  await page.waitForTimeout(400);
   await sheet.getByRole('button', { name: 'Kendaraan berikutnya' }).tap();
   await plate.fill('B1750TRC');
   await plate.blur();

@@ -62,7 +62,7 @@ export default function AmountChart({
   return (
     <ResponsiveContainer width="100%" height="100%">
       {shape === 'line' ? (
-        <LineChart data={data} margin={MARGIN}>
+        <LineChart accessibilityLayer={false} data={data} margin={MARGIN}>
           {axes('preserveStartEnd')}
           {tip}
           <Line
@@ -76,7 +76,13 @@ export default function AmountChart({
           </Line>
         </LineChart>
       ) : (
-        <BarChart data={data} margin={MARGIN} barCategoryGap="11%" maxBarSize={120}>
+        <BarChart
+          accessibilityLayer={false}
+          data={data}
+          margin={MARGIN}
+          barCategoryGap="11%"
+          maxBarSize={120}
+        >
           {axes(labelEvery - 1)}
           {tip}
           <Bar dataKey="value" radius={[6, 6, 0, 0]} isAnimationActive={false}>

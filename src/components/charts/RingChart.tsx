@@ -5,7 +5,7 @@ import { partColour } from './part-colour';
 export default function RingChart({ parts }: { parts: readonly { name: string; value: number }[] }) {
   return (
     <ResponsiveContainer width="100%" height="100%">
-      <PieChart>
+      <PieChart accessibilityLayer={false}>
         <Pie
           data={[...parts]}
           dataKey="value"

@@ -6,7 +6,7 @@ import type { AmountPoint } from './AmountChart';
 export default function ShareAreaChart({ points, name }: { points: readonly AmountPoint[]; name: string }) {
   return (
     <ResponsiveContainer width="100%" height="100%">
-      <AreaChart data={[...points]} margin={MARGIN}>
+      <AreaChart accessibilityLayer={false} data={[...points]} margin={MARGIN}>
         <XAxis {...AXIS} dataKey="label" interval="preserveStartEnd" />
         <YAxis {...AXIS} width={52} axisLine={false} tickFormatter={(value: number) => `${value}%`} />
         <Tooltip {...TIP} formatter={(value) => `${Number(value).toFixed(1)}%`} />

@@ -13,7 +13,7 @@ export default function TwoAmountsChart({
 }) {
   return (
     <ResponsiveContainer width="100%" height="100%">
-      <AreaChart data={[...points]} margin={MARGIN}>
+      <AreaChart accessibilityLayer={false} data={[...points]} margin={MARGIN}>
         <XAxis {...AXIS} dataKey="label" interval="preserveStartEnd" />
         <YAxis
           {...AXIS}

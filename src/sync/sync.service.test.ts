@@ -184,10 +184,10 @@ test('a run with nothing to send or fetch costs one request', async () => {
   await hydrateFromDb();
   const { outlet } = useAppStore.getState();
   await syncNow(true);
-  // A till also looks for payments from guests' phones and for raffles, which no run waits for.
+  // A till also looks for payments and deposits from guests' phones and for raffles, which no run waits for.
   const asked = server.calls
     .map(({ path }) => path)
-    .filter((path) => !/\/(pembayaran-tamu|arena)$/.test(path));
+    .filter((path) => !/\/(pembayaran-tamu|reservasi-online|arena)$/.test(path));
   expect(asked).toEqual([PULL]);
   // Every screen that hangs on it would be drawn anew.
   await hydrateFromDb();

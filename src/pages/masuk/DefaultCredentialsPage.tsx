@@ -30,7 +30,9 @@ export function DefaultCredentialsPage() {
 function CredentialTasks({ user }: { user: User }) {
   useLeaveWhenDone(user);
   const [verified, setVerified] = useState(false);
-  const [takenOverBy, setTakenOverBy] = useState<string | null>(null);
+  // The sync may come before this screen in giving the account to the business's owner.
+  const [firstId] = useState(user.id);
+  const isTakenOver = user.id !== firstId;
   const tasks = useQuery({
     queryKey: ['credential-tasks', user.id],
     queryFn: async () => {
@@ -61,10 +63,10 @@ function CredentialTasks({ user }: { user: User }) {
           Akun belum bisa diperiksa.
         </Notice>
       )}
-      {takenOverBy && (
+      {isTakenOver && (
         <Notice tone="baik">
-          Akun owner tablet ini kini memakai akun dasbor {takenOverBy}. Masuk berikutnya dengan email dan
-          sandi dasbor Anda.
+          Akun owner tablet ini kini memakai akun dasbor {user.email}. Masuk berikutnya dengan email dan sandi
+          dasbor Anda.
         </Notice>
       )}
       {status && ownBuiltIn && (
@@ -72,11 +74,9 @@ function CredentialTasks({ user }: { user: User }) {
           user={user}
           status={status}
           verified={verified}
-          onVerified={(email) => {
+          onVerified={() => {
             setVerified(true);
-            setTakenOverBy(email);
-            // After a take-over the session is another account's, which is read by itself.
-            if (!email) void reload();
+            void reload();
           }}
           onDone={reload}
         />
@@ -110,7 +110,7 @@ function OwnCredentials({
   user: User;
   status: CredentialStatus;
   verified: boolean;
-  onVerified: (takenOverBy: string | null) => void;
+  onVerified: () => void;
   onDone: () => unknown;
 }) {
   return (

@@ -12,24 +12,15 @@ import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
 import { sesiKini } from '@/stores/auth.store';
 
 /** On a connected tablet only the business's owner may give a built-in superior new credentials. */
-export function OwnerTakeoverForm({
-  role,
-  onVerified,
-}: {
-  role: Role;
-  /** With the owner's e-mail when that account has just taken the built-in one over. */
-  onVerified: (takenOverBy: string | null) => void;
-}) {
+export function OwnerTakeoverForm({ role, onVerified }: { role: Role; onVerified: () => void }) {
   const navigate = useNavigate();
   const [email, setEmail] = useState('');
   const [password, setPassword] = useState('');
   const { save, busy, error } = useSave(
     async () => {
-      const owner = email.trim();
-      const answer = await verifyBusinessOwner(owner, password);
+      const answer = await verifyBusinessOwner(email.trim(), password);
       if (!answer.ok) throw new Error(answer.alasan);
-      const outcome = await rapikanAkunBawaan(sesiKini).catch(() => null);
-      return outcome === 'diambil-alih' ? owner : null;
+      await rapikanAkunBawaan(sesiKini).catch(() => undefined);
     },
     { onDone: onVerified },
   );

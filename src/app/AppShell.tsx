@@ -5,6 +5,7 @@ import { LockScreen } from '@/components/LockScreen';
 import { ToastHost, ToastPlace } from '@/components/ui/Toast';
 import { useAutoLock } from '@/components/use-auto-lock';
 import { GuestPaymentPanel } from '@/pages/kasir/guest-payments/GuestPaymentPanel';
+import { fetchLater } from '@/lib/fetch-later';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { PushNotificationBridge } from './PushNotificationBridge';
@@ -21,7 +22,7 @@ import {
 } from './shell-effects';
 import { useSyncLoop } from './sync-loop';
 
-const CartCompanions = lazy(() => import('./CartCompanions'));
+const CartCompanions = lazy(() => fetchLater(() => import('./CartCompanions')));
 
 /** Everything the signed-in tablet shows: the screen, the bar below it and what stands above both. */
 export function AppShell() {

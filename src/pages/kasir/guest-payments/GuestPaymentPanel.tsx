@@ -1,12 +1,13 @@
 import { ChevronDown, QrCode } from 'lucide-react';
 import { lazy, Suspense, useState } from 'react';
 import { Button } from '@/components/ui/Button';
+import { fetchLater } from '@/lib/fetch-later';
 import { perluKasir } from '@/lib/order/guest-payment';
 import { useAuthStore } from '@/stores/auth.store';
 import { useBayarTamuStore } from '@/stores/guest-payments.store';
 
 const GuestPaymentCard = lazy(() =>
-  import('./GuestPaymentCard').then((card) => ({ default: card.GuestPaymentCard })),
+  fetchLater(() => import('./GuestPaymentCard')).then((card) => ({ default: card.GuestPaymentCard })),
 );
 
 /**

@@ -79,7 +79,7 @@ export function PayLaterNameSheet({
             maxLength={20}
             autoFocus
             autoComplete="off"
-            placeholder="0812 3456 7890"
+            example="0812 3456 7890"
             value={phone}
             onChange={(typed) => {
               setPhone(typed);
@@ -92,7 +92,7 @@ export function PayLaterNameSheet({
           label="Nama pembeli"
           maxLength={80}
           autoComplete="off"
-          placeholder="Ratna"
+          example="Ratna"
           value={knownName || typedName}
           lockedBy={
             knownName ? 'Satu nomor HP satu nama. Nama mengikuti data pelanggan nomor ini.' : undefined

@@ -52,7 +52,7 @@ export function WhatsAppReceiptDialog({
         inputMode="tel"
         autoComplete="off"
         label="Nomor WhatsApp pelanggan"
-        placeholder="0812 3456 7890"
+        example="0812 3456 7890"
         value={phone}
         onChange={setPhone}
         error={

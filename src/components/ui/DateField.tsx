@@ -1,10 +1,13 @@
 import { Popover } from '@base-ui/react/popover';
 import { CalendarDays } from 'lucide-react';
-import { useState } from 'react';
+import { createContext, useContext, useState } from 'react';
 import { formatDay } from '@/lib/time';
 import { readTypedDay, withSigns } from '@/lib/typed-time';
 import { Calendar } from './Calendar';
 import { FIELD_CONTROL, FieldFrame, type FieldProps } from './Field';
+
+/** What an empty date field says: today's date would look like a filter that is set, or a day that is agreed. */
+export const EmptyDay = createContext('tgl/bln/tahun');
 
 /** A day, typed or chosen, always written 23/12/2026: the browser's own field follows the tablet's language. */
 export function DateField({
@@ -30,6 +33,7 @@ export function DateField({
   const [typed, setTyped] = useState<string | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const [isOpen, setOpen] = useState(false);
+  const emptyText = useContext(EmptyDay);
   const isLocked = disabled || Boolean(field.lockedBy);
   const text = typed ?? (value && formatDay(value));
 
@@ -106,7 +110,7 @@ export function DateField({
           type="text"
           inputMode="numeric"
           autoComplete="off"
-          placeholder="23/12/2026"
+          placeholder={emptyText}
           disabled={isLocked}
           className={`${FIELD_CONTROL} w-0`}
           value={text}

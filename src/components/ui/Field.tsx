@@ -8,6 +8,8 @@ export interface FieldProps {
   /** Why what it shows can't be stored: its form isn't saved meanwhile. */
   refused?: string | null;
   hint?: ReactNode;
+  /** What might stand here, shown while it is empty in a way that nobody takes for a value. */
+  example?: string;
   /** Who sets the value, for one that can't be changed here. */
   lockedBy?: string;
   /** The label is only said, not shown: where the place or a sign tells it. */
@@ -19,7 +21,12 @@ interface FieldFrameProps extends FieldProps {
   tall?: boolean;
   before?: ReactNode;
   after?: ReactNode;
-  children: (control: { id: string; 'aria-invalid': boolean; 'aria-describedby': string }) => ReactNode;
+  children: (control: {
+    id: string;
+    placeholder?: string;
+    'aria-invalid': boolean;
+    'aria-describedby': string;
+  }) => ReactNode;
 }
 
 export const FIELD_CONTROL =
@@ -31,6 +38,7 @@ export function FieldFrame({
   error,
   refused,
   hint,
+  example,
   lockedBy,
   hideLabel,
   tall,
@@ -59,7 +67,12 @@ export function FieldFrame({
         className={`flex items-center gap-2 rounded-tombol px-3 ${tall ? 'min-h-14' : 'min-h-12'} ${frame}`}
       >
         {before}
-        {children({ id, 'aria-invalid': Boolean(error), 'aria-describedby': `${id}-ket` })}
+        {children({
+          id,
+          ...(example && { placeholder: `mis. ${example}` }),
+          'aria-invalid': Boolean(error),
+          'aria-describedby': `${id}-ket`,
+        })}
         {lockedBy ? <Lock className="size-4.5 shrink-0" aria-hidden /> : after}
       </div>
       <p

@@ -4,6 +4,7 @@ import { useViewport } from '@/components/use-viewport';
 import { BottomSheet } from './BottomSheet';
 import { Button } from './Button';
 import { CountBadge } from './CountBadge';
+import { EmptyDay } from './DateField';
 
 /** Stays while the list scrolls. */
 const PLACE = 'sticky top-0 z-10 -mb-3 bg-meja pb-3';
@@ -28,12 +29,11 @@ export function Filters({
   const { isPhone, isShortViewport } = useViewport();
   const [isOpen, setOpen] = useState(false);
   const close = () => setOpen(false);
+  const fields = <EmptyDay value="Semua">{children}</EmptyDay>;
   if (!isPhone && !isShortViewport) {
     return (
       <div className={`${PLACE} flex flex-col gap-3`}>
-        <div className="grid grid-cols-[repeat(auto-fit,minmax(176px,1fr))] items-start gap-3">
-          {children}
-        </div>
+        <div className="grid grid-cols-[repeat(auto-fit,minmax(176px,1fr))] items-start gap-3">{fields}</div>
         {search}
       </div>
     );
@@ -64,7 +64,7 @@ export function Filters({
             </div>
           }
         >
-          <div className="grid items-end gap-3 tegak:grid-cols-2">{children}</div>
+          <div className="grid items-end gap-3 tegak:grid-cols-2">{fields}</div>
         </BottomSheet>
       )}
     </div>

@@ -39,6 +39,7 @@ export function RupiahInput({
   label,
   error,
   hint,
+  example,
   lockedBy,
   hideLabel,
   className,
@@ -85,7 +86,7 @@ export function RupiahInput({
 
   return (
     <FieldFrame
-      {...{ label, error, hint, lockedBy, hideLabel, className }}
+      {...{ label, error, hint, example, lockedBy, hideLabel, className }}
       tall={large}
       before={!large && <span className="text-tinta-2">Rp</span>}
     >
@@ -100,7 +101,7 @@ export function RupiahInput({
             data-rupiah
             autoComplete="off"
             disabled={input.disabled || Boolean(lockedBy)}
-            placeholder={placeholder}
+            placeholder={control.placeholder ?? placeholder}
             className={`${FIELD_CONTROL} w-full ${large ? `h-[max(72px,1.3em)] text-right ceper:h-14 ${LARGE_DIGITS}` : 'font-tegas'}`}
             value={text}
             onBeforeInput={({ currentTarget: element }) => {

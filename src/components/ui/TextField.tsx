@@ -20,6 +20,7 @@ export function TextField({ value, onChange, tall, before, after, ...props }: Te
         <input
           {...control}
           {...input}
+          placeholder={control.placeholder ?? input.placeholder}
           disabled={input.disabled || Boolean(field.lockedBy)}
           className={`${FIELD_CONTROL} text-ellipsis placeholder:text-label`}
           value={value}
@@ -94,19 +95,21 @@ export function TextArea({
   label,
   error,
   hint,
+  example,
   lockedBy,
   hideLabel,
   className,
   rows = 3,
   ...area
 }: FieldProps & AreaProps & { value: string; onChange: (value: string) => void }) {
-  const field = { label, error, hint, lockedBy, hideLabel, className };
+  const field = { label, error, hint, example, lockedBy, hideLabel, className };
   return (
     <FieldFrame {...field}>
       {(control) => (
         <textarea
           {...control}
           {...area}
+          placeholder={control.placeholder ?? area.placeholder}
           rows={rows}
           disabled={area.disabled || Boolean(lockedBy)}
           className={`${FIELD_CONTROL} resize-none py-3`}
@@ -123,10 +126,11 @@ function splitFieldProps({
   error,
   refused,
   hint,
+  example,
   lockedBy,
   hideLabel,
   className,
   ...input
 }: FieldProps & InputProps): [FieldProps, InputProps] {
-  return [{ label, error, refused, hint, lockedBy, hideLabel, className }, input];
+  return [{ label, error, refused, hint, example, lockedBy, hideLabel, className }, input];
 }

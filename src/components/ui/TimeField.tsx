@@ -34,7 +34,7 @@ export function TimeField({
       {...field}
       inputMode="numeric"
       autoComplete="off"
-      placeholder="09.41"
+      placeholder="jam.menit"
       error={isWrong ? NO_TIME : error}
       refused={typed !== null && clockOf(typed) === null ? NO_TIME : null}
       value={text}

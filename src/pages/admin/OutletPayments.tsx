@@ -37,7 +37,7 @@ export function OutletPayments(props: PaymentsProps) {
               <TextField
                 lockedBy={lockedBy}
                 label="Nama bank"
-                placeholder="mis. BCA, Mandiri"
+                example="BCA, Mandiri"
                 value={form.bankName}
                 onChange={(bankName) => change({ bankName })}
               />

@@ -67,7 +67,7 @@ export function OutletQris({ form, outlet, qris, lockedBy, change }: PaymentsPro
             <TextField
               lockedBy={lockedBy}
               label="Nama Merchant"
-              placeholder="mis. Kedai Serambi"
+              example="Kedai Serambi"
               value={form.merchantName}
               onChange={(merchantName) => change({ merchantName })}
             />

@@ -32,7 +32,7 @@ export function EmailLoginForm({
         autoCapitalize="none"
         required
         tall
-        placeholder="contoh: owner@kafeanda.id"
+        example="owner@kafeanda.id"
         value={email}
         onChange={setEmail}
       />

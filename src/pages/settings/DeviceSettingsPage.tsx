@@ -104,7 +104,7 @@ export function DeviceSettingsPage() {
         <div className="grid gap-4 tegak:grid-cols-2">
           <TextField
             label="Nama Perangkat"
-            placeholder="mis. Kasir 1, Kasir Bar"
+            example="Kasir 1, Kasir Bar"
             value={device.deviceName}
             onChange={(deviceName) => change({ deviceName })}
           />
@@ -132,7 +132,7 @@ export function DeviceSettingsPage() {
             type="number"
             inputMode="numeric"
             min={0}
-            placeholder="10"
+            example="10"
             error={problems.autoLock}
             hint="Tablet terkunci sendiri bila tidak disentuh sekian menit. Isi 0 supaya tidak pernah terkunci sendiri. Aktivitas di dashboard dan Layar Meja tidak membuat tablet terkunci."
             value={device.autoLockMinutes}
@@ -195,14 +195,14 @@ function ApprovalLimits({
             inputMode="decimal"
             min={0}
             max={100}
-            placeholder="mis. 20"
+            example="20"
             error={problem}
             value={shared.discountPercent}
             onChange={(discountPercent) => onChange({ ...shared, discountPercent })}
           />
           <RupiahInput
             label="Batas Diskon (Rp)"
-            placeholder="mis. 100.000"
+            example="100.000"
             value={shared.discountAmount}
             onChange={(discountAmount) => onChange({ ...shared, discountAmount })}
           />
@@ -216,7 +216,7 @@ function ApprovalLimits({
         <RupiahInput
           className="tegak:max-w-1/2"
           label="Batas Belanja (Rp)"
-          placeholder="mis. 1.000.000"
+          example="1.000.000"
           value={shared.purchaseLimit}
           onChange={(purchaseLimit) => onChange({ ...shared, purchaseLimit })}
         />

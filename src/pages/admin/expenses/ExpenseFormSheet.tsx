@@ -69,12 +69,7 @@ export function ExpenseFormSheet({ outletId, onClose }: { outletId: string; onCl
       saving={saving}
       onClose={onClose}
     >
-      <TextField
-        label="Keterangan"
-        placeholder="mis. Beli gas 3kg"
-        value={description}
-        onChange={setDescription}
-      />
+      <TextField label="Keterangan" example="Beli gas 3kg" value={description} onChange={setDescription} />
       <RupiahInput label="Nominal" value={digits} onChange={setDigits} />
       <div className="grid gap-4 tegak:grid-cols-2">
         <SelectField

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { DataTable } from '@/components/ui/DataTable';
-import { DateField } from '@/components/ui/DateField';
+import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Panel } from '@/components/ui/Panel';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { useBusinessDate } from '@/components/use-business-date';
@@ -37,17 +37,7 @@ export function UsageTab({ head }: { head: TabHead }) {
       <SegmentedChoice label="Periode" options={PERIODS} value={period} onChange={setPeriod} />
       {period === 'custom' && (
         <div className="grid grid-cols-2 gap-3">
-          <DateField
-            label="Dari"
-            value={custom.from}
-            onChange={(day) => setCustom({ ...custom, from: day })}
-          />
-          <DateField
-            label="Sampai"
-            value={custom.to}
-            error={to < from ? 'Lebih awal dari tanggal "Dari", jadi tidak ada isinya.' : null}
-            onChange={(day) => setCustom({ ...custom, to: day })}
-          />
+          <DayRangeFields range={{ from, to }} onChange={(days) => setCustom({ ...custom, ...days })} />
         </div>
       )}
       <QueryView query={usage} empty="Tidak ada data pemakaian pada periode ini">

@@ -29,8 +29,8 @@ export function RegisterMemberSheet({ outletId, onClose }: { outletId: string; o
       saving={saving}
       onClose={onClose}
     >
-      <TextField label="Nama Lengkap *" placeholder="Budi Santoso" value={name} onChange={setName} />
-      <TextField label="Nomor HP *" type="tel" placeholder="081234567890" value={phone} onChange={setPhone} />
+      <TextField label="Nama Lengkap *" example="Budi Santoso" value={name} onChange={setName} />
+      <TextField label="Nomor HP *" type="tel" example="081234567890" value={phone} onChange={setPhone} />
       <DateField
         label="Tanggal Lahir (opsional)"
         max={todayWib()}

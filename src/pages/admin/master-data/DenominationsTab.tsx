@@ -59,13 +59,7 @@ function NewDenomination() {
   });
   return (
     <AddPanel title="Tambah Pecahan" isFilled={digits !== ''} saving={saving}>
-      <RupiahInput
-        className="flex-1"
-        label="Nilai"
-        placeholder="mis. 75.000"
-        value={digits}
-        onChange={setDigits}
-      />
+      <RupiahInput className="flex-1" label="Nilai" example="75.000" value={digits} onChange={setDigits} />
     </AddPanel>
   );
 }

@@ -70,7 +70,7 @@ function NewStation({ outletId, userId }: { outletId: string | null; userId: str
       <TextField
         className="flex-1"
         label="Nama"
-        placeholder="mis. Dapur Panas / Bar / Griller"
+        example="Dapur Panas / Bar / Griller"
         autoComplete="off"
         value={name}
         onChange={setName}

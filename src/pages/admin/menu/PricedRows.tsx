@@ -2,6 +2,7 @@ import { Plus, Trash2 } from 'lucide-react';
 import { useRef, useState, type ReactNode } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
+import type { FieldProps } from '@/components/ui/Field';
 import { IconButton } from '@/components/ui/IconButton';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { RupiahInput } from '@/components/ui/RupiahInput';
@@ -39,12 +40,10 @@ export function PricedRow({
 
 /** The row that adds the next one; it is ready for another at once. */
 export function NewPricedName({
-  label,
-  placeholder,
   onAdd,
-}: {
-  label: string;
-  placeholder: string;
+  ...field
+}: Pick<FieldProps, 'label' | 'example'> & {
+  placeholder?: string;
   onAdd: (name: string, price: number) => Promise<unknown>;
 }) {
   const form = useRef<HTMLFormElement>(null);
@@ -67,7 +66,7 @@ export function NewPricedName({
         if (name.trim()) save();
       }}
     >
-      <TextField label={label} placeholder={placeholder} autoComplete="off" value={name} onChange={setName} />
+      <TextField {...field} autoComplete="off" value={name} onChange={setName} />
       <RupiahInput label="Harga" value={price} onChange={setPrice} />
       <Button
         size="sedang"

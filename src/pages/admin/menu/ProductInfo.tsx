@@ -36,7 +36,7 @@ export function ProductInfo({ editor }: { editor: ProductEditor }) {
       )}
       <TextField
         label="Nama Produk *"
-        placeholder="mis. Nasi Goreng Spesial"
+        example="Nasi Goreng Spesial"
         autoFocus={!item}
         autoComplete="off"
         value={form.name}

@@ -101,7 +101,7 @@ function NewLine({ itemId, outletId }: { itemId: string; outletId: string }) {
         <NumberField label="Jumlah" placeholder="0" value={amount} onChange={setAmount} />
         <TextField
           label="Satuan"
-          placeholder="kg, pcs, ml"
+          example="kg, pcs, ml"
           autoCapitalize="none"
           value={unit}
           onChange={setUnit}

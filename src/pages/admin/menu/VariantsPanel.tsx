@@ -47,7 +47,7 @@ export function VariantsPanel({ item, onClose }: { item: MenuItemRow; onClose: (
       </ul>
       <NewPricedName
         label="Nama varian"
-        placeholder="mis. Large"
+        example="Large"
         onAdd={(name, price) => createItemVariant(item.id, name, price, userId)}
       />
     </DetailPanel>

@@ -105,7 +105,7 @@ function NewOutlet({ userId }: { userId: string }) {
     >
       <TextField
         label="Nama outlet"
-        placeholder="mis. Cabang Depok"
+        example="Cabang Depok"
         autoComplete="off"
         value={name}
         onChange={setName}

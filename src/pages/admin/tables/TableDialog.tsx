@@ -40,7 +40,7 @@ export function TableDialog({
       onClose={onClose}
     >
       <div className="grid grid-cols-2 gap-3">
-        <TextField label="No. Meja" placeholder="mis. T1" value={number} onChange={setNumber} />
+        <TextField label="No. Meja" example="T1" value={number} onChange={setNumber} />
         <NumberField whole label="Kapasitas" value={seats} onChange={setSeats} />
       </div>
     </FormDialog>

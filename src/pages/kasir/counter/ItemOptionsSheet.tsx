@@ -87,7 +87,7 @@ export function ItemOptionsSheet({
               <TextField
                 label={`Jumlah dalam ${item.satuan_jual}`}
                 inputMode="decimal"
-                placeholder="mis. 2,5"
+                example="2,5"
                 autoFocus
                 value={measure}
                 onChange={setMeasure}
@@ -131,7 +131,7 @@ export function ItemOptionsSheet({
               <TextField
                 label="Catatan"
                 hideLabel
-                placeholder="mis. tidak pedas, tanpa bawang..."
+                example="tidak pedas, tanpa bawang..."
                 value={notes}
                 onChange={setNotes}
               />

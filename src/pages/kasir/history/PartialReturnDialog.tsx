@@ -140,7 +140,7 @@ function QuantityChoice({ form, item }: { form: ReturnForm; item: PartialRefundP
       label={`Jumlah retur ${name} dalam ${unit}`}
       hideLabel
       inputMode="decimal"
-      placeholder={formatQty(remaining)}
+      example={formatQty(remaining)}
       after={<span className="text-label text-tinta-2">{unit}</span>}
       value={form.textOf(id)}
       onChange={(text) => form.typeQuantity(id, text)}

@@ -137,7 +137,7 @@ export function CancelReservationDialog({
       )}
       <TextArea
         label={`Alasan${needsReason ? ' *' : ''}`}
-        placeholder={`mis. mengapa ${noun} ini dibatalkan`}
+        example={`mengapa ${noun} ini dibatalkan`}
         rows={2}
         value={reason}
         onChange={setReason}

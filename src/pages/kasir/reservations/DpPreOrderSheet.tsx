@@ -141,7 +141,7 @@ export function DpPreOrderSheet({
       </div>
       <TextArea
         label="Catatan"
-        placeholder="mis. tulisan di kue, alamat antar"
+        example="tulisan di kue, alamat antar"
         rows={2}
         value={form.notes}
         onChange={(notes) => change({ notes })}

@@ -129,7 +129,7 @@ export function ReservationFormDialog({
       </div>
       <TextArea
         label="Catatan"
-        placeholder="mis. permintaan khusus, alergi"
+        example="permintaan khusus, alergi"
         rows={2}
         value={form.notes}
         onChange={(notes) => change({ notes })}

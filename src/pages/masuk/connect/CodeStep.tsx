@@ -44,7 +44,7 @@ export function CodeStep({
         <TextField
           label="Kode tablet dari dashboard"
           className="[&_input]:text-center [&_input]:font-mono [&_input]:text-layar [&_input]:tracking-[0.3em]"
-          placeholder="K7Q2M9"
+          example="K7Q2M9"
           autoComplete="off"
           autoCapitalize="characters"
           autoCorrect="off"

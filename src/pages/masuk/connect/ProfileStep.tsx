@@ -26,7 +26,7 @@ export function ProfileStep({ connect }: { connect: ConnectTablet }) {
       <TextField
         label="Nama usaha"
         maxLength={80}
-        placeholder="Kopi Senja"
+        example="Kopi Senja"
         value={profile.namaUsaha}
         onChange={(namaUsaha) => change({ namaUsaha })}
       />
@@ -40,7 +40,7 @@ export function ProfileStep({ connect }: { connect: ConnectTablet }) {
         label="Nomor WhatsApp"
         type="tel"
         maxLength={20}
-        placeholder="0812 3456 7890"
+        example="0812 3456 7890"
         value={profile.telepon}
         onChange={(typed) => change({ telepon: typed.replace(/[^\d+ -]/g, '') })}
       />

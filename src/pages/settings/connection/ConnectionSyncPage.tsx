@@ -49,7 +49,7 @@ export function ConnectionSyncPage() {
       <Panel title="Identitas Perangkat">
         <TextField
           label="Nama Perangkat"
-          placeholder="mis. Kasir Depan"
+          example="Kasir Depan"
           maxLength={40}
           value={tabletName}
           onChange={setTabletName}

@@ -38,11 +38,13 @@ export function LookFields(props: LookProps) {
     <>
       <Panel title="Header Struk">
         <div className="grid gap-x-4 gap-y-3 tegak:grid-cols-2">
-          {HEADER_FIELDS.map(([column, label, placeholder]) => (
+          {HEADER_FIELDS.map(([column, label, example]) => (
             <TextField
               key={column}
               label={label}
-              placeholder={placeholder || outlet.name}
+              // Without a name of its own, the receipt carries the outlet's.
+              placeholder={outlet.name}
+              example={example}
               lockedBy={lockedBy}
               value={look[column] ?? ''}
               onChange={(text) => onChange({ [column]: text })}
@@ -69,7 +71,7 @@ export function LookFields(props: LookProps) {
         <TextArea
           label="Footer Custom"
           hideLabel
-          placeholder="Terima kasih atas kunjungan Anda!"
+          example="Terima kasih atas kunjungan Anda!"
           lockedBy={lockedBy}
           hint={`Maks ${FOOTER_LINES} baris · ${footerLines}/${FOOTER_LINES} baris`}
           value={footer}

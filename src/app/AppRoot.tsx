@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react';
 import { HashRouter } from 'react-router';
+import { useLastScreen } from '@/components/last-screen';
+import { ToastHost } from '@/components/ui/Toast';
 import { keepDatabaseSafe } from '@/db/safekeeping';
 import { messageOf } from '@/lib/message-of';
 import { AppShell } from './AppShell';
@@ -15,6 +17,7 @@ let started: Promise<void> | undefined;
 
 export function AppRoot() {
   const [state, setState] = useState<StartState>({ step: 'initializing' });
+  const lastScreen = useLastScreen(({ screen }) => screen);
 
   useEffect(() => {
     let shown = true;
@@ -32,6 +35,14 @@ export function AppRoot() {
 
   if (state.step === 'error') return <StartFailed message={state.message} />;
   if (state.step === 'initializing') return <Starting />;
+  if (lastScreen) {
+    return (
+      <>
+        {lastScreen}
+        <ToastHost />
+      </>
+    );
+  }
   return (
     <HashRouter>
       <BackButtonHandler />

@@ -50,6 +50,9 @@ test('an owner connects the tablet, sends a refused bill again, and makes the ta
   await page.getByLabel(/RESET/).fill('RESET');
   await press('Reset Penuh');
   await page.getByText('Tablet sudah direset.').waitFor();
+  // Back finds no screen of the former owner any more.
+  await page.locator('main').waitFor({ state: 'detached' });
+  await page.goBack();
   await press('Buka Ulang Aplikasi');
   await page.getByText('Isi otomatis').waitFor();
 });

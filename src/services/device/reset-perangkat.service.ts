@@ -79,8 +79,9 @@ export async function resetPenuh(
   refuseDuringSync();
   stopAutoSync();
   await forgetAccounts();
-  await deleteEverything();
+  // The next business must never find it, even if the app ends right after the deletion.
   await forgetBackupKey();
+  await deleteEverything();
   return { cadangan, belumTerkirim: total };
 }
 

@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { TypedWord } from '@/components/TypedWord';
+import { showLastScreen } from '@/components/last-screen';
 import { QueryView } from '@/components/QueryView';
+import { TypedWord } from '@/components/TypedWord';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { Notice } from '@/components/ui/Notice';
 import { ProgressBar } from '@/components/ui/ProgressBar';
 import { ResultLine } from '@/components/ui/ResultLine';
-import { useHoldAutoLock } from '@/components/use-auto-lock';
 import { useAct } from '@/components/use-act';
 import { useSave } from '@/components/use-save';
 import { canShareFiles, shareSavedFile } from '@/services/device/backup-files';
@@ -31,10 +31,10 @@ export function FullReset({ outletId, onClose }: { outletId: string; onClose: ()
   const unsent = unsentRead.data ?? 0;
   const [word, setWord] = useState('');
   const [share, setShare] = useState(0);
-  const { save, busy, error, result } = useSave(() => resetPenuh({ userId, outletId }, setShare), {
-    fallback: 'Tablet belum direset. Coba lagi.',
-  });
-  if (result) return <ResetDone result={result} />;
+  const { save, busy, error } = useSave(
+    async () => showLastScreen(<ResetDone result={await resetPenuh({ userId, outletId }, setShare)} />),
+    { fallback: 'Tablet belum direset. Coba lagi.' },
+  );
   return (
     <ModalDialog
       title="Reset Penuh Tablet"
@@ -74,7 +74,6 @@ export function FullReset({ outletId, onClose }: { outletId: string; onClose: ()
 
 /** The only way on is a new start: there is no account any more that could do anything here. */
 function ResetDone({ result: { cadangan, belumTerkirim } }: { result: Result }) {
-  useHoldAutoLock();
   const { act } = useAct();
   return (
     <ModalDialog

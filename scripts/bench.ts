@@ -1,3 +1,4 @@
+import { benchHalls } from './bench/halls';
 import { benchLists } from './bench/lists';
 import { benchSale } from './bench/sale';
 import { benchSending } from './bench/sending';
@@ -9,4 +10,5 @@ export default async function bench(): Promise<void> {
   await benchTablet();
   await benchSending();
   await benchLists();
+  await benchHalls();
 }

@@ -90,7 +90,7 @@ function watchAnswers({ event, answer }: { event: string; answer: string }): voi
 }
 
 /** Runs in the browser. */
-async function timeFrames(duration: number): Promise<number[]> {
+export async function timeFrames(duration: number): Promise<number[]> {
   const times: number[] = [];
   const end = performance.now() + duration;
   while (performance.now() < end) times.push(await new Promise(requestAnimationFrame));

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
 import { addFirstItem, buyerName, openShift } from './business';
@@ -29,7 +30,32 @@ test('one tap on the plan serves a walk-in, two seat booked guests, and the plan
     appDatabase.getFirst("SELECT status, table_id FROM dining_reservations WHERE id = 'pesan'"),
   );
   expect(seated).toEqual({ status: 'seated', table_id: 'm92' });
+
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  const before = (await table('92').boundingBox())!;
+  const [x, y] = [before.x + before.width / 2, before.y + before.height / 2];
+  await pinch(
+    page,
+    [0, 20, 40, 60].map((apart) => [x - 20 - apart, x + 20 + apart]),
+    y,
+  );
+  await page.getByRole('button', { name: 'Pas layar' }).and(page.locator(':enabled')).waitFor();
+  const after = (await table('92').boundingBox())!;
+  expect(after.width / before.width).toBeCloseTo(4, 0);
+  // As far as the plan's edge lets it, the table stays between the fingers.
+  expect(Math.abs(after.y + after.height / 2 - y)).toBeLessThan(before.height);
 });
+
+/** Two fingers on one height. */
+async function pinch(page: Page, steps: readonly (readonly number[])[], y: number): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', places: readonly number[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: places.map((x, id) => ({ x, y, id })) });
+  await touch('touchStart', steps[0]!);
+  for (const places of steps.slice(1)) await touch('touchMove', places);
+  await touch('touchEnd', []);
+}
 
 /** Runs in the browser: a room with two tables on its plan, one of them booked for now. */
 async function bookTable(): Promise<void> {

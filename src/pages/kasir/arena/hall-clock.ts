@@ -8,6 +8,8 @@ export interface Hall extends Omit<HallNow, 'now'> {
 }
 
 const SECOND_MS = 1000;
+/** So many texts are drawn anew in one frame: those of forty games at once would cost a slow tablet three. */
+const TEXTS_A_FRAME = 40;
 const watchers = new Set<() => void>();
 let second = 0;
 let timer: ReturnType<typeof setInterval> | undefined;
@@ -61,7 +63,13 @@ function followScreen(): void {
 
 function tick(): void {
   second = thisSecond();
-  for (const watcher of watchers) watcher();
+  tell([...watchers]);
+}
+
+function tell(waiting: readonly (() => void)[]): void {
+  for (const watcher of waiting.slice(0, TEXTS_A_FRAME)) if (watchers.has(watcher)) watcher();
+  const others = waiting.slice(TEXTS_A_FRAME);
+  if (others.length > 0) requestAnimationFrame(() => tell(others));
 }
 
 function thisSecond(): number {

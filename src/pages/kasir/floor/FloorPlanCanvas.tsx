@@ -34,6 +34,7 @@ export function FloorPlanCanvas({
   onTap: (tableId: string) => void;
 }) {
   const box = useRef<HTMLDivElement>(null);
+  const drawing = useRef<SVGSVGElement>(null);
   const newestTap = useRef(onTap);
   useEffect(() => {
     newestTap.current = onTap;
@@ -41,7 +42,7 @@ export function FloorPlanCanvas({
   // Always the same function: of a hundred and fifty tables only those are drawn anew that have changed.
   const tap = useCallback((tableId: string) => newestTap.current(tableId), []);
   const { width: boxWidth, height: boxHeight } = useInnerSize(box);
-  const { zoom, zoomIn, zoomOut, fit, pinch } = usePlanZoom(box);
+  const { zoom, zoomIn, zoomOut, fit, pinch } = usePlanZoom(box, drawing);
   const fitted =
     fillsWidth || boxHeight <= LEAST_BOX_HEIGHT
       ? boxWidth
@@ -73,10 +74,11 @@ export function FloorPlanCanvas({
         className="relative min-h-0 flex-1 touch-pan-x touch-pan-y overflow-auto overscroll-contain"
       >
         <svg
+          ref={drawing}
           role="group"
           aria-label="Denah meja"
           viewBox={`0 0 ${plan.width} ${plan.height}`}
-          className="mx-auto block select-none"
+          className="mx-auto block will-change-transform select-none"
           style={{ width: fitted > 0 ? Math.floor(fitted * zoom) : `${zoom * 100}%` }}
         >
           {plan.ornaments.map((ornament) => (

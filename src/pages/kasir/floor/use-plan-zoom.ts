@@ -8,70 +8,97 @@ interface Point {
   y: number;
 }
 
+interface Pinch {
+  distance: number;
+  /** Between both fingers, when they came. */
+  from: Point;
+  to: Point;
+  zoom: number;
+}
+
 /** The plan's zoom, by buttons and by two fingers. What is under the fingers, or in the middle, stays there. */
-export function usePlanZoom(box: RefObject<HTMLElement | null>) {
+export function usePlanZoom(box: RefObject<HTMLElement | null>, plan: RefObject<SVGSVGElement | null>) {
   const [zoom, setZoom] = useState(1);
   const touches = useRef(new Map<number, Point>());
-  const start = useRef<{ distance: number; zoom: number } | null>(null);
-  const held = useRef<(Point & { left: number; top: number }) | null>(null);
+  const pinched = useRef<Pinch | null>(null);
+  const held = useRef<{ part: Point; at: Point } | null>(null);
 
-  const change = (next: number, at: Point = middleOf(box.current!)) => {
-    const limited = Math.round(Math.min(MAX_PLAN_ZOOM, Math.max(1, next)) * 100) / 100;
-    if (limited === zoom) return;
-    const { scrollLeft, scrollTop } = box.current!;
-    const growth = limited / zoom;
-    held.current = {
-      ...at,
-      left: (scrollLeft + at.x) * growth - at.x,
-      top: (scrollTop + at.y) * growth - at.y,
-    };
-    setZoom(limited);
+  /** What lies at one place of the window comes to lie at another. */
+  const change = (next: number, from: Point, to: Point = from) => {
+    const { left, top, width, height } = plan.current!.getBoundingClientRect();
+    held.current = { part: { x: (from.x - left) / width, y: (from.y - top) / height }, at: to };
+    setZoom(next);
   };
   useLayoutEffect(() => {
-    if (held.current) box.current!.scrollTo(held.current);
+    if (!held.current) return;
+    const { part, at } = held.current;
     held.current = null;
-  }, [zoom, box]);
+    const { left, top, width, height } = plan.current!.getBoundingClientRect();
+    box.current!.scrollBy(left + part.x * width - at.x, top + part.y * height - at.y);
+  }, [zoom, box, plan]);
 
-  const forget = ({ pointerId }: PointerEvent) => {
+  const release = ({ pointerId }: PointerEvent) => {
     touches.current.delete(pointerId);
-    if (touches.current.size < 2) start.current = null;
+    const pinch = pinched.current;
+    if (!pinch || touches.current.size >= 2) return;
+    pinched.current = null;
+    rest(plan.current!);
+    const { from, to } = pinch;
+    if (pinch.zoom === zoom) box.current!.scrollBy(from.x - to.x, from.y - to.y);
+    else change(pinch.zoom, from, to);
   };
+  const changeByButton = (next: number) => change(limited(next), middleOf(box.current!));
   return {
     zoom,
-    zoomIn: () => change(zoom * ZOOM_STEP),
-    zoomOut: () => change(zoom / ZOOM_STEP),
-    fit: () => change(1),
+    zoomIn: () => changeByButton(zoom * ZOOM_STEP),
+    zoomOut: () => changeByButton(zoom / ZOOM_STEP),
+    fit: () => changeByButton(1),
     pinch: {
       onPointerDown: (event: PointerEvent) => {
         if (event.pointerType !== 'touch') return;
         touches.current.set(event.pointerId, pointOf(event));
-        if (touches.current.size === 2) start.current = { distance: spread(touches.current), zoom };
+        if (touches.current.size !== 2) return;
+        const from = between(touches.current);
+        pinched.current = { distance: spread(touches.current), from, to: from, zoom };
       },
       onPointerMove: (event: PointerEvent) => {
         if (!touches.current.has(event.pointerId)) return;
         touches.current.set(event.pointerId, pointOf(event));
-        const began = start.current;
-        if (!began || began.distance === 0 || touches.current.size !== 2) return;
-        const { left, top } = box.current!.getBoundingClientRect();
-        const between = middle(touches.current);
-        change((began.zoom * spread(touches.current)) / began.distance, {
-          x: between.x - left,
-          y: between.y - top,
-        });
+        const pinch = pinched.current;
+        if (!pinch || pinch.distance === 0) return;
+        pinch.zoom = limited((zoom * spread(touches.current)) / pinch.distance);
+        pinch.to = between(touches.current);
+        stretch(plan.current!, pinch, pinch.zoom / zoom);
       },
-      onPointerUp: forget,
-      onPointerCancel: forget,
+      onPointerUp: release,
+      onPointerCancel: release,
     },
   };
 }
 
-const pointOf = ({ clientX: x, clientY: y }: PointerEvent): Point => ({ x, y });
-
-function middleOf({ clientWidth, clientHeight }: HTMLElement): Point {
-  return { x: clientWidth / 2, y: clientHeight / 2 };
+/** While fingers move, only its picture is stretched: laying a room out anew takes a slow tablet longer than a frame. */
+function stretch(plan: SVGSVGElement, { from, to }: Pinch, growth: number): void {
+  if (plan.style.transform === '') {
+    const { left, top } = plan.getBoundingClientRect();
+    plan.style.transformOrigin = `${from.x - left}px ${from.y - top}px`;
+  }
+  plan.style.transform = `translate(${to.x - from.x}px, ${to.y - from.y}px) scale(${growth})`;
 }
 
-function middle(touches: ReadonlyMap<number, Point>): Point {
+function rest(plan: SVGSVGElement): void {
+  plan.style.transform = '';
+}
+
+const limited = (zoom: number) => Math.round(Math.min(MAX_PLAN_ZOOM, Math.max(1, zoom)) * 100) / 100;
+
+const pointOf = ({ clientX: x, clientY: y }: PointerEvent): Point => ({ x, y });
+
+function middleOf(box: HTMLElement): Point {
+  const { left, top, width, height } = box.getBoundingClientRect();
+  return { x: left + width / 2, y: top + height / 2 };
+}
+
+function between(touches: ReadonlyMap<number, Point>): Point {
   const [a, b] = [...touches.values()] as [Point, Point];
   return { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 };
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { pathOf } from '@/lib/shell/screens';
-import { aturPinAkun } from '@/services/accounts/akun-pin.service';
+import { changePin } from '@/services/accounts/kredensial.service';
 import { PinField } from './PinField';
 import { Button } from './ui/Button';
 import { Notice } from './ui/Notice';
@@ -57,8 +57,7 @@ export function CreateCentralPinForm({
   const { save, busy, error } = useSave(
     async () => {
       if (pin !== repeated) throw new Error('Ulangan PIN tidak sama.');
-      const bukti = { pelakuId: userId, sandi };
-      await aturPinAkun({ sasaranId: userId, pinBaru: pin, bukti, walauOffline: true });
+      await changePin({ userId, sandi, newPin: pin, walauOffline: true });
       return pin;
     },
     { fallback: 'PIN belum bisa disimpan. Coba lagi.', onDone },

@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router';
 import { CreateCentralPinForm, ForgotPinLink, UnknownAccountNotice } from '@/components/CentralPin';
 import { Button } from '@/components/ui/Button';
@@ -23,7 +23,7 @@ import {
   STILL_WITH_TABLET_DATA,
 } from '@/services/device/token-laporan.service';
 import { useAppStore } from '@/stores/app.store';
-import { useAuthStore } from '@/stores/auth.store';
+import { mayUseDashboard, useAuthStore } from '@/stores/auth.store';
 import { formatLastSyncTime } from '@/sync/sync-age';
 
 type DashboardState = DashboardOutcome | 'membuka' | 'pin_belum_pusat' | 'akun_tak_dikenal';
@@ -36,6 +36,8 @@ const ANSWERS = {
   tidak_tersambung:
     'Tablet ini belum tersambung ke pusat, jadi dashboard belum bisa dibuka dari sini. Sambungkan lewat menu Koneksi Sync, lalu coba lagi.',
   galat: 'Dashboard belum bisa dibuka. Coba lagi sebentar.',
+  diblokir:
+    'Browser menahan jendela dashboard. Ketuk Coba lagi. Bila tetap tertahan, izinkan pop-up untuk Sorvena di pengaturan browser.',
 };
 type AnswerState = keyof typeof ANSWERS | 'offline';
 
@@ -94,7 +96,7 @@ function useDashboard() {
     const userId = useAuthStore.getState().currentUser?.id;
     if (!userId) return;
     setState('membuka');
-    const outcome = await openDashboard(userId, path);
+    const outcome = await openDashboard(userId, path, () => mayUseDashboard(userId));
     const lacksPin = outcome === 'perlu_pin' && (await pinBelumDiPusat(userId));
     setState(lacksPin ? 'pin_belum_pusat' : outcome);
   };
@@ -104,7 +106,10 @@ function useDashboard() {
     if (!user) return;
     setError('');
     setState('membuka');
-    const outcome = await mintaTokenLaporan(user.id, pin, true);
+    const asked = mintaTokenLaporan(user.id, pin, true);
+    // Begun by the tap itself, it waits for the token.
+    const opened = openDashboard(user.id, path, () => mayUseDashboard(user.id));
+    const outcome = await asked;
     if (outcome === 'pin_belum_pusat' || outcome === 'akun_tak_dikenal') return setState(outcome);
     if (outcome === 'tidak_tersambung') {
       const readiness = await dashboardReadiness();
@@ -116,15 +121,20 @@ function useDashboard() {
       return setState('perlu_pin');
     }
     lupakanPenolakanPin(user.id);
-    await open();
+    setState(await opened);
   };
 
+  // After a restart the screen waits behind the lock, whose PIN opens the dashboard too.
+  const isLocked = useAuthStore((store) => store.isLocked);
   const hasOpened = useRef(false);
-  useEffect(() => {
-    if (hasOpened.current) return;
+  const openByItself = useEffectEvent(() => {
+    if (hasOpened.current && state !== 'perlu_pin') return;
     hasOpened.current = true;
     void open();
   });
+  useEffect(() => {
+    if (!isLocked) openByItself();
+  }, [isLocked]);
   return { state, error, open: () => void open(), submitPin };
 }
 
@@ -142,7 +152,8 @@ function PinStep({ error, onPin }: { error: string; onPin: (pin: string) => Prom
 /** What came of opening it, where nothing more is asked of its user. */
 function Answer({ state }: { state: AnswerState }) {
   const lastSync = useAppStore((store) => store.settings.last_sync_at);
-  if (state === 'galat' || state === 'tidak_tersambung') return <ErrorState message={ANSWERS[state]} />;
+  if (state === 'galat' || state === 'tidak_tersambung' || state === 'diblokir')
+    return <ErrorState message={ANSWERS[state]} />;
   return (
     <div role="status" className="flex flex-1">
       {state === 'terbuka' ? (

@@ -38,12 +38,26 @@ export function setInAppBrowser(replacement: InAppBrowser): void {
   inAppBrowser = replacement;
 }
 
-/** A window of its own in a desktop browser, which can't reach back into the app. False when it was blocked. */
-export function openWindow(url: string): boolean {
-  // Opened without an address: with one and no opener, nobody would be told that it was blocked.
+/** A window of a desktop browser, beside the app, which it can't reach back into. */
+export interface OutsideWindow {
+  /** False when somebody has closed it meanwhile. */
+  leadTo: (url: string) => boolean;
+  close: () => void;
+}
+
+/** Only right after a tap does a browser open one: empty at first, for an address that is still to come. */
+export function openOutsideWindow(waitingText: string): OutsideWindow | null {
   const opened = window.open('', '_blank');
-  if (!opened) return false;
+  if (!opened) return null;
   opened.opener = null;
-  opened.location.href = url;
-  return true;
+  opened.document.title = waitingText;
+  opened.document.body.textContent = waitingText;
+  return {
+    leadTo(url) {
+      if (opened.closed) return false;
+      opened.location.replace(url);
+      return true;
+    },
+    close: () => opened.close(),
+  };
 }

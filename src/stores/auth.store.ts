@@ -133,7 +133,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       const { currentUser } = answer.session;
       void logAuth('unlock', currentUser);
       const gotToken = mintaTokenLaporanDiam(currentUser, pin, hasDashboardToReopen(held.id));
-      void reopenDashboardAfterUnlock(currentUser, gotToken, () => mayUseDashboard(get(), held.id));
+      void reopenDashboardAfterUnlock(currentUser, gotToken, () => mayUseDashboard(held.id));
       return { ok: true };
     },
 
@@ -208,10 +208,9 @@ function leaveServer(): void {
   resetDashboardBrowser();
 }
 
-function mayUseDashboard(
-  { currentUser, isLocked, wajibGantiKredensial }: AuthState,
-  userId: string,
-): boolean {
+/** The dashboard opens late, and never in front of the lock or of somebody else. */
+export function mayUseDashboard(userId: string): boolean {
+  const { currentUser, isLocked, wajibGantiKredensial } = useAuthStore.getState();
   const isSame = currentUser?.id === userId && isOwnerOrManager(currentUser.role);
   return isSame && !isLocked && !wajibGantiKredensial;
 }

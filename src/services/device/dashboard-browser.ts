@@ -3,7 +3,12 @@ import { createListeners } from '@/lib/listeners';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { recordOf } from '@/lib/parse-object';
 import { picuSinkronSegera } from '@/lib/sync-request';
-import { inAppBrowser, openWindow, type BrowserWindow } from '@/platform/in-app-browser';
+import {
+  inAppBrowser,
+  openOutsideWindow,
+  type BrowserWindow,
+  type OutsideWindow,
+} from '@/platform/in-app-browser';
 import { isOnline } from '@/platform/lifecycle';
 import { askServer } from '@/services/central/ask-server';
 import { sambunganPusat } from '@/services/central/server-connection';
@@ -14,9 +19,16 @@ import {
   validDashboardPath,
 } from './dashboard-address';
 import { handleDashboardDownload, parseDashboardDownload } from './dashboard-downloads';
-import { hapusTokenLaporan, tokenLaporanSah } from './token-laporan.service';
+import { awaitReportToken, canHoldReportToken, hapusTokenLaporan } from './token-laporan.service';
 
-export type DashboardOutcome = 'terbuka' | 'galat' | 'offline' | 'tidak_tersambung' | 'perlu_pin';
+export type DashboardOutcome =
+  | 'terbuka'
+  | 'galat'
+  | 'offline'
+  | 'tidak_tersambung'
+  | 'perlu_pin'
+  /** The browser lets the app open no window. */
+  | 'diblokir';
 export type DashboardReadiness = 'siap' | 'offline' | 'tidak_tersambung';
 
 type TicketResult =
@@ -24,6 +36,7 @@ type TicketResult =
   | { ok: false; sebab: 'tidak_tersambung' | 'perlu_pin' | 'galat' };
 
 const CLOSE_LABEL = 'Kembali ke kasir';
+const OPENING = 'Membuka dashboard…';
 const PROBE_MS = 5000;
 const TICKET_MS = 15_000;
 /** A page that was open longer ago than this isn't what its user is about any more. */
@@ -36,11 +49,26 @@ let keptPath = DASHBOARD_START;
 let locked: { userId: string; path: string; time: number } | null = null;
 const activity = createListeners('[dashboard] yang menyusul sebuah tanda aktif gagal');
 
-/** Opens the business's dashboard, already signed in. Never fails. */
+/** Opens the business's dashboard, already signed in. Never fails. Must be begun by the tap that asks for it. */
 export async function openDashboard(
   userId: string,
   path = DASHBOARD_START,
   isStillWanted: () => boolean = () => true,
+): Promise<DashboardOutcome> {
+  // The ticket may take longer than a browser remembers the tap. Without a token the PIN is asked for first.
+  const isOutside = !inAppBrowser.tersedia && canHoldReportToken(userId);
+  const outside = isOutside ? openOutsideWindow(OPENING) : null;
+  if (isOutside && !outside) return 'diblokir';
+  const outcome = await leadToDashboard(userId, path, isStillWanted, outside);
+  if (outcome !== 'terbuka') outside?.close();
+  return outcome;
+}
+
+async function leadToDashboard(
+  userId: string,
+  path: string,
+  isStillWanted: () => boolean,
+  outside: OutsideWindow | null,
 ): Promise<DashboardOutcome> {
   const readiness = await dashboardReadiness();
   if (readiness !== 'siap') return readiness;
@@ -48,7 +76,8 @@ export async function openDashboard(
   if (!ticket.ok) return ticket.sebab === 'tidak_tersambung' ? 'offline' : ticket.sebab;
   if (!isStillWanted()) return 'galat';
   const url = dashboardLoginUrl(ticket.base, ticket.tiket, path);
-  return (await openDashboardBrowser(url, userId, path)) ? 'terbuka' : 'galat';
+  const isOpen = outside ? outside.leadTo(url) : await openDashboardBrowser(url, userId, path);
+  return isOpen ? 'terbuka' : 'galat';
 }
 
 /** Whether the server can be reached now; a tablet that works offline by choice may ask too. */
@@ -68,7 +97,7 @@ export async function dashboardReadiness(): Promise<DashboardReadiness> {
 export async function requestDashboardTicket(userId: string): Promise<TicketResult> {
   const server = await sambunganPusat(true).catch(() => null);
   if (!server) return { ok: false, sebab: 'tidak_tersambung' };
-  const token = tokenLaporanSah(userId);
+  const token = await awaitReportToken(userId);
   if (!token) return { ok: false, sebab: 'perlu_pin' };
   const answer = await askServer({
     path: '/api/v1/mobile/sync/dasbor/tiket',
@@ -89,7 +118,7 @@ export async function requestDashboardTicket(userId: string): Promise<TicketResu
 
 /** One at a time: an earlier one is closed. */
 export async function openDashboardBrowser(url: string, userId: string, path: string): Promise<boolean> {
-  if (!inAppBrowser.tersedia) return openWindow(url);
+  if (!inAppBrowser.tersedia) return false;
   resetDashboardBrowser();
   const dashboard: { window: BrowserWindow | null; userId: string } = { window: null, userId };
   open = dashboard;

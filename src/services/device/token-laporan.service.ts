@@ -36,6 +36,8 @@ const SPARE_MS = 60_000;
 
 /** Held in memory only: a restart asks for the PIN again. */
 let held: ReportToken | null = null;
+/** On its way, for a PIN that was just typed. */
+let asked: { userId: string; outcome: Promise<TokenOutcome> } | null = null;
 /** Raised whenever the token is dropped, so that a late answer can't bring it back. */
 let generation = 0;
 const listeners = createListeners('[token laporan] yang menyusul sebuah token gagal');
@@ -43,8 +45,17 @@ const listeners = createListeners('[token laporan] yang menyusul sebuah token ga
 const refusedUsers = new Set<string>();
 
 /** Proves to the server, with the PIN, that an owner or manager is asking; the token then opens reports and dashboard. */
-export async function mintaTokenLaporan(userId: string, pin: string, forced = false): Promise<TokenOutcome> {
-  const asked = generation;
+export function mintaTokenLaporan(userId: string, pin: string, forced = false): Promise<TokenOutcome> {
+  const request = { userId, outcome: askForToken(userId, pin, forced) };
+  asked = request;
+  void request.outcome.then(() => {
+    if (asked === request) asked = null;
+  });
+  return request.outcome;
+}
+
+async function askForToken(userId: string, pin: string, forced: boolean): Promise<TokenOutcome> {
+  const begun = generation;
   try {
     if (!(await sambunganPusat(forced))) return 'tidak_tersambung';
     if (await pinBelumDiPusat(userId)) return 'pin_belum_pusat';
@@ -59,7 +70,7 @@ export async function mintaTokenLaporan(userId: string, pin: string, forced = fa
     if (answer.kind === 'refused') return await readRefusal(answer, userId, pin);
     const { token, kedaluwarsa } = recordOf(answer.data);
     const end = typeof kedaluwarsa === 'string' ? Date.parse(kedaluwarsa) : Number.NaN;
-    if (typeof token !== 'string' || !token || !Number.isFinite(end) || asked !== generation) return 'galat';
+    if (typeof token !== 'string' || !token || !Number.isFinite(end) || begun !== generation) return 'galat';
     held = { token, userId, kedaluwarsa: end };
     listeners.tell();
     return 'ok';
@@ -87,6 +98,17 @@ export function lupakanPenolakanPin(userId: string): void {
 
 export function tokenLaporanSah(userId: string, now = Date.now()): string | null {
   return held?.userId === userId && held.kedaluwarsa - SPARE_MS > now ? held.token : null;
+}
+
+/** Whether there is a token, or may be in a moment. */
+export function canHoldReportToken(userId: string): boolean {
+  return asked?.userId === userId || tokenLaporanSah(userId) !== null;
+}
+
+/** The token, also when it is still on its way: nobody is asked twice for the PIN that opened the tablet. */
+export async function awaitReportToken(userId: string): Promise<string | null> {
+  if (!tokenLaporanSah(userId) && asked?.userId === userId) await asked.outcome;
+  return tokenLaporanSah(userId);
 }
 
 /** Drops the token, or only this one: a newer may have come since. */

@@ -52,7 +52,7 @@ export function BusinessDashboardPage() {
       footer={
         <>
           <Button onClick={() => void navigate(-1)}>Kembali</Button>
-          {isAnswer(state) && (
+          {isAnswer(state) && state !== 'tidak_tersambung' && (
             <Button kind="aksi" className="max-tegak:flex-1" onClick={open}>
               {state === 'terbuka' ? 'Buka dashboard lagi' : 'Coba lagi'}
             </Button>

@@ -1,5 +1,6 @@
 import { CircleCheck, CloudOff, Info, TriangleAlert } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { isValidElement, type ReactNode } from 'react';
+import { wayOn } from './WayOn';
 
 const TONES = {
   baik: { look: 'bg-baik-muda text-baik', Sign: CircleCheck },
@@ -9,15 +10,15 @@ const TONES = {
   bahaya: { look: 'bg-bahaya-muda text-bahaya', Sign: TriangleAlert },
 } as const;
 
-/** Something that lasts and concerns what stands below it. */
+/** Something that lasts and concerns what stands below it. Where it sends people elsewhere, it leads there itself. */
 export function Notice({
   tone = 'info',
-  action,
   children,
+  action = wayOn(wordsIn(children)),
 }: {
   tone?: keyof typeof TONES;
-  action?: ReactNode;
   children: ReactNode;
+  action?: ReactNode;
 }) {
   const { look, Sign } = TONES[tone];
   return (
@@ -31,4 +32,10 @@ export function Notice({
       {action}
     </div>
   );
+}
+
+function wordsIn(node: ReactNode): string {
+  if (typeof node === 'string') return node;
+  if (Array.isArray(node)) return node.map(wordsIn).join('');
+  return isValidElement<{ children?: ReactNode }>(node) ? ` ${wordsIn(node.props.children)}` : '';
 }

@@ -1,10 +1,15 @@
+import { wayOn } from './WayOn';
+
 /** How the last save of a form went: the error, else the success, else nothing. */
 export function ResultLine({ error, success }: { error?: string | null; success?: string | false }) {
   if (error) {
     return (
-      <p role="alert" className="text-label font-tegas text-bahaya">
-        {error}
-      </p>
+      <div className="flex flex-wrap items-center justify-end gap-3">
+        <p role="alert" className="flex-1 basis-48 text-label font-tegas text-bahaya">
+          {error}
+        </p>
+        {wayOn(error)}
+      </div>
     );
   }
   return success ? (

@@ -1,4 +1,5 @@
 import { Button } from './Button';
+import { wayOn } from './WayOn';
 
 /** The foot of a screen that saves: always in sight, and with it what went wrong or well. */
 export function SaveBar({
@@ -25,6 +26,7 @@ export function SaveBar({
       >
         {error}
       </p>
+      {error && wayOn(error)}
       <p role="status" className="text-label font-tegas text-baik empty:hidden">
         {error ? null : saved}
       </p>

@@ -1,12 +1,13 @@
 import type { ReactNode } from 'react';
 import { Drawing, type DrawingName } from './Drawing';
+import { wayOn } from './WayOn';
 
 /** A picture, one sentence, and a way on when there is one. */
 function StateMessage({
   drawing,
   title,
   message,
-  action,
+  action = wayOn(`${title ?? ''} ${message}`),
   alert,
   isScreen,
 }: {
@@ -26,7 +27,7 @@ function StateMessage({
       <Drawing name={drawing} className="mb-3 w-38 ceper:row-span-3 ceper:mb-0 ceper:w-24" />
       {title && <Title className="text-judul font-tebal">{title}</Title>}
       <p className="text-tinta-2">{message}</p>
-      {action && <div className="mt-3 ceper:mt-1">{action}</div>}
+      {action && <div className="mt-3 empty:hidden ceper:mt-1">{action}</div>}
     </div>
   );
 }

@@ -2,8 +2,11 @@ import { useEffect, useLayoutEffect, useRef, type ReactNode } from 'react';
 import { createPortal } from 'react-dom';
 import { create } from 'zustand';
 import { afterNextFrame } from './next-frame';
+import { wayOn } from './WayOn';
 
 const SHOWN_MS = 3500;
+/** Whoever may want to follow it reads first, and then reaches for the button. */
+const WITH_WAY_ON_MS = 8000;
 
 interface Toast {
   id: number;
@@ -31,7 +34,7 @@ export function showToast(text: string, { failed = false, ms = SHOWN_MS, stays =
   clearTimeout(timer);
   lastId += 1;
   change({ id: lastId, text, failed, stays });
-  timer = setTimeout(hide, ms);
+  timer = setTimeout(hide, wayOn(text) ? Math.max(ms, WITH_WAY_ON_MS) : ms);
 }
 
 /** Shows the toasts of the whole app, in the place that lies on top. */
@@ -49,12 +52,13 @@ export function ToastHost() {
   }, [toast, place]);
   if (!toast || !place) return null;
   return createPortal(
-    <p
+    <div
       key={toast.id}
-      className={`mx-auto my-2 w-fit max-w-[calc(100%-32px)] rounded-lembar px-5 py-2 text-center text-label font-tegas text-balance ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
+      className={`mx-auto my-2 flex w-fit max-w-[calc(100%-32px)] items-center gap-3 rounded-lembar px-5 py-2 text-center text-label font-tegas text-balance ${toast.failed ? 'bg-bahaya text-pada-bahaya' : 'bg-tinta text-kertas'}`}
     >
-      {toast.text}
-    </p>,
+      <p>{toast.text}</p>
+      {wayOn(toast.text, 'text-tinta -mr-3')}
+    </div>,
     place,
   );
 }

@@ -5,6 +5,7 @@ import { buildHomeTiles } from './home-tiles';
 import { buildMenuCatalogue, filterMenuCatalogue } from './menu-catalogue';
 import { buildMenuModel, type MenuFeatures } from './menu-model';
 import { menuTextOf, pathOf, screenAt, SCREENS, type ScreenId } from './screens';
+import { mayOpen, screensNamedIn } from './way-on';
 
 const FEATURES: MenuFeatures = {
   table: true,
@@ -129,4 +130,33 @@ test('tiles and the bottom bar call a screen as the menu does', () => {
       .map(({ label, jalur }) => [jalur, label]);
     expect(called.map(([path]) => [path, menuTextOf(screenAt(path!)!, facts).label])).toEqual(called);
   }
+});
+
+test.each<[message: string, person: Person, linked: boolean, screen?: ScreenId]>([
+  [
+    'Perangkat ini ditolak pusat. Sambungkan ulang lewat menu Koneksi Sync.',
+    { role: 'owner' },
+    true,
+    'connection',
+  ],
+  ['Printer kasir belum diatur. Atur dulu di Pengaturan Printer.', { role: 'owner' }, false, 'printers'],
+  ['Printer kasir belum diatur. Atur dulu di Pengaturan Printer.', { role: 'cashier' }, false],
+  ['Mengembalikan DP tunai butuh shift. Buka shift dulu.', { role: 'cashier' }, false, 'openShift'],
+  // Where the business is looked after decides which of two places has it.
+  [
+    'Aktifkan di dashboard menu Pengaturan atau di halaman Fitur Usaha.',
+    { role: 'owner' },
+    true,
+    'businessDashboard',
+  ],
+  [
+    'Aktifkan di dashboard menu Pengaturan atau di halaman Fitur Usaha.',
+    { role: 'owner' },
+    false,
+    'businessFeatures',
+  ],
+  ['Sandi dashboard salah.', { role: 'owner' }, true],
+])('"%s" leads on', (message, person, linked, screen) => {
+  const facts = factsOf(person, linked);
+  expect(screensNamedIn(message).find((id) => mayOpen(id, facts))).toBe(screen);
 });

@@ -52,6 +52,8 @@ export type ScreenDefinition = {
   feature?: 'promo' | 'reservation' | 'kitchen' | 'priceLevel';
   /** Where one is led while the feature is off; the dashboard, if nothing is said. */
   withoutFeature?: Refuge;
+  /** What messages say that send people here; see `way-on`. */
+  signposts?: readonly string[];
 } & (
   | {
       /** By its name in the icon set; `components/screen-icons` has the drawing. */
@@ -95,6 +97,7 @@ export const SCREENS = {
     path: '/pos',
     title: 'Kasir',
     icon: 'Calculator',
+    signposts: ['buka layar kasir'],
     right: { openShift: true },
     menu: {
       id: 'kasir',
@@ -193,6 +196,14 @@ export const SCREENS = {
     path: '/kelola-usaha',
     title: 'Kelola usaha',
     icon: 'Store',
+    signposts: [
+      'di dashboard',
+      'dari dashboard',
+      'di kelola usaha',
+      'di pengaturan outlet',
+      'kelola meja',
+      'pengaturan meja',
+    ],
     right: { roles: SUPERIORS, menu: (menu) => menu.dashboard },
     menu: [
       {
@@ -238,6 +249,7 @@ export const SCREENS = {
     path: '/kasir/reservations',
     title: 'Reservasi',
     icon: 'CalendarClock',
+    signposts: ['menu reservasi'],
     right: { menu: (menu) => menu.reservasi },
     feature: 'reservation',
     withoutFeature: 'cashier',
@@ -267,6 +279,7 @@ export const SCREENS = {
     path: '/kasir/history',
     title: 'Riwayat Order',
     icon: 'History',
+    signposts: ['menu riwayat transaksi'],
     right: { menu: (menu) => menu.riwayat },
     menu: {
       id: 'riwayat',
@@ -290,7 +303,12 @@ export const SCREENS = {
       shown: ({ menu }) => menu.shift,
     },
   },
-  openShift: { path: '/shift/open', title: 'Buka Shift', right: { menu: (menu) => menu.shift } },
+  openShift: {
+    path: '/shift/open',
+    title: 'Buka Shift',
+    signposts: ['buka shift dulu', 'buka shift baru sebelum', 'buka shift di outlet ini', 'buka laci dulu'],
+    right: { menu: (menu) => menu.shift },
+  },
   closeShift: { path: '/shift/close', title: 'Tutup Shift', right: { menu: (menu) => menu.shift } },
   cashMovements: { path: '/shift/cash', title: 'Mutasi Kas', right: { menu: (menu) => menu.shift } },
   shiftSummary: {
@@ -303,6 +321,7 @@ export const SCREENS = {
     path: '/admin/menu',
     title: 'Manajemen Menu',
     icon: 'BookOpen',
+    signposts: ['menu menu', 'lewat menu → produk'],
     right: { permission: 'can_add_edit_menu' },
     menu: {
       id: 'menu',
@@ -352,6 +371,7 @@ export const SCREENS = {
     path: '/admin/inventory',
     title: 'Inventori',
     icon: 'Package',
+    signposts: ['lewat inventori', 'halaman inventori', 'dulu di inventori'],
     right: { permission: 'can_input_stock_mutation' },
     menu: {
       id: 'stok',
@@ -388,6 +408,7 @@ export const SCREENS = {
     path: '/admin/outlets',
     title: 'Outlet & Transfer',
     icon: 'ArrowLeftRight',
+    signposts: ['outlet & transfer', 'kelola outlet'],
     right: { permission: 'can_access_outlet_settings' },
     menu: {
       id: 'outlet_transfer',
@@ -441,6 +462,7 @@ export const SCREENS = {
     path: '/admin/expenses',
     title: 'Belanja',
     icon: 'ShoppingBasket',
+    signposts: ['menu biaya'],
     right: { roles: SUPERIORS, permission: 'can_view_profit_report', otherwise: 'dashboard' },
     menu: {
       id: 'belanja',
@@ -494,6 +516,7 @@ export const SCREENS = {
     path: '/admin/loyalty/members',
     title: 'Data Member',
     icon: 'Medal',
+    signposts: ['menu member & poin'],
     right: { roles: SUPERIORS, otherwise: 'dashboard' },
     menu: {
       id: 'member_poin',
@@ -558,6 +581,7 @@ export const SCREENS = {
     path: '/admin/outlet-settings',
     title: 'Pengaturan Outlet',
     icon: 'Store',
+    signposts: ['di pengaturan outlet'],
     right: { roles: ['owner'], otherwise: 'dashboard' },
     menu: {
       id: 'pengaturan_outlet',
@@ -571,6 +595,7 @@ export const SCREENS = {
     path: '/admin/business-features',
     title: 'Jenis Usaha & Fitur',
     icon: 'SlidersHorizontal',
+    signposts: ['jenis usaha & fitur', 'halaman fitur usaha'],
     right: { roles: ['owner'], otherwise: 'dashboard' },
     menu: {
       id: 'jenis_usaha',
@@ -607,6 +632,7 @@ export const SCREENS = {
     path: '/admin/tables',
     title: ({ labels }) => `Kelola ${labels.table}`,
     icon: 'Armchair',
+    signposts: ['kelola meja', 'pengaturan meja'],
     right: { permission: 'can_access_outlet_settings' },
     menu: {
       id: 'kelola_meja',
@@ -647,6 +673,13 @@ export const SCREENS = {
     path: '/settings/printers',
     title: 'Printer dan Struk',
     icon: 'Printer',
+    signposts: [
+      'pengaturan printer',
+      'printer dan struk',
+      'menu printer',
+      'printer kasir belum',
+      'belum diatur di perangkat ini',
+    ],
     right: { permission: 'can_access_outlet_settings' },
     menu: {
       id: 'printer',
@@ -665,6 +698,12 @@ export const SCREENS = {
     path: '/settings/connection',
     title: 'Koneksi Server',
     icon: 'RefreshCw',
+    signposts: [
+      'koneksi sync',
+      'belum tersambung ke pusat',
+      'belum terhubung ke pusat',
+      'belum didaftarkan ke pusat',
+    ],
     right: { roles: SUPERIORS },
     menu: {
       id: 'koneksi_sync',
@@ -679,6 +718,7 @@ export const SCREENS = {
     path: '/admin/backup',
     title: 'Backup & Restore',
     icon: 'DatabaseBackup',
+    signposts: ['menu backup & restore', 'sandi cadangan belum disetel'],
     right: { permission: 'can_access_outlet_settings' },
     menu: {
       id: 'backup',

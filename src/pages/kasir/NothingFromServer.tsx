@@ -4,6 +4,7 @@ import { AllMenusButton } from '@/components/AllMenusButton';
 import { Button } from '@/components/ui/Button';
 import { Screen } from '@/components/ui/Screen';
 import { ErrorState } from '@/components/ui/StateMessage';
+import { wayOn } from '@/components/ui/WayOn';
 import { messageOf } from '@/lib/message-of';
 import { pathOf } from '@/lib/shell/screens';
 
@@ -25,19 +26,22 @@ export function NothingFromServer({
   children: ReactNode;
 }) {
   const navigate = useNavigate();
+  const why = messageOf(error) || `${title} tidak bisa dimuat.`;
   const counter = <Button onClick={() => void navigate(pathOf('cashier'))}>Buka kasir</Button>;
   return (
     <Screen wide title={title} aside={<AllMenusButton />}>
       {error ? (
         <ErrorState
-          title={messageOf(error) || `${title} tidak bisa dimuat.`}
+          title={why}
           message={message}
           action={
             <div className="flex gap-3">
               {counter}
-              <Button kind="aksi" onClick={onAgain}>
-                Coba lagi
-              </Button>
+              {wayOn(why) ?? (
+                <Button kind="aksi" onClick={onAgain}>
+                  Coba lagi
+                </Button>
+              )}
             </div>
           }
         />

@@ -1,6 +1,4 @@
-import { useNavigate } from 'react-router';
 import { ActionMenu } from '@/components/ui/ActionMenu';
-import { pathOf } from '@/lib/shell/screens';
 import { useCartStore } from '@/stores/cart.store';
 
 /** Other ways to settle the bill than by one payment now. */
@@ -17,6 +15,7 @@ export function CheckoutOptions({
   onDiscount,
   onVoucher,
   onBalance,
+  onPayLater,
 }: {
   anchor: HTMLElement;
   /** Why the bill can't be divided, or nothing. */
@@ -31,8 +30,8 @@ export function CheckoutOptions({
   onDiscount: () => void;
   onVoucher: () => void;
   onBalance: () => void;
+  onPayLater: () => void;
 }) {
-  const navigate = useNavigate();
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const isSaved = useCartStore((cart) => cart.currentOrderId !== null);
   const mergeBlock = isSaved ? '' : 'Simpan jadi Bayar Nanti dulu.';
@@ -94,7 +93,7 @@ export function CheckoutOptions({
           {
             id: 'bayar-nanti',
             label: 'Simpan jadi Bayar Nanti',
-            onSelect: () => void navigate(`${pathOf('cashier')}?simpan=bayar-nanti`),
+            onSelect: onPayLater,
           },
         ],
       ]}

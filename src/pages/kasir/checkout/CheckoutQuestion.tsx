@@ -66,6 +66,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
           onDiscount={flow.discount.openDiscount}
           onVoucher={flow.discount.openVoucher}
           onBalance={() => way.choose('saldo')}
+          onPayLater={flow.payLater}
         />
       );
     case 'bagi':

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { bringIntoView } from '@/components/ui/bring-into-view';
+import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { AmountAtFoot } from './AmountAtFoot';
@@ -34,7 +35,7 @@ export function MoneyPanel({ flow, payButton }: { flow: CheckoutFlow; payButton:
             />
           )}
           {method === 'credit' && <DebtorFields debtor={checkout.debtor} onChange={checkout.setDebtor} />}
-          {noBalance && <Notice tone="awas">{noBalance}</Notice>}
+          {noBalance && <NoBalance why={noBalance} flow={flow} />}
         </div>
       </div>
       {checkout.error && (!step || step.is === 'pilihan' || step.is === 'sebagian') && (
@@ -51,5 +52,25 @@ export function MoneyPanel({ flow, payButton }: { flow: CheckoutFlow; payButton:
         <div className="max-lebar:hidden lebar:padat:flex-2">{payButton}</div>
       </div>
     </Panel>
+  );
+}
+
+function NoBalance({ why, flow: { orderId, payLater, checkout } }: { why: string; flow: CheckoutFlow }) {
+  const [label, mend] = orderId
+    ? ['Kosongkan tip', () => checkout.setTip('')]
+    : ['Simpan jadi Bayar Nanti', payLater];
+  return (
+    <Notice
+      tone="awas"
+      action={
+        (!orderId || Number(checkout.tip) > 0) && (
+          <Button size="sedang" className="text-tinta" onClick={mend}>
+            {label}
+          </Button>
+        )
+      }
+    >
+      {why}
+    </Notice>
   );
 }

@@ -166,25 +166,23 @@ function MethodHelp({ method, amount, tip = 0 }: PaymentProps) {
       </div>
     );
   }
-  const isKnown = outlet.transfer_bank_name || outlet.transfer_account_number;
+  if (!outlet.transfer_bank_name && !outlet.transfer_account_number) {
+    return (
+      <Notice tone="awas">
+        <p className="font-tebal">Info rekening belum diisi</p>
+        <p>Isi di Pengaturan Outlet → Transfer</p>
+      </Notice>
+    );
+  }
   return (
     <div className={box}>
       <p className="text-label text-tinta-2">Rekening Tujuan</p>
-      {isKnown ? (
-        <>
-          <p>{outlet.transfer_bank_name}</p>
-          <p className="text-layar font-tebal wrap-anywhere">{outlet.transfer_account_number}</p>
-          {outlet.transfer_account_name && <p>a.n. {outlet.transfer_account_name}</p>}
-          <p className="text-label text-tinta-2">
-            Transfer tepat sejumlah {formatRupiah(amount)}. Konfirmasi setelah transfer berhasil.
-          </p>
-        </>
-      ) : (
-        <>
-          <p className="font-tebal">Info rekening belum diisi</p>
-          <p className="text-label text-tinta-2">Isi di Pengaturan Outlet → Transfer</p>
-        </>
-      )}
+      <p>{outlet.transfer_bank_name}</p>
+      <p className="text-layar font-tebal wrap-anywhere">{outlet.transfer_account_number}</p>
+      {outlet.transfer_account_name && <p>a.n. {outlet.transfer_account_name}</p>}
+      <p className="text-label text-tinta-2">
+        Transfer tepat sejumlah {formatRupiah(amount)}. Konfirmasi setelah transfer berhasil.
+      </p>
     </div>
   );
 }

@@ -135,6 +135,7 @@ export function useCheckoutFlow() {
     mayBePaid,
     passBill: () => setPassedBill(savedBill),
     leave: () => void navigate(pathOf('cashier')),
+    payLater: () => void navigate(`${pathOf('cashier')}?simpan=bayar-nanti`),
     perMenu,
     openMixed: (people: number | null) => {
       // The menu refuses these bills, but an address can ask for the division of any.

@@ -3,6 +3,7 @@ import type { CarWashActor } from '@/arena/car-wash';
 import { IdempotencyKeys } from '@/arena/request-keys';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { FormSheet } from '@/components/ui/FormSheet';
+import { Notice } from '@/components/ui/Notice';
 import { TextField } from '@/components/ui/TextField';
 import { useQuestion } from '@/components/use-question';
 import { useSave } from '@/components/use-save';
@@ -190,9 +191,9 @@ function ServiceChoice({
 }) {
   if (services.length === 0) {
     return (
-      <p className="text-label text-tinta-2">
+      <Notice tone="awas">
         Belum ada layanan. Buat menu seperti Cuci Mobil dan Cuci Motor di menu Menu.
-      </p>
+      </Notice>
     );
   }
   return (

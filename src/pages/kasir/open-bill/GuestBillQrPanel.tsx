@@ -4,6 +4,7 @@ import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { showToast } from '@/components/ui/Toast';
+import { wayOn } from '@/components/ui/WayOn';
 import { useAct } from '@/components/use-act';
 import { messageOf } from '@/lib/message-of';
 import { drawQr } from '@/lib/money/gambar-qris';
@@ -86,9 +87,11 @@ export function GuestBillQrPanel({
                 Bill tetap tersimpan. QR bisa dibuat nanti lewat tombol QR di kartu Open Bill.
               </p>
             )}
-            <Button busy={isFetching && 'Mencoba…'} onClick={() => void refetch()}>
-              Coba lagi
-            </Button>
+            {!wayOn(messageOf(error)) && (
+              <Button busy={isFetching && 'Mencoba…'} onClick={() => void refetch()}>
+                Coba lagi
+              </Button>
+            )}
           </>
         )}
         {data && !data.picture && (

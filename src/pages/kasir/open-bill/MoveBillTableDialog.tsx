@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
+import { Notice } from '@/components/ui/Notice';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
@@ -60,9 +61,7 @@ export function MoveBillTableDialog({
       }
     >
       <ResultLine error={error} />
-      {rooms.data && !hasTables && (
-        <p className="text-tinta-2">Belum ada meja makan. Tambahkan di Pengaturan Meja.</p>
-      )}
+      {rooms.data && !hasTables && <Notice>Belum ada meja makan. Tambahkan di Pengaturan Meja.</Notice>}
       <RoomTables
         rooms={rooms}
         chosenId={chosen}

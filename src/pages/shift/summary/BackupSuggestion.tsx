@@ -4,12 +4,15 @@ import { Save } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { ProgressBar } from '@/components/ui/ProgressBar';
+import { wayOn } from '@/components/ui/WayOn';
 import { useSave } from '@/components/use-save';
 import { backupStatusQuery } from '@/services/device/backup.queries';
 import { createBackup } from '@/services/device/backup.service';
 
 const DONE_SHOWN_MS = 1500;
 const FAILURE_SHOWN_MS = 2000;
+const NO_PASSWORD =
+  'Backup belum bisa dibuat karena sandi cadangan belum disetel. Owner bisa menyetelnya di menu Backup & Restore.';
 
 /** After the last sale of the day is the moment to keep a copy of it. */
 export function BackupSuggestion({
@@ -21,7 +24,9 @@ export function BackupSuggestion({
   userId: string;
   onClose: () => void;
 }) {
-  const hasPassword = useQuery(backupStatusQuery).data?.sandiTersetel ?? false;
+  const advice = useQuery(backupStatusQuery).data?.sandiTersetel
+    ? 'Disarankan backup sekarang untuk melindungi data transaksi hari ini.'
+    : NO_PASSWORD;
   const [share, setShare] = useState(0);
   const backup = useSave(
     async () => {
@@ -42,18 +47,15 @@ export function BackupSuggestion({
         <>
           Shift sudah ditutup. Belum ada backup hari ini.
           <br />
-          {hasPassword
-            ? 'Disarankan backup sekarang untuk melindungi data transaksi hari ini.'
-            : 'Backup belum bisa dibuat karena sandi cadangan belum disetel. Owner bisa menyetelnya di menu Backup & Restore.'}
+          {advice}
         </>
       }
       onClose={backup.done || backup.error ? undefined : onClose}
       closeLabel="Nanti Saja"
       busy={backup.busy}
       footer={
-        hasPassword &&
-        !backup.done &&
-        !backup.error && (
+        wayOn(advice) ??
+        (!backup.done && !backup.error && (
           <Button
             kind="aksi"
             icon={<Save className="size-5" />}
@@ -62,7 +64,7 @@ export function BackupSuggestion({
           >
             Backup Sekarang
           </Button>
-        )
+        ))
       }
     >
       {backup.busy && <ProgressBar label="Menyimpan backup..." share={share} />}

@@ -13,6 +13,7 @@ import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { showToast } from '@/components/ui/Toast';
+import { wayOn } from '@/components/ui/WayOn';
 import { useBlindCount } from '@/components/use-blind-count';
 import { useSave } from '@/components/use-save';
 import { maySeeDrawerAmounts } from '@/lib/cash/blind-count';
@@ -28,7 +29,7 @@ import type { ShiftSummary } from '@/services/cash/shift-summary.service';
 import { shiftSummaryQuery } from '@/services/cash/shift.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { useCanExportData, useHasPermission } from '@/stores/hak-akses';
+import { useCanExportData } from '@/stores/hak-akses';
 import { toneOf } from '@/pages/shift/close/DrawerCounting';
 import { BackupSuggestion } from './BackupSuggestion';
 import { ForceClose } from './ForceClose';
@@ -44,8 +45,6 @@ interface Arrival {
 export function ShiftSummaryPage() {
   const { shiftId = '' } = useParams();
   const arrival = useArrival();
-  const navigate = useNavigate();
-  const maySetPrinter = useHasPermission('can_access_outlet_settings');
   const user = useAuthStore((state) => state.currentUser);
   const outletId = useAppStore((state) => state.outlet?.id);
   const isBlind = useBlindCount(outletId);
@@ -77,13 +76,7 @@ export function ShiftSummaryPage() {
         <Notice
           tone={recap.notice.isFailure ? 'awas' : 'baik'}
           action={
-            recap.notice.lacksPrinter ? (
-              maySetPrinter && (
-                <Button size="sedang" onClick={() => void navigate(pathOf('printers'))}>
-                  Atur Printer
-                </Button>
-              )
-            ) : (
+            wayOn(recap.notice.text) ?? (
               <Button size="sedang" busy={recap.isBusy && 'Mencetak...'} onClick={() => void recap.print()}>
                 Cetak ulang
               </Button>

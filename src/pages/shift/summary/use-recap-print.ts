@@ -6,8 +6,6 @@ import { printShiftSummaryManual } from '@/services/printing/receipt-print.servi
 
 interface PrintNotice {
   isFailure: boolean;
-  /** Trying again can't help. */
-  lacksPrinter?: boolean;
   text: string;
 }
 
@@ -27,8 +25,7 @@ export function useRecapPrint(shiftId: string, isJustClosed: boolean) {
       setNotice({ isFailure: false, text: 'Rekap shift sudah dicetak.' });
     } catch (error) {
       const text = `Gagal cetak: ${messageOf(error)}`;
-      const printer = await getPrinterConfig('kasir').catch(() => undefined);
-      setNotice({ isFailure: true, lacksPrinter: printer === null, text });
+      setNotice({ isFailure: true, text });
       showToast(text, { failed: true });
     } finally {
       isPrinting.current = false;
@@ -45,7 +42,6 @@ export function useRecapPrint(shiftId: string, isJustClosed: boolean) {
         if (printer) return printByItself.current();
         setNotice({
           isFailure: true,
-          lacksPrinter: true,
           text: 'Printer kasir belum diatur, jadi rekap shift tidak dicetak. Atur di menu Printer lalu tekan Print.',
         });
       },

@@ -22,6 +22,7 @@ export function CredentialForm({
   actorId,
   asks,
   label,
+  isScreen,
   onDone,
   onSave,
 }: {
@@ -29,6 +30,8 @@ export function CredentialForm({
   actorId: string;
   asks: { password?: boolean; pin?: boolean; actorPassword?: boolean };
   label: string;
+  /** The form is what the whole screen is about: its button stays in sight. */
+  isScreen?: boolean;
   onDone: () => unknown;
   /** In place of replacing built-in credentials. */
   onSave?: (values: NewCredentials) => Promise<void>;
@@ -65,14 +68,14 @@ export function CredentialForm({
 
   return (
     <form
-      className="flex flex-col gap-3"
+      className="flex flex-col gap-3 pendek:[&_[data-field]]:scroll-mb-20"
       onSubmit={(event) => {
         event.preventDefault();
         if (complete) save();
       }}
     >
       {asks.password && (
-        <>
+        <div className="grid items-end gap-3 tegak:pendek:grid-cols-2">
           <PasswordField
             label={`Sandi baru, minimal ${MIN_PASSWORD_LENGTH} karakter`}
             autoComplete="new-password"
@@ -85,7 +88,7 @@ export function CredentialForm({
             value={password.repeated}
             onChange={(typed) => setPassword({ ...password, repeated: typed })}
           />
-        </>
+        </div>
       )}
       {asks.pin && (
         <div className="grid items-start gap-3 tegak:grid-cols-2">
@@ -112,9 +115,13 @@ export function CredentialForm({
       )}
       <ActorVerificationField proof={proof} />
       <ResultLine error={error} />
-      <Button kind="aksi" type="submit" disabled={!complete} busy={busy && 'Menyimpan…'}>
-        {label}
-      </Button>
+      <div
+        className={`flex flex-col ${isScreen ? 'pendek:sticky pendek:bottom-0 pendek:-my-2 pendek:bg-meja pendek:py-2' : ''}`}
+      >
+        <Button kind="aksi" type="submit" disabled={!complete} busy={busy && 'Menyimpan…'}>
+          {label}
+        </Button>
+      </div>
     </form>
   );
 }

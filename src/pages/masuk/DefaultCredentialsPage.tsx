@@ -123,6 +123,7 @@ function OwnCredentials({
         <OwnerTakeoverForm role={user.role} onVerified={onVerified} />
       ) : (
         <CredentialForm
+          isScreen
           targetId={user.id}
           actorId={user.id}
           asks={{ password: status.sendiri.sandi && !isPinLoginRole(user.role), pin: status.sendiri.pin }}
@@ -152,6 +153,7 @@ function FirstPin({ user, atServer, onDone }: { user: User; atServer: boolean; o
           : 'Tablet belum tersambung ke pusat sehingga PIN ini berlaku di tablet ini saja sampai Anda menyimpannya ke pusat dari menu Akun.'}
       </p>
       <CredentialForm
+        isScreen
         targetId={user.id}
         actorId={user.id}
         asks={{ pin: true, actorPassword: atServer }}

@@ -48,6 +48,7 @@ export function BusinessDashboardPage() {
   const { state, error, open, submitPin } = useDashboard();
   return (
     <Screen
+      wide
       back={pathOf('home')}
       footer={
         <>

@@ -33,12 +33,12 @@ function Home({ facts }: { facts: ScreenFacts }) {
   return (
     <div className="flex h-full flex-col overflow-y-auto">
       <HomeHeader />
-      <PendingMoneyWarning otherDevices refusals="all" className="px-4 pb-3 lebar:px-6" />
-      <KitchenPrintAlerts className="px-4 pb-3 lebar:px-6" />
-      <div className="px-4 pb-3 empty:hidden lebar:px-6">
+      <PendingMoneyWarning otherDevices refusals="all" className="px-4 pb-3" />
+      <KitchenPrintAlerts className="px-4 pb-3" />
+      <div className="px-4 pb-3 empty:hidden">
         <QueryView query={read} loading={null} />
       </div>
-      <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:px-6 lebar:pb-6">
+      <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:pb-6">
         {tiles.map((tile, place) => (
           <Tile key={tile.id} tile={tile} text={tile.text} counters={read.data} first={place === 0} />
         ))}
@@ -58,7 +58,7 @@ function HomeHeader() {
     timeZone: 'Asia/Jakarta',
   });
   return (
-    <header className="flex shrink-0 flex-wrap items-center gap-x-4 px-4 pt-3 pb-3 tegak:pt-4 ceper:pt-1 ceper:pb-1 lebar:px-6 lebar:pt-6 lebar:pb-5">
+    <header className="flex shrink-0 flex-wrap items-center gap-x-4 px-4 pt-3 pb-3 tegak:pt-4 ceper:pt-1 ceper:pb-1 lebar:pt-6 lebar:pb-5">
       <div className="min-w-0 flex-1">
         <h1 className="truncate text-layar font-tebal tracking-tight ceper:text-judul">{outlet}</h1>
         <p className="truncate text-tinta-2">

@@ -14,6 +14,9 @@ const ROWS: Readonly<Record<string, string>> = {
   '/shift/summary/:shiftId': 'SELECT id FROM shifts LIMIT 1',
 };
 
+/** The counter needs its room for dishes and money. */
+const OWN_HEADS = ['/pos', '/pos/checkout'];
+
 /** What the kit's page opens over itself. */
 const FLOATING = ['Lembar', 'Dialog', 'Formulir', 'Lembar formulir', 'Panel', 'Lainnya', 'Buka kalender'];
 
@@ -111,7 +114,23 @@ async function faults(page: Page, place: string, within = 'html'): Promise<strin
     // Turning the tablet may take the screen a moment.
     const isWhole = page.waitForFunction(fits, undefined, { timeout: 10_000 });
     if (!(await isWhole.catch(() => false))) found.push(`${name}: the page itself scrolls`);
+    const head = await page.evaluate(headOf);
+    if (within === 'html' && !OWN_HEADS.includes(head.path)) {
+      const place = head.isInBar ? { title: 16, hasArrow: false } : { title: 60, hasArrow: true };
+      if (head.title !== place.title || head.hasArrow !== place.hasArrow)
+        found.push(`${name}: its title stands elsewhere than on other screens: ${JSON.stringify(head)}`);
+    }
   }
   await page.setViewportSize(SCREENS.tablet);
   return found.map((fault) => `${place} ${fault}`);
+}
+
+/** Runs in the browser: an arrow leads back from every screen that the bar below doesn't hold. */
+function headOf() {
+  return {
+    path: location.hash.slice(1),
+    title: document.querySelector('main h1')!.getBoundingClientRect().left,
+    hasArrow: document.querySelector('main [aria-label=Kembali]') !== null,
+    isInBar: document.querySelector('nav [aria-current=page]') !== null,
+  };
 }

@@ -1,13 +1,15 @@
 import { ArrowLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
+import { AllMenusButton } from '@/components/AllMenusButton';
 import { useScreenTitle } from '@/components/use-screen-title';
+import { useWayBack } from '@/components/use-way-back';
 import { IconButton } from './IconButton';
 import { ToastPlace } from './Toast';
 
 /**
- * Title, then filters and content, then the main action under the thumb: the order of every screen. In low
- * windows the action stands in the title's row.
+ * Title, then filters and content, then the main action under the thumb: the order of every screen, all of it
+ * beginning at the left edge. In low windows the action stands in the title's row.
  */
 export function Screen({
   title,
@@ -23,8 +25,11 @@ export function Screen({
   /** Only where it says more than the screen's own in the list of screens. */
   title?: ReactNode;
   subtitle?: ReactNode;
-  /** Where the arrow leads, or what it asks first. */
-  back?: string | (() => void);
+  /**
+   * Where the arrow leads, or what it asks first; false beside the list that opened this. If nothing is said, it
+   * leads to the menus from every screen that the bar below doesn't hold.
+   */
+  back?: string | (() => void) | false;
   /** What the whole screen is chosen by: beside the title, where there is room for it. */
   tools?: ReactNode;
   aside?: ReactNode;
@@ -36,15 +41,13 @@ export function Screen({
   children: ReactNode;
 }) {
   const listedTitle = useScreenTitle();
-  const width = wide ? '' : 'mx-auto w-full max-w-240';
+  const wayBack = useWayBack();
+  const arrow = back ?? wayBack;
   const screen = (
-    <div
-      className={`grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)_auto_auto] tegak:pendek:grid-cols-[minmax(0,1fr)_auto] ${wide ? '' : 'tegak:pendek:mx-auto tegak:pendek:max-w-248'}`}
-    >
+    <div className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)_auto_auto] tegak:pendek:grid-cols-[minmax(0,1fr)_auto]">
       <header className="px-4 pt-3 pb-2 pendek:py-1">
-        <div className={`flex min-h-12 items-center gap-2 ${width}`}>
-          {typeof back === 'string' && <BackButton to={back} />}
-          {typeof back === 'function' && <BackArrow onClick={back} />}
+        <div className="flex min-h-12 items-center gap-2">
+          {arrow ? <BackArrow to={arrow} /> : <AllMenusButton />}
           <div className={`min-w-0 ${tools ? 'mr-4' : 'flex-1'}`}>
             <h1 className="line-clamp-2 text-layar font-tebal tracking-tight tegak:line-clamp-1 ceper:line-clamp-1 ceper:text-judul">
               {title ?? listedTitle}
@@ -58,12 +61,12 @@ export function Screen({
         </div>
       </header>
       <div className="col-span-full relative row-start-2 overflow-y-auto px-4 pb-6">
-        <div className={`flex min-h-full flex-col gap-4 ${width}`}>{children}</div>
+        <div className={`flex min-h-full flex-col gap-4 ${wide ? '' : 'max-w-240'}`}>{children}</div>
       </div>
       <ToastPlace />
       {footer && (
         <footer className="col-span-full border-t border-garis bg-kertas px-4 py-3 tegak:pendek:col-span-1 tegak:pendek:col-start-2 tegak:pendek:row-start-1 tegak:pendek:flex tegak:pendek:items-center tegak:pendek:border-0 tegak:pendek:bg-transparent tegak:pendek:py-1 tegak:pendek:pl-0">
-          <div className={`flex items-center justify-end gap-3 ${width}`}>{footer}</div>
+          <div className="flex items-center justify-end gap-3">{footer}</div>
         </footer>
       )}
     </div>
@@ -77,11 +80,8 @@ export function Screen({
   );
 }
 
-function BackButton({ to }: { to: string }) {
+function BackArrow({ to }: { to: string | (() => void) }) {
   const navigate = useNavigate();
-  return <BackArrow onClick={() => void navigate(to)} />;
-}
-
-function BackArrow({ onClick }: { onClick: () => void }) {
-  return <IconButton label="Kembali" icon={<ArrowLeft />} className="-ml-2" onClick={onClick} />;
+  const leave = typeof to === 'string' ? () => void navigate(to) : to;
+  return <IconButton label="Kembali" icon={<ArrowLeft />} className="-ml-3" onClick={leave} />;
 }

@@ -58,6 +58,7 @@ export function AttendancePage() {
 
   return (
     <Screen
+      wide
       subtitle={`Hari kerja: ${formatDay(today)}`}
       back={menu && siap ? backRouteForScreen('absensi', menu) : undefined}
     >

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
 import { useRef, type ReactNode } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { QueryView } from '@/components/QueryView';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Button } from '@/components/ui/Button';
@@ -9,7 +8,6 @@ import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
 import { auditCategoryLabel } from '@/lib/audit-labels';
-import { pathOf } from '@/lib/shell/screens';
 import { formatDateTime, formatDay } from '@/lib/time';
 import { auditUsersQuery } from '@/reports/audit-log.queries';
 import { AUDIT_CATEGORY_CHOICES } from '@/reports/audit-log';
@@ -35,8 +33,7 @@ export function AuditLogPage({ head }: { head?: ReactNode }) {
   return (
     <Screen
       title={head && 'Laporan'}
-      wide={head !== undefined}
-      back={head ? pathOf('allMenus') : undefined}
+      wide
       subtitle={
         !head && (
           <span className="whitespace-normal">
@@ -45,14 +42,11 @@ export function AuditLogPage({ head }: { head?: ReactNode }) {
         )
       }
       aside={
-        <>
-          {mayExport && (
-            <Button size="sedang" busy={log.exporting && 'Mengekspor…'} onClick={log.exportCsv}>
-              Export CSV
-            </Button>
-          )}
-          <AllMenusButton />
-        </>
+        mayExport && (
+          <Button size="sedang" busy={log.exporting && 'Mengekspor…'} onClick={log.exportCsv}>
+            Export CSV
+          </Button>
+        )
       }
     >
       {head}

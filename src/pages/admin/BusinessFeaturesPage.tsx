@@ -36,7 +36,6 @@ import { saveBusinessFeatures, type BusinessFeatures } from '@/services/settings
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { SaveBar } from '@/components/ui/SaveBar';
-import { pathOf } from '@/lib/shell/screens';
 import { useSettingsSave } from '@/pages/settings/use-settings-save';
 import { storedFeatures, withFlag, withPreset } from './business-features-form';
 
@@ -71,7 +70,6 @@ export function BusinessFeaturesPage() {
   return (
     <Screen
       subtitle="Pilih preset atau sesuaikan fitur sesuai kebutuhan usaha"
-      back={pathOf('allMenus')}
       footer={<SaveBar label="Simpan Pengaturan" {...saving} disabled={!editable} />}
     >
       <QueryView query={read} loading={null} />

@@ -70,10 +70,7 @@ function OutletSettings({ outlet, link }: { outlet: Outlet; link: Reading<boolea
   const editable = linked === false;
   const section = { form, change, lockedBy: editable ? undefined : 'Diatur di dashboard.' };
   return (
-    <Screen
-      back={pathOf('allMenus')}
-      footer={<SaveBar label="Simpan Pengaturan" {...saving} save={ask} disabled={!editable} />}
-    >
+    <Screen footer={<SaveBar label="Simpan Pengaturan" {...saving} save={ask} disabled={!editable} />}>
       <QueryView query={link} loading={null} />
       {linked && <Notice>{PESAN_OUTLET_DARI_DASHBOARD}</Notice>}
       <Info {...section} />

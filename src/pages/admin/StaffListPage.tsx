@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { QueryView } from '@/components/QueryView';
 import { Avatar } from '@/components/ui/Avatar';
 import { Button } from '@/components/ui/Button';
@@ -54,6 +53,7 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   const besideId = isLargeTablet ? opened : undefined;
   const list = (
     <Screen
+      wide
       aside={
         <>
           {actorId && (
@@ -61,7 +61,6 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
               + Tambah
             </Button>
           )}
-          <AllMenusButton />
         </>
       }
     >
@@ -94,7 +93,9 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   return (
     <div className="flex h-full">
       <div className="w-110 shrink-0 border-r border-garis">{list}</div>
-      <div className="min-w-0 flex-1">{besideId && <StaffDetail key={besideId} id={besideId} />}</div>
+      <div className="min-w-0 flex-1">
+        {besideId && <StaffDetail key={besideId} id={besideId} back={false} />}
+      </div>
     </div>
   );
 }

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { Screen } from '@/components/ui/Screen';
 
 /** What all tabs of a page have above them. */
@@ -20,7 +19,7 @@ export function TabScreen({
   children: ReactNode;
 }) {
   return (
-    <Screen wide aside={<AllMenusButton />} footer={footer} beside={beside}>
+    <Screen wide footer={footer} beside={beside}>
       {head.tabs}
       {children}
     </Screen>

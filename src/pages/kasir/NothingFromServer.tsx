@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { Button } from '@/components/ui/Button';
 import { Screen } from '@/components/ui/Screen';
 import { ErrorState } from '@/components/ui/StateMessage';
@@ -29,7 +28,7 @@ export function NothingFromServer({
   const why = messageOf(error) || `${title} tidak bisa dimuat.`;
   const counter = <Button onClick={() => void navigate(pathOf('cashier'))}>Buka kasir</Button>;
   return (
-    <Screen wide title={title} aside={<AllMenusButton />}>
+    <Screen wide title={title}>
       {error ? (
         <ErrorState
           title={why}

@@ -1,5 +1,4 @@
 import { useState, type ReactNode } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { Screen } from '@/components/ui/Screen';
 import { TabBar } from '@/components/ui/TabBar';
 import { useAuthStore } from '@/stores/auth.store';
@@ -28,7 +27,7 @@ export function AccountPage() {
     security: <RecoveryTab user={user} />,
   } satisfies Record<AccountTab, ReactNode>;
   return (
-    <Screen aside={<AllMenusButton />}>
+    <Screen>
       <TabBar label="Bagian akun" tabs={ACCOUNT_TABS} value={tab} onChange={setTab} />
       {panels[tab]}
     </Screen>

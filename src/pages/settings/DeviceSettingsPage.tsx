@@ -25,7 +25,6 @@ import {
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { SaveBar } from '@/components/ui/SaveBar';
-import { pathOf } from '@/lib/shell/screens';
 import { useSettingsSave } from './use-settings-save';
 
 /** How this device works and, where no dashboard sets it, how all devices of the business do. */
@@ -48,7 +47,6 @@ export function DeviceSettingsPage() {
 
   return (
     <Screen
-      back={pathOf('allMenus')}
       footer={
         <SaveBar
           label="Simpan Pengaturan"

@@ -1,6 +1,5 @@
 import { ChevronRight } from 'lucide-react';
 import { useNavigate } from 'react-router';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
@@ -40,12 +39,7 @@ export function ArenaSettingsPage() {
   const units = nounInSentence(noun);
   const open = (path: string) => void navigate(dashboardOpenerRoute(path));
   return (
-    <Screen
-      back={pathOf('arena')}
-      title="Pengaturan Arena"
-      subtitle="Diatur di dashboard, khusus owner"
-      aside={<AllMenusButton />}
-    >
+    <Screen back={pathOf('arena')} title="Pengaturan Arena" subtitle="Diatur di dashboard, khusus owner">
       <Panel title={`Tarif, paket dan ${units}`} className="flex flex-col gap-4">
         <p>
           Tarif sewa, paket, daftar {units} dan sakelar Arena diatur di dashboard, supaya sama di semua

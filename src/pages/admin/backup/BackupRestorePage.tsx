@@ -3,7 +3,6 @@ import { Button } from '@/components/ui/Button';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { isActiveOwner } from '@/lib/people/hak-akses';
-import { pathOf } from '@/lib/shell/screens';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { AutoBackupPanel } from './AutoBackupPanel';
@@ -25,7 +24,7 @@ export function BackupRestorePage() {
   if (!user) return null;
   const isOwner = isActiveOwner(user);
   return (
-    <Screen back={pathOf('allMenus')}>
+    <Screen>
       <BackupStatus />
       <BackupPasswordPanel userId={user.id} outletId={outlet?.id ?? ''} isOwner={isOwner} />
       <ManualBackupPanel userId={user.id} outletId={outlet?.id} />

@@ -30,6 +30,7 @@ export function CustomersPage() {
   const found = useSearch(customers.data, search, customerMatchesSearch);
   return (
     <Screen
+      wide
       back={pathOf('dashboard')}
       footer={
         <Button

@@ -44,7 +44,7 @@ export function ReceivablesPayablesPage() {
   };
 
   return (
-    <Screen back={pathOf('dashboard')}>
+    <Screen wide back={pathOf('dashboard')}>
       {isSuperior && (
         <SegmentedChoice label="Piutang & Hutang" options={TABS} value={tab} onChange={setTab} />
       )}

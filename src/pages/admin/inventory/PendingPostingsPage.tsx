@@ -37,6 +37,7 @@ export function PendingPostingsPage() {
   };
   return (
     <Screen
+      wide
       subtitle="Pemotongan stok yang belum selesai diproses"
       back={pathOf('stock')}
       footer={

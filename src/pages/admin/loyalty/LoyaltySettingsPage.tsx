@@ -31,7 +31,6 @@ export function LoyaltySettingsPage() {
   return (
     <Screen
       subtitle="Pengaturan poin dan tingkat member"
-      back={pathOf('allMenus')}
       aside={
         <Button
           size="sedang"

@@ -49,8 +49,8 @@ export function MemberListPage() {
   const member = members.data?.find(({ id }) => id === opened);
   return (
     <Screen
+      wide
       subtitle="Member & Poin"
-      back={pathOf('allMenus')}
       aside={
         <IconButton
           label="Setting"

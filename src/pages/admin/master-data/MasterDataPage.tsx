@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { Screen } from '@/components/ui/Screen';
 import { TabBar } from '@/components/ui/TabBar';
 import { DenominationsTab } from './DenominationsTab';
@@ -16,7 +15,7 @@ const MASTER_DATA_TABS = [
 export function MasterDataPage() {
   const [tab, setTab] = useState<(typeof MASTER_DATA_TABS)[number]['id']>('metode');
   return (
-    <Screen aside={<AllMenusButton />}>
+    <Screen wide>
       <TabBar label="Daftar" tabs={MASTER_DATA_TABS} value={tab} onChange={setTab} />
       {tab === 'metode' && <PaymentMethodsTab />}
       {tab === 'pecahan' && <DenominationsTab />}

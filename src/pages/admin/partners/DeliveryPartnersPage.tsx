@@ -35,6 +35,7 @@ export function DeliveryPartnersPage() {
   const { act, busy } = useAct();
   return (
     <Screen
+      wide
       back={pathOf('dashboard')}
       footer={
         <Button

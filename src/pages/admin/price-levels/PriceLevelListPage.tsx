@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronRight, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
@@ -29,7 +28,7 @@ export function PriceLevelListPage() {
   const deletion = useSave((id: string) => deletePriceLevel(id, userId));
   return (
     <Screen
-      aside={<AllMenusButton />}
+      wide
       footer={
         <Button kind="aksi" className="max-tegak:flex-1" onClick={() => setAdding(true)}>
           + Tambah Level

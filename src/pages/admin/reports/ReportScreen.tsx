@@ -48,7 +48,6 @@ export function ReportScreen({
   return (
     <Screen
       wide
-      back={pathOf('allMenus')}
       tools={
         isWide && (
           <>

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Check, Plus } from 'lucide-react';
 import { useDeferredValue, useState } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
@@ -15,7 +14,6 @@ import { formatDay, wibDate } from '@/lib/time';
 import { useBusinessDate } from '@/components/use-business-date';
 import { formatClockText } from '@/lib/floor/clock';
 import type { ReservationStatus } from '@/lib/floor/reservation';
-import { pathOf } from '@/lib/shell/screens';
 import { RESERVATION_STATUS_LABELS } from '@/pages/kasir/reservations/reservation-texts';
 import { ReservationDetails } from '@/pages/kasir/reservations/ReservationDetails';
 import { ReservationRowButton } from '@/pages/kasir/reservations/ReservationRowButton';
@@ -65,8 +63,6 @@ export function AdminReservationsPage() {
       wide
       beside={null}
       title="Reservasi (Admin)"
-      back={pathOf('allMenus')}
-      aside={<AllMenusButton />}
       footer={
         <Button icon={<Plus aria-hidden />} onClick={actions.create}>
           Baru

@@ -30,7 +30,7 @@ type Staff = NonNullable<Awaited<ReturnType<typeof getStaff>>>;
 type OpenDialog = 'edit' | 'password' | 'pin' | 'status' | 'tidy' | null;
 
 /** One account: who it is, its secrets, and what it may do. */
-export function StaffDetail({ id, back }: { id: string; back?: string }) {
+export function StaffDetail({ id, back }: { id: string; back: string | false }) {
   const staff = useQuery(staffDetailQuery(id));
   if (staff.data) return <KnownStaff staff={staff.data} back={back} />;
   return (
@@ -44,7 +44,7 @@ export function StaffDetail({ id, back }: { id: string; back?: string }) {
   );
 }
 
-function KnownStaff({ staff, back }: { staff: Staff; back?: string }) {
+function KnownStaff({ staff, back }: { staff: Staff; back: string | false }) {
   const actorId = useAuthStore((state) => state.currentUser?.id ?? '');
   const [open, setOpen] = useState<OpenDialog>(null);
   const { refusal, connected } = useStaffRefusal(staff);

@@ -1,10 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
-import { pathOf } from '@/lib/shell/screens';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import { PESAN_MEJA_DARI_PUSAT } from '@/services/floor/room-editor';
 import { AutoGenerateTablesForm } from './AutoGenerateTablesForm';
@@ -18,7 +16,7 @@ export function TablesAdminPage() {
   const [tab, setTab] = useState<Tab>('manual');
   const isEditable = isLinked === false;
   return (
-    <Screen wide title="Kelola Meja" back={pathOf('allMenus')} aside={<AllMenusButton />}>
+    <Screen wide title="Kelola Meja">
       {isLinked && <Notice tone="awas">{PESAN_MEJA_DARI_PUSAT}</Notice>}
       {isEditable && (
         <SegmentedChoice

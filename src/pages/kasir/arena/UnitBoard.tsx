@@ -3,7 +3,6 @@ import { Plus, Settings } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { sessionCafesQuery } from '@/arena/games.queries';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
 import { QueryView } from '@/components/QueryView';
 import { SyncButton } from '@/components/SyncButton';
@@ -289,7 +288,6 @@ function BoardButtons({ map }: { map: ArenaMap }) {
         </>
       )}
       <SyncButton withTime compact={isPhone} label="Refresh" />
-      <AllMenusButton />
     </>
   );
 }

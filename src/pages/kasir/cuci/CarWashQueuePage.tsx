@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useNavigate } from 'react-router';
 import { carWashConfigQuery } from '@/arena/car-wash.queries';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { SyncButton } from '@/components/SyncButton';
 import { Button } from '@/components/ui/Button';
 import { Screen } from '@/components/ui/Screen';
@@ -49,16 +48,7 @@ function SwitchedOff({ outlet }: { outlet: string }) {
   const navigate = useNavigate();
   const { menu } = useMenuModel();
   return (
-    <Screen
-      wide
-      title={TITLE}
-      aside={
-        <>
-          <SyncButton compact />
-          <AllMenusButton />
-        </>
-      }
-    >
+    <Screen wide title={TITLE} aside={<SyncButton compact />}>
       <EmptyState
         drawing="cuci"
         title="Car Wash belum dinyalakan"

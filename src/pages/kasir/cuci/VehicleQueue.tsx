@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query';
 import { Plus, Tv } from 'lucide-react';
 import { useEffect, useState, type ReactNode } from 'react';
 import { carWashBoardQuery } from '@/arena/car-wash.queries';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { QueryView } from '@/components/QueryView';
 import { SyncButton } from '@/components/SyncButton';
 import { Button } from '@/components/ui/Button';
@@ -106,7 +105,6 @@ export function VehicleQueue({
             </Button>
           )}
           <SyncButton withTime compact={isPhone} label="Refresh" />
-          <AllMenusButton />
         </>
       }
       footer={isPhone ? foot : isBesideTitle && takeIn}

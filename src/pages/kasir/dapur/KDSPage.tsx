@@ -1,6 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useCallback, useMemo, useState } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { SyncButton } from '@/components/SyncButton';
 import { QueryView } from '@/components/QueryView';
 import { CountBadge } from '@/components/ui/CountBadge';
@@ -124,14 +123,8 @@ export function KDSPage() {
   return (
     <Screen
       wide
-
       subtitle={orders.data && `${toMake.length} dimasak · ${ready.length} siap diantar`}
-      aside={
-        <>
-          <SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />
-          <AllMenusButton />
-        </>
-      }
+      aside={<SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />}
     >
       <div className="flex flex-wrap items-center gap-3">
         <div className="min-w-0 flex-[1_1_18rem] max-tegak:basis-full">

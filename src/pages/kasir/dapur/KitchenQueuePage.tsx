@@ -1,6 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { SyncButton } from '@/components/SyncButton';
 import { QueryView } from '@/components/QueryView';
@@ -60,13 +59,9 @@ export function KitchenQueuePage() {
 
   return (
     <Screen
+      wide
       subtitle={lines && `${lines.length} menu menunggu dibuat · urut dari kiriman paling awal`}
-      aside={
-        <>
-          <SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />
-          <AllMenusButton />
-        </>
-      }
+      aside={<SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />}
     >
       <KitchenPrintAlerts />
       <RejectedMenuPanel />

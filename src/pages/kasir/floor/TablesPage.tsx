@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo, useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
@@ -82,7 +81,6 @@ export function TablesPage() {
               History
             </Button>
           )}
-          <AllMenusButton />
         </>
       }
     >

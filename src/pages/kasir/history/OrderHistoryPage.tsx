@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { QueryView } from '@/components/QueryView';
 import { Notice } from '@/components/ui/Notice';
@@ -29,12 +28,7 @@ export function OrderHistoryPage() {
           orders?.length !== 0 &&
           !opened && <EmptyState drawing="riwayat" message="Ketuk satu order untuk melihat rinciannya." />
         }
-        aside={
-          <>
-            {!isPhone && <PeriodChoice choices={choices} onChange={change} />}
-            <AllMenusButton />
-          </>
-        }
+        aside={<>{!isPhone && <PeriodChoice choices={choices} onChange={change} />}</>}
       >
         <KitchenPrintAlerts />
         <HistoryFilters choices={choices} onChange={change} />

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useDeferredValue, useMemo, useState } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { CancelOrderDialog } from '@/components/CancelOrderDialog';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
@@ -92,17 +91,11 @@ export function OpenBillPage() {
   return (
     <Screen
       wide
-
       subtitle={
         bills.data &&
         `${shown.length} bill belum dibayar · ${formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}`
       }
-      aside={
-        <>
-          <SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />
-          <AllMenusButton />
-        </>
-      }
+      aside={<SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />}
     >
       <div className="sticky top-0 z-10 -mb-3 flex flex-col gap-3 bg-meja pb-3 tegak:flex-row tegak:items-center">
         <div className="min-w-0 flex-1">

@@ -1,7 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
 import { Screen } from '@/components/ui/Screen';
@@ -36,7 +35,6 @@ export function CashierReservationsPage() {
       title={isTables ? dayTitle : 'Pesanan ber-DP'}
       subtitle={isTables ? formatDay(date) : 'Dipesan sekarang, diambil nanti'}
       back={pathOf('floorPlan')}
-      aside={<AllMenusButton />}
       footer={
         isTables && (
           <>

@@ -1,6 +1,5 @@
 import { RefreshCw } from 'lucide-react';
 import { useState } from 'react';
-import { AllMenusButton } from '@/components/AllMenusButton';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
 import { Button } from '@/components/ui/Button';
 import { Panel } from '@/components/ui/Panel';
@@ -66,7 +65,6 @@ export function ConnectionSyncPage() {
     <Screen
       wide
       subtitle="Atur mode operasi & sinkronisasi ke Server Sorvena."
-      aside={<AllMenusButton />}
       footer={
         mode === 'online' && (
           <Button

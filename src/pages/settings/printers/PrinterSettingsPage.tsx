@@ -19,7 +19,6 @@ export function PrinterSettingsPage() {
   const read = useQuery(printersQuery);
   return (
     <Screen
-      back={pathOf('allMenus')}
       aside={
         <Button
           size="sedang"

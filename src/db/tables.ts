@@ -138,8 +138,14 @@ export const TABLES = {
     backup: true,
     sent: 'along',
     partOf: ['order_id', 'orders'],
-    refers: { order_id: 'orders', promotion_id: 'promotions', voucher_id: 'vouchers', approved_by: 'users' },
-    needs: ['order_id'],
+    refers: {
+      order_id: 'orders',
+      order_item_id: 'order_items',
+      promotion_id: 'promotions',
+      voucher_id: 'vouchers',
+      approved_by: 'users',
+    },
+    needs: ['order_id', 'order_item_id'],
   },
   order_payments: { label: 'bayar campuran', backup: true, partOf: ['order_id', 'orders'] },
   refunds: {

@@ -279,6 +279,33 @@ test('money given back here stays out of the drawer, though another tablet has r
   expect(await readExpectedCash(counter.shiftId)).toBe(left);
 });
 
+test('a bill comes in without a discount whose dish is gone', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  const discount = { type: 'discount_item', value_type: 'nominal', value: 500, amount: 500 };
+  records.store('order_discounts', { id: 'sisa', order_id: 'nota', order_item_id: 'mie', ...discount });
+  records.change('orders', 'nota', { status: 'paid' });
+  await sync();
+  expect(await query('SELECT status FROM orders')).toEqual([{ status: 'paid' }]);
+  expect(await query('SELECT * FROM tarikan_tertunda')).toEqual([]);
+});
+
+test('a changed bill whose copy from the server can’t be stored is sent once, and stands on the list until it fits', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  await sync();
+  await run('UPDATE order_items SET quantity = 2, is_dirty = 1');
+  await run('UPDATE orders SET is_dirty = 1');
+  records.change('orders', 'nota', { status: 'paid', order_type: null });
+  await sync(4);
+  expect(server.calls.filter(({ body }) => JSON.stringify(body).includes('B-1'))).toHaveLength(1);
+  expect((await readPullHoldStatus())?.ditolak).toMatchObject([{ tabel: 'orders', baris: 'nota' }]);
+  records.change('orders', 'nota', { order_type: 'takeaway' });
+  await sync();
+  expect(await query('SELECT status FROM orders')).toEqual([{ status: 'paid' }]);
+});
+
 test('a dish that moved to another bill stays there when its old bill can only be written later', async () => {
   const { sync: state } = server.business;
   const { records } = state;
@@ -313,6 +340,15 @@ test('a dish that moved to another bill stays there when its old bill can only b
 
 async function sync(times = 1): Promise<void> {
   for (let run = 0; run < times; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
+}
+
+/** With one dish on it, as another tablet has saved it. */
+function storeBill(): void {
+  const { records } = server.business.sync;
+  const dish = { name: 'Teh', quantity: 1, unit_price: 5000, subtotal: 5000 };
+  const bill = { local_order_number: 'B-1', order_type: 'takeaway', status: 'open' };
+  records.store('orders', { id: 'nota', outlet_id: counter.outlet.id, ...bill });
+  records.store('order_items', { id: 'teh', order_id: 'nota', ...dish });
 }
 
 async function sellOnCredit(): Promise<string> {

@@ -48,6 +48,12 @@ export function unitKey({ table, id }: UnitHead): string {
   return `${UNITS[table]}:${id}`;
 }
 
+/** The order that a unit's key names. */
+export function orderOfUnit(key: string): string | undefined {
+  const start = unitKey({ table: 'orders', id: '' });
+  return key.startsWith(start) ? key.slice(start.length) : undefined;
+}
+
 /** Something that belongs to the stored row hasn't been accepted by the server. */
 export function hasUnsentMembers(head: UnitTable): string {
   const unsent = Object.entries(MEMBERS)

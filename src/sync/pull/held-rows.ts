@@ -1,5 +1,6 @@
 import { readSetting } from '@/db/settings';
 import { parseObject, recordOf, textOf } from '@/lib/parse-object';
+import { orderOfUnit } from '@/sync/whole-units';
 import { unitAt, type PullStatement } from './statement';
 
 /** A row from the server that this database has refused. */
@@ -107,7 +108,7 @@ export function heldRowIdsByTable(
   const add = (table = '', id = '') => id && ids.set(table, (ids.get(table) ?? new Set()).add(id));
   for (const { tabel, baris, unit } of waiting) {
     add(tabel, baris);
-    if (unit.startsWith('nota:')) add('orders', unit.slice('nota:'.length));
+    add('orders', orderOfUnit(unit));
   }
   for (const { tabel, baris, unit = '' } of statements) if (units.has(unit)) add(tabel, baris);
   return ids;

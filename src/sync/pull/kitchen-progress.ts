@@ -1,6 +1,8 @@
+import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { textOf } from '@/lib/parse-object';
-import type { PulledRow } from './statement';
+import { unitKey } from '@/sync/whole-units';
+import type { PulledRow, PullStatement } from './statement';
 
 /**
  * The kitchen marks dishes on any tablet, while the counter changes their bill on another. Whichever copy of the
@@ -26,16 +28,23 @@ export const KITCHEN_RULES = [
   ['order_items', isUnsentProgress(...STEPS, 'status'), ['is_dirty']],
 ] as const;
 
-/** What was kept of these orders' lines is still to be sent. */
-export function resendProgressStatements(orders: readonly PulledRow[] = []): BatchStatement[] {
+/**
+ * What was kept of these orders' lines is still to be sent. It belongs to the order's unit: while that can't come in,
+ * the old copy would be sent again and again, and the server refuse it each time.
+ */
+export async function resendProgressStatements(orders: readonly PulledRow[] = []): Promise<PullStatement[]> {
   if (orders.length === 0) return [];
-  return [
-    {
-      statement: `UPDATE orders SET is_dirty = 1 WHERE id IN (SELECT value FROM json_each(?)) AND +is_dirty = 0
-        AND EXISTS (SELECT 1 FROM order_items WHERE order_id = orders.id AND is_dirty = 1)`,
-      values: [JSON.stringify(orders.map(({ id }) => id))],
-    },
-  ];
+  const unsent = await query<{ id: string }>(
+    `SELECT DISTINCT order_id AS id FROM order_items
+     WHERE is_dirty = 1 AND order_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(orders.map(({ id }) => id))],
+  );
+  return unsent.map(({ id }) => ({
+    statement: `UPDATE orders SET is_dirty = 1 WHERE id = ?1 AND is_dirty = 0
+      AND EXISTS (SELECT 1 FROM order_items WHERE order_id = ?1 AND is_dirty = 1)`,
+    values: [id],
+    unit: unitKey({ table: 'orders', id }),
+  }));
 }
 
 /** Orders that are changed here don't come in, but for what has been made of them elsewhere. */

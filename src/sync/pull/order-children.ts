@@ -3,7 +3,7 @@ import type { BatchStatement, SqlValue } from '@/db/database';
 import { groupBy } from '@/lib/group-by';
 import { textOf } from '@/lib/parse-object';
 import { unitKey } from '@/sync/whole-units';
-import { type PulledTables, type PullStatement } from './statement';
+import type { PulledRow, PulledTables, PullStatement } from './statement';
 import type { TransactionTable } from './transaction-tables';
 
 const OF_ORDERS = 'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?1))';
@@ -35,6 +35,19 @@ export function settledChildrenStatements(
       WHERE is_dirty = 1 AND ${where} AND EXISTS (SELECT 1 FROM orders WHERE ${isSettled})`,
     values: [JSON.stringify([orderId]), ...values],
   }));
+}
+
+/** An order comes with all of its lines: what was taken off another one has lost it, and would hold up the bill. */
+export function discountsOfKnownLines({
+  order_items: lines = [],
+  order_discounts: discounts = [],
+}: PulledTables): PulledRow[] {
+  const withLines = new Set(lines.map(({ order_id }) => order_id));
+  const orderOfLine = new Map(lines.map(({ id, order_id }) => [id, order_id]));
+  return discounts.filter(
+    ({ order_id, order_item_id }) =>
+      !order_item_id || !withLines.has(order_id) || orderOfLine.get(order_item_id) === order_id,
+  );
 }
 
 /** Removes what the server's copy of an order has no longer. It sends an order with everything that belongs to it. */

@@ -6,6 +6,7 @@ import { groupBy } from '@/lib/group-by';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { BATAS_TOLAK } from '@/db/refused-rows';
+import { orderOfUnit } from '@/sync/whole-units';
 import type { RefusedUnit } from './held-rows';
 import {
   PARENT_MISSING_TEXT,
@@ -215,7 +216,7 @@ export async function applyPendingPulls(coverage: Coverage, retryAll: boolean): 
     if (entry.jenis === 'baris' || entry.pernyataan.length === 0 || pendingPullCovered(entry, coverage))
       continue;
     const rests = entry.gagal > 0 && now - Date.parse(entry.terakhir) < pendingPullBackoffMs(entry.gagal);
-    if ((rests && !retryAll) || (await pendingPullTouchesDirtyRows(entry.pernyataan))) continue;
+    if ((rests && !retryAll) || (await pendingPullTouchesDirtyRows(entry))) continue;
     attempts += 1;
     try {
       await runBatch(entry.pernyataan);
@@ -240,8 +241,15 @@ function pendingPullCovered(entry: PendingPullEntry, { units, rows }: Coverage):
   return entry.pernyataan.some(({ tabel, baris }) => baris && rows.has(`${tabel}:${baris}`));
 }
 
-async function pendingPullTouchesDirtyRows(statements: readonly PullStatement[]): Promise<boolean> {
-  const rows = statements.filter(({ tabel = '', baris }) => baris && TRANSACTION_TABLE_SET.has(tabel));
+/** Of an order, only its head tells: a line keeps its mark until the server's copy has come in, which is this one. */
+async function pendingPullTouchesDirtyRows({
+  unit,
+  pernyataan,
+}: Extract<PendingPullEntry, { jenis: 'pernyataan' }>): Promise<boolean> {
+  const order = orderOfUnit(unit);
+  const rows: Pick<PullStatement, 'tabel' | 'baris'>[] = order
+    ? [{ tabel: 'orders', baris: order }]
+    : pernyataan.filter(({ tabel = '', baris }) => baris && TRANSACTION_TABLE_SET.has(tabel));
   for (const [table, group] of groupBy(rows, ({ tabel }) => tabel!)) {
     const dirty = await query(
       `SELECT 1 FROM ${table} WHERE is_dirty = 1 AND id IN (SELECT value FROM json_each(?)) LIMIT 1`,

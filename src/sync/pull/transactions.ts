@@ -4,7 +4,7 @@ import { textOf } from '@/lib/parse-object';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { hasUnsentMembers, isUnitTable, unitHeadOf, unitKey } from '@/sync/whole-units';
 import { progressStatements, resendProgressStatements } from './kitchen-progress';
-import { reconcilePulledOrderChildren } from './order-children';
+import { discountsOfKnownLines, reconcilePulledOrderChildren } from './order-children';
 import {
   buildPulledOrderChildUpsert,
   buildPulledOrderUpsert,
@@ -49,10 +49,11 @@ export interface PulledTransactions {
 
 /** What has changed since the last pull, with what has been waiting here for a parent. */
 export async function transactionStatements(
-  answer: PulledTables,
+  sent: PulledTables,
   columns: PulledColumns,
   knowledge: Omit<ParentKnowledge, 'ordersToSkip'>,
 ): Promise<PulledTransactions> {
+  const answer: PulledTables = { ...sent, order_discounts: discountsOfKnownLines(sent) };
   const orders = (answer.orders ?? []).map(withOrderNumber);
   const skipped = await findPulledOrdersToSkip(orders);
   const entries = await prunePendingPullsAwaitingPush(await listPendingPulls());
@@ -72,15 +73,17 @@ export async function transactionStatements(
   );
   const shifts = written.filter(({ tabel }) => tabel === 'shifts');
   const others = written.filter(({ tabel }) => tabel !== 'shifts');
+  const unsentProgress = await resendProgressStatements(checked.diterima.get('orders'));
   const removed = await reconcilePulledOrderChildren({ ...answer, orders }, skipped.all);
   return {
     statements: [
       ...resendStatements(skipped),
       ...shifts,
       // An order with all that belongs to it is one unit, written in one go.
-      ...[...groupBy([...removed, ...others], ({ unit }) => unit)].flatMap(([, unit]) => unit),
+      ...[...groupBy([...removed, ...others, ...unsentProgress], ({ unit }) => unit)].flatMap(
+        ([, unit]) => unit,
+      ),
       ...progressStatements(answer.order_items, skipped.all),
-      ...resendProgressStatements(checked.diterima.get('orders')),
       ...calledOffDebtsStatements(checked.diterima.get('orders'), checked.diterima.get('receivables')),
     ],
     checked,

@@ -51,6 +51,7 @@ test('with letters twice as large, the total and the change keep all their digit
   await page.getByLabel('Mode order').selectOption('takeaway');
   await addFirstItem(page);
   await page.evaluate(enlargeLetters);
+  await expectWhole(page.locator('[data-menu]', { hasText: 'Rp' }).first());
   await expectWhole(page.getByLabel('Keranjang', { exact: true }).locator('footer'));
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByLabel('Diterima tunai').fill('500000');
@@ -75,7 +76,7 @@ async function expectWhole(part: Locator): Promise<void> {
       const range = document.createRange();
       range.selectNodeContents(element);
       const [text, place] = [range.getBoundingClientRect(), element.getBoundingClientRect()];
-      return text.left < place.left || text.right > place.right;
+      return text.left < place.left || text.right > place.right || text.bottom > place.bottom;
     });
   await expect.poll(sticksOut).toBe(false);
 }

@@ -17,7 +17,7 @@ interface CounterPayBarProps {
 }
 
 const BAR =
-  'grid shrink-0 grid-cols-[2fr_3fr] gap-x-2 gap-y-1.5 border-t border-garis bg-kertas px-3 py-1.5 tegak:px-4 tegak:py-2 group-data-mengetik/kasir:hidden';
+  'grid shrink-0 grid-cols-[minmax(0,2fr)_minmax(0,3fr)] gap-x-2 gap-y-1.5 border-t border-garis bg-kertas px-3 py-1.5 tegak:px-4 tegak:py-2 group-data-mengetik/kasir:hidden';
 
 /** Under the menu, where menu and bill take turns: what is in the bill, and the ways on. */
 export function CounterPayBar({
@@ -38,13 +38,13 @@ export function CounterPayBar({
     <footer inert={isStoring} className={`${BAR} tegak:grid-cols-[auto_minmax(0,1fr)_auto_auto]`}>
       <Button
         kind="polos"
-        className="max-tegak:min-h-12 tegak:px-3!"
+        className="max-tegak:min-h-12 max-tegak:px-0! max-tegak:text-label! tegak:px-3!"
         aria-label="Kosongkan pesanan"
         onClick={() => setEmptying(true)}
       >
         Kosongkan
       </Button>
-      <Button className="flex-col gap-0! leading-5 max-tegak:min-h-12" onClick={onShowCart}>
+      <Button className="flex-col gap-0! leading-[1.2] max-tegak:min-h-12" onClick={onShowCart}>
         <b className="font-tebal">{units} menu</b>
         <span className="text-kecil font-tegas">lihat keranjang</span>
       </Button>

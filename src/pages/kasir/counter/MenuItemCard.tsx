@@ -26,6 +26,9 @@ interface MenuItemCardProps {
   onMinus: (item: MenuItem) => void;
 }
 
+/** Where letters are set so large that the price fills its row. */
+const ABOVE_PRICE = '@max-[9em]:top-1 @max-[9em]:bottom-auto';
+
 export const MenuItemCard = memo(function MenuItemCard({
   item,
   category,
@@ -50,12 +53,12 @@ export const MenuItemCard = memo(function MenuItemCard({
   const brand = itemBrandShelfText(item);
   const unit = isSoldByMeasure(item) ? ` per ${item.satuan_jual}` : '';
   const outline = count > 0 ? 'ring-3 ring-pilih' : 'shadow-kartu';
-  const frame = isCompact ? 'flex h-16 items-stretch' : '';
+  const frame = isCompact ? 'flex min-h-16 items-stretch' : '';
   const isPlain = !photo && !isCompact && !isNarrow;
   const corner = isCompact
     ? 'shrink-0 rounded-r-kartu'
     : isPlain
-      ? 'absolute -right-px -bottom-px h-12 rounded-tl-kartu rounded-br-kartu'
+      ? `absolute -right-px -bottom-px h-12 rounded-tl-kartu rounded-br-kartu ${ABOVE_PRICE}`
       : 'absolute -top-px -right-px h-12 rounded-tr-kartu rounded-bl-kartu';
   const minus = count > 0 && (
     <button
@@ -73,7 +76,9 @@ export const MenuItemCard = memo(function MenuItemCard({
   );
   if (isPlain) {
     return (
-      <div className={`@container relative min-w-0 rounded-kartu ${DISH_GROUNDS[ground]} ${outline}`}>
+      <div
+        className={`@container relative min-w-0 rounded-kartu text-label ${DISH_GROUNDS[ground]} ${outline}`}
+      >
         <button
           type="button"
           data-menu={item.id}
@@ -82,13 +87,13 @@ export const MenuItemCard = memo(function MenuItemCard({
         >
           <span className="flex min-w-0 flex-1 flex-col py-2 pl-3">
             <span
-              className={`font-tebal wrap-anywhere ${brand ? 'line-clamp-1' : 'line-clamp-2'} ${letters ? 'pr-2 text-judul leading-5.5!' : 'text-label @min-[170px]:text-isi @min-[170px]:leading-5! @min-[210px]:text-judul @min-[210px]:leading-5.5!'}`}
+              className={`font-tebal wrap-anywhere ${brand ? 'line-clamp-1' : 'line-clamp-2'} ${letters ? 'pr-2 text-judul leading-[1.1]!' : 'text-label @min-[170px]:text-isi @min-[170px]:leading-[1.18]! @min-[210px]:text-judul @min-[210px]:leading-[1.1]!'}`}
             >
               {item.name}
             </span>
             {brand && <span className="block truncate text-kecil">{brand}</span>}
             <span
-              className={`mt-auto flex h-6 flex-wrap items-center gap-x-2 overflow-hidden ${count > 0 && letters ? '@min-[210px]:mr-20' : ''}`}
+              className={`mt-auto flex h-[1.2lh] flex-wrap items-center gap-x-2 overflow-hidden text-label ${count > 0 && letters ? '@min-[14em]:mr-20' : ''}`}
             >
               <span className="whitespace-nowrap">
                 {/* On the narrowest cards a long price would end under the count: a lost digit is another price. */}
@@ -113,7 +118,9 @@ export const MenuItemCard = memo(function MenuItemCard({
           )}
         </button>
         {badge && count === 0 && (
-          <span className="pointer-events-none absolute right-2 bottom-2 @max-[210px]:right-1 @max-[210px]:[&_svg]:hidden">
+          <span
+            className={`pointer-events-none absolute right-2 bottom-2 @max-[210px]:right-1 @max-[210px]:[&_svg]:hidden ${ABOVE_PRICE}`}
+          >
             <Badge badge={badge} />
           </span>
         )}
@@ -156,7 +163,7 @@ export const MenuItemCard = memo(function MenuItemCard({
           </span>
           {brand && <span className="block truncate text-kecil text-tinta-2">{brand}</span>}
           {/* The price is always whole: what has no room beside it drops out of sight. */}
-          <span className="flex h-6 flex-wrap items-center gap-x-2 overflow-hidden">
+          <span className="flex h-[1.2lh] flex-wrap items-center gap-x-2 overflow-hidden text-label">
             <span className="mr-auto whitespace-nowrap">
               <Amount value={price} size="baris" className="font-tebal" />
               {unit && <span className="text-kecil text-tinta-2">{unit}</span>}

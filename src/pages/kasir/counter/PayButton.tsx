@@ -56,7 +56,7 @@ export function PayButton({
 /** What the guest owes, in the button that deals with it. */
 export function WithAmount({ label, amount }: { label: string; amount: number }) {
   return (
-    <span className="flex flex-wrap items-baseline justify-center gap-x-2 leading-5">
+    <span className="flex flex-wrap items-baseline justify-center gap-x-2 leading-[1.2]">
       {label} <Amount value={amount} className="font-tebal" />
     </span>
   );

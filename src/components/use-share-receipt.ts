@@ -1,8 +1,14 @@
 import { useMutation } from '@tanstack/react-query';
 import { messageOf } from '@/lib/message-of';
 import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
+import { showToast } from './ui/Toast';
 
 export type ReceiptForm = 'gambar' | 'link';
+
+const KEPT = {
+  gambar: 'Gambar struk tersimpan di folder Unduhan.',
+  link: 'Link struk disalin. Tempel di pesan untuk tamu.',
+} satisfies Record<ReceiptForm, string>;
 
 /** Hands receipts to the device's share sheet. Closing that is no failure, and nothing was sent. */
 export function useShareReceipt({ isResend, actorId }: { isResend: boolean; actorId: string | null }) {
@@ -10,8 +16,10 @@ export function useShareReceipt({ isResend, actorId }: { isResend: boolean; acto
     mutationFn: async ({ info, form }: { info: ReceiptShareInfo; form: ReceiptForm }) => {
       const { logReceiptSent, shareReceiptImage, shareReceiptLink } =
         await import('@/services/printing/receipt-share');
-      const isSent = await (form === 'gambar' ? shareReceiptImage : shareReceiptLink)(info);
-      if (isSent) logReceiptSent(info.orderId, info.nomorNota, 'bagikan', actorId, isResend);
+      const outcome = await (form === 'gambar' ? shareReceiptImage : shareReceiptLink)(info);
+      if (outcome === 'closed') return;
+      logReceiptSent(info.orderId, info.nomorNota, 'bagikan', actorId, isResend);
+      if (outcome === 'kept') showToast(KEPT[form]);
     },
   });
   return {

@@ -1,24 +1,25 @@
 import { useLocation, useNavigate } from 'react-router';
 import { leaveScreen } from '@/components/leave-screen';
 import { useScreenFacts } from '@/components/use-screen-facts';
-import { menuTextOf, pathOf, screenAt, type ScreenId } from '@/lib/shell/screens';
+import { menuTextOf, pathOf, screenAt, titleOf, type ScreenId } from '@/lib/shell/screens';
 import { mayOpen, screensNamedIn } from '@/lib/shell/way-on';
 import { Button } from './Button';
 
 /** The button to where a message sends its reader, null for one that names no place. */
 export function wayOn(message: string, className = 'text-tinta') {
   const screens = screensNamedIn(message);
-  return screens.length > 0 ? <WayOn screens={screens} className={className} /> : null;
+  return screens.length > 0 ? <WayOn message={message} screens={screens} className={className} /> : null;
 }
 
-/** Leads to the first of these screens that the person may open. */
-function WayOn({ screens, className }: { screens: ScreenId[]; className: string }) {
+/** Leads to the first of these screens that the person may open, by the name that the message gives it. */
+function WayOn({ message, screens, className }: { message: string; screens: ScreenId[]; className: string }) {
   const facts = useScreenFacts();
   const here = screenAt(useLocation().pathname);
   const navigate = useNavigate();
   const screen = facts && screens.find((id) => mayOpen(id, facts));
   if (!screen || screen === here) return null;
-  const name = menuTextOf(screen, facts).label;
+  const title = titleOf(screen, facts);
+  const name = message.includes(title) ? title : menuTextOf(screen, facts).label;
   return (
     <Button
       size="sedang"

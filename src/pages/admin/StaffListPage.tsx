@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
-import { useNavigate } from 'react-router';
+import { Navigate, useNavigate } from 'react-router';
 import { QueryView } from '@/components/QueryView';
 import { Avatar } from '@/components/ui/Avatar';
 import { Button } from '@/components/ui/Button';
@@ -39,7 +39,6 @@ const SHOWN = [
 export function StaffListPage({ openedId }: { openedId?: string }) {
   const navigate = useNavigate();
   const { isLargeTablet } = useViewport();
-  const [opened, setOpened] = useState(openedId);
   const actorId = useAuthStore((state) => state.currentUser?.id);
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const [shown, setShown] = useState<(typeof SHOWN)[number]['id']>('active');
@@ -47,21 +46,21 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   const [adding, setAdding] = useState(false);
   const staff = useQuery(staffListQuery(outletId, shown === 'all'));
   const rows = staff.data?.filter((member) => role === 'all' || member.role === role);
-  // Whoever is shown at first stays: an account that leaves the list must not put another under the finger.
-  if (isLargeTablet && !opened && rows?.[0]) setOpened(rows[0].id);
-  const open = (id: string) => (isLargeTablet ? setOpened(id) : void navigate(pathOf('staffMember', id)));
-  const besideId = isLargeTablet ? opened : undefined;
+  // Whoever is shown stays, also when the tablet is turned or the account leaves the list: the same buttons for
+  // another one must not come under the finger. Beside the list, Back leads past all who were looked at.
+  const open = (id: string) => void navigate(pathOf('staffMember', id), { replace: isLargeTablet });
+  if (isLargeTablet && !openedId && rows?.[0]) {
+    return <Navigate to={pathOf('staffMember', rows[0].id)} replace />;
+  }
   const list = (
     <Screen
       wide
       aside={
-        <>
-          {actorId && (
-            <Button kind="aksi" size="sedang" onClick={() => setAdding(true)}>
-              + Tambah
-            </Button>
-          )}
-        </>
+        actorId && (
+          <Button kind="aksi" size="sedang" onClick={() => setAdding(true)}>
+            + Tambah
+          </Button>
+        )
       }
     >
       <div className="flex flex-col gap-3 tegak:max-lebar:flex-row tegak:max-lebar:items-center tegak:max-lebar:justify-between">
@@ -72,7 +71,7 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
         {(everybody) => (
           <>
             <WideRightsNotice staff={everybody} />
-            <StaffRows staff={rows ?? []} openedId={besideId} onOpen={open} />
+            <StaffRows staff={rows ?? []} openedId={openedId} onOpen={open} />
           </>
         )}
       </QueryView>
@@ -94,7 +93,7 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
     <div className="flex h-full">
       <div className="w-110 shrink-0 border-r border-garis">{list}</div>
       <div className="min-w-0 flex-1">
-        {besideId && <StaffDetail key={besideId} id={besideId} back={false} />}
+        {openedId && <StaffDetail key={openedId} id={openedId} back={false} />}
       </div>
     </div>
   );

@@ -9,17 +9,20 @@ export interface TabHead {
 /** One tab of a page whose tabs each have a foot or a side panel of their own. */
 export function TabScreen({
   head,
+  aside,
   footer,
   beside,
   children,
 }: {
   head: TabHead;
+  /** Beside the title, such as what takes the list out of the app. */
+  aside?: ReactNode;
   footer?: ReactNode;
   beside?: ReactNode;
   children: ReactNode;
 }) {
   return (
-    <Screen wide footer={footer} beside={beside}>
+    <Screen wide aside={aside} footer={footer} beside={beside}>
       {head.tabs}
       {children}
     </Screen>

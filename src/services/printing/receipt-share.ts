@@ -4,7 +4,7 @@ import type { Tables } from '@/db/rows';
 import { amountDueWithTip, positive } from '@/lib/money/order-totals';
 import { paymentMethodLabel, SPLIT_METHOD } from '@/lib/money/payment-methods';
 import { buildWhatsAppReceiptText, normalisePhoneForWhatsApp } from '@/lib/order/whatsapp-receipt';
-import { share } from '@/platform/share';
+import { share, type ShareOutcome } from '@/platform/share';
 import { formatReceiptMoney } from '@/printing/receipt-lines';
 import { renderReceiptImage } from '@/printing/receipt-picture';
 import { receiptNumber } from '@/printing/receipt-text';
@@ -68,8 +68,8 @@ export async function loadReceiptShareInfo(orderId: string): Promise<ReceiptShar
   };
 }
 
-/** The receipt as a picture, for the device's share sheet. False when that was closed. */
-export async function shareReceiptImage(info: ReceiptShareInfo): Promise<boolean> {
+/** The receipt as a picture, for the device's share sheet. */
+export async function shareReceiptImage(info: ReceiptShareInfo): Promise<ShareOutcome> {
   const text = await teksStrukNota(info.orderId);
   if (!text) throw new Error('Nota tidak ditemukan.');
   const name = `struk-${info.nomorNota.replace(/[^A-Za-z0-9-]/g, '_')}.png`;
@@ -77,7 +77,7 @@ export async function shareReceiptImage(info: ReceiptShareInfo): Promise<boolean
   return share({ ...shareRequest(info), files: [new File([picture], name, { type: picture.type })] });
 }
 
-export async function shareReceiptLink(info: ReceiptShareInfo): Promise<boolean> {
+export async function shareReceiptLink(info: ReceiptShareInfo): Promise<ShareOutcome> {
   if (!info.url) throw new Error('Link struk belum ada. Tunggu nota terkirim ke pusat, lalu coba lagi.');
   return share(shareRequest(info));
 }

@@ -39,7 +39,7 @@ export function ArenaSettingsPage() {
   const units = nounInSentence(noun);
   const open = (path: string) => void navigate(dashboardOpenerRoute(path));
   return (
-    <Screen back={pathOf('arena')} title="Pengaturan Arena" subtitle="Diatur di dashboard, khusus owner">
+    <Screen back={pathOf('arena')} subtitle="Diatur di dashboard, khusus owner">
       <Panel title={`Tarif, paket dan ${units}`} className="flex flex-col gap-4">
         <p>
           Tarif sewa, paket, daftar {units} dan sakelar Arena diatur di dashboard, supaya sama di semua

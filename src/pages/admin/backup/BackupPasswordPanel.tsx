@@ -2,7 +2,6 @@ import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
-import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { PasswordField } from '@/components/ui/TextField';
@@ -30,12 +29,12 @@ export function BackupPasswordPanel({
   const status = useQuery(backupStatusQuery);
   const [isOpen, setOpen] = useState(false);
   const [result, setResult] = useState<PasswordChangeResult | null>(null);
-  if (!status.data) return <QueryView query={status} loading={null} />;
+  if (!status.data) return <QueryView query={status} rows={4} />;
   const { sandiTersetel: isSet, lamaGagal: unopened } = status.data;
   return (
     <Panel title="Sandi Cadangan">
       <div className="flex flex-col gap-3">
-        <Notice tone={isSet ? 'baik' : 'awas'}>{isSet ? ACTIVE : MISSING}</Notice>
+        <p className="text-label text-tinta-2">{isSet ? ACTIVE : MISSING}</p>
         {unopened > 0 && (
           <p className="text-label text-tinta-2">
             {unopened} cadangan lama tidak bisa diamankan ulang di tablet ini karena dibuat dengan nama

@@ -28,34 +28,22 @@ function Known({
   isOld: boolean;
 }) {
   const time = last?.created_at;
+  if (isDone) {
+    return (
+      <Notice tone="baik">
+        Backup hari ini sudah dilakukan
+        {time && <p className="font-normal">{formatDateTime(time)}</p>}
+      </Notice>
+    );
+  }
   return (
-    <>
-      {isDone ? (
-        <Notice tone="baik">
-          Backup hari ini sudah dilakukan
-          {time && <p className="font-normal">{formatDateTime(time)}</p>}
-        </Notice>
-      ) : time ? (
-        <Notice tone="awas">
-          Belum backup hari ini
-          <p className="font-normal">Terakhir: {formatDateTime(time)}</p>
-        </Notice>
-      ) : (
-        <Notice tone="bahaya">
-          Belum pernah backup
-          <p className="font-normal">Data berisiko jika terjadi error!</p>
-        </Notice>
-      )}
-      {isOld && (
-        <Notice tone="bahaya">
-          Perhatian
-          <p className="font-normal">
-            {time
-              ? `Backup terakhir lebih dari 3 hari lalu. Disarankan backup sekarang. Backup terakhir: ${formatDateTime(time)}`
-              : 'Belum ada backup. Segera buat backup untuk keamanan data.'}
-          </p>
-        </Notice>
-      )}
-    </>
+    <Notice tone={isOld ? 'bahaya' : 'awas'}>
+      {time ? 'Belum backup hari ini' : 'Belum pernah backup'}
+      <p className="font-normal">
+        {time
+          ? `${isOld ? 'Backup terakhir lebih dari 3 hari lalu. Disarankan backup sekarang. ' : ''}Terakhir: ${formatDateTime(time)}`
+          : 'Data berisiko jika terjadi error! Segera buat backup untuk keamanan data.'}
+      </p>
+    </Notice>
   );
 }

@@ -14,6 +14,7 @@ export function CsvButton({ rows, name }: { rows: readonly object[] | undefined;
   if (!mayExport) return null;
   return (
     <Button
+      size="sedang"
       disabled={!rows}
       busy={busy && 'Mengekspor…'}
       onClick={() =>

@@ -31,7 +31,9 @@ export function InventoryPage() {
   return (
     <>
       {tab === 'bahan' && <MaterialsTab head={head} />}
-      {tab === 'stok' && <StockTab head={head} onPurchases={() => setTab('pembelian')} />}
+      {tab === 'stok' && (
+        <StockTab head={head} onPurchases={() => setTab('pembelian')} onMaterials={() => setTab('bahan')} />
+      )}
       {tab === 'mutasi' && <MutationsTab head={head} />}
       {tab === 'pembelian' && <PurchasesTab head={head} />}
       {tab === 'supplier' && <SuppliersTab head={head} />}

@@ -48,7 +48,7 @@ export function MutationsTab({ head }: { head: TabHead }) {
   const { isPhone } = useViewport();
   const active = Object.values(filter).filter(Boolean).length;
   return (
-    <TabScreen head={head} footer={<CsvButton rows={mutations.data} name="mutasi_stok.csv" />}>
+    <TabScreen head={head} aside={<CsvButton rows={mutations.data} name="mutasi_stok.csv" />}>
       <Filters
         active={active}
         onClear={() => setFilter(NO_FILTER)}

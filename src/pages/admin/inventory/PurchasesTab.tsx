@@ -48,17 +48,11 @@ function Purchases({ head }: { head: TabHead }) {
           <EmptyState message="Ketuk satu pembelian untuk melihat isinya." />
         ) : null
       }
+      aside={<CsvButton rows={purchases.data} name="purchase_orders.csv" />}
       footer={
-        <>
-          <CsvButton rows={purchases.data} name="purchase_orders.csv" />
-          <Button
-            kind="aksi"
-            className="max-tegak:flex-1"
-            onClick={() => void navigate(pathOf('newPurchase'))}
-          >
-            + Buat Pembelian
-          </Button>
-        </>
+        <Button kind="aksi" className="max-tegak:flex-1" onClick={() => void navigate(pathOf('newPurchase'))}>
+          + Buat Pembelian
+        </Button>
       }
     >
       <Filters

@@ -22,7 +22,15 @@ import { StockMutationDialog } from './StockMutationDialog';
 import { StockOpnameDialog } from './StockOpnameDialog';
 import { isLow, STOCK_ROW_HEIGHT, StockRow } from './StockRow';
 
-export function StockTab({ head, onPurchases }: { head: TabHead; onPurchases: () => void }) {
+export function StockTab({
+  head,
+  onPurchases,
+  onMaterials,
+}: {
+  head: TabHead;
+  onPurchases: () => void;
+  onMaterials: () => void;
+}) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const stocks = useQuery(materialStockQuery(outletId));
   const badge = useLowStockCount();
@@ -77,6 +85,7 @@ export function StockTab({ head, onPurchases }: { head: TabHead; onPurchases: ()
           <EmptyState
             title="Belum ada data stok"
             message="Tambah bahan baku terlebih dahulu di tab Bahan Baku."
+            action={<Button onClick={onMaterials}>Buka Bahan Baku</Button>}
           />
         }
       >

@@ -33,7 +33,7 @@ export function UsageTab({ head }: { head: TabHead }) {
   const usage = useQuery(materialUsageQuery(from, to));
   const { visible, hasMore, endRef } = useGrowingList(usage.data ?? NOTHING);
   return (
-    <TabScreen head={head} footer={<CsvButton rows={usage.data} name={`pemakaian_${from}_${to}.csv`} />}>
+    <TabScreen head={head} aside={<CsvButton rows={usage.data} name={`pemakaian_${from}_${to}.csv`} />}>
       <SegmentedChoice label="Periode" options={PERIODS} value={period} onChange={setPeriod} />
       {period === 'custom' && (
         <div className="grid grid-cols-2 gap-3">

@@ -19,7 +19,7 @@ export function OutletsPage() {
   return (
     <>
       {tab === 'outlet' && <OutletsTab head={head} />}
-      {tab === 'transfer' && <StockTransferTab head={head} />}
+      {tab === 'transfer' && <StockTransferTab head={head} onOutlets={() => setTab('outlet')} />}
       {tab === 'riwayat' && <TransferHistoryTab head={head} />}
     </>
   );

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
 import { Panel } from '@/components/ui/Panel';
 import { SaveBar } from '@/components/ui/SaveBar';
@@ -30,7 +31,7 @@ interface TransferForm {
   lines: MaterialLine[];
 }
 
-export function StockTransferTab({ head }: { head: TabHead }) {
+export function StockTransferTab({ head, onOutlets }: { head: TabHead; onOutlets: () => void }) {
   const outlets = useQuery(activeOutletsQuery);
   const materials = useQuery(allMaterialsQuery);
   if (outlets.data && outlets.data.length > 1 && materials.data) {
@@ -43,6 +44,7 @@ export function StockTransferTab({ head }: { head: TabHead }) {
           <EmptyState
             title="Transfer butuh minimal dua outlet aktif."
             message="Tambahkan outlet dulu di tab Kelola Outlet."
+            action={<Button onClick={onOutlets}>Buka Kelola Outlet</Button>}
           />
         )}
       </QueryView>

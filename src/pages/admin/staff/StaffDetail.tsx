@@ -34,7 +34,7 @@ export function StaffDetail({ id, back }: { id: string; back: string | false }) 
   const staff = useQuery(staffDetailQuery(id));
   if (staff.data) return <KnownStaff staff={staff.data} back={back} />;
   return (
-    <Screen title="Karyawan" back={back}>
+    <Screen back={back}>
       <QueryView
         query={staff}
         rows={4}

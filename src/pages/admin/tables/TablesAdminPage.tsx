@@ -16,7 +16,7 @@ export function TablesAdminPage() {
   const [tab, setTab] = useState<Tab>('manual');
   const isEditable = isLinked === false;
   return (
-    <Screen wide title="Kelola Meja">
+    <Screen wide>
       {isLinked && <Notice tone="awas">{PESAN_MEJA_DARI_PUSAT}</Notice>}
       {isEditable && (
         <SegmentedChoice

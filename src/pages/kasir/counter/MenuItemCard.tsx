@@ -121,7 +121,7 @@ export const MenuItemCard = memo(function MenuItemCard({
           <span
             className={`pointer-events-none absolute right-2 bottom-2 @max-[210px]:right-1 @max-[210px]:[&_svg]:hidden ${ABOVE_PRICE}`}
           >
-            <Badge badge={badge} />
+            <PromotionSign badge={badge} />
           </span>
         )}
         {minus}
@@ -168,7 +168,7 @@ export const MenuItemCard = memo(function MenuItemCard({
               <Amount value={price} size="baris" className="font-tebal" />
               {unit && <span className="text-kecil text-tinta-2">{unit}</span>}
             </span>
-            {isCompact && badge && <Badge badge={badge} />}
+            {isCompact && badge && <PromotionSign badge={badge} />}
             {hasOptions && <span className="text-kecil text-tinta-2">Opsi</span>}
           </span>
         </span>
@@ -178,7 +178,7 @@ export const MenuItemCard = memo(function MenuItemCard({
         <span
           className={`pointer-events-none absolute top-2 left-2 ${count > 0 ? 'tegak:max-lebar:pendek:hidden' : ''}`}
         >
-          <Badge badge={badge} />
+          <PromotionSign badge={badge} />
         </span>
       )}
       {minus}
@@ -204,7 +204,7 @@ const BADGE_TONES = {
   baik: 'bg-baik-muda text-baik',
 };
 
-function Badge({ badge }: { badge: PromotionBadge }) {
+export function PromotionSign({ badge }: { badge: PromotionBadge }) {
   const Sign = badge.icon === 'jam' ? Clock : badge.icon === 'hadiah' ? Gift : null;
   return (
     <span

@@ -5,6 +5,8 @@ import { formatRupiah } from '@/lib/money/money';
 import { freePercent } from '@/services/customers/buy-x-get-y';
 import type { Promotion } from '@/services/customers/promo-period';
 import { HEADER_CONTROL } from './HeaderSelect';
+import { PromotionSign } from './MenuItemCard';
+import { badgeOf } from './promotion-badges';
 
 const SHOWN_MS = 6000;
 
@@ -55,7 +57,9 @@ function PromotionStrip({ promotions }: { promotions: readonly Promotion[] }) {
       <h2 className="shrink-0 text-label font-tebal">Promo Aktif</h2>
       <ul className="tanpa-gulir flex gap-2 overflow-x-auto">
         {promotions.map((promotion) => (
-          <li key={promotion.id} className="shrink-0">
+          <li key={promotion.id} className="flex shrink-0 items-center gap-1">
+            {/* Here a newcomer learns what the short sign on the cards means. */}
+            {promotion.type === 'buy_x_get_y' && <PromotionSign badge={badgeOf(promotion)!} />}
             <StateTag state="baik" sign={false} large>
               {promotion.name} · {promotionLabel(promotion)}
             </StateTag>

@@ -45,7 +45,13 @@ export function promotionBadges(
   return badges;
 }
 
-function badgeOf({ type, value_type, value, buy_qty, get_qty }: BadgingPromotion): PromotionBadge | null {
+export function badgeOf({
+  type,
+  value_type,
+  value,
+  buy_qty,
+  get_qty,
+}: BadgingPromotion): PromotionBadge | null {
   if (type === 'buy_x_get_y') return { label: `B${buy_qty}G${get_qty}`, tone: 'utama' };
   const label = value_type === 'percent' ? `-${value}%` : 'PROMO';
   if (type === 'time_promo') return { label, tone: 'awas', icon: 'jam' };

@@ -67,7 +67,6 @@ export function TablesPage() {
   return (
     <Screen
       wide
-      title="Denah Meja"
       aside={
         <>
           <span className="hidden tegak:contents">{toggle('garis')}</span>

@@ -106,18 +106,22 @@ function LabelSizeFields({
 }) {
   const { lebarMm, tinggiMm, celahMm, dpi } = settings;
   const sizes: number[][] = LABEL_SIZE_PRESETS.map((preset) => [preset.lebarMm, preset.tinggiMm]);
-  if (!sizes.some(([width, height]) => width === lebarMm && height === tinggiMm)) {
-    sizes.push([lebarMm, tinggiMm]);
-  }
+  const isListed = sizes.some(([width, height]) => width === lebarMm && height === tinggiMm);
+  // While somebody types, there may be no size.
+  const isSize = lebarMm > 0 && tinggiMm > 0;
+  if (!isListed && isSize) sizes.push([lebarMm, tinggiMm]);
   return (
     <>
       <SelectField
         label="Ukuran label"
         value={`${lebarMm}x${tinggiMm}`}
-        options={sizes.map(([width, height]) => ({
-          value: `${width}x${height}`,
-          label: `${width} x ${height} mm`,
-        }))}
+        options={[
+          ...(isSize ? [] : [{ value: `${lebarMm}x${tinggiMm}`, label: 'Pilih ukuran' }]),
+          ...sizes.map(([width, height]) => ({
+            value: `${width}x${height}`,
+            label: `${width} x ${height} mm`,
+          })),
+        ]}
         onChange={(size) => {
           const [width, height] = size.split('x').map(Number);
           onChange({ lebarMm: width, tinggiMm: height });

@@ -45,12 +45,16 @@ function ReceiptBranding({ outlet, link }: { outlet: Outlet; link: Reading<boole
     setChanges({});
   };
   const saving = useSettingsSave(() => store(look), 'Pengaturan struk disimpan.');
-  const resetting = useSettingsSave(() => store(DEFAULT_LOOK), 'Pengaturan struk disimpan.');
+  // The fields begin anew with what is stored then, the choice of a title of one's own included.
+  const [resets, setResets] = useState(0);
+  const resetting = useSettingsSave(async () => {
+    await store(DEFAULT_LOOK);
+    setResets((count) => count + 1);
+  }, 'Pengaturan struk disimpan.');
   const isLocked = isLinked !== false;
   const edit = () => setStep('edit');
   return (
     <Screen
-      title="Tampilan Struk"
       back={pathOf('printers')}
       aside={
         <Button
@@ -81,6 +85,7 @@ function ReceiptBranding({ outlet, link }: { outlet: Outlet; link: Reading<boole
         <Notice tone="awas">{PESAN_OUTLET_DARI_DASHBOARD} Logo tetap bisa diunggah di tablet ini.</Notice>
       )}
       <LookFields
+        key={resets}
         outlet={outlet}
         look={look}
         lockedBy={isLocked ? 'Diatur di dashboard.' : undefined}

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { PhotoPicker } from '@/components/ui/PhotoPicker';
@@ -62,19 +61,6 @@ export function CashMovementForm({ form, outletId }: { form: MovementForm; outle
       />
       {form.isPurchase && <ReceiptPhoto form={form} />}
       <Rules form={form} />
-      {/* Always under the thumb, however long the form is, and with it what went wrong. */}
-      <div className="sticky bottom-0 flex flex-col gap-2 ceper:static">
-        {form.error && <Notice tone="bahaya">{form.error}</Notice>}
-        <Button
-          kind="aksi"
-          size="utama"
-          className="w-full"
-          busy={form.busy && 'Menyimpan...'}
-          onClick={form.save}
-        >
-          Catat
-        </Button>
-      </div>
       {form.pinPad}
     </Panel>
   );

@@ -6,6 +6,7 @@ import { OpenDrawerButton } from '@/components/OpenDrawerButton';
 import { QueryView } from '@/components/QueryView';
 import { Figures } from '@/components/ui/Figures';
 import { Notice } from '@/components/ui/Notice';
+import { SaveBar } from '@/components/ui/SaveBar';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { showToast } from '@/components/ui/Toast';
@@ -63,6 +64,7 @@ function Movements({ shift }: { shift: ShiftRow }) {
       subtitle={`Shift: ${shift.name || '(tanpa nama)'}`}
       back={pathOf('cashier')}
       aside={<OpenDrawerButton shiftId={shift.id} />}
+      footer={tab !== 'history' && <SaveBar label="Catat" {...forms[tab]} />}
     >
       <QueryView query={[movements, count]} rows={1}>
         {([rows]) => <Totals movements={seesAll ? rows : null} />}

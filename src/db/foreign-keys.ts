@@ -6,7 +6,7 @@ export interface ForeignKey {
   kolom: string;
   induk: string;
   kolomInduk: string;
-  /** Its column may not be empty. */
+  /** The column may not be empty. */
   wajib: boolean;
 }
 

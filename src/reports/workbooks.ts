@@ -322,7 +322,7 @@ function summary(...parts: readonly Readonly<Record<string, string | number>>[])
   return { nama: 'Ringkasan', baris: rows.map(([Keterangan, Nilai]) => ({ Keterangan, Nilai })) };
 }
 
-/** Its rows are made when they are written: thousands at once would hold up the screen. */
+/** A sheet's rows are made when they are written: thousands at once would hold up the screen. */
 function table<Row>(nama: string, rows: readonly Row[], columns: Columns<Row>): Sheet {
   const cells = Object.entries(columns);
   const rowOf = (row: Row): SheetRow =>

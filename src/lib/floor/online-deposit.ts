@@ -27,7 +27,7 @@ export interface DepositHold {
   table_number: string;
   room_name: string;
   jumlah_orang: number;
-  /** Its last digits are no other guest's. */
+  /** The amount to pay: its last digits are no other guest's. */
   dp_nominal: number;
   /** What the QRIS provider has received; null without a word from it, 0 when that couldn't be read. */
   nominal_penyedia: number | null;

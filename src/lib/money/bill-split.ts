@@ -10,7 +10,7 @@ export interface SplitLine {
   promo: boolean;
   /** A bundle with contents. */
   paket: boolean;
-  /** It has a discount of its own. */
+  /** The dish has a discount of its own. */
   berpotongan: boolean;
   /** Rent of a games table; it never leaves its bill. */
   sewa: boolean;

@@ -21,7 +21,7 @@ export interface TotalsLine {
   label: string;
   value: number;
   termasuk: boolean;
-  /** It raises what the goods cost, where the same line may also lower it. */
+  /** The line raises what the goods cost, which it may also lower. */
   plus: boolean;
 }
 

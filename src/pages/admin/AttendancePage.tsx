@@ -113,7 +113,7 @@ function ClockCard({ outletId, userId, today }: { outletId: string; userId: stri
       <Button
         kind="aksi"
         className="tegak:min-w-50"
-        // It says the next step, so it waits until the new state is read.
+        // The button says the next step, so it waits until the new state is read.
         disabled={!userId || !outletId || open.isFetching}
         busy={clock.isPending && 'Mencatat…'}
         onClick={() => clock.mutate()}

@@ -244,7 +244,7 @@ function priceSplitParts(
 /** The discount of the whole bill is now one of less, and goes where only gifts are left. */
 function orderDiscountStatements({ order, discounts }: StoredBill, amount: number): BatchStatement[] {
   const { id = '' } = orderDiscountRow(discounts) ?? {};
-  // Its row travels with its order.
+  // A discount travels with its order.
   if (amount > 0) return [updateQuietly('order_discounts', id, { amount })];
   return [
     ...pernyataanPotonganDilepas(order.id, [id]),

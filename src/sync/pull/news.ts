@@ -5,7 +5,7 @@ import { conflictKeyOf, type PulledRow } from './statement';
 
 /** Whoever stands at the counter waits for no more than these. */
 const COMPARED_AT_ONCE = 500;
-/** They tell how a row stands with the server, which has no say in them. */
+/** Columns that tell how a row stands with the server, which has no say in them. */
 const MARKS: ReadonlySet<string> = new Set(['is_dirty', 'synced_at']);
 
 /**

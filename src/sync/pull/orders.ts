@@ -14,7 +14,7 @@ const CALLED_OFF = ['void', 'voided', 'cancelled', 'refunded'];
 const PESAN_BEDA_BAYAR = 'Di pusat, nota ini tidak tercatat dibayar seperti di tablet ini.';
 
 export interface SkippedOrders {
-  /** Their local copy stands. */
+  /** Orders whose local copy stands. */
   all: Set<string>;
   /** Paid here and known as such to nobody else: they are sent again. */
   disputed: string[];

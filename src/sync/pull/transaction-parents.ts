@@ -111,7 +111,7 @@ class ParentCheck implements CheckedTransactions {
       if (row[kolom] === null || row[kolom] === undefined) continue;
       const id = textOf(row[kolom]);
       if (this.#isPresent(induk, id, stored)) continue;
-      // It stands here, only not as the server knows it.
+      // The order stands here, only not as the server knows it.
       if (!keras && induk === 'orders' && this.#knowledge.ordersToSkip.has(id)) continue;
       if (!keras && id !== '' && !TRANSACTION_TABLE_SET.has(induk)) add(this.indukBelumAda, induk, id);
       if (id !== '' && this.#knowledge.held.get(induk)?.has(id) && !this.#skipped.get(induk)?.has(id)) {

@@ -210,7 +210,7 @@ function serverCopyAppliedStatement(table: string, id: string): BatchStatement {
   };
 }
 
-/** They went with their item. */
+/** A product's links went with it. */
 function sentLinksStatements(itemId: string): BatchStatement[] {
   const links = { item_modifiers: 'item_id', menu_item_components: 'parent_item_id' };
   return Object.entries(links).map(([table, column]) => ({

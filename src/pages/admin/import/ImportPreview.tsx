@@ -63,7 +63,7 @@ export function ImportPreview({ result }: { result: ImportResult }) {
   );
 }
 
-/** It appears below the steps that led to it, often out of sight. */
+/** The preview appears below the steps that led to it, often out of sight. */
 function showFromTop(section: HTMLElement | null): void {
   section?.scrollIntoView({ block: 'start' });
 }

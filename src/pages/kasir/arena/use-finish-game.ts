@@ -7,7 +7,7 @@ import { useReadHallAnew } from './use-arena-command';
 /** Stops a game's clock and leads to its bill. */
 export function useFinishGame(openBill: OpenCentralBill, onDone: (refusal: string | null) => void) {
   const readHallAnew = useReadHallAnew();
-  // Its screen stays until the bill is open, though the hall knows no such game any more.
+  // A game's screen stays until the bill is open, though the hall knows no such game any more.
   const [ending, setEnding] = useState<ArenaUnit | null>(null);
   const finish = async (unit: ArenaUnit) => {
     const { id } = unit.sesi!;

@@ -10,7 +10,7 @@ import type { BillNews, ServerBill } from '@/lib/order/server-bill';
 import { parseStoredTime, wibTimeHm } from '@/lib/time';
 
 const SHORTEST_REASON = 3;
-/** It comes by itself, whatever is open, and its answers are whole sentences. */
+/** This question comes by itself, whatever is open, and its answers are whole sentences. */
 const OVER_ALL = { aboveSheets: true, stacked: true };
 
 /** The bill isn't any more what the cashier sees, or its guest is about to pay elsewhere. */

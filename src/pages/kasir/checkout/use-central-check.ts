@@ -88,7 +88,7 @@ export function useCentralCheck(
       isLeft = true;
       end();
     };
-    // They read only what lasts.
+    // What the check calls reads only what lasts.
     // eslint-disable-next-line react/exhaustive-deps
   }, [isReady, savedBill]);
 

@@ -18,7 +18,7 @@ export function usePayPerMenu({
   onError: (message: string) => void;
   /** The dishes may be chosen. */
   onReady: () => void;
-  /** They are the bill on the screen now. */
+  /** The chosen dishes are the bill on the screen now. */
   onSplit: () => void;
   onEnd: () => void;
 }): { open: () => void; split: (choices: SplitChoice[]) => void } {

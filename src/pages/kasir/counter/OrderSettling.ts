@@ -104,7 +104,7 @@ export function freshPriceLevel({
   hasMember: boolean;
   /** Whoever sells may use any level, or was allowed this one. */
   mayStay: boolean;
-  /** It came with a partner. */
+  /** The price level came with a partner. */
   isBorrowed: boolean;
 }): string | null {
   if (partnerLevelId) return partnerLevelId;

@@ -58,7 +58,7 @@ export function VehicleInDialog({
   const lookUp = async () => {
     if (known || form.plat.length < SHORTEST_KNOWN_PLATE) return;
     const { lookupPlate } = await import('@/arena/car-wash');
-    // It only spares some typing.
+    // The plate's history only spares some typing.
     const history = await lookupPlate(form.plat, actor).catch(() => null);
     if (history) setEntry((now) => withHistory(now, form, history));
   };

@@ -16,7 +16,7 @@ const ORNAMENT_KIND_LABELS: Readonly<Record<string, string>> = {
   label: 'Tulisan',
 };
 
-/** They tell what they are by their shape. */
+/** Ornaments that tell by their shape what they are. */
 const WORDLESS = ['dinding', 'tanaman', 'jendela'];
 const LEAST_CAPTION_HEIGHT = 18;
 const LEAVES = Array.from({ length: 8 }, (_, index) => index * 45);

@@ -118,7 +118,7 @@ export function diffLineModifiers(
     if (!row) return [modifierStatement(lineId, modifier)];
     const { option_name, price } = modifier;
     const isSame = row.option_name === option_name && row.price === price;
-    // It travels with its order.
+    // An option travels with its order.
     return isSame ? [] : [updateQuietly('order_item_modifiers', row.id, { option_name, price })];
   });
   return [...changes, ...left.map(({ id }) => deleteRow('order_item_modifiers', id))];
@@ -137,7 +137,6 @@ export function diffLineComponents(
     if (!row) return inserts.slice(index, index + 1);
     const { quantity, child_hpp: hpp_snapshot } = component;
     const isSame = row.quantity === quantity && row.hpp_snapshot === hpp_snapshot;
-    // It travels with its order.
     return isSame ? [] : [updateRow('order_item_components', row.id, { quantity, hpp_snapshot })];
   });
   return [...changes, ...left.map(({ id }) => deleteRow('order_item_components', id))];

@@ -89,7 +89,7 @@ export function lineColumns(
 }
 
 export function modifierStatement(orderItemId: string, modifier: ChosenModifier): BatchStatement {
-  // It travels with its order.
+  // A dish's option travels with its order.
   return insertQuietly('order_item_modifiers', {
     id: newId(),
     order_item_id: orderItemId,

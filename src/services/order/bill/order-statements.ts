@@ -104,7 +104,7 @@ export function moneyReceived(
   return [{ method, amount: amountDue({ total: totals.total, deposit_amount: deposit }) }];
 }
 
-/** They count only for an order paid in parts, so they follow the statement that pays it. */
+/** Parts of a payment count only for an order paid in parts, so they follow the statement that pays it. */
 export function splitPaymentStatements(
   orderId: string,
   payment: CheckoutPayment,
@@ -144,7 +144,7 @@ export function discountStatements(
   if (!discount || amount <= 0) return [];
   const { promotion_id, voucher_id, value_type, value, approved_by } = discount;
   return [
-    // It travels with its order.
+    // A discount travels with its order.
     insertQuietly('order_discounts', {
       id: newId(),
       order_id: orderId,

@@ -26,7 +26,7 @@ export interface BillToPrice extends BillContent {
   priceLevelId: string | null;
   /** Promotions whose gift or discount the guest didn't want. */
   declinedFreePromos?: ReadonlySet<string>;
-  /** Its dishes come from several bills, and earn together what each of them didn't. */
+  /** The bill's dishes come from several others, and earn together what each of them didn't. */
   isJoined?: boolean;
 }
 

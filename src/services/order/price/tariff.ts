@@ -95,7 +95,7 @@ export function frozenTariff(order: OrderRow, outlet: Tariff | null): SavedTarif
 export function isPriceLockStale({ order, reservation }: PriceLock): boolean {
   if (order.harga_terkunci !== 1) return false;
   if (!order.reservation_id) return true;
-  // It may not have arrived yet.
+  // The reservation may not have arrived yet.
   if (!reservation) return false;
   const { order_id: taker } = reservation;
   return isCalledOff(reservation) || (Boolean(taker) && taker !== order.id);

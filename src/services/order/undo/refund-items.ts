@@ -167,7 +167,7 @@ function refundLines(
         jenis: 'sebagian',
       }),
       ...returned.map((line, index) =>
-        // It travels with its refund.
+        // A returned dish travels with its refund.
         insertQuietly('refund_items', {
           id: newId(),
           refund_id: refundId,

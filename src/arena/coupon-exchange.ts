@@ -34,12 +34,15 @@ async function fetchArenaConfig(): Promise<ArenaRaffleConfig> {
   return config;
 }
 
-/** A coupon follows its sale: the server refuses for good what belongs to an order that it doesn't know. */
+/**
+ * A coupon follows its sale: the server refuses for good what belongs to an order that it doesn't know. A sale that
+ * lies in quarantine, since the outlet was emptied, may still go there.
+ */
 async function pushArenaCoupons(): Promise<void> {
   const kupon = await query(
     `SELECT undian_id, nomor, urutan, order_id FROM arena_kupon_lokal AS kupon
      WHERE status = 'baru'
-       AND NOT EXISTS (SELECT 1 FROM orders WHERE id = kupon.order_id AND is_dirty = 1)
+       AND EXISTS (SELECT 1 FROM orders WHERE id = kupon.order_id AND COALESCE(is_dirty, 0) = 0)
      ORDER BY dibuat_pada, urutan LIMIT ?`,
     [COUPONS_AT_ONCE],
   );

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
+import { emptyOutlet } from '#test/central-server/sync/empty';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { query, run } from '@/db/database';
 import { savePrinterConfig } from '@/printing/printer-configs';
+import { listQuarantineGroups, sendQuarantineGroup } from '@/services/device/quarantine-decisions';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { syncNow } from '@/sync/sync.service';
 import { syncArena } from './coupon-exchange';
@@ -90,6 +92,22 @@ test('a coupon goes to the server after its sale, once, also when the answer was
   await syncArena();
   expect(await statuses()).toEqual(['terkirim']);
   expect([...raffles.coupons.keys()]).toEqual(['K1-0001']);
+});
+
+test('the coupon of a sale in quarantine waits until that is sent', async () => {
+  await syncNow(true);
+  await syncArena();
+  await enqueueArenaCoupons(await sell(1));
+  emptyOutlet(server.business, server.business.outlets![0]!.id);
+  await syncNow(true);
+  await syncArena();
+  expect(await statuses()).toEqual(['baru']);
+  const [group] = await listQuarantineGroups();
+  await sendQuarantineGroup(group!.kelompok, counter.owner);
+  await syncNow(true);
+  await syncArena();
+  await syncArena();
+  expect(await statuses()).toEqual(['terkirim']);
 });
 
 test('a tablet that has lost its coupons gives out none until the server has told the last number', async () => {

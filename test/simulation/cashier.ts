@@ -41,7 +41,7 @@ export interface Payment {
 export type Happening = (cashier: Cashier) => Promise<string>;
 
 /** All simulated days lie in it. */
-export const SOLD_IN = { from: '2026-01-01', to: '2026-12-31' };
+export const SOLD_IN = { from: '2026-03-01', to: '2026-03-05' };
 
 /** What comes up at a counter, and how often, out of a hundred times. */
 const HAPPENINGS: readonly (readonly [Happening, number])[] = [
@@ -117,6 +117,11 @@ export class Cashier {
       const isBill = database.selectValue('SELECT 1 FROM orders WHERE id = ?', [id]) === 1;
       if (isBill) this.left.set(id, localBill(database, id));
     }
+  }
+
+  /** Whatever was changed here a moment ago is among them. */
+  unsentBills(): unknown[] {
+    return this.tablet.database.selectValues('SELECT id FROM orders WHERE is_dirty = 1');
   }
 
   async countDrawer(when: 'left' | 'now'): Promise<void> {

@@ -42,9 +42,9 @@ export function openCounters(start: SharedStart, seed: number, business: Busines
   return counters;
 }
 
-/** Most clocks are right. */
+/** Most clocks are right, the others wrong by up to an hour. */
 export function anyClockError({ random }: World): number {
-  return random(3) === 0 ? random(20 * 60_000) - 10 * 60_000 : 0;
+  return random(3) === 0 ? random(120 * 60_000) - 60 * 60_000 : 0;
 }
 
 function register({ tablet, cashier }: Counters, { sync, devices }: Business, { random }: World): void {

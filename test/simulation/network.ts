@@ -6,6 +6,10 @@ import type { Fetch } from './tablet';
 import type { VirtualTime } from './virtual-time';
 
 const MINUTE_MS = 60_000;
+/** About as long as any request is waited for. */
+const SLOWEST_MS = 60_000;
+/** Within so many steps of its database, a tablet has stored any answer, and often asked for the next page. */
+const STEPS_AFTER_ANSWER = 150;
 
 /** What becomes of a request. Out of a hundred, on a bad day. */
 const FATES = [
@@ -17,6 +21,8 @@ const FATES = [
   ['stored, then refused', 2],
   ['cut off', 4],
   ['answered in part', 3],
+  ['slow', 8],
+  ['dark', 1],
 ] as const;
 type Fate = (typeof FATES)[number][0] | 'fine';
 
@@ -25,6 +31,8 @@ export class Network {
   isDown = false;
   /** On a good day everything arrives. */
   isBad = true;
+  /** Ends its tablet, at once or after so many steps of its database. */
+  cutPower: ((steps: number) => void) | undefined;
   readonly #time: VirtualTime;
   readonly #random: (below: number) => number;
   readonly #business: Business;
@@ -55,6 +63,14 @@ export class Network {
           return void this.#time.after((1 + this.#random(8)) * MINUTE_MS, arrive);
         case 'refused':
           return void give({ status: 500, body: { error: 'Server sibuk.' } });
+        case 'slow':
+          // People go on working meanwhile.
+          return void this.#time.after(way, () => {
+            const reply = arrive();
+            this.#time.after(this.#random(SLOWEST_MS), () => resolve(responseOf(reply, true)));
+          });
+        case 'dark':
+          return this.#goDark(arrive, way, (reply) => resolve(responseOf(reply, true)));
         default:
           this.#time.after(way, () => {
             const reply = arrive();
@@ -67,6 +83,19 @@ export class Network {
           });
       }
     });
+
+  /** The tablet's battery dies: before the request leaves, before the answer is there, or while that is being stored. */
+  #goDark(arrive: () => Reply, way: number, answerWith: (reply: Reply) => void): void {
+    const moment = this.#random(4);
+    if (moment === 0) return this.cutPower?.(0);
+    this.#time.after(way, () => {
+      const reply = arrive();
+      this.#time.after(way, () => {
+        this.cutPower?.(moment === 1 ? 0 : this.#random(STEPS_AFTER_ANSWER));
+        answerWith(reply);
+      });
+    });
+  }
 
   /** The server says nothing about some of what it was sent, and the rest in another order. */
   #partOf(reply: Reply): Reply {

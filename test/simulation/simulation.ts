@@ -5,10 +5,9 @@ import type { Verdict } from '#test/central-server/sync/push';
 import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals } from '#test/central-server/sync/reconciliation';
 import type { Row } from '#test/central-server/sync/records';
-import { backUp, restore } from './backup';
+import { backUp, restore, type Backup } from './backup';
 import { MORNING, openBusiness, prepareStart, type SharedStart } from './business';
 import { lookAtConnection } from './connection';
-import type { Cashier } from './cashier';
 import { findFaults } from './checks';
 import { anyClockError, openCounters, type Counters } from './counters';
 import { openHall } from './hall';
@@ -23,8 +22,9 @@ import { VirtualTime } from './virtual-time';
 
 const MINUTE_MS = 60_000;
 const ROLES = ['owner', 'manager', 'cashier', 'manager'] as const;
-/** Most faults need only a few things to happen, and short days are told quickly. */
-const ACTIONS = { fewest: 3, most: 16 };
+/** Most faults need only a few things to happen, and short days are told quickly. Others need all that a long day has. */
+const ACTIONS = { fewest: 3, most: 24 };
+const LONG_DAY = { everyNth: 15, actions: 120 };
 const QUIET_ROUNDS = 6;
 
 export interface Stage {
@@ -72,6 +72,7 @@ export class Day {
   constructor({ program, start, schema }: Stage, seed: number) {
     this.random = seededRandom(seed * 7919);
     this.#actions = ACTIONS.fewest + this.random(ACTIONS.most - ACTIONS.fewest + 1);
+    if (this.random(LONG_DAY.everyNth) === 0) this.#actions = LONG_DAY.actions;
     this.#world = { time: this.time, random: this.random, program, schema };
     this.business = openBusiness(start, this.time, () => `p-${this.random(2 ** 31)}-${this.random(2 ** 31)}`);
     const { sync } = this.business;
@@ -89,12 +90,15 @@ export class Day {
       await cashier.begin(ROLES[index]!);
     }
     await Promise.all([...this.counters.map((counter) => this.#work(counter)), this.#goOnOutside()]);
-    for (const { network } of this.counters) {
+    for (const { network, tablet } of this.counters) {
       network.isBad = false;
       network.isDown = false;
+      network.cutPower = undefined;
+      tablet.killSoon(Infinity);
     }
     // Longer than any request may still be under way.
     await this.time.wait(15 * MINUTE_MS);
+    for (const counter of this.counters) await this.#wakeUp(counter);
     if (this.random(2)) await this.#mendRefusals();
     if (this.counters.some(({ joins }) => joins) && this.random(2)) this.#welcome();
     for (let round = 0; round < QUIET_ROUNDS; round += 1) {
@@ -120,6 +124,7 @@ export class Day {
     const { cashier, tablet, network } = counter;
     if (counter.joins) await this.#openShop(counter, counter.joins);
     const backup = this.random(4) === 0 ? backUp(tablet) : null;
+    network.cutPower = (steps) => (steps > 0 ? tablet.killSoon(steps) : tablet.kill());
     for (let done = 0; done < this.#actions; done += 1) {
       // Often before the server has heard of the last one.
       await this.time.wait(this.random(this.random(2) ? MINUTE_MS : 2000));
@@ -128,33 +133,52 @@ export class Day {
         network.isDown = !network.isDown;
         this.#tell(cashier.device.code, network.isDown ? 'no network' : 'network again');
       }
-      if (this.random(15) === 0) {
-        tablet.kill();
-        if (this.random(4) === 0) tablet.clockError = anyClockError(this.#world);
-        await this.#switchOn(tablet);
-        this.#tell(cashier.device.code, 'restarted');
-      }
-      if (backup && this.random(8) === 0 && (await restore(tablet, backup))) {
-        tablet.kill();
-        await this.#switchOn(tablet);
-        cashier.hasRestored = true;
-        // Whoever goes on with these doesn't know what was done with them since.
-        this.touched.note(`${cashier.device.code} before`, [...cashier.left.keys()].join(' '));
-        await cashier.countDrawer('left');
-        this.#tell(cashier.device.code, 'restored its backup');
-      }
+      if (this.random(25) === 0) tablet.kill();
+      await this.#wakeUp(counter);
+      if (backup && this.random(8) === 0) await this.#restore(counter, backup);
       // A restart elsewhere in its own action would never let it end.
-      await this.#act(cashier, () => cashier.act());
+      await this.#act(counter, () => cashier.act());
     }
     tablet.app.stopAutoSync();
   }
 
+  /** After the battery has died, people start the tablet again. */
+  async #wakeUp({ cashier, tablet }: Counters): Promise<void> {
+    while (tablet.isDark) {
+      await this.time.wait(this.random(MINUTE_MS));
+      if (this.random(4) === 0) tablet.clockError = anyClockError(this.#world);
+      await Promise.race([this.#switchOn(tablet), tablet.darkness]);
+      this.#tell(cashier.device.code, 'restarted');
+    }
+  }
+
+  /** As often as the battery dies over it. */
+  async #recount(counter: Counters): Promise<void> {
+    const { cashier, tablet } = counter;
+    do {
+      await this.#wakeUp(counter);
+      await Promise.race([cashier.countDrawer('left'), tablet.darkness]);
+    } while (tablet.isDark);
+  }
+
+  async #restore(counter: Counters, backup: Backup): Promise<void> {
+    const { cashier, tablet } = counter;
+    if ((await Promise.race([restore(tablet, backup), tablet.darkness])) === false) return;
+    tablet.kill();
+    cashier.hasRestored = true;
+    // Whoever goes on with these doesn't know what was done with them since.
+    this.touched.note(`${cashier.device.code} before`, [...cashier.left.keys()].join(' '));
+    await this.#recount(counter);
+    this.#tell(cashier.device.code, 'restored its backup');
+  }
+
   /** People set up a shop and sell, and then it becomes one of the business's. */
-  async #openShop({ cashier }: Counters, outletId: string): Promise<void> {
+  async #openShop(counter: Counters, outletId: string): Promise<void> {
+    const { cashier } = counter;
     const { code } = cashier.device;
     for (let done = 0; done < this.#actions; done += 1) {
       await this.time.wait(this.random(MINUTE_MS));
-      await this.#act(cashier, () => (this.random(2) ? cashier.act() : setUpShop(cashier)));
+      await this.#act(counter, () => (this.random(2) ? cashier.act() : setUpShop(cashier)));
     }
     while (!(await joinBusiness(cashier, this.business, outletId))) {
       this.#tell(code, 'could not join the business');
@@ -164,16 +188,23 @@ export class Day {
     await cashier.countDrawer('left');
   }
 
-  async #act(cashier: Cashier, act: () => Promise<string>): Promise<void> {
-    await act().then(
-      (what) => cashier.leave(this.#tell(cashier.device.code, what)),
+  async #act(counter: Counters, act: () => Promise<string>): Promise<void> {
+    const { cashier, tablet } = counter;
+    const { code } = cashier.device;
+    const acting = act().then(
+      (what) => cashier.leave(this.#tell(code, what)),
       (error: unknown) => {
-        this.#tell(cashier.device.code, `refused for ${cashier.lastBill}: ${String(error)}`);
+        this.#tell(code, `refused for ${cashier.lastBill}: ${String(error)}`);
         // Some of it may have been done.
         cashier.leave(cashier.left.keys());
       },
     );
-    await cashier.countDrawer('left');
+    const counting = acting.then(() => cashier.countDrawer('left'));
+    await Promise.race([counting, tablet.darkness]);
+    if (!tablet.isDark) return;
+    this.#tell(code, `went dark with ${cashier.lastBill} ${cashier.unsentBills().join(' ')}`);
+    cashier.leave(cashier.left.keys());
+    await this.#recount(counter);
   }
 
   /** For hours the tablet lies somewhere without a network, and its screen is off. */

@@ -27,7 +27,12 @@ export class Tablet {
   readonly #fetch: Fetch;
   /** What the app has said, for whoever looks into a failure. */
   readonly said: string[] = [];
+  /** Ends when the tablet goes dark. What it was doing never does. */
+  darkness!: Promise<undefined>;
+  isDark = true;
   #stop: () => void = () => {};
+  /** So many questions and changes of its database are left before the battery dies. */
+  #stepsLeft = Infinity;
 
   /** How far the tablet's clock is from the right time. */
   clockError: number;
@@ -49,9 +54,15 @@ export class Tablet {
 
   async start(): Promise<App> {
     const life = { isOver: false };
-    this.#stop = () => {
-      life.isOver = true;
-    };
+    this.isDark = false;
+    this.#stepsLeft = Infinity;
+    this.darkness = new Promise((resolve) => {
+      this.#stop = () => {
+        life.isOver = true;
+        this.isDark = true;
+        resolve(undefined);
+      };
+    });
     this.app = this.#world.program(this.#surroundings(life));
     Object.assign(
       this.app.files,
@@ -77,6 +88,11 @@ export class Tablet {
     }
   }
 
+  /** In the middle of what it does next. */
+  killSoon(steps: number): void {
+    this.#stepsLeft = steps;
+  }
+
   close(): void {
     this.#stop();
     this.#engine.close();
@@ -88,6 +104,7 @@ export class Tablet {
     const alive = async <T>(work: () => T): Promise<T> => {
       // On a slow tablet, people act between any two steps of a sync.
       if (this.#slowness > 0) await time.wait(random(this.#slowness));
+      if (!life.isOver && this.#stepsLeft-- <= 0) this.kill();
       return life.isOver ? new Promise<T>(() => {}) : work();
     };
     return {

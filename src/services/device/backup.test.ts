@@ -34,6 +34,7 @@ import {
   GalatPinPulihkan,
   PerluSandiCadangan,
   restoreBackup,
+  SandiTabletBelumAda,
   type RestoreOptions,
 } from './restore.service';
 import { GalatCadanganTakUtuh } from './restore-tables';
@@ -160,6 +161,11 @@ test('another tablet opens the file with the password, and goes on with its key'
   await expect(restore(file, { sandi: 'salah12345' })).rejects.toThrow('Sandi cadangan salah.');
   await restore(file, { sandi: PASSWORD });
   expect(await loadBackupKey()).toEqual(key);
+
+  // Its own sales must be saved first, which takes a password of its own: nobody is asked for the file's before.
+  await saveOrder(cashSale(counter, await cartOf(1)));
+  secrets.clear();
+  await expect(restore(file)).rejects.toThrow(SandiTabletBelumAda);
 });
 
 describe('a restore refuses', () => {

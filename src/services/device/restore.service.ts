@@ -19,7 +19,7 @@ import {
   recordDeviceBusiness,
 } from '@/services/central/device-business';
 import { rapikanAlamatServerTersimpan } from '@/services/central/server-address';
-import { adoptBackupKey, legacyBackupKeyForOutlet, loadBackupKey } from './backup-keys';
+import { adoptBackupKey, hasBackupPassword, legacyBackupKeyForOutlet, loadBackupKey } from './backup-keys';
 import { createBackup } from './backup.service';
 import { withBackupWorker, type BackupWorker } from './backup-worker';
 import { replaceTablesFromBackup } from './restore-tables';
@@ -38,6 +38,16 @@ export class PerluSandiCadangan extends Error {
   override readonly name = 'PerluSandiCadangan';
   constructor() {
     super('Cadangan ini dibuat di tablet lain. Masukkan sandi cadangan untuk membukanya.');
+  }
+}
+
+/** Not the file's password, which is asked for later: what would be lost can't be saved without the tablet's own. */
+export class SandiTabletBelumAda extends Error {
+  override readonly name = 'SandiTabletBelumAda';
+  constructor({ total }: UnsentCounts) {
+    super(
+      `${total} data di tablet ini belum terkirim ke pusat dan harus dicadangkan dulu. Untuk itu tablet ini perlu sandi cadangan sendiri, yang belum disetel. Setel dulu, atau sinkronkan, lalu ulangi restore.`,
+    );
   }
 }
 
@@ -72,6 +82,8 @@ export async function restoreBackup(
   { pinPemilik, sandi, cadangkanDulu = false, onProgress }: RestoreOptions,
 ): Promise<void> {
   await verifyOwnerPinForRestore(pinPemilik);
+  const unsent = await hitungBelumTerkirim();
+  if (unsent.total > 0 && !(await hasBackupPassword())) throw new SandiTabletBelumAda(unsent);
   const data = await files.read(file.direktori as FilePlace, file.filePath);
   if (!data) throw new Error('Berkas cadangan tidak ditemukan. Muat ulang daftarnya lalu coba lagi.');
   const stage = stagesOf(onProgress);

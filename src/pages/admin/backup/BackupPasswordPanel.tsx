@@ -33,7 +33,7 @@ export function BackupPasswordPanel({
   const { sandiTersetel: isSet, lamaGagal: unopened } = status.data;
   return (
     <Panel title="Sandi Cadangan">
-      <div className="flex flex-col gap-3">
+      <div className="flex flex-col gap-3" data-kolom="sandi-cadangan">
         <p className="text-label text-tinta-2">{isSet ? ACTIVE : MISSING}</p>
         {unopened > 0 && (
           <p className="text-label text-tinta-2">

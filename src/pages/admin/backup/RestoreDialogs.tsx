@@ -3,7 +3,9 @@ import { TypedWord } from '@/components/TypedWord';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { FormDialog } from '@/components/ui/FormDialog';
+import { leadToField } from '@/components/ui/lead-to-field';
 import { ModalDialog } from '@/components/ui/ModalDialog';
+import { afterNextFrame } from '@/components/ui/next-frame';
 import { ProgressBar } from '@/components/ui/ProgressBar';
 import { PasswordField } from '@/components/ui/TextField';
 import type { useRestore } from './use-restore';
@@ -23,6 +25,19 @@ export function RestoreDialogs({ restore }: { restore: ReturnType<typeof useRest
           refusal={step.error}
           onCancel={cancel}
           onSure={(pinPemilik) => void run({ file: step.file, pinPemilik })}
+        />
+      );
+    case 'own password':
+      return (
+        <ConfirmDialog
+          title="Tablet ini belum punya sandi cadangan"
+          message={step.text}
+          confirmLabel="Setel Sandi"
+          onCancel={cancel}
+          onConfirm={() => {
+            cancel();
+            afterNextFrame(() => leadToField('sandi-cadangan'));
+          }}
         />
       );
     case 'password':

@@ -9,6 +9,7 @@ import {
   GalatPinPulihkan,
   PerluSandiCadangan,
   restoreBackup,
+  SandiTabletBelumAda,
 } from '@/services/device/restore.service';
 import { enterNewData } from '@/stores/new-data';
 
@@ -22,6 +23,7 @@ interface Attempt {
 /** What is asked before a backup takes the place of the data, one thing at a time. */
 export type RestoreStep =
   | { ask: 'sure'; file: BackupFileEntry; error: string }
+  | { ask: 'own password'; text: string }
   | { ask: 'password'; attempt: Attempt; error: string }
   | { ask: 'unsent'; attempt: Attempt; text: string }
   | { ask: 'wait'; share: number };
@@ -55,6 +57,7 @@ export function useRestore(outletId: string, userId: string) {
 function nextStep(error: unknown, attempt: Attempt): RestoreStep | null {
   const text = messageOf(error);
   if (error instanceof GalatPinPulihkan) return { ask: 'sure', file: attempt.file, error: text };
+  if (error instanceof SandiTabletBelumAda) return { ask: 'own password', text };
   if (error instanceof GalatBelumTerkirimPulih) return { ask: 'unsent', attempt, text };
   if (error instanceof PerluSandiCadangan) return { ask: 'password', attempt, error: '' };
   if (attempt.sandi) return { ask: 'password', attempt, error: text };

@@ -10,7 +10,7 @@ test.each(['tablet', 'phone'] as const)(
     const button = (name: string) => page.getByRole('button', { name, exact: true });
 
     await show('/admin/inventory');
-    await button('+ Tambah Bahan Baku').click();
+    await button('Tambah Bahan Baku').click();
     await page.getByLabel('Nama', { exact: true }).fill('Beras');
     await page.getByLabel('Satuan', { exact: true }).selectOption('kg');
     await page.getByLabel('Stok Minimum', { exact: true }).fill('2,5');

@@ -31,7 +31,7 @@ test.each(['tablet', 'phone'] as const)(
     await page.getByRole('button', { name: 'Selesai' }).click();
 
     await page.getByRole('tab', { name: 'Modifier' }).click();
-    await page.getByRole('button', { name: '+ Tambah Grup Modifier' }).click();
+    await page.getByRole('button', { name: 'Tambah Grup Modifier' }).click();
     await page.getByLabel('Nama grup').fill('Gula');
     await page.getByText('Wajib dipilih').click();
     await page.getByRole('button', { name: 'Simpan' }).click();
@@ -39,7 +39,7 @@ test.each(['tablet', 'phone'] as const)(
     await closePanel();
 
     await page.getByRole('tab', { name: 'Produk' }).click();
-    await page.getByRole('button', { name: '+ Tambah Produk' }).click();
+    await page.getByRole('button', { name: 'Tambah Produk' }).click();
     await page.getByLabel('Nama Produk *').fill('Kopi Senja');
     await page.getByLabel('Kategori').last().selectOption({ label: '+ Kategori baru' });
     await page.getByLabel('Nama kategori baru').fill('Kopi Kami');
@@ -53,7 +53,7 @@ test.each(['tablet', 'phone'] as const)(
     await page.getByRole('button', { name: 'Simpan Produk' }).click();
     await page.getByText('Kopi Senja tersimpan.').waitFor();
     // Menus are typed in by category.
-    await page.getByRole('button', { name: '+ Tambah Produk' }).click();
+    await page.getByRole('button', { name: 'Tambah Produk' }).click();
     await page.getByLabel('Nama Produk *').fill('Kopi Pagi');
     await page.getByLabel('Harga Jual *').fill('15000');
     await page.getByRole('button', { name: 'Simpan Produk' }).click();
@@ -98,7 +98,7 @@ test.each(['tablet', 'phone'] as const)(
 test('a price typed for members is stored, also when the screen is left at once', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await page.evaluate(() => (location.hash = '/admin/price-levels'));
-  await page.getByRole('button', { name: '+ Tambah Level' }).click();
+  await page.getByRole('button', { name: 'Tambah Level' }).click();
   await page.getByLabel('Nama level').fill('Member');
   await page.getByRole('button', { name: 'Simpan' }).click();
   await page.getByRole('button', { name: /^Member/ }).click();

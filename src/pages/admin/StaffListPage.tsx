@@ -3,8 +3,8 @@ import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { Navigate, useNavigate } from 'react-router';
 import { QueryView } from '@/components/QueryView';
+import { AddButton } from '@/components/ui/AddButton';
 import { Avatar } from '@/components/ui/Avatar';
-import { Button } from '@/components/ui/Button';
 import { ListRow } from '@/components/ui/ListRow';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
@@ -53,16 +53,7 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
     return <Navigate to={pathOf('staffMember', rows[0].id)} replace />;
   }
   const list = (
-    <Screen
-      wide
-      aside={
-        actorId && (
-          <Button kind="aksi" size="sedang" onClick={() => setAdding(true)}>
-            + Tambah
-          </Button>
-        )
-      }
-    >
+    <Screen wide footer={actorId && <AddButton label="Tambah" onClick={() => setAdding(true)} />}>
       <div className="flex flex-col gap-3 tegak:max-lebar:flex-row tegak:max-lebar:items-center tegak:max-lebar:justify-between">
         <TabBar look="isi" label="Role" tabs={ROLE_FILTERS} value={role} onChange={setRole} />
         <SegmentedChoice label="Akun yang tampil" options={SHOWN} value={shown} onChange={setShown} />

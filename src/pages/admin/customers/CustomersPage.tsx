@@ -1,9 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
-import { Button } from '@/components/ui/Button';
+import { AddButton } from '@/components/ui/AddButton';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { Filters } from '@/components/ui/Filters';
 import { ListRow } from '@/components/ui/ListRow';
@@ -32,16 +31,7 @@ export function CustomersPage() {
     <Screen
       wide
       back={pathOf('dashboard')}
-      footer={
-        <Button
-          kind="aksi"
-          className="max-tegak:flex-1"
-          icon={<Plus className="size-5" />}
-          onClick={() => setEdited('new')}
-        >
-          Tambah
-        </Button>
-      }
+      footer={<AddButton label="Tambah" onClick={() => setEdited('new')} />}
     >
       <Filters
         active={withInactive ? 1 : 0}

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
-import { Plus, Tags, Trash2 } from 'lucide-react';
+import { Tags, Trash2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
+import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
@@ -60,14 +61,7 @@ export function ExpensesPage() {
           <Button icon={<Tags className="size-5" />} onClick={() => setSheet('categories')}>
             Kategori
           </Button>
-          <Button
-            kind="aksi"
-            className="max-tegak:flex-1"
-            icon={<Plus className="size-5" />}
-            onClick={() => setSheet('form')}
-          >
-            Catat Biaya
-          </Button>
+          <AddButton label="Catat Biaya" onClick={() => setSheet('form')} />
         </>
       }
     >

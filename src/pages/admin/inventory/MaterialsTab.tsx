@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { LongList } from '@/components/ui/LongList';
@@ -52,15 +53,7 @@ export function MaterialsTab({ head }: { head: TabHead }) {
                 Impor Excel
               </Button>
             )}
-            {mayEdit && (
-              <Button
-                kind="aksi"
-                className="max-tegak:flex-1 max-tegak:px-3"
-                onClick={() => setEdited('new')}
-              >
-                + Tambah Bahan Baku
-              </Button>
-            )}
+            {mayEdit && <AddButton label="Tambah Bahan Baku" onClick={() => setEdited('new')} />}
           </>
         )
       }

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
+import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
 import { Filters } from '@/components/ui/Filters';
@@ -49,11 +50,7 @@ function Purchases({ head }: { head: TabHead }) {
         ) : null
       }
       aside={<CsvButton rows={purchases.data} name="purchase_orders.csv" />}
-      footer={
-        <Button kind="aksi" className="max-tegak:flex-1" onClick={() => void navigate(pathOf('newPurchase'))}>
-          + Buat Pembelian
-        </Button>
-      }
+      footer={<AddButton label="Buat Pembelian" onClick={() => void navigate(pathOf('newPurchase'))} />}
     >
       <Filters
         active={active}

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { Button } from '@/components/ui/Button';
+import { AddButton } from '@/components/ui/AddButton';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { ListRow } from '@/components/ui/ListRow';
 import { LongList } from '@/components/ui/LongList';
@@ -48,11 +48,7 @@ function Suppliers({ head }: { head: TabHead }) {
           <EmptyState message="Ketuk satu supplier untuk melihat riwayat pembeliannya." />
         ) : null
       }
-      footer={
-        <Button kind="aksi" className="max-tegak:flex-1" onClick={() => setEdited('new')}>
-          + Tambah Supplier
-        </Button>
-      }
+      footer={<AddButton label="Tambah Supplier" onClick={() => setEdited('new')} />}
     >
       <QueryView
         query={suppliers}

@@ -1,8 +1,9 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
-import { Plus, Settings } from 'lucide-react';
+import { Settings } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { QueryView } from '@/components/QueryView';
+import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
 import { Filters } from '@/components/ui/Filters';
 import { IconButton } from '@/components/ui/IconButton';
@@ -58,16 +59,7 @@ export function MemberListPage() {
           onClick={() => void navigate(pathOf('loyaltySettings'))}
         />
       }
-      footer={
-        <Button
-          kind="aksi"
-          className="max-tegak:flex-1"
-          icon={<Plus className="size-5" />}
-          onClick={() => setRegistering(true)}
-        >
-          Daftar
-        </Button>
-      }
+      footer={<AddButton label="Daftar" onClick={() => setRegistering(true)} />}
     >
       <Figures outletId={outletId} />
       <Filters

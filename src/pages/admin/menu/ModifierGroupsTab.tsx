@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { Button } from '@/components/ui/Button';
+import { AddButton } from '@/components/ui/AddButton';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -28,11 +28,7 @@ export function ModifierGroupsTab({ head }: { head: TabHead }) {
           <EmptyState message="Ketuk satu grup untuk melihat dan mengubah opsinya." />
         ) : null
       }
-      footer={
-        <Button kind="aksi" className="max-tegak:flex-1" onClick={() => setAdding(true)}>
-          + Tambah Grup Modifier
-        </Button>
-      }
+      footer={<AddButton label="Tambah Grup Modifier" onClick={() => setAdding(true)} />}
     >
       <QueryView query={groups} empty="Belum ada modifier.">
         {(rows) => (

@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { FileSpreadsheet } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { LongList } from '@/components/ui/LongList';
@@ -79,13 +80,10 @@ export function ProductListTab({
               Impor Excel
             </Button>
           )}
-          <Button
-            kind="aksi"
-            className="max-tegak:flex-1"
+          <AddButton
+            label="Tambah Produk"
             onClick={() => onOpen({ produk: 'baru', ...(categoryId && { kategori: categoryId }) })}
-          >
-            + Tambah Produk
-          </Button>
+          />
         </>
       }
     >

@@ -1,9 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
-import { Button } from '@/components/ui/Button';
+import { AddButton } from '@/components/ui/AddButton';
 import { DataTable } from '@/components/ui/DataTable';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
@@ -37,16 +36,7 @@ export function DeliveryPartnersPage() {
     <Screen
       wide
       back={pathOf('dashboard')}
-      footer={
-        <Button
-          kind="aksi"
-          className="max-tegak:flex-1"
-          icon={<Plus className="size-5" />}
-          onClick={() => setEdited('new')}
-        >
-          Tambah
-        </Button>
-      }
+      footer={<AddButton label="Tambah" onClick={() => setEdited('new')} />}
     >
       <Panel>
         <p className="text-label text-tinta-2">COD masih dipegang mitra</p>

@@ -3,7 +3,7 @@ import { ChevronRight, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { QueryView } from '@/components/QueryView';
-import { Button } from '@/components/ui/Button';
+import { AddButton } from '@/components/ui/AddButton';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
@@ -27,14 +27,7 @@ export function PriceLevelListPage() {
   const [doomed, setDoomed] = useState<PriceLevelRow | null>(null);
   const deletion = useSave((id: string) => deletePriceLevel(id, userId));
   return (
-    <Screen
-      wide
-      footer={
-        <Button kind="aksi" className="max-tegak:flex-1" onClick={() => setAdding(true)}>
-          + Tambah Level
-        </Button>
-      }
-    >
+    <Screen wide footer={<AddButton label="Tambah Level" onClick={() => setAdding(true)} />}>
       {deletion.error && <Notice tone="bahaya">{deletion.error}</Notice>}
       <QueryView query={levels} rows={3} empty="Belum ada harga khusus.">
         {(rows) => (

@@ -1,9 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
-import { Button } from '@/components/ui/Button';
+import { AddButton } from '@/components/ui/AddButton';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { Figures } from '@/components/ui/Figures';
 import { Filters } from '@/components/ui/Filters';
@@ -60,16 +59,7 @@ export function ProductionPage() {
           <EmptyState message="Ketuk satu batch untuk melihat isinya." />
         ) : null
       }
-      footer={
-        <Button
-          kind="aksi"
-          className="max-tegak:w-full"
-          icon={<Plus className="size-5" />}
-          onClick={() => setAdding(true)}
-        >
-          Batch Baru
-        </Button>
-      }
+      footer={<AddButton label="Batch Baru" onClick={() => setAdding(true)} />}
     >
       <Filters summary={`${formatDay(range.from)} s/d ${formatDay(range.to)}`}>
         <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
-import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { Button } from '@/components/ui/Button';
+import { AddButton } from '@/components/ui/AddButton';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
@@ -22,19 +21,7 @@ export function PromoListTab({ head }: { head: TabHead }) {
   const [edited, setEdited] = useState<Promotion | 'new' | null>(null);
   const { act, busy } = useAct();
   return (
-    <TabScreen
-      head={head}
-      footer={
-        <Button
-          kind="aksi"
-          className="max-tegak:flex-1"
-          icon={<Plus className="size-5" />}
-          onClick={() => setEdited('new')}
-        >
-          Tambah Promo
-        </Button>
-      }
-    >
+    <TabScreen head={head} footer={<AddButton label="Tambah Promo" onClick={() => setEdited('new')} />}>
       <Panel title="Daftar Promo" flush>
         <QueryView query={promotions} rows={4} empty="Belum ada promo.">
           {(rows) =>

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
-import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { Button } from '@/components/ui/Button';
+import { AddButton } from '@/components/ui/AddButton';
 import { ListRow } from '@/components/ui/ListRow';
 import { LongList } from '@/components/ui/LongList';
 import { Notice } from '@/components/ui/Notice';
@@ -26,15 +25,11 @@ export function VoucherListTab({ head }: { head: TabHead }) {
     <TabScreen
       head={head}
       footer={
-        <Button
-          kind="aksi"
-          className="max-tegak:flex-1"
-          icon={<Plus className="size-5" />}
+        <AddButton
+          label="Generate Voucher"
           disabled={sources.length === 0}
           onClick={() => setGenerating(true)}
-        >
-          Generate Voucher
-        </Button>
+        />
       }
     >
       {promotions.data && sources.length === 0 && (

@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { Check, Plus } from 'lucide-react';
+import { Check } from 'lucide-react';
 import { useDeferredValue, useState } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { DetailPanel } from '@/components/ui/DetailPanel';
@@ -63,11 +64,7 @@ export function AdminReservationsPage() {
       wide
       beside={null}
       title="Reservasi (Admin)"
-      footer={
-        <Button icon={<Plus aria-hidden />} onClick={actions.create}>
-          Baru
-        </Button>
-      }
+      footer={<AddButton label="Baru" isQuiet onClick={actions.create} />}
     >
       <Filters
         search={

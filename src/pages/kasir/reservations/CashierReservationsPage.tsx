@@ -1,6 +1,6 @@
-import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { AddButton } from '@/components/ui/AddButton';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
 import { Screen } from '@/components/ui/Screen';
@@ -47,11 +47,7 @@ export function CashierReservationsPage() {
                 Semua reservasi
               </Button>
             )}
-            {mayManage && (
-              <Button icon={<Plus aria-hidden />} onClick={actions.create}>
-                Reservasi Baru
-              </Button>
-            )}
+            {mayManage && <AddButton label="Reservasi Baru" isQuiet onClick={actions.create} />}
           </>
         )
       }

@@ -1,0 +1,28 @@
+import { Plus } from 'lucide-react';
+import { Button } from './Button';
+
+/** Adds to the list above it: on every screen the last in its foot, at the right. */
+export function AddButton({
+  label,
+  isQuiet,
+  disabled,
+  onClick,
+}: {
+  label: string;
+  /** Where an opened row has the green step. */
+  isQuiet?: boolean;
+  disabled?: boolean;
+  onClick: () => void;
+}) {
+  return (
+    <Button
+      kind={isQuiet ? 'garis' : 'aksi'}
+      className="max-tegak:flex-1"
+      icon={<Plus className="size-5 shrink-0" aria-hidden />}
+      disabled={disabled}
+      onClick={onClick}
+    >
+      {label}
+    </Button>
+  );
+}

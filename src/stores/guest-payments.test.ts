@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { connectTablet } from '#test/accounts';
+import { addAccount, connectTablet } from '#test/accounts';
 import { keepCart, startSale } from '#test/cashier';
 import { payAsGuest, type ServerGuestPayment } from '#test/central-server/guest-payments';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
-import { landBeforeNextChange } from '#test/database';
+import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#test/database';
 import { cartOf } from '#test/sale';
 import { followCommits } from '@/app/after-commit';
 import { getFirst, run, runBatch } from '@/db/database';
@@ -17,6 +17,7 @@ import { resumeOrderToCart } from '@/services/order/lists/open-orders';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
 import { findStillOwed } from '@/services/payment/assess-guest-payment';
 import { noteAcceptance } from '@/services/payment/guest-payment-decisions';
+import { settleBillFromGuestPayment } from '@/services/payment/settle-guest-payment';
 import { useActiveShiftStore } from './active-shift.store';
 import { useAppStore } from './app.store';
 import { useAuthStore } from './auth.store';
@@ -67,6 +68,11 @@ function pay(
 ): ServerGuestPayment {
   count += 1;
   return payAsGuest(server.business, { id: `b/${count}`, ...payment });
+}
+
+async function signInWaiter(): Promise<void> {
+  await addAccount({ id: 'wati', role: 'waiter' });
+  useAuthStore.setState({ currentUser: await getFirst("SELECT * FROM users WHERE id = 'wati'") });
 }
 
 async function look(): Promise<void> {
@@ -182,6 +188,22 @@ describe('a bill is not settled by itself', () => {
   });
 });
 
+test('a bill that the cashier opens while its payment is being claimed stays open', async () => {
+  const { orderId, total } = await bill();
+  const payment = pay({ nota: [orderId], nominal: total });
+  const opened = [null, orderId];
+  const settler = {
+    userId: useAuthStore.getState().currentUser!.id,
+    shiftId: useActiveShiftStore.getState().activeShift!.id,
+    orderInCart: () => opened.shift() ?? null,
+  };
+  expect(await settleBillFromGuestPayment(payment, settler)).toEqual({
+    ok: false,
+    alasan: 'Bill ini sedang dibuka di layar kasir.',
+  });
+  expect(await orderOf(orderId)).toMatchObject({ status: 'open' });
+});
+
 test('a bill that has joined another since is asked for there, and says so', async () => {
   const [own, other] = [await bill(), await bill()];
   await gabungBillSemua(other.orderId, [own.orderId], useAuthStore.getState().currentUser!.id);
@@ -232,7 +254,7 @@ test('the orders of one guest bill become one, and are paid as one', async () =>
 test('whoever may not take payments decides nothing about them', async () => {
   const { orderId, total } = await bill();
   const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
-  useAuthStore.setState({ currentUser: await getFirst("SELECT * FROM users WHERE role = 'waiter'") });
+  await signInWaiter();
   await look();
   expect(stateOf(payment)?.alasan).toBe(
     'Menunggu kasir yang berhak menerima pembayaran masuk di tablet ini.',
@@ -312,6 +334,18 @@ describe('the server', () => {
     await look();
     expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId });
     expect(await readSetting('bayar_tamu_tertunda')).toBe('{}');
+  });
+
+  test('hears of a bill that was paid right before the app ended, whoever signs in next', async () => {
+    const { orderId, total } = await bill();
+    const payment = pay({ jenis: 'otomatis', nota: [orderId], nominal: total });
+    const ended = imageAfterNextChange();
+    await look();
+    Object.assign(payment, { hasil: null, order_id: null });
+    await openFileDatabase(await ended);
+    await signInWaiter();
+    await look();
+    expect(payment).toMatchObject({ hasil: 'diterima', order_id: orderId });
   });
 
   test('hears nothing of a payment that the app has not lived to store', async () => {

@@ -1,13 +1,15 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
+import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { addDaysToDate, validateExpenseDate } from '@/lib/cash/expense-date';
 import { onCommitted, type CommittedChange } from '@/lib/committed';
 import type { Approval } from '@/lib/people/approval';
 import { todayWib } from '@/lib/time';
-import { addAccount } from '#test/accounts';
+import { addAccount, approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { openCounter, type Counter } from '#test/sale';
+import { refusalAfter, writtenBy } from '#test/written';
 import { recordCashMutation, type CashMovementRequest } from './cash-movement.service';
 import { readExpectedCash } from './drawer-cash';
 import { recordDrawerPurchase } from './drawer-purchase';
@@ -28,6 +30,226 @@ beforeEach(async () => {
   await addAccount({ id: 'eko', role: 'waiter', name: 'Eko', is_active: 0 });
   await seedDefaultExpenseCategories(counter.outlet.id);
   categoryId = (await getFirst<{ id: string }>('SELECT id FROM expense_categories'))!.id;
+});
+
+/** Everything that moves money of the drawer beside sales, each of 40.000. */
+const THROUGH_THE_DRAWER = {
+  'a loan paid back': () =>
+    recordCashMutation({
+      ...ofCashier(),
+      type: 'cash_in',
+      kind: 'kasbon_kembali',
+      partyUserId: 'eko',
+      approvedBy: approvalBy('dewi'),
+    }),
+  'cash taken out': () =>
+    recordCashMutation({
+      ...ofCashier(),
+      type: 'cash_out',
+      description: ' parkir ',
+      approvedBy: approvalBy('dewi'),
+    }),
+  'an expense': () =>
+    recordExpense({
+      ...ofCashier(),
+      outletId: counter.outlet.id,
+      categoryId,
+      description: ' Gas ',
+      expenseDate: todayWib(),
+      paymentSource: 'cash',
+      isRecurring: true,
+      notes: ' 3 kg ',
+      userId: 'dewi',
+    }),
+  'an expense taken back': () => cancelExpense('gas', 'dewi'),
+  'a purchase': () =>
+    recordDrawerPurchase({
+      ...ofCashier(),
+      outletId: counter.outlet.id,
+      categoryId,
+      description: ' es batu ',
+      approvedBy: approvalBy('dewi'),
+      photoPath: 'nota.jpg',
+    }),
+  'the rest of a debt': () =>
+    recordReceivablePayment({ ...ofCashier(), receivableId: 'bon', method: 'cash', notes: ' lunas ' }),
+  'an instalment to a supplier': () =>
+    recordSupplierPayment({
+      ...ofCashier(),
+      purchaseOrderId: 'beli',
+      method: 'cash',
+      notes: ' cicilan ',
+      userId: 'dewi',
+    }),
+};
+type Money = keyof typeof THROUGH_THE_DRAWER;
+
+const ofCashier = () => ({ shiftId: counter.shiftId, amount: 40_000, userId: counter.seller });
+
+/** The cashier may buy for 10.000 without asking. */
+async function owedAndSpent(): Promise<void> {
+  const outlet_id = counter.outlet.id;
+  await runBatch([
+    settingStatement('belanja_kasir_batas', '10000'),
+    insertRow('receivables', {
+      id: 'bon',
+      outlet_id,
+      customer_name: 'Bu Sri',
+      amount: 50_000,
+      paid_amount: 10_000,
+      status: 'open',
+    }),
+    insertRow('suppliers', { id: 'sayur', name: 'CV Sayur' }),
+    insertRow('purchase_orders', {
+      id: 'beli',
+      outlet_id,
+      supplier_id: 'sayur',
+      purchase_date: '2026-01-01',
+      total_amount: 200_000,
+      paid_amount: 50_000,
+    }),
+    insertRow('cash_mutations', {
+      id: 'keluar',
+      shift_id: counter.shiftId,
+      type: 'cash_out',
+      amount: 40_000,
+    }),
+    insertRow('expenses', {
+      id: 'gas',
+      outlet_id,
+      shift_id: counter.shiftId,
+      cash_mutation_id: 'keluar',
+      description: 'Gas',
+      amount: 40_000,
+      expense_date: todayWib(),
+    }),
+    { statement: "UPDATE user_permissions SET can_pay_supplier = 1 WHERE user_id = 'dewi'", values: [] },
+  ]);
+}
+
+describe('what is written of', () => {
+  const movement = (type: string, description: string, created_by = 'Kasir Demo') => ({
+    shift_id: 'Pagi',
+    type,
+    amount: 40_000,
+    description,
+    created_by,
+  });
+  const spent = {
+    outlet_id: 'Sorvena Cafe Pusat',
+    category_id: expect.any(String),
+    shift_id: 'Pagi',
+    cash_mutation_id: 'cash_mutations',
+    amount: 40_000,
+    expense_date: 'today',
+    payment_source: 'cash',
+  };
+  const paid = {
+    shift_id: 'Pagi',
+    cash_mutation_id: 'cash_mutations',
+    amount: 40_000,
+    method: 'cash',
+    paid_at: 'now',
+  };
+  const cases: Record<Money, Record<string, unknown[]>> = {
+    'a loan paid back': {
+      cash_mutations: [
+        {
+          ...movement('cash_in', 'Pengembalian kasbon Eko'),
+          jenis: 'kasbon_kembali',
+          pihak_user_id: 'eko',
+          pihak_nama: 'Eko',
+        },
+      ],
+    },
+    'cash taken out': { cash_mutations: [movement('cash_out', 'parkir')] },
+    'an expense': {
+      cash_mutations: [movement('cash_out', 'Biaya: Gas', 'dewi')],
+      expenses: [
+        {
+          ...spent,
+          description: 'Gas',
+          notes: '3 kg',
+          is_recurring: 1,
+          recurring_period: 'monthly',
+          created_by: 'dewi',
+        },
+      ],
+    },
+    'an expense taken back': {
+      cash_mutations: [movement('cash_in', 'Pembatalan biaya: Gas', 'dewi')],
+      expenses: [{ id: 'gas', cancelled_at: 'now' }],
+    },
+    'a purchase': {
+      cash_mutations: [movement('cash_out', 'Belanja: es batu')],
+      expenses: [
+        {
+          ...spent,
+          description: 'es batu',
+          approved_by: 'dewi',
+          foto_lokal: 'nota.jpg',
+          created_by: 'Kasir Demo',
+        },
+      ],
+    },
+    'the rest of a debt': {
+      cash_mutations: [movement('cash_in', 'Pelunasan bon: Bu Sri')],
+      receivable_payments: [{ ...paid, receivable_id: 'bon', notes: 'lunas', created_by: 'Kasir Demo' }],
+      receivables: [{ id: 'bon', paid_amount: 50_000, status: 'settled' }],
+    },
+    'an instalment to a supplier': {
+      cash_mutations: [movement('cash_out', 'Bayar hutang supplier', 'dewi')],
+      purchase_orders: [{ id: 'beli', paid_amount: 90_000 }],
+      supplier_payments: [
+        {
+          ...paid,
+          outlet_id: 'Sorvena Cafe Pusat',
+          supplier_id: 'sayur',
+          purchase_order_id: 'beli',
+          notes: 'cicilan',
+          created_by: 'dewi',
+        },
+      ],
+    },
+  };
+  test.each(Object.entries(cases) as [Money, Record<string, unknown[]>][])('%s', async (money, expected) => {
+    await owedAndSpent();
+    const { audit_log, ...written } = await writtenBy(THROUGH_THE_DRAWER[money]);
+    expect(written).toEqual(expected);
+    const isApproved = ['a loan paid back', 'cash taken out', 'a purchase'].includes(money);
+    expect(audit_log![0]!.approved_by).toBe(isApproved ? 'dewi' : undefined);
+  });
+});
+
+describe('what comes between the checks and the change is told, and nothing is written over it:', () => {
+  const CLOSED = "UPDATE shifts SET status = 'closed'";
+  const EMPTIED = 'UPDATE shifts SET opening_cash = 79999';
+  const onlyOpen = 'hanya dapat dicatat ke shift aktif';
+  test.each<[Money, string, string]>([
+    ['a loan paid back', CLOSED, 'pada shift yang sudah ditutup'],
+    ['cash taken out', EMPTIED, 'Kas keluar melebihi uang'],
+    ['an expense', CLOSED, onlyOpen],
+    ['an expense', EMPTIED, 'Biaya tunai melebihi uang'],
+    ['an expense taken back', CLOSED, 'shift yang sudah ditutup tidak boleh dihapus'],
+    ['an expense taken back', "UPDATE expenses SET cancelled_at = '2026'", 'sudah dibatalkan'],
+    ['a purchase', CLOSED, 'shift'],
+    ['a purchase', EMPTIED, 'Belanja melebihi uang'],
+    ['the rest of a debt', CLOSED, onlyOpen],
+    ['the rest of a debt', 'UPDATE receivables SET paid_amount = 10001', '(sisa: 39999)'],
+    ['the rest of a debt', 'UPDATE receivables SET amount = 40000', '(sisa: 30000)'],
+    ['an instalment to a supplier', CLOSED, onlyOpen],
+    ['an instalment to a supplier', EMPTIED, 'Bayar pemasok tunai melebihi uang'],
+    ['an instalment to a supplier', 'UPDATE purchase_orders SET paid_amount = 170000', '(sisa: 30000)'],
+    ['an instalment to a supplier', 'UPDATE purchase_orders SET total_amount = 60000', '(sisa: 10000)'],
+    [
+      'an instalment to a supplier',
+      "UPDATE purchase_orders SET dibatalkan_pada = '2026'",
+      'sudah dibatalkan',
+    ],
+  ])('%s, %s', async (money, arrives, told) => {
+    await owedAndSpent();
+    expect(await refusalAfter(arrives, THROUGH_THE_DRAWER[money])).toContain(told);
+  });
 });
 
 describe('a movement of cash', () => {
@@ -77,7 +299,12 @@ describe('a movement of cash', () => {
     ['nothing', { amount: 0 }, 'lebih dari 0'],
     ['the wrong way', { type: 'cash_in', kind: 'kasbon', partyName: 'Eko' }, 'tidak cocok dengan arah'],
     ['no reason', { description: 'ok', approvedBy: dewi }, 'Isi keterangan kas keluar.'],
-    ['nobody to allow it', { description: 'parkir' }, 'memerlukan persetujuan manager'],
+    ['nobody to allow it', { description: 'parkir' }, 'Kas keluar memerlukan persetujuan manager'],
+    [
+      'a loan paid back past a superior',
+      { type: 'cash_in', kind: 'kasbon_kembali', partyUserId: 'eko' },
+      'Pengembalian kasbon memerlukan persetujuan manager',
+    ],
     ['a loan of nobody', { kind: 'kasbon', partyName: 'A', approvedBy: dewi }, 'menyebut nama karyawannya'],
     [
       'a loan to somebody who has left',

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import { defaultPriceLevel } from '@/lib/menu/price-levels';
 import {
   createPriceLevel,
   deletePriceLevel,
@@ -64,6 +65,25 @@ test('every outlet, and all of them together, have one default at most', async (
   await expect(deletePriceLevel(own, 'u')).rejects.toThrow(
     'Tidak bisa hapus harga khusus yang aktif sebagai default.',
   );
+});
+
+test.each([
+  ['its own default', [], 'Pusat'],
+  ['the default of all', ['Pusat'], 'Umum'],
+  ['the first of its own', ['Pusat', 'Umum'], 'Murah'],
+  ['what all have', ['Pusat', 'Umum', 'Murah'], 'Anggota'],
+])('an outlet sells at %s', async (_, missing, expected) => {
+  const levels = [
+    ['Anggota', null, 0],
+    ['Umum', null, 1],
+    ['Timur', 'timur', 1],
+    ['Murah', 'pusat', 0],
+    ['Pusat', 'pusat', 1],
+  ] as const;
+  for (const [name, outlet_id, is_default] of levels) {
+    if (!missing.includes(name)) await createPriceLevel({ name, outlet_id, is_default }, 'u');
+  }
+  expect(defaultPriceLevel(await listPriceLevels('pusat'), 'pusat')?.name).toBe(expected);
 });
 
 test('an item has one price under a level, or its own', async () => {

@@ -9,8 +9,10 @@ import { PerluPembatalanBarang } from '@/services/order/bill/refusals';
 import { useCartStore } from '@/stores/cart.store';
 import { approvalBy } from '#test/accounts';
 import { keepCart, startSale } from '#test/cashier';
+import { keepFilesInMemory } from '#test/files';
 import type { Counter } from '#test/sale';
-import { processPayment, type EnteredDebtor, type PaymentInput } from './process-payment';
+import { writtenBy } from '#test/written';
+import { processPayment, type EnteredDebtor, type PartWithProof, type PaymentInput } from './process-payment';
 
 /** How often anything has waited for the database. */
 const turns = vi.hoisted(() => ({ taken: 0 }));
@@ -37,6 +39,83 @@ test.each([
   await run('UPDATE outlets SET payment_credit = 1');
   await pay(counter, { method: 'credit' }, { customerId: null, name, phone: '', due: '' });
   expect(await getFirst('SELECT customer_phone FROM receivables')).toEqual({ customer_phone });
+});
+
+test('a divided payment keeps what each guest gave and got back, with his own proof', async () => {
+  const { kept } = keepFilesInMemory();
+  const counter = await startSale([2], { customerName: 'Ratna', notes: 'Meja luar' }, 'cashier');
+  const [qris, transfer] = [new Blob(['qris']), new Blob(['transfer'])];
+  const part = (urutan: number, metode: PartWithProof['metode'], jumlah: number, diterima = 0) => ({
+    id: `bagian-${urutan}`,
+    urutan,
+    metode,
+    payment_method_id: null,
+    jumlah,
+    diterima,
+    kembalian: diterima && diterima - jumlah,
+    bagian_ke: urutan,
+    bagian_dari: 3,
+    bukti: null,
+  });
+  const parts = [
+    { ...part(1, 'cash', 17_800, 20_000), foto: null },
+    { ...part(2, 'qris', 25_000), foto: qris },
+    { ...part(3, 'transfer', 15_000), foto: transfer },
+  ];
+  const { orders, order_payments } = await writtenBy(() => pay(counter, { method: 'split', parts }));
+  const [ofQris, ofTransfer] = [...kept.keys()];
+  expect([kept.get(ofQris!), kept.get(ofTransfer!)]).toEqual([qris, transfer]);
+  const money = { payment_method: 'split', cash_tendered: 20_000, change_amount: 2200 };
+  expect(orders).toMatchObject([{ ...money, total: 57_800, payment_proof_image: ofQris }]);
+  const share = { order_id: 'orders', bagian_dari: 3 };
+  expect(order_payments).toEqual([
+    { ...share, urutan: 1, bagian_ke: 1, metode: 'cash', jumlah: 17_800, diterima: 20_000, kembalian: 2200 },
+    { ...share, urutan: 2, bagian_ke: 2, metode: 'qris', jumlah: 25_000, bukti: ofQris },
+    { ...share, urutan: 3, bagian_ke: 3, metode: 'transfer', jumlah: 15_000, bukti: ofTransfer },
+  ]);
+});
+
+const CHARGES = {
+  tax_type_snapshot: 'pb1',
+  tax_rate_snapshot: 10,
+  service_charge_rate_snapshot: 5,
+  price_mode_snapshot: 'exclude',
+  struk_kode: expect.any(String),
+};
+test.each<[PaymentInput, object, object[] | undefined]>([
+  [{ method: 'cash', received: 60_000 }, { cash_tendered: 60_000, change_amount: 2200 }, undefined],
+  [
+    { method: 'credit' },
+    {},
+    [
+      {
+        order_id: 'orders',
+        outlet_id: 'Sorvena Cafe Pusat',
+        customer_name: 'Bu Sri',
+        customer_phone: '0822',
+        amount: 57_800,
+        due_date: '2030-01-01',
+        status: 'open',
+        notes: 'Order T1-today-0001',
+        created_by: 'Kasir Demo',
+      },
+    ],
+  ],
+])('a saved bill that is paid as %o takes on just that', async (input, money, receivables) => {
+  const counter = await startSale([2], { customerName: 'Ratna', notes: 'Meja luar' }, 'cashier');
+  await run('UPDATE outlets SET payment_credit = 1');
+  const { orderId } = await keepCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  const debtor = { customerId: null, name: 'Bu Sri', phone: '0822', due: '2030-01-01' };
+  const { audit_log: _, ...written } = await writtenBy(() => pay(counter, input, debtor));
+  expect(written).toEqual({
+    inventory_postings: [
+      { order_id: 'orders', outlet_id: 'Sorvena Cafe Pusat', kind: 'deduct', status: 'done' },
+    ],
+    order_items: [{ id: 'Nasi Goreng Spesial', hpp_snapshot: 9000 }],
+    orders: [{ id: 'orders', status: 'paid', payment_method: input.method, ...money, ...CHARGES }],
+    receivables,
+  });
 });
 
 test('a bill moves to the table of its cart in the very change that pays it, and frees both', async () => {

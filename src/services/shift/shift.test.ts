@@ -9,6 +9,7 @@ import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { approvalBy } from '#test/accounts';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf } from '#test/sale';
+import { writtenBy } from '#test/written';
 import { closeShift, type CloseShiftRequest } from './close-shift';
 import { countDrawer, readDrawerCount } from '@/services/cash/drawer-count';
 import { readLeftoverCash, splitLeftoverCash } from '@/services/cash/leftover-cash';
@@ -119,7 +120,8 @@ describe('closing', () => {
     ['without the right', {}, 'Tutup shift memerlukan persetujuan', 'can_close_shift = 0'],
     ['approved by a cashier', { approver: 'cashier' }, 'Penyetuju tutup shift', 'can_close_shift = 0'],
     ['approved without the right', { approver: 'manager' }, 'Penyetuju tutup shift', 'can_close_shift = 0'],
-    ['with another amount than counted', { closingCashActual: 90_000 }, 'sudah dikunci'],
+    ['with less than counted', { closingCashActual: 90_000 }, 'sudah dikunci'],
+    ['with more than counted', { closingCashActual: 100_001 }, 'sudah dikunci'],
     ['leaving less than nothing', { kasDitinggal: -1 }, 'tidak boleh negatif'],
     ['leaving more than there is', { kasDitinggal: 100_001 }, 'tidak boleh melebihi'],
     ['giving the rest to nobody', { kasDitinggal: 0, setorKepada: ' B ' }, 'Tulis kepada siapa'],
@@ -139,6 +141,62 @@ describe('closing', () => {
       expect(await readDrawerCount(shiftId)).toMatchObject({ amount: 100_000 });
     },
   );
+
+  test('keeps what was counted, what was missing, what stays and who has the rest', async () => {
+    const { shiftId } = await openCounter(100_000, 'cashier');
+    const denominations = { 50_000: 1, 20_000: 2, 1000: 9 };
+    await countDrawer({ shiftId, amount: 99_000, denominations, userId: cashier });
+    const change = {
+      closingDenominations: denominations,
+      notes: ' Kembalian kurang ',
+      kasDitinggal: 30_000,
+      setorKepada: ' Bu Sri ',
+    };
+    const counted = { amount: 99_000, userId: 'Kasir Demo', kasSeharusnya: 100_000 };
+    expect(await writtenBy(() => close(shiftId, 99_000, change))).toEqual({
+      app_settings: [
+        { key: 'sisa_laci:Sorvena Cafe Pusat', value: { jumlah: 30_000, nama: 'Pagi', ditutup: 'now' } },
+        { gone: 'hitung_laci:Pagi' },
+      ],
+      audit_log: [
+        {
+          category: 'shift',
+          action: 'close',
+          user_id: 'Kasir Demo',
+          user_name: 'Kasir Demo',
+          target_type: 'shift',
+          target_id: 'Pagi',
+          shift_id: 'Pagi',
+          detail: {
+            expected: 100_000,
+            actual: 99_000,
+            difference: -1000,
+            pemilikLaci: 'Kasir Demo',
+            approvedBy: null,
+            kasDitinggal: 30_000,
+            setorKepada: 'Bu Sri',
+            pesananDiwariskan: [],
+            alasanWaris: null,
+            hitungan: { ...counted, at: expect.any(String), approvedBy: null, basi: false, sebelumnya: [] },
+          },
+        },
+      ],
+      shifts: [
+        {
+          id: 'Pagi',
+          status: 'closed',
+          closed_at: 'now',
+          closing_cash_expected: 100_000,
+          closing_cash_actual: 99_000,
+          cash_difference: -1000,
+          closing_denominations: denominations,
+          notes: 'Kembalian kurang',
+          kas_ditinggal: 30_000,
+          setor_kepada: 'Bu Sri',
+        },
+      ],
+    });
+  });
 
   test('over a stale count is left to a superior, and told', async () => {
     const counter = await openCounter(100_000, 'cashier');

@@ -1,11 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
+import { refusalAfter } from '#test/written';
 import { forgetCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { addDaysToDate } from '@/lib/cash/expense-date';
 import { todayWib } from '@/lib/time';
 import { cancelPurchaseOrder, PESAN_PEMBELIAN_SUDAH_DIKIRIM } from './cancel-purchase';
+import { refreshLowStockAlertCount } from './low-stock';
 import {
   createPurchaseOrder,
   getPurchaseOrder,
@@ -142,6 +144,21 @@ test.each<[string, string, object]>([
   await expect(cancel(id, changes)).rejects.toThrow(message);
   expect(await all()).toEqual(stocks);
   expect(await getPurchaseOrder(id)).toMatchObject({ items: [{ quantity: 3 }] });
+});
+
+test.each([
+  ['collected by a push', 'UPDATE purchase_orders SET pernah_dikirim = 1', PESAN_PEMBELIAN_SUDAH_DIKIRIM],
+  [
+    'paid',
+    `INSERT INTO supplier_payments (id, outlet_id, purchase_order_id, amount, paid_at)
+     SELECT 'b', 'pusat', id, 1, '2026-01-01' FROM purchase_orders`,
+    'Pembelian ini sudah ada pembayarannya.',
+  ],
+])('what is %s between the checks and the change stays bought', async (_, arrives, told) => {
+  const id = await buy([line('beras', 3, 110)]);
+  await run("UPDATE purchase_orders SET outlet_id = 'pusat'");
+  await refreshLowStockAlertCount();
+  expect(await refusalAfter(arrives, () => cancel(id))).toContain(told);
 });
 
 test('whenever a push begins to collect a purchase, it is cancelled wholly or not at all', async () => {

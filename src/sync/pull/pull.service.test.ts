@@ -55,6 +55,19 @@ test("another business's data is refused as a whole", async () => {
   expect(await query("SELECT 1 FROM inventory_materials WHERE id = 'kopi'")).toEqual([]);
 });
 
+test.each<[string, 'owner' | 'manager', object, object]>([
+  ['an older PIN', 'manager', { pin_hash: 'lama', pin_versi: 1 }, { pin_hash: 'baru', pin_versi: 2 }],
+  ['a newer PIN', 'manager', { pin_hash: 'pusat', pin_versi: 3 }, { pin_hash: 'pusat', pin_versi: 3 }],
+  ['no PIN of the owner', 'owner', { pin_hash: null, pin_versi: 3 }, { pin_hash: 'baru', pin_versi: 2 }],
+  ['no PIN of a manager', 'manager', { pin_hash: null, pin_versi: 3 }, { pin_hash: null, pin_versi: 3 }],
+])('%s from the server leaves who can unlock the tablet', async (_, role, sent, kept) => {
+  const sari = { id: 'sari', name: 'Sari', role, is_active: 1 };
+  await runBatch([insertQuietly('users', { ...sari, pin_hash: 'baru', pin_versi: 2, is_dirty: 0 })]);
+  server.business.sync.records.store('users', { ...sari, ...sent });
+  await pullFromServer(OUTLET_ID);
+  expect(await getFirst("SELECT pin_hash, pin_versi FROM users WHERE id = 'sari'")).toEqual(kept);
+});
+
 test('an order that stays refused for weeks does not bring all of them again with each bill after it', async () => {
   const { records } = server.business.sync;
   const change = (id: string) =>

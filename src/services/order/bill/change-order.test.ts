@@ -2,8 +2,9 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { execute, getFirst, query } from '@/db/database';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { approvalBy } from '#test/accounts';
-import { databaseImage, landBeforeNextChange, openFileDatabase, openTestDatabase } from '#test/database';
+import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { refusalAfter } from '#test/written';
 import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { refundOrder } from '@/services/order/undo/refund-order';
@@ -43,6 +44,22 @@ const LATE: Record<string, [run: () => Promise<() => Promise<unknown>>, arrives:
     'UPDATE orders SET deposit_amount = 5000, dp_saldo = 5000',
     'DP nota ini berubah',
   ],
+  'taking money into a drawer that was closed': [
+    payingBill,
+    "UPDATE shifts SET status = 'closed'",
+    'Shift sudah ditutup. Buka shift baru sebelum menerima pembayaran.',
+  ],
+  'taking the rest of a bill whose deposit was given back': [
+    async () => {
+      const pay = await payingBill(5000);
+      await execute(`INSERT INTO dining_reservations (id, customer_name, reservation_date, arrival_time, deposit_amount)
+          VALUES ('ratna', 'Ratna', '2026-05-01', '18:00', 5000);
+        UPDATE orders SET reservation_id = 'ratna', deposit_amount = 5000`);
+      return pay;
+    },
+    "UPDATE dining_reservations SET dp_nasib = 'kembali'",
+    'DP nota ini berubah',
+  ],
   'calling off a bill that was paid': [
     () => billed((orderId) => cancelOrder(undoing(orderId))),
     "UPDATE orders SET status = 'paid'",
@@ -58,6 +75,11 @@ const LATE: Record<string, [run: () => Promise<() => Promise<unknown>>, arrives:
     "UPDATE shifts SET status = 'closed'",
     'Pakai Refund.',
   ],
+  'voiding a sale whose money was taken out of the drawer': [
+    () => sold((orderId) => voidOrder(undoing(orderId))),
+    'UPDATE shifts SET opening_cash = -1',
+    'Void tunai melebihi uang',
+  ],
   'refunding a sale that was refunded': [
     () => sold((orderId) => refundOrder(undoing(orderId))),
     REFUND_ON_THE_WEB,
@@ -72,6 +94,11 @@ const LATE: Record<string, [run: () => Promise<() => Promise<unknown>>, arrives:
     "UPDATE shifts SET status = 'closed'",
     'Shift sudah ditutup. Buka shift baru sebelum melakukan refund.',
   ],
+  'giving back a transfer under a shift that was closed': [
+    () => sold((orderId) => refundOrder({ ...undoing(orderId), refundMethod: 'transfer' })),
+    "UPDATE shifts SET status = 'closed'",
+    'Shift sudah ditutup. Buka shift baru sebelum melakukan refund.',
+  ],
   'returning goods that came back elsewhere': [
     () => sold(returningAll),
     `INSERT INTO refunds (id, order_id, outlet_id, refund_at, method, amount, created_at, jenis)
@@ -83,15 +110,7 @@ const LATE: Record<string, [run: () => Promise<() => Promise<unknown>>, arrives:
 
 describe('what another device did meanwhile is told, and nothing is written over it', () => {
   test.each(Object.entries(LATE))('%s', async (_, [prepare, arrives, told]) => {
-    const change = await prepare();
-    const before = databaseImage();
-    landBeforeNextChange(arrives);
-    await expect(change()).rejects.toThrow(told);
-    const after = await contents();
-
-    await openFileDatabase(before);
-    await execute(arrives);
-    expect(after).toEqual(await contents());
+    expect(await refusalAfter(arrives, await prepare())).toContain(told);
   });
 });
 
@@ -161,7 +180,7 @@ async function savingBill() {
   });
 }
 
-async function payingBill() {
+async function payingBill(deposit = 0) {
   const { owner: userId, shiftId } = counter;
   const items = await cartOf(2);
   const { payment, totals } = cashSale(counter, items);
@@ -173,19 +192,12 @@ async function payingBill() {
       orderId,
       userId,
       shiftId,
-      payment,
+      payment: { ...payment, cashTendered: totals.total - deposit },
       totals,
       items: cart,
       orderDiscount: null,
       potonganDimuat: [],
-      dpLayar: 0,
+      dpLayar: deposit,
     });
   });
-}
-
-/** All that money, goods and the kitchen go by. */
-async function contents(): Promise<unknown> {
-  const tables = ['orders', 'order_items', 'refunds', 'refund_items', 'cash_mutations', 'receivables'];
-  const stock = ['inventory_postings', 'stock_mutations', 'outlet_stocks'];
-  return Promise.all([...tables, ...stock].map((table) => query(`SELECT * FROM ${table}`)));
 }

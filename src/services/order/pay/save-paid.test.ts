@@ -15,7 +15,8 @@ import { getShiftSummary } from '@/services/cash/shift-summary.service';
 import { openTestDatabase } from '#test/database';
 import { exactBill } from '#test/exact-bill';
 import { seededRandom } from '#test/random';
-import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
+import { writtenBy } from '#test/written';
 import { PESAN_DP_BERUBAH } from './checkout-checks';
 import { resumeOrderToCart } from '@/services/order/lists/open-orders';
 import { saveOrder, type SaveOrderInput } from './save-paid';
@@ -95,22 +96,72 @@ test('over a day of mixed sales every stored order proves itself, and the money 
 });
 
 describe('a sale', () => {
-  test('takes its place in the day, with its lines, its stock and a receipt', async () => {
+  test('takes its place in the day, with its lines, its buyer, its charges, its stock and a receipt', async () => {
     const sale = cashSale(counter, await cartOf(2, 1));
-    const { orderId, localOrderNumber } = await saveOrder(sale);
-    expect(localOrderNumber).toMatch(/-0001$/);
-    expect(await getFirst('SELECT * FROM orders WHERE id = ?', [orderId])).toMatchObject({
-      status: 'paid',
-      total: sale.totals.total,
-      shift_id: counter.shiftId,
-      struk_kode: expect.stringMatching(/^[a-z0-9]{12}$/),
-      is_dirty: 1,
-    });
-    expect(await query('SELECT quantity, status FROM order_items')).toEqual([
-      { quantity: 2, status: 'pending' },
-      { quantity: 1, status: 'pending' },
+    const total = sale.totals.total + 9000;
+    const { orders, order_items, inventory_postings } = await writtenBy(async () =>
+      saveOrder({
+        ...sale,
+        customerName: 'Ratna',
+        customerPhone: '0812',
+        customerAddress: 'Jl. Melati 2',
+        notes: 'Pagar hijau',
+        waiterId: await userOf('manager'),
+        orderType: 'delivery',
+        delivery: { partnerId: null, fee: 9000 },
+        totals: { ...sale.totals, total },
+        tipAmount: 2000,
+        payment: { ...sale.payment, cashTendered: 100_000, changeAmount: 98_000 - total },
+      }),
+    );
+    expect(orders).toEqual([
+      {
+        local_order_number: 'T1-today-0001',
+        status: 'paid',
+        shift_id: 'Pagi',
+        outlet_id: 'Sorvena Cafe Pusat',
+        user_id: 'Owner Sorvena',
+        waiter_id: 'Manajer Demo',
+        order_type: 'delivery',
+        customer_name: 'Ratna',
+        customer_phone: '0812',
+        customer_address: 'Jl. Melati 2',
+        notes: 'Pagar hijau',
+        price_level_id: 'Standard',
+        subtotal: 72_000,
+        service_charge_amount: 3600,
+        tax_amount: 7560,
+        rounding_amount: 40,
+        delivery_fee: 9000,
+        total: 92_200,
+        tip_amount: 2000,
+        payment_method: 'cash',
+        cash_tendered: 100_000,
+        change_amount: 5800,
+        tax_type_snapshot: 'pb1',
+        tax_rate_snapshot: 10,
+        service_charge_rate_snapshot: 5,
+        price_mode_snapshot: 'exclude',
+        struk_kode: expect.stringMatching(/^[a-z0-9]{12}$/),
+      },
     ]);
-    expect(await query('SELECT status FROM inventory_postings')).toEqual([{ status: 'done' }]);
+    const line = {
+      order_id: 'orders',
+      status: 'pending',
+      is_taxable: 1,
+      is_service_charged: 1,
+      is_dirty: 0,
+    };
+    const [nasi, mie] = ['Nasi Goreng Spesial', 'Mie Goreng Ayam'].map((name) => ({
+      ...line,
+      name,
+      menu_item_id: name,
+    }));
+    expect(order_items).toEqual([
+      { ...nasi, unit_price: 25_000, quantity: 2, subtotal: 50_000, hpp_snapshot: 9000 },
+      { ...mie, unit_price: 22_000, quantity: 1, subtotal: 22_000, hpp_snapshot: 8000 },
+    ]);
+    expect(inventory_postings).toMatchObject([{ kind: 'deduct', status: 'done' }]);
   });
 
   test.each<[string, Partial<SaveOrderInput>, string]>([

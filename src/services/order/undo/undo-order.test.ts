@@ -10,6 +10,7 @@ import { openShift } from '@/services/shift/open-shift';
 import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
+import { writtenBy } from '#test/written';
 import { cancelOrder, voidOrder } from './cancel-void';
 import { pratinjauReturSebagian, refundOrderItems, type PartialRefundRequest } from './refund-items';
 import { refundOrder, type FullRefundRequest } from './refund-order';
@@ -31,6 +32,135 @@ beforeEach(async () => {
   counter = await openCounter();
   [cashier, manager] = [await userOf('cashier'), await userOf('manager')];
   await run('UPDATE outlets SET payment_credit = 1');
+});
+
+describe('what is undone is written whole', () => {
+  const stock = (kind: string) => ({
+    outlet_id: 'Sorvena Cafe Pusat',
+    order_id: 'orders',
+    kind,
+    status: 'done',
+  });
+  const cashOut = (amount: number, what: string) => ({
+    shift_id: 'Pagi',
+    type: 'cash_out',
+    amount,
+    description: `${what} order #T1-today-0001`,
+    created_by: 'Kasir Demo',
+  });
+  const noted = (action: string, detail: object, before: number, after?: number) => ({
+    category: 'order',
+    action,
+    user_id: 'Kasir Demo',
+    user_name: 'Kasir Demo',
+    target_id: 'orders',
+    target_type: 'order',
+    detail: { orderNumber: 'T1-today-0001', reason: 'Tamu batal', ...detail },
+    approved_by: 'Manajer Demo',
+    shift_id: 'Pagi',
+    amount_before: before,
+    ...(after && { amount_after: after }),
+  });
+  const refund = {
+    order_id: 'orders',
+    outlet_id: 'Sorvena Cafe Pusat',
+    shift_id: 'Pagi',
+    refund_at: 'now',
+    method: 'cash',
+    reason: 'Tamu batal',
+    approved_by: 'Manajer Demo',
+    created_by: 'Kasir Demo',
+    cash_mutation_id: 'cash_mutations',
+  };
+  const returned = { item: 'Nasi Goreng Spesial', qty: 1, amount: 28_889 };
+
+  // Of 72.000 with 3.600 for service, 7.560 tax, 9.000 for the way and a tip of 2.000.
+  test.each<[string, (orderId: string) => Promise<unknown>, Record<string, unknown[]>]>([
+    [
+      'a void',
+      (orderId) => voidOrder(byManager(orderId)),
+      {
+        audit_log: [noted('void', {}, 94_200)],
+        inventory_postings: [stock('reversal')],
+        orders: [
+          {
+            id: 'orders',
+            status: 'voided',
+            void_reason: 'Tamu batal',
+            voided_by: 'Kasir Demo',
+            voided_at: 'now',
+          },
+        ],
+      },
+    ],
+    [
+      'a full refund',
+      (orderId) => refundOrder(byManager(orderId)),
+      {
+        audit_log: [noted('refund', { method: 'cash', shiftAsal: 'Pagi' }, 94_200)],
+        cash_mutations: [cashOut(94_200, 'Refund')],
+        inventory_postings: [stock('reversal')],
+        orders: [{ id: 'orders', refunded_at: 'now' }],
+        refunds: [
+          {
+            ...refund,
+            amount: 92_200,
+            tip_amount: 2000,
+            tax_amount: 7560,
+            service_charge_amount: 3600,
+            delivery_fee: 9000,
+            jenis: 'penuh',
+          },
+        ],
+      },
+    ],
+    [
+      'a partial refund',
+      (orderId) => giveBack(orderId, 1, { ...byManager(orderId), refundId: 'retur' }),
+      {
+        audit_log: [
+          noted(
+            'refund_partial',
+            { refundId: 'retur', method: 'cash', amount: 28_889, items: [returned] },
+            83_200,
+            54_311,
+          ),
+        ],
+        cash_mutations: [cashOut(28_889, 'Retur sebagian')],
+        inventory_postings: [stock('retur:retur')],
+        refund_items: [
+          {
+            refund_id: 'retur',
+            order_item_id: 'Nasi Goreng Spesial',
+            quantity: 1,
+            amount: 28_889,
+            is_dirty: 0,
+          },
+        ],
+        refunds: [
+          { ...refund, amount: 28_889, tax_amount: 2625, service_charge_amount: 1250, jenis: 'sebagian' },
+        ],
+      },
+    ],
+  ])('%s', async (_, undo, written) => {
+    const sale = cashSale(counter, await cartOf(2, 1));
+    const total = sale.totals.total + 9000;
+    const { orderId } = await saveOrder({
+      ...sale,
+      orderType: 'delivery',
+      delivery: { partnerId: null, fee: 9000 },
+      totals: { ...sale.totals, total },
+      tipAmount: 2000,
+      payment: { ...sale.payment, cashTendered: total + 2000 },
+    });
+    expect(await writtenBy(() => undo(orderId))).toEqual(written);
+  });
+
+  const byManager = (orderId: string) => ({
+    ...undoing(orderId),
+    userId: cashier,
+    approvedBy: approvalBy(manager),
+  });
 });
 
 describe('calling off a bill', () => {
@@ -101,14 +231,18 @@ describe('a void', () => {
     const byManager = { ...undoing(orderId), userId: manager, approvedBy: approvalBy(manager) };
     await expect(voidOrder(byManager)).rejects.toThrow('Transaksi ini dari shift lain');
   });
+});
 
-  test('is not approved with a PIN that every tablet has', async () => {
-    const orderId = await sell();
-    const { pin } = AKUN_BAWAAN.find(({ role }) => role === 'owner')!;
-    await run('UPDATE users SET pin_hash = ?', [await hashSecret(pin)]);
-    await expect(voidOrder(undoing(orderId))).rejects.toThrow('PIN ini masih PIN bawaan');
-    await voidOrder({ ...undoing(orderId), userId: cashier });
-  });
+test.each<[string, (request: ReturnType<typeof undoing>) => Promise<unknown>]>([
+  ['void', voidOrder],
+  ['full refund', refundOrder],
+  ['partial refund', (request) => giveBack(request.orderId, 1, request)],
+])('a %s is not approved with a PIN that every tablet has', async (_, undo) => {
+  const request = undoing(await sell());
+  const { pin } = AKUN_BAWAAN.find(({ role }) => role === 'owner')!;
+  await run('UPDATE users SET pin_hash = ?', [await hashSecret(pin)]);
+  await expect(undo(request)).rejects.toThrow('PIN ini masih PIN bawaan');
+  await undo({ ...request, userId: cashier });
 });
 
 describe('a debt', () => {
@@ -269,6 +403,13 @@ describe('a partial refund', () => {
     const refund = typeof change === 'number' ? giveBack(orderId, change) : giveBack(orderId, 1, change);
     await expect(refund).rejects.toThrow(refusal);
     expect(await query('SELECT 1 FROM refunds')).toEqual([]);
+  });
+
+  test('takes back nothing that was called off, nor money for it', async () => {
+    const { orderId } = await saveOrder(cashSale(counter, await cartOf(1, 1)));
+    await run("UPDATE order_items SET cancelled = 1 WHERE name = 'Nasi Goreng Spesial'");
+    await expect(giveBack(orderId, 1)).rejects.toThrow('tidak ada di nota ini atau sudah dibatalkan.');
+    expect((await pratinjauReturSebagian(orderId)).items).toMatchObject([{ name: 'Mie Goreng Ayam' }]);
   });
 
   test('is known by its id, on its own order only', async () => {

@@ -7,7 +7,7 @@ import { groupBy } from '@/lib/group-by';
 import { roundRupiah } from '@/lib/money/order-totals';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { billsMadeItemsOnly } from '@/services/order/bill/made-portions';
-import type { OrderRow } from '@/services/order/price/money-rules';
+import { hasDeposit, type OrderRow } from '@/services/order/price/money-rules';
 import { readUnpaidOrders } from './bill-orders';
 import {
   joinBill,
@@ -17,7 +17,6 @@ import {
   type BillMergeChoice,
   type MergedOrder,
 } from './merge-bills';
-import { hasDeposit } from './merge-orders';
 import { pisahNotaTerbuka } from './split-bill';
 import { holdOrder } from './take-over';
 

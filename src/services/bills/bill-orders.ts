@@ -2,8 +2,8 @@ import { bacaSerentak, query, type Query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { kunciBill } from '@/lib/order/open-bill';
-import type { OrderRow } from '@/services/order/price/money-rules';
-import { hasDeposit, mergeOpenOrders } from './merge-orders';
+import { hasDeposit, type OrderRow } from '@/services/order/price/money-rules';
+import { mergeOpenOrders } from './merge-orders';
 import { holdOrder } from './take-over';
 
 /** An order of a bill. */

@@ -6,7 +6,7 @@ import { newId } from '@/lib/uuid';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { changeOrder } from '@/services/order/bill/change-order';
-import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
+import { belumLunas, hasDeposit, type OrderRow } from '@/services/order/price/money-rules';
 import { assertOrderHeldHere } from '@/services/order/bill/order-holder';
 import { readStoredBill, type StoredBill } from '@/services/order/bill/stored-bill';
 import { assertNotPriceLocked } from '@/services/order/price/tariff';
@@ -161,14 +161,6 @@ function merge(
       ...(table ? [refreshTableStatusStatement(table, sourceId)] : []),
     ],
   };
-}
-
-/** Only the side that stays may have one. */
-export function hasDeposit({
-  reservation_id,
-  deposit_amount,
-}: Pick<OrderRow, 'reservation_id' | 'deposit_amount'>): boolean {
-  return Boolean(reservation_id) || (deposit_amount ?? 0) > 0;
 }
 
 function addedAmounts(target: OrderRow, source: OrderRow): Partial<OrderRow> {

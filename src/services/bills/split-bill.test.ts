@@ -132,6 +132,36 @@ describe('a part of a bill is paid by itself', () => {
     await expect(bayarSebagian(orderId, [], counter.owner)).rejects.toThrow('Centang menu');
   });
 
+  test('what is paid by itself is a bill like the whole one, but for its dishes and what they cost', async () => {
+    const { orderId, lines } = await openBill(1, 1);
+    await run(`UPDATE orders SET customer_phone = '62812', customer_address = 'Jl. Melati', asal_publik = 1,
+      tax_rate_snapshot = 7, tax_type_snapshot = 'pb1', service_charge_rate_snapshot = 3,
+      price_mode_snapshot = 'include', rounding_mode_snapshot = 'up', rounding_to_snapshot = 500,
+      waiter_id = user_id, price_level_id = (SELECT id FROM price_levels LIMIT 1),
+      delivery_partner_id = (SELECT id FROM delivery_partners LIMIT 1)`);
+    const whole = await orderRow(orderId);
+    const { bayarId } = await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);
+    const part = await orderRow(bayarId);
+    const own = ['id', 'local_order_number', 'notes', 'created_at', 'updated_at', 'versi_lokal'];
+    const money = ['subtotal', 'service_charge_amount', 'tax_amount', 'rounding_amount', 'total'];
+    const differs = [...own, ...money].map((column) => [column, part[column as keyof typeof part]]);
+    expect(part).toEqual({ ...whole, ...Object.fromEntries(differs) });
+  });
+
+  test.each([
+    ['that was paid', "status = 'paid'", 'belum lunas'],
+    ['with a discount for its member', 'loyalty_discount_amount = 1000', 'diskon member'],
+    ['whose prices were promised', 'harga_terkunci = 1', 'DP'],
+    ['that its guest has paid in part from the balance', 'deposit_amount = 5000, dp_saldo = 5000', 'ber-DP'],
+  ])('a bill %s is not divided', async (_, state, message) => {
+    const { orderId, lines } = await openBill(1, 1);
+    await run(`UPDATE orders SET ${state}`);
+    const before = await orderRow(orderId);
+    const choices = [{ id: lines[0]!.id, jumlah: 1 }];
+    await expect(pisahNotaTerbuka(orderId, choices, counter.owner)).rejects.toThrow(message);
+    expect(await query('SELECT * FROM orders')).toEqual([before]);
+  });
+
   test('two taps split once', async () => {
     const { orderId, lines } = await openBill(1, 1);
     const split = () => pisahNotaTerbuka(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);

@@ -17,7 +17,7 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { changeOrder } from '@/services/order/bill/change-order';
-import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
+import { belumLunas, hasDeposit, type OrderRow } from '@/services/order/price/money-rules';
 import { assertOrderHeldHere } from '@/services/order/bill/order-holder';
 import { billContent, orderDiscountRow } from '@/services/order/lists/open-orders';
 import { nextOrderNumber, numberTaken } from '@/services/order/bill/order-number';
@@ -200,7 +200,7 @@ function assertDivisible({ bill, isInherited }: SplitFacts): void {
   if ((order.loyalty_discount_amount ?? 0) > 0) throw new Error(PESAN_PISAH_NOTA_MEMBER);
   assertOrderHeldHere(bill);
   assertNotPriceLocked(order);
-  if (order.reservation_id) {
+  if (hasDeposit(order)) {
     throw new Error('Nota reservasi atau pesanan ber-DP tidak bisa dipisah. Bayar notanya langsung.');
   }
   if (isInherited) {

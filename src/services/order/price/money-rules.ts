@@ -31,6 +31,14 @@ export function belumLunas(status: string | null): boolean {
   return status === 'open' || status === 'ready';
 }
 
+/** Such a bill is paid as it stands: with fewer dishes it may cost less than was paid before. */
+export function hasDeposit({
+  reservation_id,
+  deposit_amount,
+}: Pick<OrderRow, 'reservation_id' | 'deposit_amount'>): boolean {
+  return Boolean(reservation_id) || (deposit_amount ?? 0) > 0;
+}
+
 export async function getOrderOrFail(orderId: string): Promise<OrderRow> {
   const order = await getFirst<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
   if (!order) throw new Error('Order tidak ditemukan.');

@@ -4,6 +4,8 @@ import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { clearOutletData } from '@/services/device/outlet-clearing';
+import { saveCustomer } from '@/services/customers/customer.service';
+import { updateTableReservation, type TableReservationInput } from '@/services/floor/reservations';
 import { listQuarantineGroups, sendQuarantineGroup } from '@/services/device/quarantine-decisions';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { voidOrder } from '@/services/order/undo/cancel-void';
@@ -17,6 +19,7 @@ import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
+import { reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { readPullHoldStatus } from './pull/held-rows';
 import { pullFromServer } from './pull/pull.service';
@@ -304,6 +307,42 @@ test('a changed bill whose copy from the server can’t be stored is sent once, 
   records.change('orders', 'nota', { order_type: 'takeaway' });
   await sync();
   expect(await query('SELECT status FROM orders')).toEqual([{ status: 'paid' }]);
+});
+
+test('what is changed of a reservation and a customer stays, though the server sends both as they were', async () => {
+  const { owner: userId, outlet } = counter;
+  const reservation = await reserveTable(counter, { depositAmount: 0, depositMethod: null });
+  const budi = { name: 'Budi', phone: '081234567890' };
+  const customer = await saveCustomer({ id: null, outletId: outlet.id, userId, ...budi });
+  await sync();
+  const [table] = await query<{ id: string }>('SELECT id FROM dining_tables');
+  const details: Partial<TableReservationInput> = {
+    tableId: table!.id,
+    customerName: 'Ratna',
+    customerPhone: '0812',
+    partySize: 7,
+    reservationDate: '2030-01-01',
+    arrivalTime: '19:00',
+    gracePeriodMinutes: 45,
+    notes: 'Ulang tahun',
+    depositAmount: 50_000,
+    depositMethod: 'cash',
+  };
+  await updateTableReservation(reservation, details, userId);
+  const andi = { name: 'Andi', phone: '0812', address: 'Jl. Melati', notes: 'Bon', aktif: false };
+  await saveCustomer({ id: customer, outletId: outlet.id, userId, ...andi });
+  const rows = async () => {
+    const reservations = await query('SELECT * FROM dining_reservations WHERE id = ?', [reservation]);
+    const customers = await query('SELECT * FROM customers');
+    return [...reservations, ...customers].map(({ created_by: _user, versi_lokal: _version, ...row }) => row);
+  };
+  const changed = await rows();
+  await pullFromServer(outlet.id);
+  expect(await rows()).toEqual(changed);
+  await sync();
+  expect(server.business.sync.records.rows('dining_reservations')).toMatchObject([
+    { deposit_amount: 50_000 },
+  ]);
 });
 
 test('a dish that moved to another bill stays there when its old bill can only be written later', async () => {

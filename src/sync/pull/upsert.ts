@@ -119,13 +119,15 @@ const UNSENT_BILL = `EXISTS (SELECT 1 FROM orders WHERE id = dining_tables.curre
 const NEW_CHOSEN_PHOTO = `EXISTS (SELECT 1 FROM menu_images AS baru
   WHERE baru.item_id = menu_images.item_id AND baru.is_dirty = 1 AND baru.is_primary = 1)`;
 
+const UNSENT_RESERVATION = `COALESCE(dining_reservations.is_dirty, 0) = 1 AND NOT EXISTS (
+  SELECT 1 FROM tolakan_baris WHERE tabel = 'dining_reservations' AND baris_id = dining_reservations.id
+    AND gagal >= ${BATAS_TOLAK} AND terakhir >= COALESCE(dining_reservations.updated_at, ''))`;
+
 /** Columns that keep their local value as long as the condition holds. */
 const RULES: readonly (readonly [table: string, condition: string, columns: readonly string[]])[] = [
   [
     'dining_reservations',
-    `COALESCE(dining_reservations.is_dirty, 0) = 1 AND NOT EXISTS (SELECT 1 FROM tolakan_baris
-       WHERE tabel = 'dining_reservations' AND baris_id = dining_reservations.id AND gagal >= ${BATAS_TOLAK}
-         AND terakhir >= COALESCE(dining_reservations.updated_at, ''))`,
+    UNSENT_RESERVATION,
     [
       'status',
       'order_id',
@@ -146,6 +148,12 @@ const RULES: readonly (readonly [table: string, condition: string, columns: read
       'is_dirty',
       'synced_at',
     ],
+  ],
+  // Received here since; what the dashboard has made of an earlier deposit counts.
+  [
+    'dining_reservations',
+    `${UNSENT_RESERVATION} AND COALESCE(excluded.deposit_amount, 0) = 0`,
+    ['deposit_amount', 'deposit_method'],
   ],
   [
     'customers',

@@ -80,6 +80,11 @@ export function landBeforeNextChange(sql: string): void {
   beforeNextChange = () => current.exec(sql);
 }
 
+/** The same just before the next question about this table: in the middle of what is read piece by piece. */
+export function landBeforeReading(table: string, sql: string): void {
+  beforeReading = { table, sql };
+}
+
 /** The database as it would be found if the app died right after its next change of several statements. */
 export function imageAfterNextChange(): Promise<Uint8Array> {
   return new Promise((resolve) => {
@@ -101,6 +106,7 @@ export async function plansOf(work: () => Promise<unknown>): Promise<string[]> {
 let questions: string[] | undefined;
 let beforeNextChange: (() => void) | undefined;
 let afterNextChange: (() => void) | undefined;
+let beforeReading: { table: string; sql: string } | undefined;
 let current: Database;
 
 async function image(fill: () => Promise<void>): Promise<Uint8Array> {
@@ -134,6 +140,10 @@ const connection: SqliteConnection = {
   runEach: async (statements, tolerated) => engine.runEach(statements, tolerated),
   query: async (statement, values) => {
     questions?.push(statement);
+    if (beforeReading && statement.includes(`FROM ${beforeReading.table} `)) {
+      current.exec(beforeReading.sql);
+      beforeReading = undefined;
+    }
     return engine.query(statement, values);
   },
   beginTransaction: async () => engine.beginTransaction(),

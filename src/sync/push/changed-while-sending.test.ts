@@ -1,17 +1,21 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { dalamTransaksiTanpaKunciAsing, query, run } from '@/db/database';
 import { tablesWith } from '@/db/tables';
 import { voidOrder } from '@/services/order/undo/cancel-void';
 import { refundOrderItems } from '@/services/order/undo/refund-items';
 import { refundOrder } from '@/services/order/undo/refund-order';
 import { saveOrder } from '@/services/order/pay/save-paid';
+import { nowIso } from '@/lib/time';
+import { applyPullAnswer } from '@/sync/pull/apply';
+import { PullCursor } from '@/sync/pull/cursor';
+import { ORDER_CHILD_TABLES } from '@/sync/pull/transaction-tables';
 import { pullFromServer } from '@/sync/pull/pull.service';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
 import { keyColumnOf } from '@/sync/synced-tables';
 import { approvalBy, OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
-import { landBeforeNextChange, openTestDatabase } from '#test/database';
+import { landBeforeNextChange, landBeforeReading, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { collectPushRecords } from './records';
 import { applyPushResults } from './results';
@@ -39,6 +43,48 @@ describe('what changes between sending and answer waits for the next run', () =>
     }
     await answerTo(await read(), 'ok');
     expect(await read()).toMatchObject({ is_dirty: 0 });
+  });
+});
+
+/** Elsewhere: order lines follow their order, debts are added up, and these two are changed column by column. */
+const WITH_OWN_RULES: readonly string[] = [
+  ...ORDER_CHILD_TABLES,
+  'receivables',
+  'customers',
+  'dining_reservations',
+];
+
+describe('what changes while the copy of the server is written stays until it is sent', () => {
+  const sent = tablesWith('sent');
+  const pulled = sent.filter((table) => table !== 'audit_log' && !WITH_OWN_RULES.includes(table));
+
+  beforeAll(async () => {
+    await openTestDatabase();
+    for (const table of [...sent, 'outlets', 'dining_rooms', 'dining_tables']) {
+      await addPlainRow(table, keyColumnOf(table));
+    }
+  });
+
+  test.each(pulled)('%s', async (table) => {
+    const key = keyColumnOf(table);
+    const mark = (isDirty: number) => `UPDATE ${table} SET is_dirty = ${isDirty} WHERE ${key} = 'baris'`;
+    const [row] = await query(`SELECT * FROM ${table} WHERE ${key} = 'baris'`);
+    const own = Object.entries(row!).filter(
+      ([column]) => !/_id$|^id$|_by$|^is_dirty$|^synced_at$|^versi_lokal$|^dikenal_pusat$/.test(column),
+    );
+    const copy = { ...row, ...Object.fromEntries(own.map(([column]) => [column, '11'])) };
+    const pull = async () => {
+      const answer = { [table]: [copy], outlet: { id: OUTLET_ID, name: 'Pusat' }, server_time: nowIso() };
+      await applyPullAnswer(OUTLET_ID, answer, { cursor: await PullCursor.read(), wantsWhole: false });
+      const [stored] = await query(`SELECT * FROM ${table} WHERE ${key} = 'baris'`);
+      return own.map(([column]) => [column, stored![column]]);
+    };
+    await run(mark(0));
+    landBeforeNextChange(mark(1));
+    expect(await pull()).toEqual(own);
+    expect(await pull()).toEqual(own);
+    await run(mark(0));
+    expect(await pull()).not.toEqual(own);
   });
 });
 
@@ -88,6 +134,19 @@ describe('a bill', () => {
     expect(await unsent()).toEqual([{ id: orderId }]);
   });
 
+  test('that a cashier changes while it is collected goes as a whole with the next run', async () => {
+    landBeforeReading(
+      'order_items',
+      `DELETE FROM order_items WHERE quantity = 1; UPDATE orders SET notes = 'Tanpa teh', is_dirty = 1`,
+    );
+    const ofOrder = ({ table }: PushRecord) => table === 'orders' || table === 'order_items';
+    expect((await collectPushRecords(OUTLET_ID)).filter(ofOrder)).toEqual([]);
+    await syncNow(true);
+    const { records } = server.business.sync;
+    expect(records.rows('orders')).toMatchObject([{ notes: 'Tanpa teh' }]);
+    expect(records.rows('order_items')).toMatchObject([{ quantity: 2 }]);
+  });
+
   test('that changes here while its copy comes keeps its own lines', async () => {
     await syncNow(true);
     const { records } = server.business.sync;
@@ -134,14 +193,14 @@ describe('a bill', () => {
   );
 });
 
-/** With no more than the table asks for, and nothing that it refers to. */
+/** With no more than the table asks for; it refers to the other tables' plain rows, whether they are there or not. */
 async function addPlainRow(table: string, key: string): Promise<void> {
   const columns = await query<{ name: string; type: string }>(
     'SELECT name, type FROM pragma_table_info(?) WHERE "notnull" = 1 AND dflt_value IS NULL AND name <> ?',
     [table, key],
   );
-  const names = [key, ...columns.map(({ name }) => name), 'is_dirty'];
-  const values = ["'baris'", ...columns.map(({ type }) => (type === 'TEXT' ? "'x'" : '1')), '1'];
+  const names = [key, ...columns.map(({ name }) => name)];
+  const values = ["'baris'", ...columns.map(({ type }) => (type === 'TEXT' ? "'baris'" : '1'))];
   const statement = `INSERT INTO ${table} (${names.join()}) VALUES (${values.join()})`;
   await dalamTransaksiTanpaKunciAsing(({ runBatch }) => runBatch([{ statement, values: [] }]));
 }

@@ -5,6 +5,9 @@ import { approvalBy } from '#test/accounts';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { refusalAfter } from '#test/written';
+import { pisahNotaTerbuka } from '@/services/bills/split-bill';
+import { bacaBarisPisah } from '@/services/bills/split-lines';
+import { sesuaikanMejaNota } from '@/services/floor/tables.service';
 import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { refundOrder } from '@/services/order/undo/refund-order';
@@ -21,6 +24,9 @@ beforeEach(async () => {
 });
 
 const REFUND_ON_THE_WEB = "UPDATE orders SET refunded_at = '2026-05-01T05:00:00.000Z'";
+
+const TAKEN_OVER = `INSERT OR REPLACE INTO app_settings (key, value) VALUES ('device_id', 'ini');
+  UPDATE orders SET owner_device_id = 'lain'`;
 
 /** Each change, what a sync brings between its checks and its commit, and what the cashier is told. */
 const LATE: Record<string, [run: () => Promise<() => Promise<unknown>>, arrives: string, told: string]> = {
@@ -64,6 +70,27 @@ const LATE: Record<string, [run: () => Promise<() => Promise<unknown>>, arrives:
     () => billed((orderId) => cancelOrder(undoing(orderId))),
     "UPDATE orders SET status = 'paid'",
     'status sekarang: paid',
+  ],
+  'saving a bill that another tablet has taken over': [savingBill, TAKEN_OVER, 'dipegang perangkat lain'],
+  'taking money for a bill that another tablet has taken over': [
+    payingBill,
+    TAKEN_OVER,
+    'dipegang perangkat lain',
+  ],
+  'calling off a bill that another tablet has taken over': [
+    () => billed((orderId) => cancelOrder(undoing(orderId))),
+    TAKEN_OVER,
+    'dipegang perangkat lain',
+  ],
+  'dividing a bill that another tablet has taken over': [
+    () => billed(dividing),
+    TAKEN_OVER,
+    'dipegang perangkat lain',
+  ],
+  'moving a bill that another tablet has taken over': [
+    () => billed((orderId) => sesuaikanMejaNota(orderId, 'canvasser', null, counter.owner)),
+    TAKEN_OVER,
+    'dipegang perangkat lain',
   ],
   'voiding a sale that was refunded': [
     () => sold((orderId) => voidOrder(undoing(orderId))),
@@ -170,6 +197,11 @@ async function returningAll(orderId: string) {
     'SELECT id AS order_item_id, 2 AS quantity FROM order_items',
   );
   return refundOrderItems({ ...undoing(orderId), refundId: 'retur', items });
+}
+
+async function dividing(orderId: string) {
+  const [line] = await bacaBarisPisah(orderId);
+  return pisahNotaTerbuka(orderId, [{ id: line!.id, jumlah: 1 }], counter.owner);
 }
 
 async function savingBill() {

@@ -8,9 +8,9 @@ import { useAuthStore } from '@/stores/auth.store';
 import { QueryView } from './QueryView';
 import { BottomSheet } from './ui/BottomSheet';
 import { Button } from './ui/Button';
+import { FormSheet } from './ui/FormSheet';
 import { ListRow } from './ui/ListRow';
 import { LongList } from './ui/LongList';
-import { Notice } from './ui/Notice';
 import { SearchField, TextField } from './ui/TextField';
 import { useSave } from './use-save';
 import { useSearch } from './use-search';
@@ -104,14 +104,13 @@ function NewCustomer({
   firstName,
   onPick,
   onBack,
-  onClose,
 }: CustomerPickerProps & { firstName: string; onBack: () => void }) {
   const cache = useQueryClient();
   const userId = useAuthStore((state) => state.currentUser?.id);
   const [name, setName] = useState(firstName);
   const [phone, setPhone] = useState('');
   const [address, setAddress] = useState('');
-  const { save, busy, error } = useSave(
+  const saving = useSave(
     async () => {
       if (!userId) return undefined;
       const id = await saveCustomer({ id: null, outletId, name, phone, address, userId });
@@ -122,56 +121,38 @@ function NewCustomer({
   );
 
   return (
-    <BottomSheet
+    <FormSheet
       title="Pelanggan baru"
-      onBack={onBack}
-      onClose={onClose}
-      footer={
-        <Button
-          kind="aksi"
-          type="submit"
-          form="pelanggan-baru"
-          className="w-full"
-          busy={busy && 'Menyimpan…'}
-          disabled={name.trim().length < MIN_CUSTOMER_NAME}
-        >
-          Simpan dan pilih
-        </Button>
-      }
+      saveLabel="Simpan dan pilih"
+      busyLabel="Menyimpan…"
+      closeLabel="Kembali"
+      disabled={name.trim().length < MIN_CUSTOMER_NAME}
+      saving={saving}
+      onClose={onBack}
     >
-      <form
-        id="pelanggan-baru"
-        className="flex flex-col gap-4"
-        onSubmit={(event) => {
-          event.preventDefault();
-          save();
-        }}
-      >
-        <TextField
-          label="Nama pelanggan"
-          autoFocus
-          autoComplete="off"
-          maxLength={CUSTOMER_LIMITS.name}
-          value={name}
-          onChange={setName}
-        />
-        <TextField
-          label="Nomor HP (opsional)"
-          type="tel"
-          autoComplete="off"
-          maxLength={CUSTOMER_LIMITS.phone}
-          value={phone}
-          onChange={setPhone}
-        />
-        <TextField
-          label="Alamat (opsional)"
-          autoComplete="off"
-          maxLength={CUSTOMER_LIMITS.address}
-          value={address}
-          onChange={setAddress}
-        />
-        {error && <Notice tone="bahaya">{error}</Notice>}
-      </form>
-    </BottomSheet>
+      <TextField
+        label="Nama pelanggan"
+        autoFocus
+        autoComplete="off"
+        maxLength={CUSTOMER_LIMITS.name}
+        value={name}
+        onChange={setName}
+      />
+      <TextField
+        label="Nomor HP (opsional)"
+        type="tel"
+        autoComplete="off"
+        maxLength={CUSTOMER_LIMITS.phone}
+        value={phone}
+        onChange={setPhone}
+      />
+      <TextField
+        label="Alamat (opsional)"
+        autoComplete="off"
+        maxLength={CUSTOMER_LIMITS.address}
+        value={address}
+        onChange={setAddress}
+      />
+    </FormSheet>
   );
 }

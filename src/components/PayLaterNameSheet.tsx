@@ -4,9 +4,7 @@ import { isPhoneEmptyOrValid, rapikanHP } from '@/lib/people/phone-field';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import { pelangganUntukNota } from '@/services/customers/pelanggan.service';
 import { BuyerLookupStatus } from './BuyerLookupStatus';
-import { BottomSheet } from './ui/BottomSheet';
-import { Button } from './ui/Button';
-import { Notice } from './ui/Notice';
+import { FormSheet } from './ui/FormSheet';
 import { TextField } from './ui/TextField';
 import { markBuyerReturning, useBuyerLookup } from './use-buyer-lookup';
 import { useIsOpen } from './use-is-open';
@@ -47,64 +45,44 @@ export function PayLaterNameSheet({
   };
 
   return (
-    <BottomSheet
+    <FormSheet
       title="Bayar Nanti"
       subtitle="Pesanan ini atas nama siapa?"
-      closeLabel="Batal"
+      saveLabel="Simpan, Bayar Nanti"
+      busyLabel="Menyimpan…"
+      saving={{ save: () => void save(), busy: isSaving, error }}
+      mayCancel
       onClose={onCancel}
-      footer={
-        <Button
-          kind="aksi"
-          type="submit"
-          form="bayar-nanti"
-          className="w-full"
-          busy={isSaving && 'Menyimpan…'}
-        >
-          Simpan, Bayar Nanti
-        </Button>
-      }
     >
-      <form
-        id="bayar-nanti"
-        className="flex flex-col gap-4"
-        onSubmit={(event) => {
-          event.preventDefault();
-          void save();
-        }}
-      >
-        <div className="flex flex-col gap-2">
-          <TextField
-            label="Nomor HP, boleh kosong"
-            type="tel"
-            maxLength={20}
-            autoFocus
-            autoComplete="off"
-            example="0812 3456 7890"
-            value={phone}
-            onChange={(typed) => {
-              setPhone(typed);
-              setError('');
-            }}
-          />
-          <BuyerLookupStatus lookup={lookup} />
-        </div>
+      <div className="flex flex-col gap-2">
         <TextField
-          label="Nama pembeli"
-          maxLength={80}
+          label="Nomor HP, boleh kosong"
+          type="tel"
+          maxLength={20}
+          autoFocus
           autoComplete="off"
-          example="Ratna"
-          value={knownName || typedName}
-          lockedBy={
-            knownName ? 'Satu nomor HP satu nama. Nama mengikuti data pelanggan nomor ini.' : undefined
-          }
-          hint="Nama dipakai untuk mencari bill ini di Open Bill saat pembeli membayar."
+          example="0812 3456 7890"
+          value={phone}
           onChange={(typed) => {
-            setTypedName(typed);
+            setPhone(typed);
             setError('');
           }}
         />
-        {error && <Notice tone="bahaya">{error}</Notice>}
-      </form>
-    </BottomSheet>
+        <BuyerLookupStatus lookup={lookup} />
+      </div>
+      <TextField
+        label="Nama pembeli"
+        maxLength={80}
+        autoComplete="off"
+        example="Ratna"
+        value={knownName || typedName}
+        lockedBy={knownName ? 'Satu nomor HP satu nama. Nama mengikuti data pelanggan nomor ini.' : undefined}
+        hint="Nama dipakai untuk mencari bill ini di Open Bill saat pembeli membayar."
+        onChange={(typed) => {
+          setTypedName(typed);
+          setError('');
+        }}
+      />
+    </FormSheet>
   );
 }

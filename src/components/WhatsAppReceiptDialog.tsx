@@ -8,8 +8,7 @@ import {
   logReceiptSent,
   type ReceiptShareInfo,
 } from '@/services/printing/receipt-share';
-import { Button } from './ui/Button';
-import { ModalDialog } from './ui/ModalDialog';
+import { FormSheet } from './ui/FormSheet';
 import { TextField } from './ui/TextField';
 
 /** The receipt as a message, to the guest's number or to a contact that is chosen in WhatsApp. */
@@ -37,15 +36,13 @@ export function WhatsAppReceiptDialog({
     onClose();
   };
   return (
-    <ModalDialog
-      role="dialog"
+    <FormSheet
+      size="small"
       title="Kirim struk lewat WhatsApp"
+      saveLabel="Buka WhatsApp"
+      disabled={!message || isUnknown}
+      saving={{ save: send, busy: false, error: null }}
       onClose={onClose}
-      footer={
-        <Button kind="aksi" disabled={!message || isUnknown} onClick={send}>
-          Buka WhatsApp
-        </Button>
-      }
     >
       <TextField
         type="tel"
@@ -74,7 +71,7 @@ export function WhatsAppReceiptDialog({
           </p>
         )}
       </div>
-    </ModalDialog>
+    </FormSheet>
   );
 }
 

@@ -18,7 +18,7 @@ const ROWS: Readonly<Record<string, string>> = {
 const OWN_HEADS = ['/pos', '/pos/checkout'];
 
 /** What the kit's page opens over itself. */
-const FLOATING = ['Lembar', 'Dialog', 'Formulir', 'Lembar formulir', 'Panel', 'Lainnya', 'Buka kalender'];
+const FLOATING = ['Lembar', 'Dialog', 'Formulir', 'Panel', 'Lainnya', 'Buka kalender'];
 
 test('every screen can be read and used by everybody, in both themes, and never scrolls as a whole', async () => {
   const { page } = await openBusiness(WITH_DATABASE);

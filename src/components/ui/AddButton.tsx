@@ -17,7 +17,7 @@ export function AddButton({
   return (
     <Button
       kind={isQuiet ? 'garis' : 'aksi'}
-      className="max-tegak:flex-1"
+      className="max-tegak:flex-1 max-tegak:px-3"
       icon={<Plus className="size-5 shrink-0" aria-hidden />}
       disabled={disabled}
       onClick={onClick}

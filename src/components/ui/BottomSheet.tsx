@@ -7,18 +7,22 @@ interface BottomSheetProps {
   subtitle?: ReactNode;
   /** The action, always in sight. */
   footer?: ReactNode;
-  /** Called by the button at the left, a touch beside the sheet, and the Escape key. */
+  /** Called by the button at the left, the Escape key and, unless it is a form, a touch beside the sheet. */
   onClose: () => void;
   closeLabel?: string;
   /** For a second step: the button at the left leads back to the first. */
   onBack?: () => void;
   /** What runs now must end first. */
   busy?: boolean;
-  /** Room for two columns on a large tablet. */
-  wide?: boolean;
+  /** Small for a question or two, wide for two columns on a large tablet. */
+  size?: keyof typeof WIDTHS;
+  /** Its way back stands in its foot, and a touch beside it loses nothing that was typed. */
+  isForm?: boolean;
   'data-uji'?: string;
   children: ReactNode;
 }
+
+const WIDTHS = { small: 'tegak:w-110', usual: 'tegak:w-160', wide: 'tegak:w-160 lebar:w-240' };
 
 /**
  * For choosing: rises from below on a phone, stands in the middle on a tablet. Head and foot stay, the middle
@@ -32,29 +36,38 @@ export function BottomSheet({
   closeLabel = 'Tutup',
   onBack,
   busy,
-  wide,
+  size = 'usual',
+  isForm,
   children,
   ...mark
 }: BottomSheetProps) {
   return (
-    <Dialog.Root open onOpenChange={(open) => !open && !busy && onClose()}>
+    <Dialog.Root open disablePointerDismissal={isForm} onOpenChange={(open) => !open && !busy && onClose()}>
       <Dialog.Portal>
         <Dialog.Backdrop forceRender className="fixed inset-0 bottom-(--bilah-owner) z-50 bg-tirai" />
         <Dialog.Popup
           {...mark}
-          className={`fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:w-160 tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar pendek:max-h-[calc(100dvh-var(--bilah-owner)-8px)]! rendah:grid rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)] ${wide ? 'lebar:w-240' : ''}`}
+          className={`fixed inset-x-0 bottom-(--bilah-owner) z-50 flex max-h-[calc((100dvh-var(--bilah-owner))*0.92)] flex-col rounded-t-lembar bg-kertas shadow-melayang outline-none motion-safe:animate-[lembar-naik_180ms_ease-out] tegak:inset-x-auto tegak:top-[calc((100dvh-var(--bilah-owner))/2)] tegak:bottom-auto tegak:left-1/2 tegak:max-h-[85dvh] tegak:max-w-[calc(100vw-32px)] tegak:-translate-1/2 tegak:animate-none tegak:rounded-lembar pendek:max-h-[calc(100dvh-var(--bilah-owner)-8px)]! rendah:grid rendah:grid-cols-[minmax(0,1fr)_auto] rendah:grid-rows-[auto_minmax(0,1fr)] ${WIDTHS[size]}`}
         >
           <header className="shrink-0">
             <div className="mx-auto mt-2 h-1 w-12 rounded-bulat bg-garis-kuat tegak:hidden pendek:hidden" />
-            <div className="grid grid-cols-[72px_minmax(0,1fr)_72px] items-center px-1 py-2 text-center tegak:grid-cols-[88px_minmax(0,1fr)_88px] tegak:px-3 tegak:pt-4 pendek:py-1! rendah:grid-cols-[auto_minmax(0,1fr)]! rendah:text-left">
-              <button
-                type="button"
-                onClick={onBack ?? onClose}
-                disabled={busy}
-                className="min-h-12 rounded-tombol px-2 text-label font-tegas enabled:active:bg-baki disabled:text-tinta-2"
-              >
-                {onBack ? 'Kembali' : closeLabel}
-              </button>
+            <div
+              className={
+                isForm
+                  ? 'px-4 pt-3 pb-2 tegak:px-6 tegak:pt-5 pendek:py-2!'
+                  : 'grid grid-cols-[72px_minmax(0,1fr)_72px] items-center px-1 py-2 text-center tegak:grid-cols-[88px_minmax(0,1fr)_88px] tegak:px-3 tegak:pt-4 pendek:py-1! rendah:grid-cols-[auto_minmax(0,1fr)]! rendah:text-left'
+              }
+            >
+              {!isForm && (
+                <button
+                  type="button"
+                  onClick={onBack ?? onClose}
+                  disabled={busy}
+                  className="min-h-12 rounded-tombol px-2 text-label font-tegas enabled:active:bg-baki disabled:text-tinta-2"
+                >
+                  {onBack ? 'Kembali' : closeLabel}
+                </button>
+              )}
               <div className="min-w-0">
                 <Dialog.Title className="line-clamp-2 text-judul font-tebal text-balance pendek:line-clamp-1">
                   {title}

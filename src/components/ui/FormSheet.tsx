@@ -3,7 +3,10 @@ import { BottomSheet } from './BottomSheet';
 import { Button } from './Button';
 import { ResultLine } from './ResultLine';
 
-/** A sheet whose fields are saved together, by its button or by the keyboard's. */
+/**
+ * Fields that are saved together, by the button at the right or by the keyboard's: a sheet on a phone, a dialog on
+ * a tablet.
+ */
 export function FormSheet({
   title,
   subtitle,
@@ -12,7 +15,8 @@ export function FormSheet({
   closeLabel = 'Batal',
   disabled,
   saving,
-  wide,
+  mayCancel,
+  size,
   note,
   onClose,
   children,
@@ -25,37 +29,47 @@ export function FormSheet({
   disabled?: boolean;
   /** What `useSave` returns. */
   saving: { save: () => void; busy: boolean; error: string | null };
-  wide?: boolean;
+  /** Also while it is being saved, which then ends for nothing. */
+  mayCancel?: boolean;
+  size?: 'small' | 'wide';
   /** What saving will do. */
   note?: ReactNode;
   onClose: () => void;
   children: ReactNode;
 }) {
   const id = useId();
+  const mustWait = saving.busy && !mayCancel;
   return (
     <BottomSheet
+      isForm
       title={title}
       subtitle={subtitle}
-      closeLabel={closeLabel}
       onClose={onClose}
-      busy={saving.busy}
-      wide={wide}
+      busy={mustWait}
+      size={size}
       footer={
-        <div className="flex flex-col gap-2">
-          <ResultLine error={saving.error} />
-          <div className={note ? 'flex flex-col gap-2 tegak:flex-row tegak:items-center tegak:gap-4' : ''}>
-            {note && <p className="flex-1 text-label text-balance text-tinta-2 pendek:hidden">{note}</p>}
-            <Button
-              kind="aksi"
-              type="submit"
-              form={id}
-              className={note ? 'ml-auto min-w-60 max-tegak:w-full' : 'w-full'}
-              disabled={disabled}
-              busy={saving.busy && busyLabel}
-            >
-              {saveLabel}
-            </Button>
+        <div className="flex flex-wrap items-center gap-x-3 gap-y-2 pendek:*:min-h-12">
+          <div className="min-h-0! basis-full empty:hidden">
+            <ResultLine error={saving.error} />
           </div>
+          {note && (
+            <p className="basis-full text-label text-balance text-tinta-2 empty:hidden tegak:order-1 tegak:flex-1 pendek:hidden">
+              {note}
+            </p>
+          )}
+          <Button disabled={mustWait} onClick={onClose}>
+            {closeLabel}
+          </Button>
+          <Button
+            kind="aksi"
+            type="submit"
+            form={id}
+            className="order-2 ml-auto max-tegak:flex-1 tegak:min-w-60"
+            disabled={disabled}
+            busy={saving.busy && busyLabel}
+          >
+            {saveLabel}
+          </Button>
         </div>
       }
     >

@@ -2,19 +2,24 @@ import { Radio } from '@base-ui/react/radio';
 import { RadioGroup } from '@base-ui/react/radio-group';
 import type { ReactNode } from 'react';
 
-/** Two to four choices as one row of joined buttons. */
+/**
+ * What a list is narrowed by, or one of a few answers, as a row of joined buttons. A compact one takes the width of
+ * its words, and scrolls where that is too much.
+ */
 export function SegmentedChoice<Id extends string>({
   options,
   value,
   onChange,
   label,
   disabled,
+  compact,
 }: {
-  options: readonly { id: Id; label: string; icon?: ReactNode }[];
+  options: readonly { id: Id; label: ReactNode; icon?: ReactNode }[];
   value: Id;
   onChange: (id: Id) => void;
   label: string;
   disabled?: boolean;
+  compact?: boolean;
 }) {
   return (
     <RadioGroup
@@ -22,7 +27,7 @@ export function SegmentedChoice<Id extends string>({
       value={value}
       disabled={disabled}
       onValueChange={(id) => onChange(id as Id)}
-      className="grid auto-cols-fr grid-flow-col gap-1 rounded-kartu bg-baki p-1 inset-ring inset-ring-garis"
+      className={`gap-1 rounded-kartu bg-baki p-1 inset-ring inset-ring-garis ${compact ? 'tanpa-gulir flex w-fit max-w-full overflow-x-auto' : 'grid auto-cols-fr grid-flow-col'}`}
     >
       {options.map(({ id, label: name, icon }) => (
         <Radio.Root
@@ -31,7 +36,7 @@ export function SegmentedChoice<Id extends string>({
           nativeButton
           render={<button type="button" />}
           onClick={() => id === value && onChange(id)}
-          className="min-h-12 rounded-tombol px-3 py-1 text-center leading-5 font-tegas data-checked:bg-pilih data-checked:font-tebal data-checked:text-pada-pilih disabled:text-tinta-2"
+          className={`rounded-tombol px-3 py-1 text-center leading-5 font-tegas ${compact ? 'relative min-h-10 shrink-0 whitespace-nowrap after:absolute after:inset-x-0 after:-inset-y-1' : 'min-h-12'} data-checked:bg-pilih data-checked:font-tebal data-checked:text-pada-pilih disabled:text-tinta-2`}
         >
           {icon ? (
             <span className="inline-flex items-center gap-2 [&_svg]:size-5 [&_svg]:shrink-0 max-tegak:[&_svg]:hidden">

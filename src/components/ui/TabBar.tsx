@@ -11,20 +11,24 @@ const LINE = 'text-tinta-2 data-active:text-tinta data-active:inset-shadow-[0_-3
 const UNDER = 'inset-shadow-[0_-1px_0_var(--color-garis-kuat)]';
 const LOOKS = {
   garis: { list: `grid auto-cols-fr grid-flow-col ${UNDER}`, tab: LINE },
-  gulir: { list: 'tanpa-gulir flex min-w-0 flex-1 gap-5 overflow-x-auto', tab: `shrink-0 ${LINE}` },
+  gulir: { list: 'tanpa-gulir flex min-w-0 flex-1 gap-5 overflow-x-auto', tab: `min-w-12 shrink-0 ${LINE}` },
   isi: {
     list: 'tanpa-gulir flex gap-1 overflow-x-auto',
     tab: 'shrink-0 rounded-tombol px-4 data-active:bg-pilih data-active:text-pada-pilih',
   },
 };
 
-/** Views of the same thing: words on a line ("garis"), more of them than fit ("gulir"), or filled buttons ("isi"). */
+/**
+ * The parts of a screen, as words on a line that scrolls where they are too many ("gulir"). Halves of one thing
+ * share the line between them ("garis"). Filled ("isi") are the groups of what is sold or played, which a business
+ * has as many of as it likes. What else narrows a list is a `SegmentedChoice`.
+ */
 export function TabBar<Id extends string>({
   tabs,
   value,
   onChange,
   label,
-  look = 'garis',
+  look = 'gulir',
 }: {
   tabs: readonly TabOption<Id>[];
   value: Id;

@@ -13,7 +13,6 @@ import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { StateTag } from '@/components/ui/StateTag';
 import { showToast } from '@/components/ui/Toast';
-import { TabBar } from '@/components/ui/TabBar';
 import { useViewport } from '@/components/use-viewport';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
@@ -55,8 +54,8 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   const list = (
     <Screen wide footer={actorId && <AddButton label="Tambah" onClick={() => setAdding(true)} />}>
       <div className="flex flex-col gap-3 tegak:max-lebar:flex-row tegak:max-lebar:items-center tegak:max-lebar:justify-between">
-        <TabBar look="isi" label="Role" tabs={ROLE_FILTERS} value={role} onChange={setRole} />
-        <SegmentedChoice label="Akun yang tampil" options={SHOWN} value={shown} onChange={setShown} />
+        <SegmentedChoice compact label="Role" options={ROLE_FILTERS} value={role} onChange={setRole} />
+        <SegmentedChoice compact label="Akun yang tampil" options={SHOWN} value={shown} onChange={setShown} />
       </div>
       <QueryView query={staff}>
         {(everybody) => (

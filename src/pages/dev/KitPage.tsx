@@ -18,7 +18,6 @@ import { dishPicture } from '@/components/ui/dish-picture';
 import { Drawing } from '@/components/ui/Drawing';
 import { Figures } from '@/components/ui/Figures';
 import { Filters } from '@/components/ui/Filters';
-import { FormDialog } from '@/components/ui/FormDialog';
 import { FormSheet } from '@/components/ui/FormSheet';
 import { IconButton } from '@/components/ui/IconButton';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
@@ -247,7 +246,7 @@ function Choices() {
         />
         <Stepper label="porsi" value={count} onChange={setCount} />
         <TabBar label="Kategori" look="isi" tabs={tabs} value={tab} onChange={setTab} />
-        <TabBar label="Kategori" tabs={tabs} value={tab} onChange={setTab} />
+        <TabBar label="Bagian" tabs={tabs} value={tab} onChange={setTab} />
       </div>
     </Panel>
   );
@@ -353,7 +352,7 @@ function States() {
 }
 
 function Floating() {
-  const [open, setOpen] = useState<'sheet' | 'dialog' | 'form' | 'form-sheet' | 'panel' | null>(null);
+  const [open, setOpen] = useState<'sheet' | 'dialog' | 'form' | 'panel' | null>(null);
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const close = () => setOpen(null);
   return (
@@ -362,7 +361,6 @@ function Floating() {
         <Button onClick={() => setOpen('sheet')}>Lembar</Button>
         <Button onClick={() => setOpen('dialog')}>Dialog</Button>
         <Button onClick={() => setOpen('form')}>Formulir</Button>
-        <Button onClick={() => setOpen('form-sheet')}>Lembar formulir</Button>
         <Button onClick={() => setOpen('panel')}>Panel</Button>
         <button type="button" className="min-h-14 px-3" onClick={(event) => setAnchor(event.currentTarget)}>
           Lainnya
@@ -384,19 +382,14 @@ function Floating() {
         </BottomSheet>
       )}
       {open === 'form' && (
-        <FormDialog title="Pemasok baru" busy={false} error={null} onSave={close} onClose={close}>
-          <TextField label="Nama" autoFocus value="" onChange={() => {}} />
-          <TextField label="Nomor HP" type="tel" value="" onChange={() => {}} />
-        </FormDialog>
-      )}
-      {open === 'form-sheet' && (
         <FormSheet
-          title="Tambah bahan"
-          saving={{ save: close, busy: false, error: 'Nama bahan sudah dipakai.' }}
+          size="small"
+          title="Pemasok baru"
+          saving={{ save: close, busy: false, error: 'Nama pemasok sudah dipakai.' }}
           onClose={close}
         >
           <TextField label="Nama" autoFocus value="" onChange={() => {}} />
-          <TextField label="Satuan" value="" onChange={() => {}} />
+          <TextField label="Nomor HP" type="tel" value="" onChange={() => {}} />
         </FormSheet>
       )}
       {open === 'panel' && (

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { TypedWord } from '@/components/TypedWord';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { leadToField } from '@/components/ui/lead-to-field';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { afterNextFrame } from '@/components/ui/next-frame';
@@ -122,13 +122,12 @@ function SureDialog({
     );
   }
   return (
-    <FormDialog
+    <FormSheet
+      size="small"
       title="Verifikasi PIN Owner"
-      busy={false}
-      error={error}
       saveLabel="Restore Sekarang"
       onClose={onCancel}
-      onSave={() => (pin ? onSure(pin) : setError('Masukkan PIN owner.'))}
+      saving={{ save: () => (pin ? onSure(pin) : setError('Masukkan PIN owner.')), busy: false, error }}
     >
       <p className="text-tinta-2">Masukkan PIN owner untuk otorisasi restore.</p>
       <PasswordField
@@ -143,7 +142,7 @@ function SureDialog({
           setError('');
         }}
       />
-    </FormDialog>
+    </FormSheet>
   );
 }
 
@@ -160,13 +159,12 @@ function PasswordDialog({
 }) {
   const [password, setPassword] = useState('');
   return (
-    <FormDialog
+    <FormSheet
+      size="small"
       title="Sandi Cadangan"
-      busy={false}
-      error={refusal}
       saveLabel="Restore Sekarang"
       onClose={onCancel}
-      onSave={() => password && onPassword(password)}
+      saving={{ save: () => password && onPassword(password), busy: false, error: refusal }}
     >
       <p className="wrap-anywhere text-tinta-2">
         {fileName} dibuat di tablet lain atau sebelum data aplikasi ini dihapus. Masukkan sandi cadangan yang
@@ -179,6 +177,6 @@ function PasswordDialog({
         value={password}
         onChange={setPassword}
       />
-    </FormDialog>
+    </FormSheet>
   );
 }

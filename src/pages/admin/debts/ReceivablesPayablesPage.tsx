@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Screen } from '@/components/ui/Screen';
-import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
@@ -45,9 +45,7 @@ export function ReceivablesPayablesPage() {
 
   return (
     <Screen wide back={pathOf('dashboard')}>
-      {isSuperior && (
-        <SegmentedChoice label="Piutang & Hutang" options={TABS} value={tab} onChange={setTab} />
-      )}
+      {isSuperior && <TabBar label="Piutang & Hutang" tabs={TABS} value={tab} onChange={setTab} />}
       {isSuperior && tab === 'hutang' ? (
         <PayableList onPay={setTarget} />
       ) : (

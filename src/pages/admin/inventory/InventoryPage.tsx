@@ -23,7 +23,7 @@ export function InventoryPage() {
   const head = {
     tabs: (
       <>
-        <TabBar label="Bagian inventori" look="isi" tabs={INVENTORY_TABS} value={tab} onChange={setTab} />
+        <TabBar label="Bagian inventori" tabs={INVENTORY_TABS} value={tab} onChange={setTab} />
         <PendingPostingsBanner />
       </>
     ),

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { createSupplier } from '@/services/stock/suppliers';
@@ -24,16 +24,9 @@ export function QuickSupplierDialog({
     { fallback: 'Gagal menyimpan supplier.', onDone: onCreated },
   );
   return (
-    <FormDialog
-      title="Supplier Baru"
-      saveLabel="Tambah"
-      busy={saving.busy && 'Menyimpan...'}
-      error={saving.error}
-      onSave={saving.save}
-      onClose={onClose}
-    >
+    <FormSheet size="small" title="Supplier Baru" saveLabel="Tambah" saving={saving} onClose={onClose}>
       <TextField label="Nama supplier" autoFocus autoComplete="off" value={name} onChange={setName} />
       <TextField label="No. HP (opsional)" type="tel" autoComplete="off" value={phone} onChange={setPhone} />
-    </FormDialog>
+    </FormSheet>
   );
 }

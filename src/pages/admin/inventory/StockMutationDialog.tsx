@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { NumberField } from '@/components/ui/NumberField';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SelectField } from '@/components/ui/SelectField';
@@ -80,12 +80,15 @@ export function StockMutationDialog({
   );
   return (
     <>
-      <FormDialog
+      <FormSheet
+        size="small"
         title="Input Mutasi Stok"
         saveLabel={rule ? 'Simpan Mutasi' : 'Ke Tab Pembelian →'}
-        busy={saving.busy && 'Menyimpan...'}
-        error={rule && saving.error}
-        onSave={rule ? () => saving.save(false) : onPurchases}
+        saving={{
+          save: rule ? () => saving.save(false) : onPurchases,
+          busy: saving.busy,
+          error: rule && saving.error,
+        }}
         onClose={onClose}
       >
         <div className="rounded-tombol bg-baki px-4 py-3">
@@ -120,7 +123,7 @@ export function StockMutationDialog({
             />
           </>
         )}
-      </FormDialog>
+      </FormSheet>
       {doubtful !== null && (
         <ConfirmDialog
           title="Stok akan minus"

@@ -6,7 +6,7 @@ import { LongList } from '@/components/ui/LongList';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
-import { TabBar } from '@/components/ui/TabBar';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { SearchField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
 import { useSearch } from '@/components/use-search';
@@ -92,12 +92,12 @@ export function StockTab({
         {() => (
           <>
             <div className="grid items-center gap-3 tegak:grid-cols-[auto_minmax(0,1fr)]">
-              <TabBar
+              <SegmentedChoice
                 label="Saringan stok"
-                look="isi"
+                compact
                 value={filter}
                 onChange={setFilter}
-                tabs={[
+                options={[
                   { id: 'semua', label: 'Semua Stok' },
                   {
                     id: 'kritis',

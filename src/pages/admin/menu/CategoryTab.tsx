@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { IconButton } from '@/components/ui/IconButton';
 import { MoreMenu } from '@/components/ui/MoreMenu';
 import { Panel } from '@/components/ui/Panel';
@@ -154,20 +154,14 @@ function RenameDialog({
   onClose: () => void;
 }) {
   const [name, setName] = useState(category.name);
-  const { save, busy, error } = useSave(
+  const saving = useSave(
     async () => {
       if (name.trim()) await updateMenuCategory(category.id, { name: name.trim() }, userId);
     },
     { onDone: onClose },
   );
   return (
-    <FormDialog
-      title="Edit Kategori"
-      busy={busy && 'Menyimpan...'}
-      error={error}
-      onSave={save}
-      onClose={onClose}
-    >
+    <FormSheet size="small" title="Edit Kategori" saving={saving} onClose={onClose}>
       <TextField
         label="Nama kategori"
         autoFocus
@@ -175,6 +169,6 @@ function RenameDialog({
         value={name}
         onChange={setName}
       />
-    </FormDialog>
+    </FormSheet>
   );
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { NumberField } from '@/components/ui/NumberField';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
@@ -31,7 +31,7 @@ export function ModifierGroupForm({
 }) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const [form, setForm] = useState(start);
-  const { save, busy, error } = useSave(
+  const saving = useSave(
     async () => {
       const name = form.name.trim();
       if (!name) throw new Error('Nama grup wajib diisi.');
@@ -49,11 +49,10 @@ export function ModifierGroupForm({
   );
   const change = (changes: Partial<GroupForm>) => setForm((before) => ({ ...before, ...changes }));
   return (
-    <FormDialog
+    <FormSheet
+      size="small"
       title={groupId ? 'Edit Grup Modifier' : 'Grup Modifier Baru'}
-      busy={busy && 'Menyimpan...'}
-      error={error}
-      onSave={save}
+      saving={saving}
       onClose={onClose}
     >
       <TextField
@@ -75,6 +74,6 @@ export function ModifierGroupForm({
         <NumberField label="Min:" whole value={form.min} onChange={(min) => change({ min })} />
         <NumberField label="Max:" whole value={form.max} onChange={(max) => change({ max })} />
       </div>
-    </FormDialog>
+    </FormSheet>
   );
 }

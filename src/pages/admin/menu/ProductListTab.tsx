@@ -75,7 +75,7 @@ export function ProductListTab({
           {mayImport && (
             <Button
               onClick={() => setImporting(true)}
-              icon={<FileSpreadsheet className="size-5.5 shrink-0" aria-hidden />}
+              icon={<FileSpreadsheet className="size-5.5 shrink-0 max-tegak:hidden" aria-hidden />}
             >
               Impor Excel
             </Button>

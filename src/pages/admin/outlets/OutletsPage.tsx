@@ -14,7 +14,7 @@ const OUTLET_TABS = [
 export function OutletsPage() {
   const [tab, setTab] = useState<(typeof OUTLET_TABS)[number]['id']>('outlet');
   const head = {
-    tabs: <TabBar label="Bagian outlet" look="isi" tabs={OUTLET_TABS} value={tab} onChange={setTab} />,
+    tabs: <TabBar label="Bagian outlet" tabs={OUTLET_TABS} value={tab} onChange={setTab} />,
   };
   return (
     <>

@@ -4,7 +4,7 @@ import { useNavigate, useParams } from 'react-router';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -110,7 +110,7 @@ function NameDialog({
   onClose: () => void;
 }) {
   const [name, setName] = useState(level.name);
-  const { save, busy, error } = useSave(
+  const saving = useSave(
     async () => {
       if (!name.trim()) throw new Error('Nama level wajib diisi.');
       await updatePriceLevel(level.id, { name: name.trim() }, userId);
@@ -118,8 +118,8 @@ function NameDialog({
     { onDone: onClose },
   );
   return (
-    <FormDialog title="Edit Nama" busy={busy && 'Menyimpan...'} error={error} onSave={save} onClose={onClose}>
+    <FormSheet size="small" title="Edit Nama" saving={saving} onClose={onClose}>
       <TextField label="Nama level" autoFocus autoComplete="off" value={name} onChange={setName} />
-    </FormDialog>
+    </FormSheet>
   );
 }

@@ -1,5 +1,5 @@
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { createPriceLevel } from '@/services/menu/price-level.service';
@@ -27,7 +27,7 @@ export function PriceLevelForm({
   onClose: () => void;
   onSaved: () => void;
 }) {
-  const { save, busy, error } = useSave(
+  const saving = useSave(
     async () => {
       const name = draft.name.trim();
       if (!name) throw new Error('Nama level wajib diisi.');
@@ -43,13 +43,7 @@ export function PriceLevelForm({
     { onDone: onSaved },
   );
   return (
-    <FormDialog
-      title="Harga Khusus Baru"
-      busy={busy && 'Menyimpan...'}
-      error={error}
-      onSave={save}
-      onClose={onClose}
-    >
+    <FormSheet size="small" title="Harga Khusus Baru" saving={saving} onClose={onClose}>
       <TextField
         label="Nama level"
         placeholder="Nama level (mis. Member, VIP)"
@@ -73,6 +67,6 @@ export function PriceLevelForm({
         Hanya untuk {outlet?.name ?? 'cabang ini'}
       </ChoiceRow>
       <p className="text-label text-tinta-2">Biarkan mati kalau daftar harga ini dipakai semua cabang.</p>
-    </FormDialog>
+    </FormSheet>
   );
 }

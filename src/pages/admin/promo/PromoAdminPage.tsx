@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { TabBar } from '@/components/ui/TabBar';
 import { PromoListTab } from './PromoListTab';
 import { PromoUsageReportTab } from './PromoUsageReportTab';
 import { VoucherListTab } from './VoucherListTab';
@@ -14,7 +14,7 @@ const TABS = [
 export function PromoAdminPage() {
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('promo');
   const head = {
-    tabs: <SegmentedChoice label="Bagian promo" options={TABS} value={tab} onChange={setTab} />,
+    tabs: <TabBar label="Bagian promo" tabs={TABS} value={tab} onChange={setTab} />,
   };
   return (
     <>

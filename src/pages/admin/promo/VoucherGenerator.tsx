@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { NumberField } from '@/components/ui/NumberField';
-import { ResultLine } from '@/components/ui/ResultLine';
 import { SelectField } from '@/components/ui/SelectField';
 import { useSave } from '@/components/use-save';
 import { generateVouchers } from '@/services/customers/promo.service';
@@ -25,59 +25,49 @@ export function VoucherGenerator({
     generateVouchers({ promotionId, count: Number(count), maxUses: Number(uses), from, to }),
   );
   const codes = making.result;
-  return (
-    <BottomSheet
-      title="Generate Voucher"
-      closeLabel={codes ? 'Selesai' : 'Batal'}
-      onClose={onClose}
-      busy={making.busy}
-      footer={
-        codes ? (
+  if (codes) {
+    return (
+      <BottomSheet
+        title="Generate Voucher"
+        closeLabel="Selesai"
+        onClose={onClose}
+        footer={
           <Button kind="aksi" className="w-full" onClick={onClose}>
             Selesai
           </Button>
-        ) : (
-          <div className="flex flex-col gap-2">
-            <ResultLine error={making.error} />
-            <Button
-              kind="aksi"
-              className="w-full"
-              busy={making.busy && 'Generate...'}
-              onClick={() => making.save()}
-            >
-              Generate
-            </Button>
-          </div>
-        )
-      }
+        }
+      >
+        <p className="mb-3 font-tebal text-baik">✅ Berhasil generate {codes.length} voucher:</p>
+        <ul className="grid grid-cols-2 gap-2 tegak:grid-cols-3">
+          {codes.map((code) => (
+            <li key={code} className="rounded-tombol bg-baki p-3 text-center font-tebal select-text">
+              {code}
+            </li>
+          ))}
+        </ul>
+      </BottomSheet>
+    );
+  }
+  return (
+    <FormSheet
+      title="Generate Voucher"
+      saveLabel="Generate"
+      busyLabel="Generate..."
+      saving={making}
+      onClose={onClose}
     >
-      {codes ? (
-        <div>
-          <p className="mb-3 font-tebal text-baik">✅ Berhasil generate {codes.length} voucher:</p>
-          <ul className="grid grid-cols-2 gap-2 tegak:grid-cols-3">
-            {codes.map((code) => (
-              <li key={code} className="rounded-tombol bg-baki p-3 text-center font-tebal select-text">
-                {code}
-              </li>
-            ))}
-          </ul>
-        </div>
-      ) : (
-        <div className="flex flex-col gap-4">
-          <SelectField
-            label="Promo"
-            value={promotionId}
-            onChange={setPromotion}
-            options={promotions.map(({ id, name }) => ({ value: id, label: name }))}
-          />
-          <div className="grid grid-cols-2 gap-4">
-            <NumberField whole label="Jumlah kode" value={count} onChange={setCount} />
-            <NumberField whole label="Maks pakai / kode" value={uses} onChange={setUses} />
-            <DateField label="Berlaku dari" value={from} onChange={setFrom} />
-            <DateField label="Sampai" value={to} onChange={setTo} />
-          </div>
-        </div>
-      )}
-    </BottomSheet>
+      <SelectField
+        label="Promo"
+        value={promotionId}
+        onChange={setPromotion}
+        options={promotions.map(({ id, name }) => ({ value: id, label: name }))}
+      />
+      <div className="grid grid-cols-2 gap-4">
+        <NumberField whole label="Jumlah kode" value={count} onChange={setCount} />
+        <NumberField whole label="Maks pakai / kode" value={uses} onChange={setUses} />
+        <DateField label="Berlaku dari" value={from} onChange={setFrom} />
+        <DateField label="Sampai" value={to} onChange={setTo} />
+      </div>
+    </FormSheet>
   );
 }

@@ -35,7 +35,7 @@ export function AdvancedReportsPage() {
       back={pathOf(menu?.laporan ? 'reports' : 'allMenus')}
       tools={isLargeTablet && <PeriodChoice {...choice} />}
     >
-      {open && <TabBar label="Analisis" look="gulir" tabs={visible} value={open.id} onChange={setWanted} />}
+      {open && <TabBar label="Analisis" tabs={visible} value={open.id} onChange={setWanted} />}
       {!isLargeTablet && <PeriodChoice {...choice} />}
       <PeriodDays {...choice} />
       {open && <open.Content key={open.id} outletId={outletId} period={choice.period} />}

@@ -1,6 +1,6 @@
 import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { SelectField } from '@/components/ui/SelectField';
-import { TabBar } from '@/components/ui/TabBar';
+import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { useViewport } from '@/components/use-viewport';
 import type { PeriodState } from './use-report-period';
 
@@ -25,7 +25,7 @@ export function PeriodChoice({ preset, choose }: PeriodState) {
       options={PERIOD_PRESETS.map(({ id: value, label }) => ({ value, label }))}
     />
   ) : (
-    <TabBar label="Periode" look="isi" tabs={PERIOD_PRESETS} value={preset} onChange={choose} />
+    <SegmentedChoice compact label="Periode" options={PERIOD_PRESETS} value={preset} onChange={choose} />
   );
 }
 

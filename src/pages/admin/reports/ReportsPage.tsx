@@ -34,7 +34,7 @@ export function ReportsPage() {
   );
   const open = visible.find(({ id }) => id === openId);
   const head: ReportHead = {
-    tabs: open && <TabBar label="Laporan" look="gulir" tabs={visible} value={open.id} onChange={setWanted} />,
+    tabs: open && <TabBar label="Laporan" tabs={visible} value={open.id} onChange={setWanted} />,
     period: !open?.ownDays && <PeriodChoice {...choice} />,
     about: !open?.ownDays && (
       <>

@@ -1,7 +1,7 @@
 import { CircleCheck } from 'lucide-react';
 import { useEffect, useState, type ReactNode } from 'react';
 import { ActorVerificationField, useActorProof } from '@/components/ActorVerificationField';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { PinField } from '@/components/PinField';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { PasswordField } from '@/components/ui/TextField';
@@ -102,8 +102,8 @@ function ResetDialog({
     );
   }
   return (
-    <FormDialog title={title} busy={busy && '...'} error={error} onSave={save} onClose={onClose}>
+    <FormSheet size="small" title={title} saving={{ save, busy, error }} onClose={onClose}>
       {children}
-    </FormDialog>
+    </FormSheet>
   );
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { ActorVerificationField, useActorProof } from '@/components/ActorVerificationField';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { PinField } from '@/components/PinField';
 import { SelectField } from '@/components/ui/SelectField';
 import { PasswordField, TextField } from '@/components/ui/TextField';
@@ -34,7 +34,7 @@ export function StaffForm({
     pinRepeated: '',
   });
   const proof = useActorProof(actorId, staff?.id ?? '', staff !== undefined && form.pin !== '');
-  const { save, busy, error } = useSave(
+  const saving = useSave(
     async () => {
       const problem = staffFormProblem(form, !staff, proof.isComplete);
       if (problem) throw new Error(problem);
@@ -53,11 +53,10 @@ export function StaffForm({
   const required = staff ? '' : ' *';
 
   return (
-    <FormDialog
+    <FormSheet
+      size="small"
       title={staff ? 'Edit Staf' : 'Tambah Staf Baru'}
-      busy={busy && 'Menyimpan...'}
-      error={error}
-      onSave={save}
+      saving={saving}
       onClose={onClose}
     >
       <TextField label="Nama *" autoComplete="off" {...field('name')} />
@@ -88,7 +87,7 @@ export function StaffForm({
         <PinField label="Konfirmasi PIN" {...field('pinRepeated')} />
       </div>
       <ActorVerificationField proof={proof} />
-    </FormDialog>
+    </FormSheet>
   );
 }
 

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { renameRoom } from '@/services/floor/room-editor';
@@ -14,7 +14,7 @@ export function RoomNameDialog({
   onClose: () => void;
 }) {
   const [name, setName] = useState(room.name);
-  const { save, busy, error } = useSave(
+  const saving = useSave(
     async () => {
       if (!name.trim()) throw new Error('Isi nama ruangannya.');
       await renameRoom(room.id, name.trim(), userId);
@@ -22,14 +22,8 @@ export function RoomNameDialog({
     { onDone: onClose },
   );
   return (
-    <FormDialog
-      title="Ubah ruangan"
-      busy={busy && 'Menyimpan...'}
-      error={error}
-      onSave={() => save()}
-      onClose={onClose}
-    >
+    <FormSheet size="small" title="Ubah ruangan" saving={saving} onClose={onClose}>
       <TextField label="Nama ruangan" value={name} onChange={setName} />
-    </FormDialog>
+    </FormSheet>
   );
 }

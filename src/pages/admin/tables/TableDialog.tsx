@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FormDialog } from '@/components/ui/FormDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { NumberField } from '@/components/ui/NumberField';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
@@ -21,7 +21,7 @@ export function TableDialog({
 }) {
   const [number, setNumber] = useState(table?.table_number ?? '');
   const [seats, setSeats] = useState(String(table?.capacity ?? 4));
-  const { save, busy, error } = useSave(
+  const saving = useSave(
     async () => {
       if (!number.trim()) throw new Error('Isi nomor mejanya.');
       const capacity = seatsOf(seats);
@@ -31,18 +31,17 @@ export function TableDialog({
     { onDone: onClose },
   );
   return (
-    <FormDialog
+    <FormSheet
+      size="small"
       title={table ? `Ubah meja ${table.table_number}` : 'Tambah meja'}
       saveLabel={table ? 'Simpan' : 'Tambah'}
-      busy={busy && 'Menyimpan...'}
-      error={error}
-      onSave={() => save()}
+      saving={saving}
       onClose={onClose}
     >
       <div className="grid grid-cols-2 gap-3">
         <TextField label="No. Meja" example="T1" value={number} onChange={setNumber} />
         <NumberField whole label="Kapasitas" value={seats} onChange={setSeats} />
       </div>
-    </FormDialog>
+    </FormSheet>
   );
 }

@@ -94,7 +94,7 @@ export function StartSessionSheet({
   const tariff = map.nama_tarif ? `Tarif ${nounInSentence(map.nama_tarif)}` : 'Tarif dasar';
   return (
     <FormSheet
-      wide
+      size="wide"
       title={
         <span className="inline-flex items-center gap-3 text-left">
           <UnitNumberBadge kind={normalizeArenaKind(map.jenis)} badge={unitBadgeText(unitName, map.jenis)} />

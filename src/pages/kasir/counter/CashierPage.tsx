@@ -252,6 +252,7 @@ function CounterTabs({
   const units = useCartStore((cart) => (isAdding ? countNewCartUnits : countCartUnits)(cart.items));
   return (
     <TabBar
+      look="garis"
       label="Menu atau keranjang"
       value={value}
       onChange={onChange}

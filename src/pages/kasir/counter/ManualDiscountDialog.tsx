@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import { useId, useState, type ReactNode } from 'react';
-import { Button } from '@/components/ui/Button';
-import { ModalDialog } from '@/components/ui/ModalDialog';
+import { useState, type ReactNode } from 'react';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
@@ -41,7 +40,6 @@ export function ManualDiscountDialog({
   onCancel: () => void;
   onApply: (discount: AppliedDiscount) => void;
 }) {
-  const form = useId();
   const [kind, setKind] = useState<Kind>(initial?.value_type ?? 'percent');
   const [typed, setTyped] = useState(initial ? String(initial.value) : '');
   const { askSuperior, pinPad } = useWithApproval();
@@ -78,16 +76,14 @@ export function ManualDiscountDialog({
   };
 
   return (
-    <ModalDialog
+    <FormSheet
+      size="small"
       title={title}
-      message={subtitle}
-      role="dialog"
+      subtitle={subtitle}
+      saveLabel="Terapkan"
+      disabled={amount <= 0}
+      saving={{ save: () => void confirm(), busy: false, error: null }}
       onClose={onCancel}
-      footer={
-        <Button kind="aksi" type="submit" form={form} disabled={amount <= 0}>
-          Terapkan
-        </Button>
-      }
     >
       <SegmentedChoice<Kind>
         label="Jenis diskon"
@@ -102,26 +98,18 @@ export function ManualDiscountDialog({
           { id: 'nominal', label: 'Nominal (Rp)' },
         ]}
       />
-      <form
-        id={form}
-        onSubmit={(event) => {
-          event.preventDefault();
-          void confirm();
-        }}
-      >
-        {kind === 'percent' ? (
-          <TextField
-            label="Nilai diskon (%)"
-            inputMode="decimal"
-            autoFocus
-            after="%"
-            value={typed}
-            onChange={(text) => setTyped(text.replace(/[^\d.,]/g, ''))}
-          />
-        ) : (
-          <RupiahInput label="Nilai diskon (Rp)" autoFocus value={typed} onChange={setTyped} />
-        )}
-      </form>
+      {kind === 'percent' ? (
+        <TextField
+          label="Nilai diskon (%)"
+          inputMode="decimal"
+          autoFocus
+          after="%"
+          value={typed}
+          onChange={(text) => setTyped(text.replace(/[^\d.,]/g, ''))}
+        />
+      ) : (
+        <RupiahInput label="Nilai diskon (Rp)" autoFocus value={typed} onChange={setTyped} />
+      )}
       <dl className="flex flex-col gap-1 text-label">
         <MoneyRow label={baseLabel} value={base} />
         <MoneyRow label="Diskon" value={-amount} />
@@ -129,7 +117,7 @@ export function ManualDiscountDialog({
       </dl>
       {reason && <p className="text-label font-tegas text-awas">{reason}</p>}
       {pinPad}
-    </ModalDialog>
+    </FormSheet>
   );
 }
 

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { Button } from '@/components/ui/Button';
-import { ModalDialog } from '@/components/ui/ModalDialog';
-import { Notice } from '@/components/ui/Notice';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { TextField } from '@/components/ui/TextField';
 import { useIsOpen } from '@/components/use-is-open';
 import { messageOf } from '@/lib/message-of';
@@ -51,21 +50,16 @@ export function MemberPriceDialog({
     setSearching(false);
   };
   return (
-    <ModalDialog
-      role="dialog"
+    <FormSheet
+      size="small"
       title={levelNama}
-      message="Harga member berlaku untuk member terdaftar. Ketik nomor HP member."
+      subtitle="Harga member berlaku untuk member terdaftar. Ketik nomor HP member."
+      saveLabel="Pasang Member"
+      busyLabel="Mencari..."
+      disabled={typed.trim().length < MIN_LENGTH}
+      saving={{ save: () => void search(), busy: isSearching, error }}
+      mayCancel
       onClose={onCancel}
-      footer={
-        <Button
-          kind="aksi"
-          busy={isSearching && 'Mencari...'}
-          disabled={typed.trim().length < MIN_LENGTH}
-          onClick={() => void search()}
-        >
-          Pasang Member
-        </Button>
-      }
     >
       <TextField
         label="Nomor HP member"
@@ -76,14 +70,10 @@ export function MemberPriceDialog({
         autoComplete="off"
         value={typed}
         onChange={setTyped}
-        onKeyDown={(event) => {
-          if (event.key === 'Enter') void search();
-        }}
       />
-      {error && <Notice tone="bahaya">{error}</Notice>}
       <Button kind="polos" size="sedang" onClick={onUsePin}>
         Pakai PIN atasan
       </Button>
-    </ModalDialog>
+    </FormSheet>
   );
 }

@@ -90,7 +90,7 @@ export function VehicleInDialog({
   return (
     <>
       <FormSheet
-        wide
+        size="wide"
         title="Kendaraan Masuk"
         saveLabel={total > 0 ? `Simpan · ${formatRupiah(total)}` : 'Simpan'}
         busyLabel="Menyimpan…"

@@ -129,6 +129,7 @@ export function KDSPage() {
       <div className="flex flex-wrap items-center gap-3">
         <div className="min-w-0 flex-[1_1_18rem] max-tegak:basis-full">
           <TabBar
+            look="garis"
             label="Pesanan"
             value={tab}
             onChange={setTab}

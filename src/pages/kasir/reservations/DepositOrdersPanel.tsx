@@ -28,6 +28,7 @@ export function DepositOrdersPanel({ boleh: mayManage }: { boleh: boolean }) {
   return (
     <>
       <TabBar
+        look="garis"
         label="Pesanan"
         value={view}
         onChange={setView}

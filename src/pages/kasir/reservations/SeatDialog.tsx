@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { Button } from '@/components/ui/Button';
-import { ModalDialog } from '@/components/ui/ModalDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { SelectField } from '@/components/ui/SelectField';
 import type { ReservationRow } from '@/services/floor/reservations';
 import { availableTablesQuery } from '@/services/floor/rooms';
@@ -24,17 +23,14 @@ export function SeatDialog({
   const tables = useQuery(availableTablesQuery(outletId));
   const [tableId, setTableId] = useState('');
   return (
-    <ModalDialog
-      role="dialog"
+    <FormSheet
+      size="small"
       title="Pilih Meja untuk Seat"
-      message={party_size ? `${customer_name} · ${party_size} orang` : customer_name}
-      busy={busy}
+      subtitle={party_size ? `${customer_name} · ${party_size} orang` : customer_name}
+      saveLabel="Seat"
+      disabled={!tableId}
+      saving={{ save: () => onSeat(tableId), busy, error: null }}
       onClose={onCancel}
-      footer={
-        <Button kind="aksi" disabled={!tableId || busy} onClick={() => onSeat(tableId)}>
-          Seat
-        </Button>
-      }
     >
       <QueryView query={tables} rows={1} empty="Tidak ada meja kosong.">
         {(free) => (
@@ -52,6 +48,6 @@ export function SeatDialog({
           />
         )}
       </QueryView>
-    </ModalDialog>
+    </FormSheet>
   );
 }

@@ -8,7 +8,7 @@ import { Figures } from '@/components/ui/Figures';
 import { Notice } from '@/components/ui/Notice';
 import { SaveBar } from '@/components/ui/SaveBar';
 import { Screen } from '@/components/ui/Screen';
-import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { TabBar } from '@/components/ui/TabBar';
 import { showToast } from '@/components/ui/Toast';
 import { useActiveShift } from '@/components/use-active-shift';
 import { useBlindCount } from '@/components/use-blind-count';
@@ -75,7 +75,7 @@ function Movements({ shift }: { shift: ShiftRow }) {
           manajer.
         </Notice>
       )}
-      <SegmentedChoice<Tab> label="Mutasi Kas" options={TABS} value={tab} onChange={setTab} />
+      <TabBar<Tab> label="Mutasi Kas" tabs={TABS} value={tab} onChange={setTab} />
       {tab === 'history' ? (
         movements.data && (
           <CashMovementHistory movements={movements.data} seesAll={seesAll} userId={user?.id ?? ''} />

@@ -9,8 +9,11 @@ import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { QueryView } from './QueryView';
 import { Amount } from './ui/Amount';
 import { StateTag } from './ui/StateTag';
+import { wayOn } from './ui/WayOn';
 
 const REREAD_MS = 60_000;
+const ADVICE =
+  'Buka pesanannya dari Antrean atau denah meja untuk menagih, mencetak tagihan atau membatalkannya.';
 
 /** Bills that wait for their money, the oldest first. */
 export function UnpaidOrdersList({ orders, max = 8 }: { orders: readonly OpenOrderRow[]; max?: number }) {
@@ -72,9 +75,10 @@ export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | und
       {isOpen && (
         <div className="max-h-[50vh] space-y-2 overflow-y-auto px-2 pb-3">
           <UnpaidOrdersList orders={summary.pesanan} />
-          <p className="px-2 text-label">
-            Buka pesanannya dari Antrean atau denah meja untuk menagih, mencetak tagihan atau membatalkannya.
-          </p>
+          <div className="flex flex-wrap items-center justify-end gap-3 px-2">
+            <p className="flex-1 basis-48 text-label">{ADVICE}</p>
+            {wayOn(ADVICE)}
+          </div>
         </div>
       )}
     </section>

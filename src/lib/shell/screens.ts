@@ -132,6 +132,7 @@ export const SCREENS = {
     path: '/kasir/antrean',
     title: 'Antrean',
     icon: 'ListOrdered',
+    signposts: ['dari antrean'],
     right: { menu: (menu) => menu.pos && menu.antrean },
     menu: {
       id: 'antrean',
@@ -144,6 +145,7 @@ export const SCREENS = {
     path: '/kasir/open-bill',
     title: 'Open Bill',
     icon: 'ReceiptText',
+    signposts: ['dari open bill', 'muat ulang open bill', 'atau pesanan tersimpan'],
     right: { menu: (menu) => menu.pos },
     menu: {
       id: 'open_bill',
@@ -157,6 +159,7 @@ export const SCREENS = {
     path: '/kasir/tables',
     title: ({ labels }) => `Denah ${labels.table}`,
     icon: 'Armchair',
+    signposts: ['atau denah meja'],
     right: { openShift: true },
     menu: {
       id: 'denah',

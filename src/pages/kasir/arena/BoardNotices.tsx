@@ -1,6 +1,7 @@
 import { useNavigate } from 'react-router';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
+import { wayOn } from '@/components/ui/WayOn';
 import type { ArenaMap } from '@/lib/arena/records';
 import { pathOf } from '@/lib/shell/screens';
 import { useAuthStore } from '@/stores/auth.store';
@@ -42,7 +43,15 @@ export function BoardNotices({
         </Notice>
       )}
       {problem && (
-        <Notice tone="bahaya" action={<Small onClick={onProblemSeen}>Tutup</Small>}>
+        <Notice
+          tone="bahaya"
+          action={
+            <>
+              {wayOn(problem)}
+              <Small onClick={onProblemSeen}>Tutup</Small>
+            </>
+          }
+        >
           {problem}
         </Notice>
       )}

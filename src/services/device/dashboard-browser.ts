@@ -29,7 +29,7 @@ export type DashboardOutcome =
   | 'perlu_pin'
   /** The browser lets the app open no window. */
   | 'diblokir';
-export type DashboardReadiness = 'siap' | 'offline' | 'tidak_tersambung';
+export type DashboardReadiness = 'siap' | 'offline' | 'tidak_tersambung' | 'galat';
 
 type TicketResult =
   | { ok: true; tiket: string; base: string }
@@ -82,7 +82,9 @@ async function leadToDashboard(
 
 /** Whether the server can be reached now; a tablet that works offline by choice may ask too. */
 export async function dashboardReadiness(): Promise<DashboardReadiness> {
-  const server = await sambunganPusat(true).catch(() => null);
+  const server = await sambunganPusat(true).catch(() => undefined);
+  // Whether the tablet is linked couldn't be read: then another try helps, and connecting it anew doesn't.
+  if (server === undefined) return 'galat';
   if (!server) return 'tidak_tersambung';
   if (!isOnline()) return 'offline';
   const answer = await askServer({

@@ -4,6 +4,8 @@ import { readSetting, settingStatement } from './settings';
 
 const CURRENT = 'epoch_versi';
 const PREVIOUS = 'epoch_versi_sebelum';
+/** Since a backup was restored, the server hasn't told yet what it knows of its data. */
+export const RESTORED_KEY = 'pulih_belum_ditarik';
 
 /** Names this generation of the tablet's data, so that the server can tell it from data replaced since. */
 export async function readDataEpoch(read: Query = query): Promise<string> {

@@ -15,6 +15,7 @@ import { periksaReservasiOnline } from '@/stores/online-deposits';
 import { downloadServerImages } from './pictures/downloads';
 import { flushImageActionQueue } from './pictures/photo-actions';
 import { uploadExpensePhotos, uploadMenuImages } from './pictures/uploads';
+import { hasStaleMarks } from './pull/after-restore';
 import { reportPullRejections } from './pull/held-rows-report';
 import { PESAN_TARIKAN_GAGAL } from './pull/write-plan';
 import { pullFromServer, type PullOutcome } from './pull/pull.service';
@@ -184,16 +185,20 @@ async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Pro
 }
 
 async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): Promise<SyncRunResult> {
-  await ignoringFailure(flushImageActionQueue());
-  await ignoringFailure(pushTabletSettings());
-  await ignoringFailure(pushRoomsAndTables(outletId));
+  const mustPullFirst = await hasStaleMarks();
+  if (!mustPullFirst) {
+    await ignoringFailure(flushImageActionQueue());
+    await ignoringFailure(pushTabletSettings());
+    await ignoringFailure(pushRoomsAndTables(outletId));
+  }
   const pullStart = new Date();
   const pull = await tellTogether(() => pullFromServer(outletId, onProgress));
   await ignoringFailure(useAppStore.getState().muatUlangSetelan());
   void followPull(outletId, pullStart);
   void periksaBayarTamu();
   void periksaReservasiOnline();
-  if (!pull.success && pull.tahap === 'jaringan') return { success: false, error: pull.error };
+  if (!pull.success && (mustPullFirst || pull.tahap === 'jaringan'))
+    return { success: false, error: pull.error };
 
   await ignoringFailure(rapikanAkunBawaan(sesiKini));
   const push = await pushChanges(outletId, onProgress).catch((error: unknown): PushOutcome => ({

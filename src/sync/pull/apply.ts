@@ -12,6 +12,7 @@ import {
   type ReleasedEmail,
 } from '@/services/accounts/email-akun';
 import type { SyncProgress } from '@/sync/push/push.service';
+import { giveWayAfterRestore } from './after-restore';
 import { findCrowdedOutDishes, tellOfCrowdedOutDishes } from './crowded-out-dishes';
 import { reconciliationDecisionStatements } from './decisions';
 import { keepsClosedPlaces, reopenPlacesWithGuests } from './floor';
@@ -49,6 +50,7 @@ export async function applyPullAnswer(
 ): Promise<AppliedPull> {
   const facts = await readPullFacts(outletId, answer, question);
   await followDecisions(facts);
+  await giveWayAfterRestore(facts.tables);
   const plan = await planPull(facts, onProgress);
   const crowdedOut = await findCrowdedOutDishes(facts.tables);
   const refused = await writePlan(plan, facts);

@@ -11,6 +11,7 @@ import { buildUpsert, ifClean } from './upsert';
 
 const UNPAID = "('open', 'ready', 'pending', 'cancelled')";
 const CALLED_OFF = ['void', 'voided', 'cancelled', 'refunded'];
+export const CALLED_OFF_SQL = `(${CALLED_OFF.map((status) => `'${status}'`).join(', ')})`;
 const PESAN_BEDA_BAYAR = 'Di pusat, nota ini tidak tercatat dibayar seperti di tablet ini.';
 
 export interface SkippedOrders {
@@ -21,7 +22,7 @@ export interface SkippedOrders {
 }
 
 /** The server's copy knows nothing of the money that was taken here, and its owner hasn't decided so. */
-const isDisputed = (
+export const isDisputed = (
   order: string,
   copy: { status: string; receipt: string },
 ) => `(${order}.${SETTLED_STATUS_SQL}
@@ -126,7 +127,7 @@ export function calledOffDebtsStatements(
       statement: `DELETE FROM receivables WHERE COALESCE(paid_amount, 0) = 0
         AND order_id IN (SELECT value FROM json_each(?))
         AND EXISTS (SELECT 1 FROM orders WHERE id = receivables.order_id
-          AND (status IN (${CALLED_OFF.map((status) => `'${status}'`).join(', ')}) OR COALESCE(refunded_at, '') <> ''))`,
+          AND (status IN ${CALLED_OFF_SQL} OR COALESCE(refunded_at, '') <> ''))`,
       values: [JSON.stringify(ids)],
     },
   ];

@@ -9,6 +9,7 @@ import { pendingMoneyHeaders } from '@/sync/push/pending-money';
 import { PESAN_BELUM_TERDAFTAR, type SyncProgress } from '@/sync/push/push.service';
 import { isRegistered } from '@/sync/registration';
 import { logDirection } from '@/sync/sync-log';
+import { forgetRestore } from './after-restore';
 import { applyPullAnswer, type AppliedPull } from './apply';
 import { PullCursor } from './cursor';
 import { applyServerResetCounter } from './outlet-emptied';
@@ -88,6 +89,7 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       // The server sends long lists in parts, so that neither side has to hold them whole.
       hasMore = reply.masih_ada === true && cursor.place !== place;
     }
+    await forgetRestore();
     await logDirection(outletId, 'pull', sum.recordsPulled);
   } catch (error) {
     const message = messageOf(error);

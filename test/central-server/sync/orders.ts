@@ -53,7 +53,8 @@ export function judgeOrder(
 ): Verdict {
   const { head } = order;
   const stored = business.sync.records.find('orders', head.id);
-  const verdict = (stored && compare(stored, order, business, sender)) ?? refuse(order, business);
+  const compared = business.sync.believesTablets ? undefined : stored;
+  const verdict = (compared && compare(compared, order, business, sender)) ?? refuse(order, business);
   if (verdict) return verdict;
   storeOrder(order, stored, business, device, sender);
   return { status: 'ok' };

@@ -167,7 +167,7 @@ function judgeRow(record: PushRecord, business: Business, sender: Sender): Verdi
   const joined = table === 'loyalty_members' ? joinMember(data, business.sync) : undefined;
   if (joined) return joined;
   const stored = records.find(table, keyOf(table, data));
-  if (stored) {
+  if (stored && !business.sync.believesTablets) {
     if (isSameRow(stored.data, data)) return { status: 'ok', kode: 'sudah_diterima' };
     const { sender: last } = stored;
     const isOwn = last?.device === sender.device && last.epoch === sender.epoch;

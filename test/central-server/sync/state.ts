@@ -38,6 +38,8 @@ export interface SyncState {
   pendingMoney: Map<string, { count: number; since: string; at: string }>;
   /** A paid copy wins over a later open one. Without it, disputes arise. */
   moneyWins: boolean;
+  /** Stores whatever tablets send, without a look at what stands here. */
+  believesTablets: boolean;
   /** Decides on a row before the server does, where a test wants another answer. */
   overrule?: (table: string, row: Row) => Verdict | undefined;
 }
@@ -66,5 +68,6 @@ export function newSyncState(
     pictures: new Map(),
     pendingMoney: new Map(),
     moneyWins: true,
+    believesTablets: false,
   };
 }

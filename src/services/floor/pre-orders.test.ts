@@ -4,11 +4,13 @@ import type { Tables } from '@/db/rows';
 import { onCommitted, type CommittedChange } from '@/lib/committed';
 import type { CartLine } from '@/lib/order/cart-line';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
+import { saveCustomer } from '@/services/customers/customer.service';
 import { cancelOrder } from '@/services/order/undo/cancel-void';
-import { addAccount } from '#test/accounts';
-import { landBeforeNextChange, openTestDatabase } from '#test/database';
+import { addAccount, approvalBy } from '#test/accounts';
+import { openTestDatabase } from '#test/database';
 import { preOrder, reservationOf } from '#test/reservations';
 import { cartOf, openCounter, type Counter } from '#test/sale';
+import { refusalAfter, writtenBy } from '#test/written';
 import { cancelDpPreOrder, PESAN_NOTA_PESANAN_BUTUH_HAK_BATAL } from './cancel-pre-order';
 import type { DepositDecisionInput } from './deposit-decision';
 import { loadDpPreOrder } from './dp-pre-order';
@@ -41,6 +43,124 @@ const callOff = (reservationId: string, changes: Partial<DepositDecisionInput> =
     ...changes,
   });
 const orderOf = (id: string) => getFirst<Tables['orders']>('SELECT * FROM orders WHERE id = ?', [id]);
+
+test('a pre-order is written whole: when it is taken, when it is handed over, when it is called off', async () => {
+  const { outlet, shiftId } = counter;
+  await run("UPDATE user_permissions SET can_cancel_order = 1 WHERE user_id = 'kasir'");
+  await addAccount({ id: 'manajer', role: 'manager' });
+  const customerId = await saveCustomer({
+    id: null,
+    outletId: outlet.id,
+    name: 'Pak Budi',
+    userId: 'kasir',
+  });
+  const items = (await cartOf(1, 2)).map((line) => ({ ...line, notes: ' pedas ' }));
+  const input = { userId: 'kasir', items, customerId, customerPhone: ' 0812 ', notes: ' Kotak ' };
+  let id = '';
+  const taken = await writtenBy(async () => (id = await preOrder(counter, input)));
+  const buyer = { customer_id: 'Pak Budi', customer_name: 'Budi', customer_phone: '0812', notes: 'Kotak' };
+  const tariff = {
+    price_level_id: 'Standard',
+    tax_type_snapshot: 'pb1',
+    tax_rate_snapshot: 10,
+    service_charge_rate_snapshot: 5,
+    price_mode_snapshot: 'exclude',
+    rounding_mode_snapshot: 'nearest',
+    rounding_to_snapshot: 100,
+  };
+  const cash = { shift_id: 'Pagi', amount: 10_000, created_by: 'kasir' };
+  const [nasi, mie] = [
+    { menu_item_id: 'Nasi Goreng Spesial', unit_price: 25_000, quantity: 1 },
+    { menu_item_id: 'Mie Goreng Ayam', unit_price: 22_000, quantity: 2 },
+  ];
+  const dish = { notes: 'pedas', is_taxable: 1, is_service_charged: 1 };
+  const ordered = { ...dish, reservation_id: 'dining_reservations', modifiers: [] };
+  expect(taken).toEqual({
+    audit_log: [expect.objectContaining({ action: 'pesanan_dp_catat' })],
+    cash_mutations: [{ ...cash, type: 'cash_in', description: 'DP: Budi', jenis: 'dp' }],
+    dining_reservations: [
+      {
+        ...buyer,
+        ...tariff,
+        outlet_id: 'Sorvena Cafe Pusat',
+        jenis: 'pesanan',
+        sumber: 'kasir',
+        status: 'confirmed',
+        party_size: 1,
+        reservation_date: 'today',
+        arrival_time: '10:00',
+        grace_period_minutes: 15,
+        deposit_amount: 10_000,
+        deposit_method: 'cash',
+        deposit_paid_at: 'now',
+        subtotal_dipesan: 69_000,
+        service_dipesan: 3450,
+        pajak_dipesan: 7245,
+        pembulatan_dipesan: 5,
+        total_dipesan: 79_700,
+        created_by: 'kasir',
+      },
+    ],
+    reservasi_barang: [
+      { ...ordered, ...nasi, item_name: 'Nasi Goreng Spesial' },
+      { ...ordered, ...mie, item_name: 'Mie Goreng Ayam', urutan: 1 },
+    ],
+  });
+
+  const served = await writtenBy(() => processDpPreOrder({ reservationId: id, userId: 'kasir', shiftId }));
+  const line = { ...dish, order_id: 'orders', status: 'pending', is_dirty: 0 };
+  expect(served).toEqual({
+    audit_log: [expect.objectContaining({ action: 'create_open' })],
+    dining_reservations: [{ id: 'dining_reservations', status: 'seated', order_id: 'orders' }],
+    order_items: [
+      { ...line, ...nasi, name: 'Nasi Goreng Spesial', subtotal: 25_000 },
+      { ...line, ...mie, name: 'Mie Goreng Ayam', subtotal: 44_000 },
+    ],
+    orders: [
+      {
+        ...buyer,
+        ...tariff,
+        local_order_number: 'T1-today-0001',
+        status: 'open',
+        outlet_id: 'Sorvena Cafe Pusat',
+        shift_id: 'Pagi',
+        user_id: 'kasir',
+        order_type: 'takeaway',
+        reservation_id: 'dining_reservations',
+        deposit_amount: 10_000,
+        harga_terkunci: 1,
+        subtotal: 69_000,
+        service_charge_amount: 3450,
+        tax_amount: 7245,
+        rounding_amount: 5,
+        total: 79_700,
+      },
+    ],
+  });
+
+  const by = { userId: 'kasir', approvedBy: approvalBy('manajer') };
+  const { orders, cash_mutations, dining_reservations } = await writtenBy(() => callOff(id, by));
+  const reason = 'salah tanggal';
+  expect({ orders, cash_mutations, dining_reservations }).toEqual({
+    orders: [
+      { id: 'orders', status: 'cancelled', void_reason: reason, voided_by: 'kasir', voided_at: 'now' },
+    ],
+    cash_mutations: [
+      { ...cash, type: 'cash_out', description: 'Pengembalian DP: Budi', jenis: 'dp_kembali' },
+    ],
+    dining_reservations: [
+      {
+        id: 'dining_reservations',
+        status: 'cancelled',
+        dp_nasib: 'dikembalikan',
+        dp_selesai_pada: 'now',
+        dp_selesai_oleh: 'kasir',
+        dp_disetujui_oleh: 'manajer',
+        dp_alasan: reason,
+      },
+    ],
+  });
+});
 
 test('what was ordered is handed over at the prices of that day, less the deposit', async () => {
   const id = await preOrder(counter);
@@ -101,11 +221,29 @@ test.each([
   expect(await query('SELECT 1 FROM orders')).toEqual([]);
 });
 
-test('a pre-order that another tablet has called off meanwhile becomes no bill', async () => {
+const BILLED_ELSEWHERE = `INSERT INTO orders (id, local_order_number, reservation_id, order_type, status)
+  SELECT 'lain', 'X-1', id, 'takeaway', 'open' FROM dining_reservations`;
+
+test.each<[string, string, (id: string) => Promise<unknown>, string]>([
+  ['called off elsewhere', "UPDATE dining_reservations SET status = 'cancelled'", serve, 'sedang diubah'],
+  ['served elsewhere', BILLED_ELSEWHERE, serve, 'sedang diubah'],
+  [
+    'called off elsewhere',
+    "UPDATE dining_reservations SET status = 'cancelled', dp_nasib = 'hangus'",
+    callOff,
+    'sudah dibatalkan',
+  ],
+  ['served elsewhere', BILLED_ELSEWHERE, callOff, 'sedang diubah'],
+  ['whose drawer closed', "UPDATE shifts SET status = 'closed'", callOff, 'butuh shift yang sedang terbuka'],
+  ['whose drawer emptied', 'UPDATE shifts SET opening_cash = -1', callOff, 'Pengembalian DP melebihi uang'],
+])('a pre-order %s meanwhile stays so', async (_, arrives, change, told) => {
   const id = await preOrder(counter);
-  landBeforeNextChange("UPDATE dining_reservations SET status = 'cancelled', dp_nasib = 'dikembalikan'");
-  await expect(serve(id)).rejects.toThrow();
-  expect(await query('SELECT 1 FROM orders')).toEqual([]);
+  expect(await refusalAfter(arrives, () => change(id))).toContain(told);
+});
+
+test('a deposit that comes while the drawer is closed is not taken', async () => {
+  const closed = "UPDATE shifts SET status = 'closed'";
+  expect(await refusalAfter(closed, () => preOrder(counter))).toBe(PESAN_DP_TUNAI_BUTUH_SHIFT);
 });
 
 test('a pre-order takes its bill along, and its deposit leaves the drawer once', async () => {

@@ -5,9 +5,10 @@ import { PESAN_RESERVASI_HANYA_ATASAN } from '@/services/accounts/rights/reserva
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { openShift } from '@/services/shift/open-shift';
 import { addAccount, approvalBy } from '#test/accounts';
-import { landBeforeNextChange, openTestDatabase } from '#test/database';
+import { openTestDatabase } from '#test/database';
 import { reservationOf, reserveTable } from '#test/reservations';
 import { openCounter, type Counter } from '#test/sale';
+import { refusalAfter, writtenBy } from '#test/written';
 import { PESAN_KEPUTUSAN_DP_BUTUH_ATASAN, type DepositDecisionInput } from './deposit-decision';
 import {
   cancelReservationDeposit,
@@ -108,17 +109,102 @@ describe('a deposit stays', () => {
 
   test.each([
     [
+      'used for a bill',
       `INSERT INTO orders (id, local_order_number, reservation_id, order_type, status)
       SELECT 'baru', 'X-1', id, 'dine_in', 'paid' FROM dining_reservations`,
       PESAN_RESERVASI_SUDAH_DUDUK,
     ],
-    ["UPDATE dining_reservations SET status = 'cancelled', dp_nasib = 'dikembalikan'", 'sudah dibatalkan'],
-  ])('when another tablet was faster', async (landed, refusal) => {
+    [
+      'decided',
+      "UPDATE dining_reservations SET status = 'cancelled', dp_nasib = 'hangus'",
+      'sudah dibatalkan',
+    ],
+    ['without a drawer', "UPDATE shifts SET status = 'closed'", 'butuh shift yang sedang terbuka'],
+    [
+      'more than the drawer holds',
+      'UPDATE shifts SET opening_cash = -1',
+      'melebihi uang yang seharusnya ada',
+    ],
+  ])('that is %s meanwhile', async (_, arrives, refusal) => {
     const id = await reserveTable(counter);
-    landBeforeNextChange(landed);
-    await expect(refund(id)).rejects.toThrow(refusal);
-    expect(await cash()).toBe(150_000);
+    expect(await refusalAfter(arrives, () => refund(id))).toContain(refusal);
   });
+});
+
+test('a reservation is written whole, and what becomes of it with who decided and who allowed it', async () => {
+  const cash = { shift_id: 'Pagi', amount: 50_000, created_by: 'manager' };
+  const details = { customerPhone: ' 0812 ', notes: ' dekat jendela ', partySize: 5 };
+  let id = '';
+  const booked = await writtenBy(
+    async () => (id = await reserveTable(counter, { ...details, createdBy: 'manager' })),
+  );
+  expect(booked).toEqual({
+    audit_log: [expect.objectContaining({ action: 'reservation_create' })],
+    cash_mutations: [{ ...cash, type: 'cash_in', description: 'DP reservasi: Dewi' }],
+    dining_reservations: [
+      {
+        outlet_id: 'Sorvena Cafe Pusat',
+        jenis: 'meja',
+        sumber: 'kasir',
+        status: 'confirmed',
+        customer_name: 'Dewi',
+        customer_phone: '0812',
+        party_size: 5,
+        reservation_date: 'today',
+        arrival_time: '12:00',
+        grace_period_minutes: 15,
+        notes: 'dekat jendela',
+        deposit_amount: 50_000,
+        deposit_method: 'cash',
+        created_by: 'manager',
+      },
+    ],
+  });
+  await run('UPDATE outlets SET kasir_kelola_reservasi = 1');
+  const decided = await writtenBy(() =>
+    refund(id, { userId: 'cashier', approvedBy: approvalBy('manager'), alasan: ' sakit ' }),
+  );
+  expect(decided).toEqual({
+    audit_log: [expect.objectContaining({ action: 'reservasi_dp_batal', approved_by: 'manager' })],
+    cash_mutations: [
+      {
+        ...cash,
+        type: 'cash_out',
+        description: 'Pengembalian DP: Dewi',
+        jenis: 'dp_kembali',
+        created_by: 'cashier',
+      },
+    ],
+    dining_reservations: [
+      {
+        id: 'dining_reservations',
+        status: 'cancelled',
+        dp_nasib: 'dikembalikan',
+        dp_selesai_pada: 'now',
+        dp_selesai_oleh: 'cashier',
+        dp_disetujui_oleh: 'manager',
+        dp_alasan: 'sakit',
+      },
+    ],
+  });
+});
+
+test.each<[string, string, (id: string) => Promise<void>, string]>([
+  [
+    'two deposits',
+    'UPDATE dining_reservations SET deposit_amount = 10000',
+    (id) => updateTableReservation(id, { depositAmount: 20_000 }, 'manager'),
+    'DP yang sudah diterima tidak bisa diubah',
+  ],
+  [
+    'guests who have called off elsewhere',
+    "UPDATE dining_reservations SET status = 'cancelled'",
+    (id) => setReservationStatus(id, 'seated', 'manager'),
+    PESAN_RESERVASI_SELESAI,
+  ],
+])('a reservation does not take %s', async (_, arrives, change, told) => {
+  const id = await reserveTable(counter, { depositAmount: 0 });
+  expect(await refusalAfter(arrives, () => change(id))).toContain(told);
 });
 
 test('a deposit that was kept, or paid back outside the app, moves no cash', async () => {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { seededRandom } from '#test/random';
+import { refusalAfter, writtenBy } from '#test/written';
 import { query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
@@ -12,6 +13,7 @@ import {
   StokBergerak,
   summarizeOpname,
 } from '@/lib/stock/opname-count';
+import { refreshLowStockAlertCount } from './low-stock';
 import { postStockOpname, readStockToCount, type OpnameRequest } from './opname';
 import { pendingPostingStatement } from './postings';
 
@@ -63,23 +65,37 @@ test('a count moves the stock by its difference, once, and says so in the log', 
   expect(opnameInputError(rows)).toBeNull();
   expect(summarizeOpname(rows)).toEqual({ dihitung: 2, berbeda: 1, lebih: 0, kurang: 1 });
   const request = { items: opnamePostItems(rows), notes: ' Rak belakang ' };
-  expect(await Promise.all([post(request), post(request)])).toEqual(
-    expect.arrayContaining([
-      { berbeda: 1, cocok: 1, sudahAda: false },
-      { berbeda: 0, cocok: 0, sudahAda: true },
-    ]),
+  const { stock_mutations } = await writtenBy(async () =>
+    expect(await Promise.all([post(request), post(request)])).toEqual(
+      expect.arrayContaining([
+        { berbeda: 1, cocok: 1, sudahAda: false },
+        { berbeda: 0, cocok: 0, sudahAda: true },
+      ]),
+    ),
   );
   expect(await stockOf('beras')).toBe(11.75);
-  expect(await query('SELECT quantity, notes, type FROM stock_mutations')).toEqual([
+  expect(stock_mutations).toEqual([
     {
+      outlet_id: 'pusat',
+      material_id: 'beras',
       quantity: -0.75,
       notes: 'Stok opname: tercatat 12,5, dihitung 11,75. Rak belakang',
       type: 'opname',
+      reference_id: 'o1',
+      reference_type: 'opname',
+      created_by: 'owner',
     },
   ]);
   expect(await query("SELECT detail FROM audit_log WHERE action = 'stock_opname_sesi'")).toEqual([
     { detail: '{"dihitung":2,"berbeda":1,"cocok":1,"catatan":"Rak belakang"}' },
   ]);
+});
+
+test('a count that is posted meanwhile is not posted again', async () => {
+  await refreshLowStockAlertCount();
+  const posted = `INSERT INTO stock_mutations (id, outlet_id, material_id, type, quantity, reference_id, reference_type)
+    VALUES ('m', 'pusat', 'beras', 'opname', -0.75, 'o1', 'opname')`;
+  expect(await refusalAfter(posted, () => post())).toBe('none');
 });
 
 test('what was sold since the figures were read stops the count, and nothing is stored', async () => {

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
+import { writtenBy } from '#test/written';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
@@ -90,6 +91,62 @@ test('a batch turns ingredients into stock at what they cost', async () => {
     { type: 'production_out', quantity: -1 },
     { type: 'production_in', quantity: 2 },
   ]);
+});
+
+test('a batch is written whole, each ingredient as it was typed and as it left the stock', async () => {
+  const { productions, production_items, outlet_stocks, stock_mutations } = await writtenBy(() =>
+    make({ notes: ' pagi ', items: [item('tomat', 1), item('cabai', 2, ' ons ')] }),
+  );
+  const made = { production_id: 'productions', is_dirty: 0 };
+  const moved = {
+    outlet_id: 'pusat',
+    reference_id: 'productions',
+    reference_type: 'production',
+    created_by: 'cook',
+  };
+  const used = { ...moved, type: 'production_out', notes: 'Dipakai produksi productions' };
+  expect({ productions, production_items, outlet_stocks, stock_mutations }).toEqual({
+    productions: [
+      {
+        outlet_id: 'pusat',
+        output_material_id: 'sambal',
+        output_qty: 2,
+        total_cost: 500,
+        cost_per_unit: 250,
+        production_date: 'today',
+        notes: 'pagi',
+        created_by: 'cook',
+      },
+    ],
+    production_items: [
+      { ...made, material_id: 'tomat', quantity: 1, unit_cost: 100.4, subtotal: 100.4 },
+      {
+        ...made,
+        material_id: 'cabai',
+        quantity: 200,
+        unit_cost: 2,
+        subtotal: 400,
+        qty_input: 2,
+        satuan_input: 'ons',
+      },
+    ],
+    outlet_stocks: [
+      { outlet_id: 'pusat', material_id: 'tomat', quantity: -1 },
+      { outlet_id: 'pusat', material_id: 'cabai', quantity: -200 },
+      { outlet_id: 'pusat', material_id: 'sambal', quantity: 2, cost: 250 },
+    ],
+    stock_mutations: [
+      { ...used, material_id: 'tomat', quantity: -1 },
+      { ...used, material_id: 'cabai', quantity: -200 },
+      {
+        ...moved,
+        material_id: 'sambal',
+        quantity: 2,
+        type: 'production_in',
+        notes: 'Hasil produksi productions',
+      },
+    ],
+  });
 });
 
 test('ingredients are weighed in any unit that they know', async () => {

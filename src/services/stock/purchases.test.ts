@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
-import { refusalAfter } from '#test/written';
+import { refusalAfter, writtenBy } from '#test/written';
 import { forgetCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
@@ -49,6 +49,44 @@ const stock = (id = 'beras') =>
      LEFT JOIN outlet_stocks AS stok ON stok.material_id = m.id AND outlet_id = 'pusat' WHERE m.id = ?`,
     [id],
   );
+
+test('a purchase is written whole', async () => {
+  const yesterday = addDaysToDate(today, -1);
+  const bought = { invoiceNumber: 'F-7', notes: 'Lunas Senin', purchaseDate: yesterday };
+  const {
+    audit_log: _,
+    app_settings: __,
+    ...written
+  } = await writtenBy(() => buy([line('beras', 2.5, 12_999)], bought));
+  const material = { material_id: 'beras', quantity: 2.5 };
+  expect(written).toEqual({
+    inventory_materials: [{ id: 'beras', cost: 12_999 }],
+    outlet_stocks: [{ ...material, outlet_id: 'pusat', cost: 12_999 }],
+    purchase_order_items: [
+      { ...material, purchase_order_id: 'purchase_orders', unit_cost: 12_999, total_cost: 32_498 },
+    ],
+    purchase_orders: [
+      {
+        supplier_id: 'toko',
+        purchase_date: yesterday,
+        invoice_number: 'F-7',
+        notes: 'Lunas Senin',
+        total_amount: 32_498,
+        created_by: 'owner',
+      },
+    ],
+    stock_mutations: [
+      {
+        ...material,
+        outlet_id: 'pusat',
+        type: 'purchase',
+        notes: 'PO #F-7',
+        purchase_order_id: 'purchase_orders',
+        created_by: 'owner',
+      },
+    ],
+  });
+});
 
 test('a purchase brings stock, the last price and a debt', async () => {
   const id = await buy([line('beras', 2.5, 12_999), line('beras', 2.5, 12_999), line('gula', 1, 15_000)], {

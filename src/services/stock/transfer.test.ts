@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
+import { writtenBy } from '#test/written';
 import {
   createStockTransfer,
   listStockTransfers,
@@ -45,18 +46,42 @@ const stocks = (outletId: string) =>
   ]);
 
 test('goods leave one outlet and reach the other at the price that they had', async () => {
-  const id = await move([of('beras', 1), of('', Number.NaN), of('beras', 2), of('garam', 0.1)], {
-    notes: ' Rak ',
+  let id = '';
+  const items = [of('beras', 1), of('', Number.NaN), of('beras', 2), of('garam', 0.1)];
+  const { stock_transfers, stock_transfer_items, stock_mutations } = await writtenBy(async () => {
+    id = await move(items, { notes: ' Rak ' });
   });
-  expect(await listStockTransfers('2026-03-01', '2026-03-01')).toMatchObject([
+  expect(stock_transfers).toEqual([
     {
-      from_outlet_name: 'Pusat',
-      to_outlet_name: 'Timur',
-      item_count: 2,
-      total_value: 1001,
+      from_outlet_id: 'pusat',
+      to_outlet_id: 'timur',
+      transfer_date: '2026-03-01',
       notes: 'Rak',
-      is_dirty: 1,
+      total_value: 1001,
+      created_by: 'owner',
     },
+  ]);
+  const line = { transfer_id: 'stock_transfers', is_dirty: 0 };
+  expect(stock_transfer_items).toEqual([
+    { ...line, material_id: 'beras', quantity: 3, unit_cost: 333.5, subtotal: 1000.5 },
+    { ...line, material_id: 'garam', quantity: 0.1 },
+  ]);
+  const moved = { reference_id: 'stock_transfers', reference_type: 'transfer', created_by: 'owner' };
+  const out = {
+    ...moved,
+    type: 'transfer_out',
+    outlet_id: 'pusat',
+    notes: 'Transfer keluar stock_transfers',
+  };
+  const into = { ...moved, type: 'transfer_in', outlet_id: 'timur', notes: 'Transfer masuk stock_transfers' };
+  expect(stock_mutations).toEqual([
+    { ...out, material_id: 'beras', quantity: -3 },
+    { ...into, material_id: 'beras', quantity: 3 },
+    { ...out, material_id: 'garam', quantity: -0.1 },
+    { ...into, material_id: 'garam', quantity: 0.1 },
+  ]);
+  expect(await listStockTransfers('2026-03-01', '2026-03-01')).toMatchObject([
+    { from_outlet_name: 'Pusat', to_outlet_name: 'Timur', item_count: 2 },
   ]);
   expect(await listTransferItems(id)).toMatchObject([
     { material_name: 'beras', unit: 'kg', quantity: 3, unit_cost: 333.5, subtotal: 1000.5 },
@@ -66,15 +91,6 @@ test('goods leave one outlet and reach the other at the price that they had', as
   expect(await stocks('timur')).toEqual([
     { material_id: 'beras', quantity: 3, cost: 333.5 },
     { material_id: 'garam', quantity: 0.1, cost: null },
-  ]);
-  expect(
-    await query(
-      "SELECT type, outlet_id, quantity, notes FROM stock_mutations WHERE material_id = 'beras' AND reference_id = ? AND reference_type = 'transfer'",
-      [id],
-    ),
-  ).toEqual([
-    { type: 'transfer_out', outlet_id: 'pusat', quantity: -3, notes: `Transfer keluar ${id}` },
-    { type: 'transfer_in', outlet_id: 'timur', quantity: 3, notes: `Transfer masuk ${id}` },
   ]);
 
   await run("UPDATE outlet_stocks SET cost = 10 WHERE outlet_id = 'timur'");

@@ -51,7 +51,7 @@ const LATE: Record<string, [run: () => Promise<() => Promise<unknown>>, arrives:
     'DP nota ini berubah',
   ],
   'taking money into a drawer that was closed': [
-    payingBill,
+    () => ofAnotherShift(payingBill()),
     "UPDATE shifts SET status = 'closed'",
     'Shift sudah ditutup. Buka shift baru sebelum menerima pembayaran.',
   ],
@@ -113,16 +113,12 @@ const LATE: Record<string, [run: () => Promise<() => Promise<unknown>>, arrives:
     'jangan dikembalikan lagi',
   ],
   'giving back cash from a drawer that was closed': [
-    async () => {
-      const refund = await sold((orderId) => refundOrder(undoing(orderId)));
-      await execute('UPDATE orders SET shift_id = NULL');
-      return refund;
-    },
+    () => ofAnotherShift(sold((orderId) => refundOrder(undoing(orderId)))),
     "UPDATE shifts SET status = 'closed'",
     'Shift sudah ditutup. Buka shift baru sebelum melakukan refund.',
   ],
   'giving back a transfer under a shift that was closed': [
-    () => sold((orderId) => refundOrder({ ...undoing(orderId), refundMethod: 'transfer' })),
+    () => ofAnotherShift(sold((orderId) => refundOrder({ ...undoing(orderId), refundMethod: 'transfer' }))),
     "UPDATE shifts SET status = 'closed'",
     'Shift sudah ditutup. Buka shift baru sebelum melakukan refund.',
   ],
@@ -190,6 +186,13 @@ async function billed<T>(change: (orderId: string) => Promise<T>): Promise<() =>
 async function sold<T>(change: (orderId: string) => Promise<T>): Promise<() => Promise<T>> {
   const { orderId } = await saveOrder(cashSale(counter, await cartOf(2)));
   return () => change(orderId);
+}
+
+/** The shift that the order belongs to isn't the one whose drawer is open now. */
+async function ofAnotherShift<T>(prepared: Promise<T>): Promise<T> {
+  const change = await prepared;
+  await execute('UPDATE orders SET shift_id = NULL');
+  return change;
 }
 
 async function returningAll(orderId: string) {

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { execute, query, run } from '@/db/database';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
+import { recordReceivablePayment } from '@/services/cash/receivables';
+import { refundOrderItems } from '@/services/order/undo/refund-items';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { clearOutletData } from '@/services/device/outlet-clearing';
@@ -68,6 +70,52 @@ test('a debt is owed again once the owner has turned down that its order was cal
   await sync(2);
   expect(debts).toHaveLength(1);
   expect(await query('SELECT id, amount FROM receivables')).toEqual(debts);
+});
+
+test('a debt of which a part was paid stays, whatever becomes of its order elsewhere', async () => {
+  const orderId = await sellOnCredit();
+  await payDebt(1000);
+  await sync(2);
+  server.business.sync.records.change('orders', orderId, { status: 'voided' });
+  await sync();
+  expect(await query('SELECT paid_amount FROM receivables')).toEqual([{ paid_amount: 1000 }]);
+});
+
+test.each<[string, (orderId: string) => Promise<unknown>]>([
+  ['is paid in part', () => payDebt(1000)],
+  [
+    'is settled',
+    async () => payDebt((await query<{ amount: number }>('SELECT * FROM receivables'))[0]!.amount),
+  ],
+  ['shrinks with what came back', giveBackOne],
+])('a debt that %s here stays so while the server still sends it as it was', async (_, change) => {
+  const orderId = await sellOnCredit();
+  await sync(2);
+  const { records } = server.business.sync;
+  const sums = () => query('SELECT amount, paid_amount, status FROM receivables');
+  await change(orderId);
+  const changed = await sums();
+  records.change('receivables', records.rows('receivables')[0]!.id, { notes: 'Bayar Jumat' });
+  await pullFromServer(counter.outlet.id);
+  expect(await sums()).toEqual(changed);
+  await sync(2);
+  expect(await sums()).toEqual(changed);
+});
+
+test('an instalment that the server refuses for good is not asked for again', async () => {
+  await sellOnCredit();
+  await sync(2);
+  const { sync: state } = server.business;
+  state.overrule = (table) =>
+    table === 'receivable_payments' ? { status: 'rejected', error: 'Tidak bisa disimpan.' } : undefined;
+  await payDebt(1000);
+  await sync(4);
+  state.records.change('receivables', state.records.rows('receivables')[0]!.id, { notes: 'Bayar Jumat' });
+  await sync();
+  expect(await query('SELECT paid_amount, notes FROM receivables')).toEqual([
+    { paid_amount: 1000, notes: 'Bayar Jumat' },
+  ]);
+  delete state.overrule;
 });
 
 test('the refund of a payment that the server refuses waits with its order', async () => {
@@ -388,6 +436,25 @@ function storeBill(): void {
   const bill = { local_order_number: 'B-1', order_type: 'takeaway', status: 'open' };
   records.store('orders', { id: 'nota', outlet_id: counter.outlet.id, ...bill });
   records.store('order_items', { id: 'teh', order_id: 'nota', ...dish });
+}
+
+async function payDebt(amount: number): Promise<void> {
+  const [debt] = await query<{ id: string }>('SELECT id FROM receivables');
+  const { owner: userId, shiftId } = counter;
+  await recordReceivablePayment({
+    receivableId: debt!.id,
+    shiftId,
+    amount,
+    method: 'cash',
+    notes: '',
+    userId,
+  });
+}
+
+async function giveBackOne(orderId: string): Promise<void> {
+  const [line] = await query<{ id: string }>('SELECT id FROM order_items');
+  const items = [{ order_item_id: line!.id, quantity: 1 }];
+  await refundOrderItems({ ...undoing(orderId), refundId: 'retur', items });
 }
 
 async function sellOnCredit(): Promise<string> {

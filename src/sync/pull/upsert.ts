@@ -164,7 +164,8 @@ const RULES: readonly (readonly [table: string, condition: string, columns: read
   ['dining_tables', UNSENT_BILL, ['status', 'current_order_id']],
   ['receivables', UNSENT_INSTALMENT, ['paid_amount']],
   ['receivables', UNSENT_PARTIAL_REFUND, ['amount']],
-  ['receivables', `(${UNSENT_INSTALMENT} OR ${UNSENT_PARTIAL_REFUND})`, ['status']],
+  // Whether it is settled is still to be sent, too.
+  ['receivables', `(${UNSENT_INSTALMENT} OR ${UNSENT_PARTIAL_REFUND})`, ['status', 'is_dirty']],
   ['menu_images', NEW_CHOSEN_PHOTO, ['is_primary']],
   [
     'users',

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
+import { openCounter } from '#test/sale';
+import { closeShift } from '@/services/shift/close-shift';
 import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#test/database';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
@@ -298,6 +300,30 @@ test('what was put off by a clock that ran ahead is asked for again', async () =
   await runBatch([settingStatement('pull_master_utuh_pada', soon(1000))]);
   await pullFromServer(OUTLET_ID);
   expect(server.calls.at(-1)?.query.get('utuh')).toBe('1');
+});
+
+test('a sale comes in with its lines, though this database refuses the dish that was sold', async () => {
+  const { records } = server.business.sync;
+  await syncNow(true);
+  records.store('menu_items', { id: 'tanpa-nama', base_price: 1 });
+  otherTabletSells('nota');
+  const line = { id: 'baris', order_id: 'nota', menu_item_id: 'tanpa-nama', name: 'Kopi' };
+  records.store('order_items', { ...line, quantity: 1, unit_price: 1000, subtotal: 1000 });
+  for (let run = 0; run < 2; run += 1) await syncNow(true);
+  expect(await query('SELECT order_id, name FROM order_items')).toEqual([{ order_id: 'nota', name: 'Kopi' }]);
+});
+
+test('a drawer that was counted and closed here stays closed, whatever the server still says of it', async () => {
+  const { records } = server.business.sync;
+  const { shiftId, owner: userId } = await openCounter();
+  await syncNow(true);
+  await closeShift({ shiftId, userId, closingCashActual: 90_000 });
+  await syncNow(true);
+  const closed = await getFirst('SELECT status, closing_cash_actual FROM shifts');
+  expect(closed).toEqual({ status: 'closed', closing_cash_actual: 90_000 });
+  records.change('shifts', shiftId, { status: 'open', closing_cash_actual: null });
+  await syncNow(true);
+  expect(await getFirst('SELECT status, closing_cash_actual FROM shifts')).toEqual(closed);
 });
 
 test('a pull of which this database refuses too much says so in plain words, and goes on the next time', async () => {

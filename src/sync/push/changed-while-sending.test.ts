@@ -30,15 +30,15 @@ describe('what changes between sending and answer waits for the next run', () =>
     await addPlainRow(table, key);
     const read = async () => (await query(`SELECT * FROM ${table} WHERE ${key} = 'baris'`))[0]!;
     const sent = await read();
-    const answerTo = (row: PushRecord['data'], status: string) =>
+    const answerTo = (row: PushRecord['data'], status: string, kode = '') =>
       applyPushResults([{ table, data: { ...row, id: 'baris' } }], {
         results: [
-          { id: 'baris', table, status, kode: '', error: '', server_data: { server_order_number: 'P-1' } },
+          { id: 'baris', table, status, kode, error: '', server_data: { server_order_number: 'P-1' } },
         ],
       });
     await run(`UPDATE ${table} SET is_dirty = 1 WHERE ${key} = 'baris'`);
-    for (const status of ['ok', 'conflict']) {
-      await answerTo(sent, status);
+    for (const [status, code] of [['ok'], ['conflict'], ['rejected', 'basi']] as const) {
+      await answerTo(sent, status, code);
       expect(await read()).toMatchObject({ is_dirty: 1 });
     }
     await answerTo(await read(), 'ok');
@@ -73,18 +73,21 @@ describe('what changes while the copy of the server is written stays until it is
       ([column]) => !/_id$|^id$|_by$|^is_dirty$|^synced_at$|^versi_lokal$|^dikenal_pusat$/.test(column),
     );
     const copy = { ...row, ...Object.fromEntries(own.map(([column]) => [column, '11'])) };
-    const pull = async () => {
-      const answer = { [table]: [copy], outlet: { id: OUTLET_ID, name: 'Pusat' }, server_time: nowIso() };
+    const pull = async (...rows: (typeof copy)[]) => {
+      const answer = { [table]: rows, outlet: { id: OUTLET_ID, name: 'Pusat' }, server_time: nowIso() };
       await applyPullAnswer(OUTLET_ID, answer, { cursor: await PullCursor.read(), wantsWhole: false });
       const [stored] = await query(`SELECT * FROM ${table} WHERE ${key} = 'baris'`);
       return own.map(([column]) => [column, stored![column]]);
     };
     await run(mark(0));
     landBeforeNextChange(mark(1));
-    expect(await pull()).toEqual(own);
+    expect(await pull(copy)).toEqual(own);
+    expect(await pull(copy)).toEqual(own);
+    await run(mark(0));
+    landBeforeNextChange(mark(1));
     expect(await pull()).toEqual(own);
     await run(mark(0));
-    expect(await pull()).not.toEqual(own);
+    expect(await pull(copy)).not.toEqual(own);
   });
 });
 
@@ -135,6 +138,8 @@ describe('a bill', () => {
   });
 
   test('that a cashier changes while it is collected goes as a whole with the next run', async () => {
+    await syncNow(true);
+    await run("UPDATE orders SET notes = 'Bungkus', is_dirty = 1");
     landBeforeReading(
       'order_items',
       `DELETE FROM order_items WHERE quantity = 1; UPDATE orders SET notes = 'Tanpa teh', is_dirty = 1`,
@@ -150,8 +155,9 @@ describe('a bill', () => {
   test('that changes here while its copy comes keeps its own lines', async () => {
     await syncNow(true);
     const { records } = server.business.sync;
-    const [line] = await query<{ id: string }>('SELECT id FROM order_items WHERE quantity = 2');
-    records.change('order_items', line!.id, { notes: 'Dari pusat' });
+    const [one, other] = await query<{ id: string }>('SELECT id FROM order_items');
+    records.change('order_items', one!.id, { notes: 'Dari pusat' });
+    records.remove('order_items', other!.id);
     records.change('orders', orderId, { notes: 'Dari pusat' });
     landBeforeNextChange(`UPDATE orders SET notes = 'Di sini', is_dirty = 1;
       UPDATE order_items SET notes = 'Di sini'`);

@@ -94,6 +94,20 @@ test('a drawer that was counted and closed stays so, and is listed, when the ser
   expect(await listFailedPushRows()).toMatchObject([{ tabel: 'shifts' }]);
 });
 
+test('a sale whose number another one has at the server gets the next one and goes again', async () => {
+  const { records } = server.business.sync;
+  const [sale] = await query<{ id: string; local_order_number: string }>('SELECT * FROM orders');
+  const { local_order_number } = sale!;
+  records.store('orders', { id: 'lain', local_order_number, order_type: 'takeaway', status: 'paid' });
+  await syncNow(true);
+  await syncNow(true);
+  const sent = records.find('orders', sale!.id)?.data.local_order_number;
+  expect(sent).toBe(local_order_number.replace(/1$/, '2'));
+  expect(await query('SELECT is_dirty, local_order_number FROM orders WHERE id = ?', [sale!.id])).toEqual([
+    { is_dirty: 0, local_order_number: sent },
+  ]);
+});
+
 test('what hangs on an order waits until the order has gone', async () => {
   await execute(`WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 120)
     INSERT INTO orders (id, local_order_number, outlet_id, order_type, status, is_dirty)

@@ -7,7 +7,7 @@ import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { refusalAfter } from '#test/written';
 import { pisahNotaTerbuka } from '@/services/bills/split-bill';
 import { bacaBarisPisah } from '@/services/bills/split-lines';
-import { sesuaikanMejaNota } from '@/services/floor/tables.service';
+import { moveOpenOrder, sesuaikanMejaNota } from '@/services/floor/tables.service';
 import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { refundOrder } from '@/services/order/undo/refund-order';
@@ -89,6 +89,14 @@ const LATE: Record<string, [run: () => Promise<() => Promise<unknown>>, arrives:
   ],
   'moving a bill that another tablet has taken over': [
     () => billed((orderId) => sesuaikanMejaNota(orderId, 'canvasser', null, counter.owner)),
+    TAKEN_OVER,
+    'dipegang perangkat lain',
+  ],
+  'seating the guests of a bill that another tablet has taken over': [
+    async () => {
+      const [table] = await query<{ id: string }>('SELECT id FROM dining_tables');
+      return billed((orderId) => moveOpenOrder(orderId, table!.id, counter.owner));
+    },
     TAKEN_OVER,
     'dipegang perangkat lain',
   ],

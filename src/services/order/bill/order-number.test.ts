@@ -1,10 +1,20 @@
 import { beforeEach, expect, test } from 'vitest';
-import { getFirst, runBatch } from '@/db/database';
+import { getFirst, query, runBatch } from '@/db/database';
 import { insertQuietly } from '@/db/statements';
 import { formatOrderNumber } from '@/lib/order/order-number';
-import { openTestDatabase } from '#test/database';
+import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
-import { digitalReceiptUrl, newReceiptCode, nextDailySequence, nomorUlangNota } from './order-number';
+import { bacaBarisPisah } from '@/services/bills/split-lines';
+import { pisahNotaTerbuka } from '@/services/bills/split-bill';
+import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { saveOrderOpen } from './keep-bill';
+import {
+  digitalReceiptUrl,
+  newReceiptCode,
+  nextDailySequence,
+  nextOrderNumber,
+  nomorUlangNota,
+} from './order-number';
 import { saveOrder } from '@/services/order/pay/save-paid';
 
 beforeEach(() => openTestDatabase({ sample: true }));
@@ -37,6 +47,26 @@ test('a number that was taken is replaced by the next of its own day', async () 
     created_at: MORNING,
   });
 });
+
+test.each(['a sale', 'a bill', 'a part of a bill'])(
+  '%s gets the next number when another order takes its own',
+  async (kind) => {
+    const counter = await openCounter();
+    const sale = cashSale(counter, await cartOf(1, 1), { customerName: 'Ratna' });
+    const keep = async () => (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
+    const orderId = await keep();
+    await adoptOrderForKitchen(orderId);
+    const [line] = await bacaBarisPisah(orderId);
+    const number = await nextOrderNumber(query);
+    landBeforeNextChange(`INSERT INTO orders (id, local_order_number, order_type)
+      VALUES ('lain', '${number}', 'takeaway')`);
+    if (kind === 'a sale') await saveOrder(sale);
+    else if (kind === 'a bill') await keep();
+    else await pisahNotaTerbuka(orderId, [{ id: line!.id, jumlah: 1 }], counter.owner);
+    const numbered = await query('SELECT DISTINCT local_order_number FROM orders');
+    expect(numbered).toHaveLength(3);
+  },
+);
 
 test('a paid order has an address for its receipt', async () => {
   await saveOrder(cashSale(await openCounter(), await cartOf(1)));

@@ -7,8 +7,9 @@ import { hashSecret } from '@/lib/people/secret';
 import { AKUN_BAWAAN } from '@/services/accounts/akun-bawaan';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
 import { openShift } from '@/services/shift/open-shift';
+import { retryPendingPostings } from '@/services/stock/postings';
 import { approvalBy } from '#test/accounts';
-import { openTestDatabase } from '#test/database';
+import { imageAfterNextChange, openFileDatabase, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
 import { writtenBy } from '#test/written';
 import { cancelOrder, voidOrder } from './cancel-void';
@@ -243,6 +244,18 @@ test.each<[string, (request: ReturnType<typeof undoing>) => Promise<unknown>]>([
   await run('UPDATE users SET pin_hash = ?', [await hashSecret(pin)]);
   await expect(undo(request)).rejects.toThrow('PIN ini masih PIN bawaan');
   await undo({ ...request, userId: cashier });
+});
+
+test.each<[string, (orderId: string) => Promise<unknown>]>([
+  ['a void', (orderId) => voidOrder(undoing(orderId))],
+  ['a full refund', (orderId) => refundOrder(undoing(orderId))],
+  ['a partial refund', (orderId) => giveBack(orderId, 1)],
+])('goods of %s are still to be put back when the app ends right after it', async (_, undo) => {
+  const orderId = await sell();
+  const ending = imageAfterNextChange();
+  await undo(orderId);
+  await openFileDatabase(await ending);
+  expect(await retryPendingPostings(manager)).toEqual({ ok: 1, gagal: 0 });
 });
 
 describe('a debt', () => {

@@ -2,9 +2,9 @@ import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { startCentralServer } from '#test/central-server/server';
 import { WITH_DATABASE } from './app';
-import { addFirstItem, openShift, payLater } from './business';
+import { addFirstItem, openShift, payLater, tapPin } from './business';
 import { openBusiness, openForTest } from './for-test';
-import { connectByCode } from './linked-tablet';
+import { connectByCode, SERVER_PIN } from './linked-tablet';
 
 test('a café that has sold offline connects amid a sale, and no sale or bill is lost', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
@@ -33,6 +33,12 @@ test('a café that has sold offline connects amid a sale, and no sale or bill is
   await expect.poll(() => page.evaluate((sql) => appDatabase.query(sql), unsent)).toEqual([{ n: 0 }]);
   expect(records.rows('orders').map(({ status }) => status)).toEqual(['paid', 'open', 'paid']);
   expect(records.rows('shifts')).toMatchObject([{ status: 'open', opening_cash: 100_000 }]);
+
+  await page.reload();
+  const lock = page.getByRole('dialog', { name: 'Terkunci' });
+  await lock.waitFor();
+  await tapPin(page, SERVER_PIN);
+  await lock.waitFor({ state: 'detached' });
 });
 
 test('the owner of a business sets a new tablet up with a code, and stands before their menu', async () => {

@@ -6,7 +6,8 @@ import { MASTER_TABLES } from '#test/central-server/sync/pull';
 import type { Row } from '#test/central-server/sync/records';
 import { tapPin } from './business';
 
-const SERVER_PIN = '738291';
+/** The owner's, made while the tablet is connected. */
+export const SERVER_PIN = '738291';
 
 /** The stand-in answers where the app looks for the central server. */
 export async function reachServer(page: Page, server: CentralServer): Promise<void> {

@@ -2,7 +2,7 @@ import { getFirst, query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { canBeEmail } from '@/lib/people/email';
 import { verifySecret } from '@/lib/people/secret';
-import { pesanPemilikBawaanDiambilAlih } from './akun-bawaan.service';
+import { pemilikPengganti, pesanPemilikBawaanDiambilAlih } from './akun-bawaan.service';
 import { verifyDashboardPassword, type DashboardPasswordResult } from './masuk-sandi-dasbor';
 import { rapikanAkunBawaan, type SessionPort } from './rapikan-akun-bawaan';
 import { checkSecretWithLimit } from './rem-percobaan.service';
@@ -49,7 +49,7 @@ export async function signInByPin(userId: string, pin: string): Promise<SignInAn
   if (!userId || !pin) return refused('Pilih kasir dan isi PIN');
   const user = await readActiveUser(userId);
   if (!user) return refused('Kasir tidak ditemukan');
-  const refusal = await checkPin(user, pin, 'pin', 'login_pin_failed');
+  const refusal = await checkPin(user, () => verifySecret(pin, user.pin_hash), 'pin', 'login_pin_failed');
   return refusal ? refused(refusal) : { ok: true, session: await openSession(user) };
 }
 
@@ -59,7 +59,9 @@ export async function unlockSession(userId: string, pin: string): Promise<SignIn
   const user = await readActiveUser(userId);
   if (!user) return refused('Akun tidak ditemukan');
   if (!user.pin_hash?.trim()) return refused(PESAN_TANPA_PIN);
-  const refusal = await checkPin(user, pin, 'buka', 'unlock_failed');
+  const isTheirs = async () =>
+    (await verifySecret(pin, user.pin_hash)) || (await isPinOfNewAccount(user, pin));
+  const refusal = await checkPin(user, isTheirs, 'buka', 'unlock_failed');
   return refusal ? refused(refusal) : { ok: true, session: await openSession(user) };
 }
 
@@ -111,17 +113,28 @@ async function checkPassword(
   );
 }
 
-function checkPin(user: User, pin: string, purpose: 'pin' | 'buka', action: string): Promise<string | null> {
-  return checkSecretWithLimit(
-    `${purpose}:${user.id}`,
-    () => verifySecret(pin, user.pin_hash),
-    () => {
-      void logAuth(action, user);
-      return user.dikenal_pusat === 1 && user.pin_versi > 0
-        ? 'PIN salah. PIN akun ini mengikuti PIN yang tersimpan di pusat dan sama di semua tablet.'
-        : 'PIN salah';
-    },
-  );
+/**
+ * An owner who connects the tablet amid a shift makes a PIN for the business's account, but goes on under the tablet's
+ * own until the drawer is closed: both open it.
+ */
+async function isPinOfNewAccount(user: User, pin: string): Promise<boolean> {
+  if (user.role !== 'owner' || user.dikenal_pusat === 1) return false;
+  const id = await pemilikPengganti();
+  return id !== null && verifySecret(pin, (await readActiveUser(id))?.pin_hash);
+}
+
+function checkPin(
+  user: User,
+  isRight: () => Promise<boolean>,
+  purpose: 'pin' | 'buka',
+  action: string,
+): Promise<string | null> {
+  return checkSecretWithLimit(`${purpose}:${user.id}`, isRight, () => {
+    void logAuth(action, user);
+    return user.dikenal_pusat === 1 && user.pin_versi > 0
+      ? 'PIN salah. PIN akun ini mengikuti PIN yang tersimpan di pusat dan sama di semua tablet.'
+      : 'PIN salah';
+  });
 }
 
 function refused(error: string): Refused {

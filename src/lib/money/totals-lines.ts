@@ -30,6 +30,8 @@ export function orderTotalsLines(
   amounts: OrderAmounts,
   tariff: Partial<Pick<Tariff, 'tax_type' | 'tax_rate' | 'service_charge_rate'>>,
   pricesIncludeTax: boolean,
+  /** Where there is room, the tax says what it is. */
+  short = true,
 ): TotalsLine[] {
   const line = (of: keyof OrderAmounts, name: string, value: number, label = name): TotalsLine[] =>
     value === 0 && of !== 'subtotal'
@@ -45,8 +47,8 @@ export function orderTotalsLines(
           },
         ];
   const { tax_type, tax_rate = null, service_charge_rate = null } = tariff;
-  const service = (included: boolean) => serviceChargeLabel(service_charge_rate, { short: true, included });
-  const tax = (included: boolean) => taxLabel(tax_type, tax_rate, { short: true, included });
+  const service = (included: boolean) => serviceChargeLabel(service_charge_rate, { short, included });
+  const tax = (included: boolean) => taxLabel(tax_type, tax_rate, { short, included });
   return [
     ...line('subtotal', 'Subtotal', amounts.subtotal ?? 0),
     ...line('discount_amount', 'Diskon', 0 - positive(amounts.discount_amount)),

@@ -7,10 +7,12 @@ export function TotalsRows({
   totals,
   tariff,
   deliveryFee = 0,
+  short,
 }: {
   totals: OrderTotals;
   tariff: Tariff;
   deliveryFee?: number;
+  short?: boolean;
 }) {
   const { taxIncluded } = totals;
   const amounts = {
@@ -22,7 +24,7 @@ export function TotalsRows({
     rounding_amount: totals.roundingAmount,
     delivery_fee: deliveryFee,
   };
-  const lines = orderTotalsLines(amounts, tariff, taxIncluded);
+  const lines = orderTotalsLines(amounts, tariff, taxIncluded, short);
   return (
     <dl className="flex flex-col gap-1 text-label">
       {lines.map(({ of, name, value, termasuk, plus }) => (

@@ -42,7 +42,7 @@ export function AmountsPanel({
           )}
         </div>
       )}
-      <TotalsRows totals={totals} tariff={tariff} deliveryFee={deliveryFee} />
+      <TotalsRows totals={totals} tariff={tariff} deliveryFee={deliveryFee} short={false} />
       {(money.tip_amount > 0 || money.deposit_amount > 0) && (
         <dl className="mt-2 flex flex-col gap-1 border-t border-garis pt-2 text-label">
           <MoneyRow label="Tagihan" value={totals.total} />

@@ -3,6 +3,7 @@ import { Armchair, Bike, Utensils } from 'lucide-react';
 import { useState } from 'react';
 import { showToast } from '@/components/ui/Toast';
 import { activeOrderModes, orderTypeLabel } from '@/lib/order/kasir';
+import { CANVASSER_EXPLAINED } from '@/lib/shell/business-types';
 import { activeTableCountQuery, diningTableQuery } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
@@ -31,7 +32,10 @@ export function OrderSettings() {
           label: orderTypeLabel(mode),
         }))}
         lockedBy={isLocked ? LOCKED_BY_DEPOSIT : null}
-        onChange={useCartStore.getState().setOrderType}
+        onChange={(mode) => {
+          useCartStore.getState().setOrderType(mode);
+          if (mode === 'canvasser') showToast(CANVASSER_EXPLAINED);
+        }}
       />
       {orderType === 'delivery' && <PartnerSelect />}
       {orderType === 'dine_in' && hasTables && <TableButton />}

@@ -31,4 +31,6 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
   await page.getByRole('button', { name: 'Nanti Saja' }).click();
   await page.getByText('· DITUTUP').waitFor();
   await page.getByText('Printer kasir belum diatur').waitFor();
+  await page.getByRole('button', { name: 'Buka Printer dan Struk' }).click();
+  await page.getByRole('heading', { name: 'Printer dan Struk', level: 1 }).waitFor();
 });

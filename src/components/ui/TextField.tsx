@@ -112,7 +112,7 @@ export function TextArea({
           placeholder={control.placeholder ?? area.placeholder}
           rows={rows}
           disabled={area.disabled || Boolean(lockedBy)}
-          className={`${FIELD_CONTROL} resize-none py-3`}
+          className={`${FIELD_CONTROL} resize-none py-3 placeholder:text-label`}
           value={value}
           onChange={(event) => onChange(event.target.value)}
         />

@@ -245,6 +245,11 @@ test('the orders of one guest bill become one, and are paid as one', async () =>
   await run("UPDATE orders SET tagihan_tamu_id = 't', tagihan_kode = '182'");
   const nominal = first.total + second.total;
   const payment = pay({ jenis: 'otomatis', nota: [second.orderId, first.orderId], nominal });
+  payment.claimedBy = 'perangkat-2';
+  await look();
+  // What is one order now couldn't be paid as two on the tablet that takes the money.
+  expect(await orderOf(second.orderId)).toMatchObject({ status: 'open' });
+  payment.claimedBy = null;
   await look();
   expect(payment).toMatchObject({ hasil: 'diterima', order_id: first.orderId });
   expect(await getFirst("SELECT total FROM orders WHERE status = 'paid'")).toEqual({ total: nominal });

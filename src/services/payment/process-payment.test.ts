@@ -1,8 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { getFirst, query, run } from '@/db/database';
+import { getFirst, query, run, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
 import type * as Turns from '@/db/turns';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
+import { todayWib } from '@/lib/time';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
+import { saveLoyaltyProgram, saveLoyaltyTiers } from '@/services/customers/loyalty.service';
 import { lookupMemberBenefits } from '@/services/customers/member-benefits';
 import { resumeOrderToCart } from '@/services/order/lists/open-orders';
 import { PerluPembatalanBarang } from '@/services/order/bill/refusals';
@@ -10,7 +13,7 @@ import { useCartStore } from '@/stores/cart.store';
 import { approvalBy } from '#test/accounts';
 import { keepCart, startSale } from '#test/cashier';
 import { keepFilesInMemory } from '#test/files';
-import type { Counter } from '#test/sale';
+import { userOf, type Counter } from '#test/sale';
 import { writtenBy } from '#test/written';
 import { processPayment, type EnteredDebtor, type PartWithProof, type PaymentInput } from './process-payment';
 
@@ -73,6 +76,92 @@ test('a divided payment keeps what each guest gave and got back, with his own pr
     { ...share, urutan: 2, bagian_ke: 2, metode: 'qris', jumlah: 25_000, bukti: ofQris },
     { ...share, urutan: 3, bagian_ke: 3, metode: 'transfer', jumlah: 15_000, bukti: ofTransfer },
   ]);
+});
+
+test('a sale keeps all that came with it: the member, the voucher, the tip, the provider and who shares it', async () => {
+  const { kept } = keepFilesInMemory();
+  const buyer = { customerName: 'Ani', notes: 'Meja luar', splitCount: 3 };
+  const { outlet, owner, seller: userId, shiftId } = await startSale([2], buyer, 'cashier');
+  const program = { programName: 'Teman Kopi', pointsPerRupiah: 0.001, inactivityMonths: 12 };
+  await saveLoyaltyProgram(outlet.id, program, owner);
+  const bronze = { tier_order: 1, name: 'Perunggu', color: '#94A3B8', min_points: 0 };
+  const gifts = { discount_pct: 0, discount_cap: 0, birthday_discount_cap: 0, birthday_window_days: 0 };
+  await saveLoyaltyTiers(outlet.id, [{ ...bronze, ...gifts, birthday_discount_pct: 5 }], owner);
+  const ani = { name: 'Ani', phone: '0811111111', birthDate: todayWib() };
+  await createLoyaltyMember(outlet.id, ani, owner);
+  cart().setLoyaltyInfo((await lookupMemberBenefits(outlet.id, ani.phone, 0))!);
+  await runBatch([
+    insertRow('payment_methods', {
+      id: 'bca',
+      outlet_id: outlet.id,
+      name: 'QRIS BCA',
+      settlement_type: 'qris',
+      is_active: 1,
+    }),
+  ]);
+  const voucher = (await getFirst<{ id: string }>('SELECT id FROM vouchers'))!;
+  const orderDiscount = {
+    source: 'voucher',
+    value_type: 'percent',
+    value: 10,
+    amount: 5000,
+    label: '',
+    promotion_id: null,
+    voucher_id: voucher.id,
+    approved_by: null,
+  } as const;
+  useCartStore.setState({ orderDiscount });
+  const totals = calculateOrderTotals(cart().items, outlet, [orderDiscount], 2000);
+  const sale = { cart: cart(), outletId: outlet.id, userId, shiftId, totals, toPay: totals.total + 2000 };
+  const shown = { deposit: 0, tip: 2000, tippedId: await userOf('manager'), deliveryFee: 0, debtor: NOBODY };
+  const { orders, ...written } = await writtenBy(() =>
+    processPayment({ ...sale, ...shown }, { method: 'qris', namedId: 'bca', proof: new Blob(['foto']) }),
+  );
+  expect(orders).toMatchObject([
+    {
+      notes: 'Meja luar · Bagi rata 3 orang',
+      discount_amount: 5000,
+      loyalty_discount_amount: 2000,
+      loyalty_member_id: 'Ani',
+      tip_amount: 2000,
+      waiter_id: 'Manajer Demo',
+      payment_method: 'qris',
+      payment_method_id: 'bca',
+      payment_proof_image: [...kept.keys()][0],
+    },
+  ]);
+  expect(written).toEqual({
+    audit_log: [expect.objectContaining({ action: 'create_paid' })],
+    inventory_postings: [expect.objectContaining({ kind: 'deduct' })],
+    order_items: [expect.objectContaining({ subtotal: 50_000 })],
+    loyalty_birthday_claims: [
+      { member_id: 'Ani', order_id: 'orders', claim_year: Number(todayWib().slice(0, 4)), claimed_at: 'now' },
+    ],
+    loyalty_members: [
+      {
+        id: 'Ani',
+        total_points: 43,
+        total_spend: 43_000,
+        visit_count: 1,
+        last_transaction_at: 'now',
+        is_dirty: 0,
+      },
+    ],
+    loyalty_point_logs: [{ member_id: 'Ani', order_id: 'orders', points_delta: 43, reason: 'purchase' }],
+    order_discounts: [
+      {
+        order_id: 'orders',
+        voucher_id: 'vouchers',
+        type: 'voucher',
+        value_type: 'percent',
+        value: 10,
+        amount: 5000,
+        is_dirty: 0,
+      },
+    ],
+    voucher_usages: [{ voucher_id: 'vouchers', order_id: 'orders', used_at: 'now', used_by: 'Kasir Demo' }],
+    vouchers: [{ id: 'vouchers', used_count: 1 }],
+  });
 });
 
 const CHARGES = {

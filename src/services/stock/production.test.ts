@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
-import { writtenBy } from '#test/written';
+import { refusalAfter, writtenBy } from '#test/written';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
@@ -9,6 +9,7 @@ import { addDaysToDate } from '@/lib/cash/expense-date';
 import { todayWib } from '@/lib/time';
 import type { BatchCancelRequest, StokMinusBatalError } from './batch-void';
 import { cancelProductionBatch } from './cancel-production';
+import { refreshLowStockAlertCount } from './low-stock';
 import {
   getBatchSyncStatus,
   listBatchItems,
@@ -196,6 +197,13 @@ describe('cancelling on a tablet without a server', () => {
     const left =
       'SELECT 1 FROM productions WHERE is_dirty = 1 UNION SELECT 1 FROM stock_mutations WHERE is_dirty = 1';
     expect(await query(left)).toEqual([]);
+  });
+
+  test('is refused for a batch that reaches the server meanwhile', async () => {
+    const id = await make();
+    await refreshLowStockAlertCount();
+    const sent = "UPDATE productions SET is_dirty = 0, synced_at = '2026-05-01'";
+    expect(await refusalAfter(sent, () => cancel(id))).toContain('dikenal pusat');
   });
 
   test('leaves a price that a purchase has set since', async () => {

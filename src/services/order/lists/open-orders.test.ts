@@ -4,10 +4,13 @@ import type { Tables } from '@/db/rows';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
+import { saveCustomer } from '@/services/customers/customer.service';
+import { saveDeliveryPartner } from '@/services/customers/delivery-partner.service';
 import { closeShift } from '@/services/shift/close-shift';
-import { approvalBy } from '#test/accounts';
+import { addAccount, approvalBy } from '#test/accounts';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
+import { writtenBy } from '#test/written';
 import {
   ALASAN_HADIAH_BERKURANG,
   ALASAN_HADIAH_DIBATALKAN,
@@ -46,6 +49,170 @@ describe('a kept bill', () => {
       await getFirst('SELECT status, current_order_id FROM dining_tables WHERE id = ?', [tableId]),
     ).toEqual({ status: 'occupied', current_order_id: first });
     expect(await listParkedOrders(counter.outlet.id)).toEqual([]);
+  });
+
+  test('is written whole, and so is what changes when a part of it is taken off', async () => {
+    const { outlet, owner } = counter;
+    await addAccount({ id: 'dewi', role: 'manager', rights: ['can_discount_bypass_approval'] });
+    const customerId = await saveCustomer({
+      id: null,
+      outletId: outlet.id,
+      name: 'Pak Budi',
+      userId: cashier,
+    });
+    await saveDeliveryPartner({ outletId: outlet.id, name: 'Kurir', phone: null, commissionPct: 0 });
+    const { id: deliveryPartnerId } = (await getFirst<{ id: string }>('SELECT id FROM delivery_partners'))!;
+    const egg = (await getFirst<{ id: string }>(
+      "SELECT id FROM modifier_options WHERE name = 'Telur Ceplok'",
+    ))!;
+    await run("UPDATE menu_items SET jual_pecahan = 1, satuan_jual = 'kg' WHERE name = 'Mie Goreng Ayam'");
+    const [nasi, mie] = await cartOf(2, 1);
+    const half = {
+      ...manual(28_000),
+      value_type: 'percent',
+      value: 50,
+      approved_by: approvalBy('dewi'),
+    } as const;
+    const option = { modifier_id: '', option_id: egg.id, option_name: 'Telur Ceplok', price: 3000 };
+    const items: CartLine[] = [
+      {
+        ...nasi!,
+        unit_price: 28_000,
+        notes: 'pedas',
+        teknisi_id: 'dewi',
+        discount: half,
+        modifiers: [option],
+      },
+      { ...mie!, quantity: 0.5, satuan: 'kg' },
+    ];
+    let bill = '';
+    const kept = await writtenBy(async () => {
+      bill = await keep(items, {
+        userId: cashier,
+        orderType: 'delivery',
+        deliveryPartnerId,
+        customerId,
+        customerName: 'Budi',
+        customerPhone: '0812',
+        customerAddress: 'Jl. Melati 2',
+        notes: 'Pagar hijau',
+        arena: { sesiId: 'sesi', meja: 'Meja 3' },
+      });
+    });
+    const line = { order_id: 'orders', status: 'pending', is_taxable: 1, is_service_charged: 1 };
+    const rice = {
+      ...line,
+      menu_item_id: 'Nasi Goreng Spesial',
+      name: 'Nasi Goreng Spesial',
+      unit_price: 28_000,
+      notes: 'pedas',
+      teknisi_id: 'dewi',
+    };
+    const egged = {
+      order_item_id: 'Nasi Goreng Spesial',
+      option_id: 'Telur Ceplok',
+      option_name: 'Telur Ceplok',
+      price: 3000,
+      is_dirty: 0,
+    };
+    expect(kept).toEqual({
+      audit_log: [expect.objectContaining({ action: 'create_open' })],
+      order_discounts: [
+        {
+          order_id: 'orders',
+          order_item_id: 'Nasi Goreng Spesial',
+          type: 'discount_item',
+          value_type: 'percent',
+          value: 50,
+          amount: 28_000,
+          approved_by: 'dewi',
+          is_dirty: 0,
+        },
+      ],
+      order_item_modifiers: [egged],
+      order_items: [
+        { ...rice, quantity: 2, subtotal: 56_000, discount_amount: 28_000, is_dirty: 0 },
+        {
+          ...line,
+          menu_item_id: 'Mie Goreng Ayam',
+          name: 'Mie Goreng Ayam',
+          unit_price: 22_000,
+          quantity: 0.5,
+          satuan: 'kg',
+          subtotal: 11_000,
+          is_dirty: 0,
+        },
+      ],
+      orders: [
+        {
+          local_order_number: 'T1-today-0001',
+          status: 'open',
+          shift_id: 'Pagi',
+          outlet_id: 'Sorvena Cafe Pusat',
+          user_id: 'Kasir Demo',
+          order_type: 'delivery',
+          delivery_partner_id: 'Kurir',
+          customer_id: 'Pak Budi',
+          customer_name: 'Budi',
+          customer_phone: '0812',
+          customer_address: 'Jl. Melati 2',
+          notes: 'Pagar hijau',
+          arena_sesi_id: 'sesi',
+          arena_meja: 'Meja 3',
+          price_level_id: 'Standard',
+          subtotal: 67_000,
+          discount_amount: 28_000,
+          service_charge_amount: 1950,
+          tax_amount: 4095,
+          rounding_amount: -45,
+          total: 45_000,
+        },
+      ],
+    });
+
+    await run("UPDATE orders SET pelanggan_kode = 'K-1', pelanggan_nama = 'Budi'");
+    await run("UPDATE order_items SET status = 'ready'");
+    const oneLess: Edit = ([first, second]) => [{ ...first!, quantity: 1, discount: null }, second!];
+    const {
+      audit_log: _,
+      kot_nota: __,
+      ...saved
+    } = await writtenBy(() =>
+      save(bill, oneLess, {
+        pembatalan: { alasan: 'Habis' },
+        userId: owner,
+        customerPhone: '0822',
+        notes: '',
+      }),
+    );
+    expect(saved).toEqual({
+      order_discounts: [{ gone: 'order_discounts' }],
+      order_item_modifiers: [egged],
+      order_items: [
+        { id: 'Nasi Goreng Spesial', quantity: 1, subtotal: 28_000, discount_amount: 0 },
+        {
+          ...rice,
+          quantity: 1,
+          subtotal: 28_000,
+          status: 'ready',
+          cancelled: 1,
+          cancel_reason: 'Habis',
+          created_at: expect.any(String),
+        },
+      ],
+      orders: [
+        {
+          id: 'orders',
+          subtotal: 39_000,
+          discount_amount: 0,
+          notes: null,
+          customer_phone: '0822',
+          pelanggan_kode: null,
+          pelanggan_nama: null,
+        },
+      ],
+      potongan_dilepas: [{ order_id: 'orders', discount_id: 'order_discounts', dicatat_pada: 'now' }],
+    });
   });
 
   test('comes back as it was left, whether its discounts have rows or not', async () => {

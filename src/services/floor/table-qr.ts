@@ -8,6 +8,8 @@ import { alamatServerSah } from '@/services/central/server-address';
 
 const WIDTH = 512;
 const PNG_PREFIX = 'data:image/png;base64,';
+const NO_PRINT_WINDOW =
+  'Jendela cetak tidak bisa dibuka. Izinkan pop-up untuk Sorvena di browser, atau simpan gambarnya dengan Download.';
 
 /** The code for the screen, and the address that it holds. */
 export const tableQrQuery = (table: Pick<Tables['dining_tables'], 'id' | 'qr_token'>) =>
@@ -76,7 +78,8 @@ export async function printTableQr(
   outletName = 'Sorvena',
 ): Promise<void> {
   const page = openPrintWindow();
-  await page?.print(await generateQRPrintable(address, tableNumber, outletName));
+  if (!page) throw new Error(NO_PRINT_WINDOW);
+  await page.print(await generateQRPrintable(address, tableNumber, outletName));
 }
 
 function asHtml(text: string): string {

@@ -3,6 +3,7 @@ import { Download, Printer } from 'lucide-react';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { Notice } from '@/components/ui/Notice';
+import { useAct } from '@/components/use-act';
 import { messageOf } from '@/lib/message-of';
 import { printTableQr, saveTableQrPng, tableQrQuery } from '@/services/floor/table-qr';
 import type { ChoosableTable } from '@/services/floor/tables.service';
@@ -12,6 +13,7 @@ import { useAppStore } from '@/stores/app.store';
 export function TableQrDialog({ table, onClose }: { table: ChoosableTable; onClose: () => void }) {
   const outletName = useAppStore((state) => state.outlet?.name);
   const { data: code, error } = useQuery(tableQrQuery(table));
+  const { act } = useAct();
   const number = table.table_number;
   return (
     <ModalDialog
@@ -24,14 +26,14 @@ export function TableQrDialog({ table, onClose }: { table: ChoosableTable; onClo
           <>
             <Button
               icon={<Download aria-hidden />}
-              onClick={() => void saveTableQrPng(code.address, number).catch(() => undefined)}
+              onClick={() => act(() => saveTableQrPng(code.address, number))}
             >
               Download
             </Button>
             <Button
               kind="aksi"
               icon={<Printer aria-hidden />}
-              onClick={() => void printTableQr(code.address, number, outletName)}
+              onClick={() => act(() => printTableQr(code.address, number, outletName))}
             >
               Print
             </Button>

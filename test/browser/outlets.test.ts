@@ -16,6 +16,7 @@ test('an owner opens a branch, sends it goods, and goes on working there', async
   });
 
   await show('/admin/outlets');
+  await button('Tambah Outlet').click();
   await page.getByLabel('Nama outlet').fill('Cabang Depok');
   await button('Tambah').click();
   await page.getByText('Tanpa alamat · 0 bahan berstok').waitFor();

@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react';
+import { useState, type ReactNode } from 'react';
 import { Button } from './Button';
 
 /** Adds to the list above it: on every screen the last in its foot, at the right. */
@@ -6,23 +7,30 @@ export function AddButton({
   label,
   isQuiet,
   disabled,
-  onClick,
+  form,
+  onClick = () => {},
 }: {
   label: string;
   /** Where an opened row has the green step. */
   isQuiet?: boolean;
   disabled?: boolean;
-  onClick: () => void;
+  /** What it opens over the list, unless the screen itself does that. */
+  form?: (close: () => void) => ReactNode;
+  onClick?: () => void;
 }) {
+  const [isOpen, setOpen] = useState(false);
   return (
-    <Button
-      kind={isQuiet ? 'garis' : 'aksi'}
-      className="max-tegak:flex-1 max-tegak:px-3"
-      icon={<Plus className="size-5 shrink-0" aria-hidden />}
-      disabled={disabled}
-      onClick={onClick}
-    >
-      {label}
-    </Button>
+    <>
+      <Button
+        kind={isQuiet ? 'garis' : 'aksi'}
+        className="max-tegak:flex-1 max-tegak:px-3"
+        icon={<Plus className="size-5 shrink-0" aria-hidden />}
+        disabled={disabled}
+        onClick={form ? () => setOpen(true) : onClick}
+      >
+        {label}
+      </Button>
+      {isOpen && form?.(() => setOpen(false))}
+    </>
   );
 }

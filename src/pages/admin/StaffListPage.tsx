@@ -42,7 +42,6 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const [shown, setShown] = useState<(typeof SHOWN)[number]['id']>('active');
   const [role, setRole] = useState<(typeof ROLE_FILTERS)[number]['id']>('all');
-  const [adding, setAdding] = useState(false);
   const staff = useQuery(staffListQuery(outletId, shown === 'all'));
   const rows = staff.data?.filter((member) => role === 'all' || member.role === role);
   // Whoever is shown stays, also when the tablet is turned or the account leaves the list: the same buttons for
@@ -52,7 +51,27 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
     return <Navigate to={pathOf('staffMember', rows[0].id)} replace />;
   }
   const list = (
-    <Screen wide footer={actorId && <AddButton label="Tambah" onClick={() => setAdding(true)} />}>
+    <Screen
+      wide
+      footer={
+        actorId && (
+          <AddButton
+            label="Tambah"
+            form={(close) => (
+              <StaffForm
+                actorId={actorId}
+                onClose={close}
+                onSaved={(id) => {
+                  close();
+                  open(id);
+                  showToast('Karyawan baru tersimpan.');
+                }}
+              />
+            )}
+          />
+        )
+      }
+    >
       <div className="flex flex-col gap-3 tegak:max-lebar:flex-row tegak:max-lebar:items-center tegak:max-lebar:justify-between">
         <SegmentedChoice compact label="Role" options={ROLE_FILTERS} value={role} onChange={setRole} />
         <SegmentedChoice compact label="Akun yang tampil" options={SHOWN} value={shown} onChange={setShown} />
@@ -65,17 +84,6 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
           </>
         )}
       </QueryView>
-      {adding && actorId && (
-        <StaffForm
-          actorId={actorId}
-          onClose={() => setAdding(false)}
-          onSaved={(id) => {
-            setAdding(false);
-            open(id);
-            showToast('Karyawan baru tersimpan.');
-          }}
-        />
-      )}
     </Screen>
   );
   if (!isLargeTablet) return list;

@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { AddButton } from '@/components/ui/AddButton';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { RupiahInput } from '@/components/ui/RupiahInput';
@@ -13,13 +15,16 @@ import {
   allDenominationsQuery,
   setCashDenominationActive,
 } from '@/services/cash/denominations';
-import { AddPanel } from './AddPanel';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 
-export function DenominationsTab() {
+export function DenominationsTab({ head }: { head: TabHead }) {
   const denominations = useQuery(allDenominationsQuery);
   const { act, busy } = useAct();
   return (
-    <>
+    <TabScreen
+      head={head}
+      footer={<AddButton label="Tambah Pecahan" form={(close) => <DenominationForm onClose={close} />} />}
+    >
       <p className="text-tinta-2">
         Pecahan yang dicentang muncul saat hitung kas di tutup shift. Matikan pecahan yang tidak pernah Anda
         pegang (mis. koin) supaya hitungannya lebih cepat.
@@ -27,7 +32,6 @@ export function DenominationsTab() {
       {denominations.data?.every(({ is_active }) => is_active !== 1) && (
         <Notice tone="awas">Semua pecahan mati — layar hitung kas akan memakai daftar bawaan.</Notice>
       )}
-      <NewDenomination />
       <QueryView query={denominations}>
         {(listed) => (
           <Panel title="Dipakai" className="flex flex-col gap-3">
@@ -47,19 +51,26 @@ export function DenominationsTab() {
           </Panel>
         )}
       </QueryView>
-    </>
+    </TabScreen>
   );
 }
 
-function NewDenomination() {
+function DenominationForm({ onClose }: { onClose: () => void }) {
   const [digits, setDigits] = useState('');
   const saving = useSave(() => addCashDenomination(Number(digits)), {
     fallback: 'Gagal menambah.',
-    onDone: () => setDigits(''),
+    onDone: onClose,
   });
   return (
-    <AddPanel title="Tambah Pecahan" isFilled={digits !== ''} saving={saving}>
-      <RupiahInput className="flex-1" label="Nilai" example="75.000" value={digits} onChange={setDigits} />
-    </AddPanel>
+    <FormSheet
+      size="small"
+      title="Tambah Pecahan"
+      saveLabel="Tambah"
+      disabled={!digits}
+      saving={saving}
+      onClose={onClose}
+    >
+      <RupiahInput autoFocus label="Nilai" example="75.000" value={digits} onChange={setDigits} />
+    </FormSheet>
   );
 }

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { AddButton } from '@/components/ui/AddButton';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TextField } from '@/components/ui/TextField';
@@ -9,22 +11,29 @@ import { useSave } from '@/components/use-save';
 import { allKitchensQuery, createKitchen, deleteKitchen, setKitchenActive } from '@/services/menu/kitchens';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { AddPanel } from './AddPanel';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { NamedRow } from './NamedRow';
 
-export function KitchenStationsTab() {
+export function KitchenStationsTab({ head }: { head: TabHead }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const stations = useQuery(allKitchensQuery(outletId));
   const { act, busy } = useAct();
   return (
-    <>
+    <TabScreen
+      head={head}
+      footer={
+        <AddButton
+          label="Tambah Stasiun"
+          form={(close) => <StationForm outletId={outletId || null} userId={userId} onClose={close} />}
+        />
+      }
+    >
       <p className="text-tinta-2">
         Stasiun memisahkan layar dapur: bar hanya melihat minuman, dapur panas hanya melihat makanan. Menu
         yang belum diarahkan ke stasiun mana pun akan tampil di <strong>semua</strong> layar — jadi tidak ada
         pesanan yang hilang saat fitur ini baru dinyalakan.
       </p>
-      <NewStation outletId={outletId || null} userId={userId} />
       <QueryView
         query={stations}
         rows={3}
@@ -55,26 +64,41 @@ export function KitchenStationsTab() {
           </Panel>
         )}
       </QueryView>
-    </>
+    </TabScreen>
   );
 }
 
-function NewStation({ outletId, userId }: { outletId: string | null; userId: string }) {
+function StationForm({
+  outletId,
+  userId,
+  onClose,
+}: {
+  outletId: string | null;
+  userId: string;
+  onClose: () => void;
+}) {
   const [name, setName] = useState('');
   const saving = useSave(() => createKitchen(name, outletId, userId), {
     fallback: 'Gagal menambah.',
-    onDone: () => setName(''),
+    onDone: onClose,
   });
   return (
-    <AddPanel title="Tambah Stasiun" isFilled={name.trim() !== ''} saving={saving}>
+    <FormSheet
+      size="small"
+      title="Tambah Stasiun"
+      saveLabel="Tambah"
+      disabled={!name.trim()}
+      saving={saving}
+      onClose={onClose}
+    >
       <TextField
-        className="flex-1"
         label="Nama"
+        autoFocus
         example="Dapur Panas / Bar / Griller"
         autoComplete="off"
         value={name}
         onChange={setName}
       />
-    </AddPanel>
+    </FormSheet>
   );
 }

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { Screen } from '@/components/ui/Screen';
 import { TabBar } from '@/components/ui/TabBar';
 import { DenominationsTab } from './DenominationsTab';
 import { KitchenStationsTab } from './KitchenStationsTab';
@@ -14,12 +13,12 @@ const MASTER_DATA_TABS = [
 /** Short lists that the counter, the drawer count and the kitchen choose from. */
 export function MasterDataPage() {
   const [tab, setTab] = useState<(typeof MASTER_DATA_TABS)[number]['id']>('metode');
+  const head = { tabs: <TabBar label="Daftar" tabs={MASTER_DATA_TABS} value={tab} onChange={setTab} /> };
   return (
-    <Screen wide>
-      <TabBar label="Daftar" tabs={MASTER_DATA_TABS} value={tab} onChange={setTab} />
-      {tab === 'metode' && <PaymentMethodsTab />}
-      {tab === 'pecahan' && <DenominationsTab />}
-      {tab === 'stasiun' && <KitchenStationsTab />}
-    </Screen>
+    <>
+      {tab === 'metode' && <PaymentMethodsTab head={head} />}
+      {tab === 'pecahan' && <DenominationsTab head={head} />}
+      {tab === 'stasiun' && <KitchenStationsTab head={head} />}
+    </>
   );
 }

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { AddButton } from '@/components/ui/AddButton';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { SelectField } from '@/components/ui/SelectField';
@@ -17,18 +19,26 @@ import {
 } from '@/services/menu/master-data.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { AddPanel } from './AddPanel';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { NamedRow } from './NamedRow';
 
 const drawerText = (type: SettlementType) => (type === 'cash' ? 'masuk laci' : 'tidak masuk laci');
 
-export function PaymentMethodsTab() {
+export function PaymentMethodsTab({ head }: { head: TabHead }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const methods = useQuery(allPaymentMethodsQuery(outletId));
   const { act, busy } = useAct({ fallback: 'Gagal menghapus.' });
   return (
-    <>
+    <TabScreen
+      head={head}
+      footer={
+        <AddButton
+          label="Tambah Metode"
+          form={(close) => <MethodForm outletId={outletId || null} userId={userId} onClose={close} />}
+        />
+      }
+    >
       <Notice>
         <details>
           <summary className="font-tebal">Kenapa jenisnya terbatas</summary>
@@ -40,7 +50,6 @@ export function PaymentMethodsTab() {
           </p>
         </details>
       </Notice>
-      <NewMethod outletId={outletId || null} userId={userId} />
       <QueryView
         query={methods}
         rows={3}
@@ -71,26 +80,37 @@ export function PaymentMethodsTab() {
           </Panel>
         )}
       </QueryView>
-    </>
+    </TabScreen>
   );
 }
 
-function NewMethod({ outletId, userId }: { outletId: string | null; userId: string }) {
+function MethodForm({
+  outletId,
+  userId,
+  onClose,
+}: {
+  outletId: string | null;
+  userId: string;
+  onClose: () => void;
+}) {
   const [name, setName] = useState('');
   const [settlementType, setSettlementType] = useState<SettlementType>('qris');
   const saving = useSave(() => createPaymentMethod({ name, settlementType, outletId, userId }), {
     fallback: 'Gagal menambah.',
-    onDone: () => setName(''),
+    onDone: onClose,
   });
   return (
-    <AddPanel
+    <FormSheet
+      size="small"
       title="Tambah Metode"
-      isFilled={name.trim() !== ''}
+      saveLabel="Tambah"
+      disabled={!name.trim()}
       saving={saving}
-      className="grid tegak:grid-cols-[minmax(0,1fr)_280px_auto]"
+      onClose={onClose}
     >
       <TextField
         label="Nama"
+        autoFocus
         placeholder="Nama, mis. GoPay / OVO / BCA"
         autoComplete="off"
         value={name}
@@ -105,6 +125,6 @@ function NewMethod({ outletId, userId }: { outletId: string | null; userId: stri
         value={settlementType}
         onChange={setSettlementType}
       />
-    </AddPanel>
+    </FormSheet>
   );
 }

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { Button } from '@/components/ui/Button';
+import { AddButton } from '@/components/ui/AddButton';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { FormSheet } from '@/components/ui/FormSheet';
 import { IconButton } from '@/components/ui/IconButton';
@@ -59,8 +59,10 @@ export function CategoryTab({ head }: { head: TabHead }) {
   };
 
   return (
-    <TabScreen head={head}>
-      <NewCategory userId={userId} />
+    <TabScreen
+      head={head}
+      footer={<AddButton label="Tambah" form={(close) => <CategoryForm userId={userId} onClose={close} />} />}
+    >
       <QueryView query={categories} empty="Belum ada kategori.">
         {(rows) => (
           <Panel flush>
@@ -94,7 +96,7 @@ export function CategoryTab({ head }: { head: TabHead }) {
           </Panel>
         )}
       </QueryView>
-      {renamed && <RenameDialog category={renamed} userId={userId} onClose={() => setRenamed(null)} />}
+      {renamed && <CategoryForm category={renamed} userId={userId} onClose={() => setRenamed(null)} />}
       {deleted && (
         <ConfirmDialog
           danger
@@ -112,61 +114,36 @@ export function CategoryTab({ head }: { head: TabHead }) {
   );
 }
 
-function NewCategory({ userId }: { userId: string }) {
-  const [name, setName] = useState('');
-  const { save, busy, error } = useSave(() => createMenuCategory(name.trim(), userId), {
-    onDone: () => setName(''),
-  });
-  return (
-    <form
-      noValidate
-      className="flex items-start gap-3"
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (name.trim()) save();
-      }}
-    >
-      <TextField
-        label="Nama kategori baru"
-        hideLabel
-        className="flex-1"
-        maxLength={CATEGORY_NAME_MAX}
-        placeholder="Nama kategori baru..."
-        error={error}
-        autoComplete="off"
-        value={name}
-        onChange={setName}
-      />
-      <Button size="sedang" kind="aksi" type="submit" disabled={!name.trim() || busy}>
-        + Tambah
-      </Button>
-    </form>
-  );
-}
-
-function RenameDialog({
+function CategoryForm({
   category,
   userId,
   onClose,
 }: {
-  category: MenuCategory;
+  /** None for a new one. */
+  category?: MenuCategory;
   userId: string;
   onClose: () => void;
 }) {
-  const [name, setName] = useState(category.name);
-  const saving = useSave(
-    async () => {
-      if (name.trim()) await updateMenuCategory(category.id, { name: name.trim() }, userId);
-    },
+  const [typed, setName] = useState(category?.name ?? '');
+  const name = typed.trim();
+  const saving = useSave<void>(
+    () => (category ? updateMenuCategory(category.id, { name }, userId) : createMenuCategory(name, userId)),
     { onDone: onClose },
   );
   return (
-    <FormSheet size="small" title="Edit Kategori" saving={saving} onClose={onClose}>
+    <FormSheet
+      size="small"
+      title={category ? 'Edit Kategori' : 'Kategori baru'}
+      disabled={!name}
+      saving={saving}
+      onClose={onClose}
+    >
       <TextField
         label="Nama kategori"
         autoFocus
+        autoComplete="off"
         maxLength={CATEGORY_NAME_MAX}
-        value={name}
+        value={typed}
         onChange={setName}
       />
     </FormSheet>

@@ -16,7 +16,6 @@ import { ModifierGroupPanel } from './ModifierGroupPanel';
 export function ModifierGroupsTab({ head }: { head: TabHead }) {
   const groups = useQuery(modifierGroupsWithOptionsQuery);
   const [openedId, setOpenedId] = useState<string | null>(null);
-  const [isAdding, setAdding] = useState(false);
   // The next group often has the same rules as the one before.
   const [rules, setRules] = useState(NEW_GROUP);
   const opened = groups.data?.find(({ id }) => id === openedId);
@@ -28,7 +27,23 @@ export function ModifierGroupsTab({ head }: { head: TabHead }) {
           <EmptyState message="Ketuk satu grup untuk melihat dan mengubah opsinya." />
         ) : null
       }
-      footer={<AddButton label="Tambah Grup Modifier" onClick={() => setAdding(true)} />}
+      footer={
+        <AddButton
+          label="Tambah Grup Modifier"
+          form={(close) => (
+            <ModifierGroupForm
+              start={rules}
+              onClose={close}
+              onSaved={(saved, id) => {
+                setRules({ ...saved, name: '' });
+                close();
+                // Without options it is of no use yet.
+                setOpenedId(id);
+              }}
+            />
+          )}
+        />
+      }
     >
       <QueryView query={groups} empty="Belum ada modifier.">
         {(rows) => (
@@ -47,18 +62,6 @@ export function ModifierGroupsTab({ head }: { head: TabHead }) {
         )}
       </QueryView>
       {opened && <ModifierGroupPanel key={opened.id} group={opened} onClose={() => setOpenedId(null)} />}
-      {isAdding && (
-        <ModifierGroupForm
-          start={rules}
-          onClose={() => setAdding(false)}
-          onSaved={(saved, id) => {
-            setRules({ ...saved, name: '' });
-            setAdding(false);
-            // Without options it is of no use yet.
-            setOpenedId(id);
-          }}
-        />
-      )}
     </TabScreen>
   );
 }

@@ -1,12 +1,13 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
+import { AddButton } from '@/components/ui/AddButton';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
 import { Panel } from '@/components/ui/Panel';
 import { TextField } from '@/components/ui/TextField';
 import { useAct } from '@/components/use-act';
 import { useSave } from '@/components/use-save';
-import { AddPanel } from '@/pages/admin/master-data/AddPanel';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import {
@@ -42,7 +43,14 @@ export function OutletsTab({ head }: { head: TabHead }) {
     });
   };
   return (
-    <TabScreen head={head}>
+    <TabScreen
+      head={head}
+      footer={
+        isLinked === false && (
+          <AddButton label="Tambah Outlet" form={(close) => <OutletForm userId={userId} onClose={close} />} />
+        )
+      }
+    >
       <QueryView query={outlets} rows={3}>
         {(rows) => (
           <Panel flush>
@@ -65,7 +73,6 @@ export function OutletsTab({ head }: { head: TabHead }) {
         )}
       </QueryView>
       {isLinked === true && <Notice>{PESAN_OUTLET_BARU_DI_DASHBOARD}</Notice>}
-      {isLinked === false && <NewOutlet userId={userId} />}
       <div className="flex max-w-240 flex-col gap-3 text-label text-tinta-2">
         <p>
           Setiap outlet punya stok bahan bakunya sendiri. Penjualan di satu cabang tidak lagi memotong stok
@@ -86,31 +93,31 @@ export function OutletsTab({ head }: { head: TabHead }) {
   );
 }
 
-function NewOutlet({ userId }: { userId: string }) {
+function OutletForm({ userId, onClose }: { userId: string; onClose: () => void }) {
   const [name, setName] = useState('');
   const [address, setAddress] = useState('');
   const saving = useSave(() => createOutlet({ name, address, userId }), {
     fallback: 'Gagal menambah outlet.',
-    onDone: () => {
-      setName('');
-      setAddress('');
-    },
+    onDone: onClose,
   });
   return (
-    <AddPanel
+    <FormSheet
+      size="small"
       title="Tambah Outlet"
-      isFilled={name.trim() !== ''}
+      saveLabel="Tambah"
+      disabled={!name.trim()}
       saving={saving}
-      className="grid tegak:grid-cols-[minmax(0,1fr)_minmax(0,1fr)_auto]"
+      onClose={onClose}
     >
       <TextField
         label="Nama outlet"
+        autoFocus
         example="Cabang Depok"
         autoComplete="off"
         value={name}
         onChange={setName}
       />
       <TextField label="Alamat (opsional)" autoComplete="off" value={address} onChange={setAddress} />
-    </AddPanel>
+    </FormSheet>
   );
 }

@@ -22,12 +22,34 @@ export function PriceLevelListPage() {
   const outlet = useAppStore((state) => state.outlet);
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const levels = useQuery(priceLevelsQuery(outlet?.id ?? ''));
-  const [isAdding, setAdding] = useState(false);
   const [draft, setDraft] = useState(EMPTY_LEVEL);
   const [doomed, setDoomed] = useState<PriceLevelRow | null>(null);
   const deletion = useSave((id: string) => deletePriceLevel(id, userId));
   return (
-    <Screen wide footer={<AddButton label="Tambah Level" onClick={() => setAdding(true)} />}>
+    <Screen
+      wide
+      footer={
+        <AddButton
+          label="Tambah Level"
+          form={(close) => (
+            <PriceLevelForm
+              draft={draft}
+              onChange={setDraft}
+              outlet={outlet}
+              userId={userId}
+              onClose={() => {
+                close();
+                setDraft((before) => ({ ...before, isForOutlet: false }));
+              }}
+              onSaved={() => {
+                close();
+                setDraft(EMPTY_LEVEL);
+              }}
+            />
+          )}
+        />
+      }
+    >
       {deletion.error && <Notice tone="bahaya">{deletion.error}</Notice>}
       <QueryView query={levels} rows={3} empty="Belum ada harga khusus.">
         {(rows) => (
@@ -43,22 +65,6 @@ export function PriceLevelListPage() {
           </Panel>
         )}
       </QueryView>
-      {isAdding && (
-        <PriceLevelForm
-          draft={draft}
-          onChange={setDraft}
-          outlet={outlet}
-          userId={userId}
-          onClose={() => {
-            setAdding(false);
-            setDraft((before) => ({ ...before, isForOutlet: false }));
-          }}
-          onSaved={() => {
-            setAdding(false);
-            setDraft(EMPTY_LEVEL);
-          }}
-        />
-      )}
       {doomed && (
         <ConfirmDialog
           danger

@@ -47,7 +47,6 @@ export function ProductionPage() {
   const { data: statuses } = useQuery(productionStatusesQuery(...period));
   const { data: connected = false } = useQuery(serverConnectedQuery);
   const [openedId, setOpenedId] = useState<string | null>(null);
-  const [isAdding, setAdding] = useState(false);
   const opened = batches.data?.find(({ id }) => id === openedId);
   return (
     <Screen
@@ -59,7 +58,14 @@ export function ProductionPage() {
           <EmptyState message="Ketuk satu batch untuk melihat isinya." />
         ) : null
       }
-      footer={<AddButton label="Batch Baru" onClick={() => setAdding(true)} />}
+      footer={
+        <AddButton
+          label="Batch Baru"
+          form={(close) => (
+            <ProductionBatchForm outletId={outletId} userId={userId} connected={connected} onClose={close} />
+          )}
+        />
+      }
     >
       <Filters summary={`${formatDay(range.from)} s/d ${formatDay(range.to)}`}>
         <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
@@ -103,14 +109,6 @@ export function ProductionPage() {
           connected={connected}
           userId={userId}
           onClose={() => setOpenedId(null)}
-        />
-      )}
-      {isAdding && (
-        <ProductionBatchForm
-          outletId={outletId}
-          userId={userId}
-          connected={connected}
-          onClose={() => setAdding(false)}
         />
       )}
     </Screen>

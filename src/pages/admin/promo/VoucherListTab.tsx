@@ -18,7 +18,6 @@ import { VoucherGenerator } from './VoucherGenerator';
 export function VoucherListTab({ head }: { head: TabHead }) {
   const vouchers = useQuery(allVouchersQuery);
   const promotions = useQuery(allPromotionsQuery);
-  const [isGenerating, setGenerating] = useState(false);
   const { act, busy } = useAct();
   const sources = promotions.data?.filter(({ type }) => type === 'voucher') ?? [];
   return (
@@ -28,7 +27,7 @@ export function VoucherListTab({ head }: { head: TabHead }) {
         <AddButton
           label="Generate Voucher"
           disabled={sources.length === 0}
-          onClick={() => setGenerating(true)}
+          form={(close) => <VoucherGenerator promotions={sources} onClose={close} />}
         />
       }
     >
@@ -68,7 +67,6 @@ export function VoucherListTab({ head }: { head: TabHead }) {
           )}
         </QueryView>
       </Panel>
-      {isGenerating && <VoucherGenerator promotions={sources} onClose={() => setGenerating(false)} />}
     </TabScreen>
   );
 }

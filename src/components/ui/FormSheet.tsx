@@ -16,6 +16,8 @@ export function FormSheet({
   disabled,
   saving,
   mayCancel,
+  isChoice,
+  danger,
   size,
   note,
   onClose,
@@ -31,6 +33,9 @@ export function FormSheet({
   saving: { save: () => void; busy: boolean; error: string | null };
   /** Also while it is being saved, which then ends for nothing. */
   mayCancel?: boolean;
+  /** Chosen by tapping: the keyboard, which may be searching, saves nothing. */
+  isChoice?: boolean;
+  danger?: boolean;
   size?: 'small' | 'wide';
   /** What saving will do. */
   note?: ReactNode;
@@ -61,9 +66,8 @@ export function FormSheet({
             {closeLabel}
           </Button>
           <Button
-            kind="aksi"
-            type="submit"
-            form={id}
+            kind={danger ? 'hapus' : 'aksi'}
+            {...(isChoice ? { onClick: saving.save } : { type: 'submit', form: id })}
             className="order-2 ml-auto max-tegak:flex-1 tegak:min-w-60"
             disabled={disabled}
             busy={saving.busy && busyLabel}
@@ -73,19 +77,23 @@ export function FormSheet({
         </div>
       }
     >
-      <form
-        id={id}
-        noValidate
-        className="flex flex-col gap-4"
-        onSubmit={(event) => {
-          // The form of a dialog that is opened from here tells its own submit up to this one.
-          if (event.target !== event.currentTarget) return;
-          event.preventDefault();
-          saving.save();
-        }}
-      >
-        {children}
-      </form>
+      {isChoice ? (
+        children
+      ) : (
+        <form
+          id={id}
+          noValidate
+          className="flex flex-col gap-4"
+          onSubmit={(event) => {
+            // The form of a dialog that is opened from here tells its own submit up to this one.
+            if (event.target !== event.currentTarget) return;
+            event.preventDefault();
+            saving.save();
+          }}
+        >
+          {children}
+        </form>
+      )}
     </BottomSheet>
   );
 }

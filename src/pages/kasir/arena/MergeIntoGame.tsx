@@ -1,7 +1,5 @@
 import { useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
-import { ResultLine } from '@/components/ui/ResultLine';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { useSave } from '@/components/use-save';
 import type { ArenaSession } from '@/lib/arena/records';
 import { billDisplayName } from '@/lib/order/bill-search';
@@ -21,7 +19,7 @@ export function MergeIntoGame({
   onClose: () => void;
 }) {
   const [choice, setChoice] = useState<BillMergeChoice | null>(null);
-  const { save, busy, error } = useSave(
+  const saving = useSave(
     async () => {
       if (!choice) throw new Error('Pilih bill yang digabung.');
       const { gabungArenaKeArena, gabungKeBillArena, periksaGabungKeArena } =
@@ -44,28 +42,17 @@ export function MergeIntoGame({
     },
   );
   return (
-    <BottomSheet
+    <FormSheet
+      isChoice
       title={`Gabung bill ke ${unitName}`}
       subtitle="Semua bill yang belum dibayar"
-      closeLabel="Batal"
-      busy={busy}
+      saveLabel="Gabungkan"
+      busyLabel="Memproses…"
+      disabled={!isChoiceComplete(choice)}
+      saving={saving}
       onClose={onClose}
-      footer={
-        <div className="flex flex-col gap-2">
-          <ResultLine error={error} />
-          <Button
-            kind="aksi"
-            className="w-full"
-            disabled={!isChoiceComplete(choice)}
-            busy={busy && 'Memproses…'}
-            onClick={() => save()}
-          >
-            Gabungkan
-          </Button>
-        </div>
-      }
     >
       <CafeBillPicker guest={guest} sessionId={id} value={choice} onChange={setChoice} />
-    </BottomSheet>
+    </FormSheet>
   );
 }

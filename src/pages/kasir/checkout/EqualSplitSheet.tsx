@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
-import { BottomSheet } from '@/components/ui/BottomSheet';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { Button } from '@/components/ui/Button';
 import { Stepper } from '@/components/ui/Stepper';
 import { EQUAL_SPLIT_MAX, EQUAL_SPLIT_MIN, splitEvenly } from '@/lib/money/split-payment';
@@ -19,15 +19,12 @@ export function EqualSplitSheet({
 }) {
   const [people, setPeople] = useState(EQUAL_SPLIT_MIN);
   return (
-    <BottomSheet
+    <FormSheet
+      isChoice
       title="Bagi rata"
-      closeLabel="Batal"
+      saveLabel={`Lanjut bayar ${people} orang`}
+      saving={{ save: () => onConfirm(people), busy: false, error: null }}
       onClose={onCancel}
-      footer={
-        <Button kind="aksi" className="w-full" onClick={() => onConfirm(people)}>
-          Lanjut bayar {people} orang
-        </Button>
-      }
     >
       <p className="pb-4 text-tinta-2">
         Tagihan dibagi sama rata. Tiap orang membayar bagiannya sendiri dengan cara bayarnya, dan struk
@@ -61,6 +58,6 @@ export function EqualSplitSheet({
           </Button>
         </p>
       )}
-    </BottomSheet>
+    </FormSheet>
   );
 }

@@ -1,7 +1,5 @@
 import { useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
-import { ResultLine } from '@/components/ui/ResultLine';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { Stepper } from '@/components/ui/Stepper';
 
 /** Of several portions some are made already. */
@@ -10,7 +8,7 @@ export function PartlyReadySheet({
   sisa,
   label,
   sibuk,
-  galat,
+  galat = null,
   onTutup,
   onTerima,
 }: {
@@ -28,23 +26,14 @@ export function PartlyReadySheet({
   const count = Math.min(chosen, sisa);
   const isAll = count === sisa;
   return (
-    <BottomSheet
+    <FormSheet
+      size="small"
       title={nama}
       subtitle={`Berapa yang sudah jadi? Sisa ${sisa}`}
-      closeLabel="Batal"
-      busy={sibuk}
+      saveLabel={isAll ? `${label} semua (${sisa})` : `${label} ${count}`}
+      busyLabel="Menyimpan…"
+      saving={{ save: () => onTerima(count), busy: sibuk, error: galat }}
       onClose={onTutup}
-      footer={
-        <Button
-          kind="aksi"
-          size="utama"
-          className="w-full"
-          busy={sibuk && 'Menyimpan…'}
-          onClick={() => onTerima(count)}
-        >
-          {isAll ? `${label} semua (${sisa})` : `${label} ${count}`}
-        </Button>
-      }
     >
       <div className="flex flex-col items-center gap-2 py-2 text-center">
         <Stepper
@@ -57,8 +46,7 @@ export function PartlyReadySheet({
         />
         <p className="text-tinta-2">dari {sisa}</p>
         <p>{isAll ? 'Semua sudah jadi.' : `${count} sudah jadi, ${sisa - count} tetap menunggu.`}</p>
-        <ResultLine error={galat} />
       </div>
-    </BottomSheet>
+    </FormSheet>
   );
 }

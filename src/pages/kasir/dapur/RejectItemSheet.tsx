@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
-import { ResultLine } from '@/components/ui/ResultLine';
 import { Stepper } from '@/components/ui/Stepper';
 import { TextArea } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
@@ -101,16 +101,13 @@ export function RejectItemSheet({
     );
   }
   return (
-    <BottomSheet
+    <FormSheet
+      danger
       title={`Tolak ${name}?`}
-      closeLabel="Batal"
-      busy={busy}
+      saveLabel={isAll ? 'Tolak' : `Tolak ${count}`}
+      busyLabel="Menyimpan…"
+      saving={{ save, busy, error }}
       onClose={onBatal}
-      footer={
-        <Button kind="hapus" className="w-full" busy={busy && 'Menyimpan…'} onClick={() => save()}>
-          {isAll ? 'Tolak' : `Tolak ${count}`}
-        </Button>
-      }
     >
       <div className="flex flex-col gap-3">
         <p className="text-pretty text-tinta-2">
@@ -171,9 +168,8 @@ export function RejectItemSheet({
             }}
           />
         )}
-        <ResultLine error={error} />
         {pinPad}
       </div>
-    </BottomSheet>
+    </FormSheet>
   );
 }

@@ -2,10 +2,8 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
-import { ResultLine } from '@/components/ui/ResultLine';
 import { Stepper } from '@/components/ui/Stepper';
 import { SearchField } from '@/components/ui/TextField';
 import { formatRupiah } from '@/lib/money/money';
@@ -51,36 +49,25 @@ export function ReplacementPicker({
       variantId: variantsOf(itemId)[0]?.id,
       quantity: before?.itemId === itemId ? before.quantity : 1,
     }));
+  const send = () =>
+    chosen &&
+    onSend([
+      {
+        menu_item_id: chosen.itemId,
+        ...(chosen.variantId ? { variant_id: chosen.variantId } : {}),
+        quantity: chosen.quantity,
+      },
+    ]);
 
   return (
-    <BottomSheet
+    <FormSheet
+      isChoice
       title={`Ganti ${entry.nama_menu}`}
-      closeLabel="Batal"
-      busy={busy}
+      saveLabel="Kirim pengganti"
+      busyLabel="Mengirim…"
+      disabled={!chosen}
+      saving={{ save: send, busy, error }}
       onClose={onClose}
-      footer={
-        <div className="flex flex-col gap-2">
-          <ResultLine error={error} />
-          <Button
-            kind="aksi"
-            className="w-full"
-            busy={busy && 'Mengirim…'}
-            disabled={!chosen}
-            onClick={() =>
-              chosen &&
-              onSend([
-                {
-                  menu_item_id: chosen.itemId,
-                  ...(chosen.variantId ? { variant_id: chosen.variantId } : {}),
-                  quantity: chosen.quantity,
-                },
-              ])
-            }
-          >
-            Kirim pengganti
-          </Button>
-        </div>
-      }
     >
       <div className="flex flex-col gap-3">
         <p className="text-label text-tinta-2">
@@ -137,6 +124,6 @@ export function ReplacementPicker({
           {found?.length === 0 && <p className="text-tinta-2">Tidak ada menu yang cocok.</p>}
         </div>
       </div>
-    </BottomSheet>
+    </FormSheet>
   );
 }

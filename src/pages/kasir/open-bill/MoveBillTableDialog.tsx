@@ -1,9 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
-import { ResultLine } from '@/components/ui/ResultLine';
 import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
 import { billDisplayName } from '@/lib/order/bill-search';
@@ -42,25 +40,16 @@ export function MoveBillTableDialog({
   };
   const hasTables = rooms.data?.some(({ meja }) => meja.length > 0);
   return (
-    <BottomSheet
+    <FormSheet
+      isChoice
       title="Pindah Meja"
       subtitle="Pindahkan pesanan ini ke meja makan lain. Dapur diberi tahu meja barunya."
-      closeLabel="Batal"
+      saveLabel="Pindahkan"
+      busyLabel="Memindahkan..."
+      disabled={!chosen}
+      saving={{ save: () => void move(), busy, error }}
       onClose={onClose}
-      busy={busy}
-      footer={
-        <Button
-          kind="aksi"
-          className="w-full"
-          disabled={!chosen}
-          busy={busy && 'Memindahkan...'}
-          onClick={() => void move()}
-        >
-          Pindahkan
-        </Button>
-      }
     >
-      <ResultLine error={error} />
       {rooms.data && !hasTables && <Notice>Belum ada meja makan. Tambahkan di Pengaturan Meja.</Notice>}
       <RoomTables
         rooms={rooms}
@@ -68,6 +57,6 @@ export function MoveBillTableDialog({
         isHere={({ table_number, status }) => card.meja.includes(table_number) && status === 'occupied'}
         onChoose={({ id }) => setChosen(id)}
       />
-    </BottomSheet>
+    </FormSheet>
   );
 }

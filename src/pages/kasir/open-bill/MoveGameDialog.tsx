@@ -2,9 +2,7 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
 import { arenaMapQuery } from '@/arena/games.queries';
 import { QueryView } from '@/components/QueryView';
-import { BottomSheet } from '@/components/ui/BottomSheet';
-import { Button } from '@/components/ui/Button';
-import { ResultLine } from '@/components/ui/ResultLine';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { showToast } from '@/components/ui/Toast';
 import { useArenaMap } from '@/components/use-arena-map';
 import { useSave } from '@/components/use-save';
@@ -21,7 +19,7 @@ export function MoveGameDialog({ sessionId, onClose }: { sessionId: string; onCl
   const [chosen, setChosen] = useState<ArenaUnit['unit'] | null>(null);
   const here = read.data?.peta.unit.find(({ sesi }) => sesi?.id === sessionId);
   const free = new Set(read.data && freeUnits(read.data));
-  const { save, busy, error } = useSave(
+  const saving = useSave(
     async () => {
       const { moveArenaSession } = await import('@/arena/games');
       await moveArenaSession(sessionId, chosen!.id, currentUserId());
@@ -37,25 +35,16 @@ export function MoveGameDialog({ sessionId, onClose }: { sessionId: string; onCl
     },
   );
   return (
-    <BottomSheet
+    <FormSheet
+      isChoice
       title="Pindah Meja"
       subtitle="Pindahkan meja Arena bill ini ke meja Arena lain yang kosong. Waktu main dan sewanya ikut pindah."
-      closeLabel="Batal"
+      saveLabel="Pindahkan"
+      busyLabel="Memindahkan..."
+      disabled={!chosen || !here}
+      saving={saving}
       onClose={onClose}
-      busy={busy}
-      footer={
-        <Button
-          kind="aksi"
-          className="w-full"
-          disabled={!chosen || !here}
-          busy={busy && 'Memindahkan...'}
-          onClick={() => save()}
-        >
-          Pindahkan
-        </Button>
-      }
     >
-      <ResultLine error={error} />
       <QueryView query={read} rows={3} failure={read.error?.message || 'Meja Arena tidak bisa dimuat.'}>
         {({ peta }) =>
           here ? (
@@ -84,6 +73,6 @@ export function MoveGameDialog({ sessionId, onClose }: { sessionId: string; onCl
           )
         }
       </QueryView>
-    </BottomSheet>
+    </FormSheet>
   );
 }

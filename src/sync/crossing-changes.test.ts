@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { execute, query, run } from '@/db/database';
+import { execute, query, run, runBatch } from '@/db/database';
+import { updateQuietly } from '@/db/statements';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { recordReceivablePayment } from '@/services/cash/receivables';
 import { refundOrderItems } from '@/services/order/undo/refund-items';
-import { createLoyaltyMember } from '@/services/customers/loyalty-members';
+import { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/loyalty-members';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { clearOutletData } from '@/services/device/outlet-clearing';
 import { saveCustomer } from '@/services/customers/customer.service';
@@ -13,7 +14,8 @@ import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { voidOrder } from '@/services/order/undo/cancel-void';
 import { refundOrder } from '@/services/order/undo/refund-order';
 import { saveOrder } from '@/services/order/pay/save-paid';
-import { addRecipeLine } from '@/services/stock/recipes';
+import { addProduct } from '@/services/product/product.service';
+import { addRecipeLine, revokeRecipeLine } from '@/services/stock/recipes';
 import { createPurchaseOrder } from '@/services/stock/purchases';
 import { todayWib } from '@/lib/time';
 import { approvalBy } from '#test/accounts';
@@ -25,7 +27,7 @@ import { reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { readPullHoldStatus } from './pull/held-rows';
 import { pullFromServer } from './pull/pull.service';
-import { requeueFailedOrders, requeueFailedRows } from './push/refusals';
+import { listFailedPushOrders, requeueFailedOrders, requeueFailedRows } from './push/refusals';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
 
 /** What the simulated tablets have found out, each told as shortly as it can be. */
@@ -72,15 +74,6 @@ test('a debt is owed again once the owner has turned down that its order was cal
   expect(await query('SELECT id, amount FROM receivables')).toEqual(debts);
 });
 
-test('a debt of which a part was paid stays, whatever becomes of its order elsewhere', async () => {
-  const orderId = await sellOnCredit();
-  await payDebt(1000);
-  await sync(2);
-  server.business.sync.records.change('orders', orderId, { status: 'voided' });
-  await sync();
-  expect(await query('SELECT paid_amount FROM receivables')).toEqual([{ paid_amount: 1000 }]);
-});
-
 test.each<[string, (orderId: string) => Promise<unknown>]>([
   ['is paid in part', () => payDebt(1000)],
   [
@@ -118,7 +111,52 @@ test('an instalment that the server refuses for good is not asked for again', as
   delete state.overrule;
 });
 
-test('the refund of a payment that the server refuses waits with its order', async () => {
+test('money that was taken here is kept and listed, though another payment of the bill came first', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await sync();
+  const { records } = server.business.sync;
+  records.change('orders', orderId, { struk_kode: 'lain', payment_method: 'qris' });
+  await sync(4);
+  expect(await query('SELECT payment_method FROM orders')).toEqual([{ payment_method: 'cash' }]);
+  expect(await listFailedPushOrders(counter.outlet.id)).toMatchObject([{ id: orderId }]);
+});
+
+test('cash that the server refused for an unknown cashier goes once the cashier is known', async () => {
+  const { sync: state } = server.business;
+  state.overrule = (table) =>
+    table === 'cash_mutations' ? { status: 'rejected', error: 'Pengguna tidak ada.' } : undefined;
+  await sync();
+  await run(`INSERT INTO cash_mutations (id, shift_id, type, amount, created_by, is_dirty)
+    SELECT 'kas', id, 'cash_out', 5000, user_id, 1 FROM shifts`);
+  await sync(4);
+  delete state.overrule;
+  await sync();
+  expect(state.records.rows('cash_mutations')).toEqual([]);
+  const [cashier] = await query<{ id: string }>(
+    'SELECT * FROM users WHERE id = (SELECT user_id FROM shifts)',
+  );
+  state.records.store('users', { ...cashier, name: 'Rani' });
+  await sync();
+  expect(state.records.rows('cash_mutations')).toMatchObject([{ id: 'kas' }]);
+});
+
+test('what the server refuses for good gives way to its own copy, though that came long before', async () => {
+  const { sync: state } = server.business;
+  await run(`INSERT INTO expenses (id, outlet_id, description, amount, expense_date, is_dirty)
+    SELECT 'gas', id, 'Gas', 20000, '2026-03-01', 1 FROM outlets`);
+  await sync(2);
+  state.overrule = (table) =>
+    table === 'expenses' ? { status: 'rejected', error: 'Sudah dibukukan.' } : undefined;
+  state.records.change('expenses', 'gas', { amount: 22_000 });
+  await run('UPDATE expenses SET amount = 25000, is_dirty = 1');
+  await sync(2);
+  expect(await query('SELECT amount FROM expenses')).toEqual([{ amount: 25_000 }]);
+  await sync(2);
+  expect(await query('SELECT amount FROM expenses')).toEqual([{ amount: 22_000 }]);
+  delete state.overrule;
+});
+
+test('the refund of a payment that the server refuses waits with its order, and so do its points', async () => {
   const { sync: state } = server.business;
   state.overrule = (table) =>
     table === 'orders' ? { status: 'rejected', kode: 'uang_ganda', error: 'Sudah dibayar.' } : undefined;
@@ -127,8 +165,16 @@ test('the refund of a payment that the server refuses waits with its order', asy
   // Another tablet's payment of the same bill.
   state.records.store('orders', { id: orderId, status: 'paid', total: 1_000_000 });
   await refundOrder(undoing(orderId));
+  const member = { name: 'Ratna', phone: '081234567890' };
+  const { id: memberId } = await createLoyaltyMember(counter.outlet.id, member, counter.owner);
+  await run(
+    `INSERT INTO loyalty_point_logs (id, member_id, order_id, points_delta, reason, created_at, is_dirty)
+     VALUES ('poin', ?, ?, 5, 'purchase', '2026', 1)`,
+    [memberId, orderId],
+  );
   await sync(4);
-  expect(state.records.rows('refunds')).toEqual([]);
+  expect(state.records.rows('loyalty_members')).toHaveLength(1);
+  expect([...state.records.rows('refunds'), ...state.records.rows('loyalty_point_logs')]).toEqual([]);
   delete state.overrule;
 });
 
@@ -214,6 +260,45 @@ test('what a new size of a dish takes comes with the size', async () => {
   expect(await query('SELECT quantity FROM resep_varian')).toEqual([{ quantity: 30 }]);
 });
 
+test('an ingredient that is taken out of a dish here is taken out at the server', async () => {
+  const { proposals, records } = server.business.sync;
+  const [dish] = await query<{ id: string }>('SELECT * FROM menu_items WHERE is_bundle = 0 LIMIT 1');
+  const line = { id: 'resep', item_id: dish!.id, material_id: 'kopi', quantity: 30, unit: 'gram' };
+  records.store('menu_items', dish!);
+  records.store('inventory_materials', { id: 'kopi', name: 'Kopi', unit: 'gram' });
+  records.store('item_recipes', line);
+  await sync();
+  await revokeRecipeLine('resep');
+  await sync();
+  expect(proposals.get('item_recipes:resep')?.row).toMatchObject({ quantity: 0 });
+});
+
+test('the first stock of new goods goes once the server knows them', async () => {
+  const { business } = server;
+  const item = { name: 'Galon', category_id: null, base_price: 20_000, jenis_item: 'barang' } as const;
+  const goods = { satuan: 'pcs', stokAwal: 12 };
+  const actor = { userId: counter.owner, outletId: counter.outlet.id };
+  await addProduct({ item, modifierIds: [], photos: [], goods }, actor);
+  await sync();
+  expect(business.sync.records.rows('stock_mutations')).toEqual([]);
+  for (const key of business.sync.proposals.keys()) decide(business, key, true);
+  await sync(2);
+  expect(business.sync.records.rows('stock_mutations')).toMatchObject([{ quantity: 12 }]);
+  expect(await query('SELECT quantity FROM outlet_stocks WHERE quantity <> 0')).toEqual([{ quantity: 12 }]);
+});
+
+test('a member whose sale is still to be sent keeps what it has earned here', async () => {
+  const { outlet, owner } = counter;
+  const { id } = await createLoyaltyMember(outlet.id, { name: 'Ratna', phone: '081234567890' }, owner);
+  await sync(2);
+  await saveOrder(cashSale(counter, await cartOf(1), { loyaltyMemberId: id }));
+  const earned = { total_points: 7, total_spend: 25_000, visit_count: 1, last_transaction_at: '2026' };
+  await runBatch([updateQuietly('loyalty_members', id, earned)]);
+  server.business.sync.records.change('loyalty_members', id, { name: 'Ratna Dewi' });
+  await pullFromServer(outlet.id);
+  expect(await query('SELECT * FROM loyalty_members')).toMatchObject([{ name: 'Ratna Dewi', ...earned }]);
+});
+
 test('what a dish takes here counts until the owner has decided, whatever another tablet has said of it', async () => {
   const { business } = server;
   const { records } = business.sync;
@@ -222,9 +307,10 @@ test('what a dish takes here counts until the owner has decided, whatever anothe
   records.store('inventory_materials', { id: 'kopi', name: 'Kopi', unit: 'gram' });
   await sync();
   await addRecipeLine(dish!.id, 'kopi', 5, 'gram', counter.outlet.id);
-  await sync();
   const elsewhere = { id: 'lain', item_id: dish!.id, material_id: 'kopi', quantity: 30, unit: 'gram' };
   records.store('item_recipes', elsewhere);
+  await sync();
+  records.change('item_recipes', 'lain', { notes: 'Lagi' });
   await sync();
   const taken = 'SELECT quantity FROM item_recipes';
   expect(await query(taken)).toEqual([{ quantity: 5 }]);
@@ -357,11 +443,13 @@ test('a changed bill whose copy from the server can’t be stored is sent once, 
   expect(await query('SELECT status FROM orders')).toEqual([{ status: 'paid' }]);
 });
 
-test('what is changed of a reservation and a customer stays, though the server sends both as they were', async () => {
+test('what is changed of people and their reservations stays, though the server sends it as it was', async () => {
   const { owner: userId, outlet } = counter;
   const reservation = await reserveTable(counter, { depositAmount: 0, depositMethod: null });
   const budi = { name: 'Budi', phone: '081234567890' };
   const customer = await saveCustomer({ id: null, outletId: outlet.id, userId, ...budi });
+  const sri = { name: 'Sri', phone: '081298765432' };
+  const { id: member } = await createLoyaltyMember(outlet.id, sri, userId);
   await sync();
   const [table] = await query<{ id: string }>('SELECT id FROM dining_tables');
   const details: Partial<TableReservationInput> = {
@@ -379,10 +467,14 @@ test('what is changed of a reservation and a customer stays, though the server s
   await updateTableReservation(reservation, details, userId);
   const andi = { name: 'Andi', phone: '0812', address: 'Jl. Melati', notes: 'Bon', aktif: false };
   await saveCustomer({ id: customer, outletId: outlet.id, userId, ...andi });
+  await updateLoyaltyMember(member, { name: 'Bu Sri', birthDate: '1990-05-17' }, userId);
   const rows = async () => {
+    const members = await query('SELECT * FROM loyalty_members');
     const reservations = await query('SELECT * FROM dining_reservations WHERE id = ?', [reservation]);
     const customers = await query('SELECT * FROM customers');
-    return [...reservations, ...customers].map(({ created_by: _user, versi_lokal: _version, ...row }) => row);
+    return [...members, ...reservations, ...customers].map(
+      ({ created_by: _user, versi_lokal: _version, ...row }) => row,
+    );
   };
   const changed = await rows();
   await pullFromServer(outlet.id);

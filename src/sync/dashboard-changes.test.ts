@@ -1,3 +1,4 @@
+import type { Tables } from '@/db/rows';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
@@ -224,6 +225,22 @@ test('an account that the owner refuses opens the counter no longer, and leaves 
   await sync();
   expect(await signInByPin(id, budi.pin)).toMatchObject({ ok: false });
   expect(await query('SELECT id FROM users WHERE email = ?', [budi.email])).toEqual([{ id: 'budi' }]);
+});
+
+test('a password that was replaced on the dashboard opens this tablet no longer', async () => {
+  const [stored] = await query<Tables['users']>("SELECT * FROM users WHERE role = 'manager'");
+  const { password_hash: _ofTablet, ...user } = stored!;
+  const { records } = server.business.sync;
+  const account = () => query('SELECT password_hash, name FROM users WHERE id = ?', [user.id]);
+  records.store('users', { ...user, sidik_sandi: 'lama' });
+  await sync();
+  await run("UPDATE users SET password_hash = 'lama', is_dirty = 0 WHERE id = ?", [user.id]);
+  records.change('users', user.id, { name: 'Tono' });
+  await sync();
+  expect(await account()).toEqual([{ password_hash: 'lama', name: 'Tono' }]);
+  records.change('users', user.id, { sidik_sandi: 'baru' });
+  await sync();
+  expect(await account()).toEqual([{ password_hash: null, name: 'Tono' }]);
 });
 
 test('an e-mail that is corrected here while the accounts come in stays', async () => {

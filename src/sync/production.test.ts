@@ -113,6 +113,18 @@ test('a batch that can not be sent stands until it can', async () => {
   expect(await stocks()).toEqual({ tepung: 6, adonan: 5 });
 });
 
+test('what a batch took that the server refuses stays out of the stock that it sends', async () => {
+  const { sync: state } = server.business;
+  const isOfBatch = (table: string) => table.startsWith('production') || table === 'stock_mutations';
+  state.overrule = (table) => (isOfBatch(table) ? { status: 'rejected', error: 'Tidak bisa.' } : undefined);
+  await bake();
+  await syncNow(true);
+  state.records.change('outlet_stocks', 'tepung', { quantity: 12 });
+  await syncNow(true);
+  expect(await stocks()).toEqual({ tepung: 8, adonan: 5 });
+  delete state.overrule;
+});
+
 test('the server never hears of a batch that was cancelled here alone', async () => {
   const id = await bake();
   await run("UPDATE inventory_materials SET dikenal_pusat = 0 WHERE id = 'adonan'");

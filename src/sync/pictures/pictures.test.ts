@@ -17,6 +17,7 @@ import {
   setMenuImagePrimary,
 } from '@/services/menu/menu-photos';
 import { sinkronSegeraDanTunggu, syncNow } from '@/sync/sync.service';
+import { pullFromServer } from '@/sync/pull/pull.service';
 import { uploadMenuImages } from './uploads';
 
 let server: CentralServer;
@@ -55,6 +56,21 @@ test('a photo taken here reaches the server once, also when its answer was lost'
   expect(await listMenuImages('kopi')).toMatchObject([
     { id: stored!.id, is_dirty: 0, is_primary: 1, jalur_server: stored!.jalur_server },
   ]);
+});
+
+test('the photo that was chosen here stands for its dish until the server has it', async () => {
+  const { records } = server.business.sync;
+  await saveMenuImage('kopi', picture('satu'), true);
+  await syncNow(true);
+  await syncNow(true);
+  await saveMenuImage('kopi', picture('dua'), true);
+  const chosen = await listMenuImages('kopi');
+  records.change('menu_images', atServer()[0]!.id, { sort_order: 1 });
+  await pullFromServer(OUTLET_ID);
+  const now = await listMenuImages('kopi');
+  expect(now.filter(({ is_primary }) => is_primary).map(({ id }) => id)).toEqual(
+    chosen.filter(({ is_primary }) => is_primary).map(({ id }) => id),
+  );
 });
 
 test('a photo whose answer was lost stands for its dish if the owner has chosen it meanwhile', async () => {

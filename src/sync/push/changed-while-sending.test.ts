@@ -46,10 +46,11 @@ describe('what changes between sending and answer waits for the next run', () =>
   });
 });
 
-/** Elsewhere: order lines follow their order, debts are added up, and these two are changed column by column. */
+/** Elsewhere: order lines follow their order, debts are added up, and the others are changed column by column. */
 const WITH_OWN_RULES: readonly string[] = [
   ...ORDER_CHILD_TABLES,
   'receivables',
+  'loyalty_members',
   'customers',
   'dining_reservations',
 ];
@@ -70,7 +71,8 @@ describe('what changes while the copy of the server is written stays until it is
     const mark = (isDirty: number) => `UPDATE ${table} SET is_dirty = ${isDirty} WHERE ${key} = 'baris'`;
     const [row] = await query(`SELECT * FROM ${table} WHERE ${key} = 'baris'`);
     const own = Object.entries(row!).filter(
-      ([column]) => !/_id$|^id$|_by$|^is_dirty$|^synced_at$|^versi_lokal$|^dikenal_pusat$/.test(column),
+      ([column]) =>
+        !/^id$|_id$|_by$|^(is_dirty|synced_at|versi_lokal|dikenal_pusat|created_at|updated_at)$/.test(column),
     );
     const copy = { ...row, ...Object.fromEntries(own.map(([column]) => [column, '11'])) };
     const pull = async (...rows: (typeof copy)[]) => {
@@ -80,6 +82,7 @@ describe('what changes while the copy of the server is written stays until it is
       return own.map(([column]) => [column, stored![column]]);
     };
     await run(mark(0));
+    await pull(row!);
     landBeforeNextChange(mark(1));
     expect(await pull(copy)).toEqual(own);
     expect(await pull(copy)).toEqual(own);

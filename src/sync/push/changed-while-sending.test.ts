@@ -1,7 +1,10 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { dalamTransaksiTanpaKunciAsing, query, run } from '@/db/database';
 import { tablesWith } from '@/db/tables';
-import { voidOrder } from '@/services/order/undo/cancel-void';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
+import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
+import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { refundOrderItems } from '@/services/order/undo/refund-items';
 import { refundOrder } from '@/services/order/undo/refund-order';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -169,6 +172,25 @@ describe('a bill', () => {
       Array.from({ length: 3 }, () => ({ notes: 'Di sini' })),
     );
   });
+
+  test.each(['paid', 'cancelled'])(
+    'that the server had refused for good goes again once it is %s',
+    async (status) => {
+      const { payment, ...bill } = cashSale(counter, await cartOf(1), { customerName: 'Ratna' });
+      const { orderId: billId } = await saveOrderOpen({ ...bill, deliveryPartnerId: null });
+      await syncNow(true);
+      await run("UPDATE orders SET is_dirty = 1, push_gagal = 3, push_alasan = 'Kasir tidak dikenal.'");
+      const { owner: userId } = counter;
+      if (status === 'cancelled') {
+        await cancelOrder({ orderId: billId, userId, reason: 'Tamu pergi', approvedBy: null });
+      } else {
+        const { items, potonganDimuat } = await resumeOrderToCart(billId);
+        await promoteOpenOrderToPaid({ ...bill, orderId: billId, items, potonganDimuat, payment });
+      }
+      await syncNow(true);
+      expect(server.business.sync.records.find('orders', billId)!.data.status).toBe(status);
+    },
+  );
 
   test.each(['void', 'refund', 'partial refund'])(
     'that the server had refused for good goes again with its %s',

@@ -152,6 +152,8 @@ export function payBill(
             delivery_fee: delivery.fee,
           }),
         deposit_amount: deposit,
+        // The server may have refused the bill for good: its money is another matter.
+        push_gagal: 0,
         waiter_id: request.waiterId ?? order.waiter_id,
         notes: request.notes ?? order.notes,
       }),

@@ -134,6 +134,7 @@ function callOff(
         void_reason: reason,
         voided_by: userId,
         voided_at: now,
+        push_gagal: 0,
         ...(rights.isInherited && {
           batal_disetujui_oleh: approvedBy ?? ownApproval(rights.person, canCancelOrders),
           batal_disetujui_pada: now,

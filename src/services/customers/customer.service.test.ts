@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
-import { getFirst, query, run, runBatch } from '@/db/database';
+import { query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { customerMatchesSearch } from '@/lib/people/customer-rules';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
+import { writtenBy } from '#test/written';
 import { customerNameSql, findActiveCustomer, listCustomers, saveCustomer } from './customer.service';
 
 const OUTLET = 'outlet';
@@ -22,19 +23,30 @@ beforeEach(async () => {
 });
 
 test('a customer is stored tidily, with who did it', async () => {
-  const id = await saveCustomer(ratna);
-  expect(await getFirst('SELECT * FROM customers')).toMatchObject({
-    id,
-    name: 'Ratna Dewi',
-    phone: '0812 7000 055',
-    address: null,
-    is_active: 1,
-    created_by: 'kasir',
-    is_dirty: 1,
-  });
-  expect(await query('SELECT action, user_id, target_id FROM audit_log')).toEqual([
-    { action: 'pelanggan_baru', user_id: 'kasir', target_id: id },
+  await runBatch([
+    insertRow('loyalty_members', {
+      id: 'anggota',
+      outlet_id: OUTLET,
+      name: 'Ratna',
+      phone: '0812',
+      joined_at: '2026-01-01',
+    }),
   ]);
+  const more = { address: ' Jl. Melati 2 ', notes: ' Tanpa gula ', memberId: 'anggota' };
+  const { customers, audit_log } = await writtenBy(() => saveCustomer({ ...ratna, ...more }));
+  expect(customers).toEqual([
+    {
+      outlet_id: OUTLET,
+      name: 'Ratna Dewi',
+      phone: '0812 7000 055',
+      address: 'Jl. Melati 2',
+      notes: 'Tanpa gula',
+      member_id: 'anggota',
+      is_active: 1,
+      created_by: 'kasir',
+    },
+  ]);
+  expect(audit_log).toMatchObject([{ action: 'pelanggan_baru', user_id: 'kasir', target_id: 'Ratna Dewi' }]);
 });
 
 test('only active customers of one outlet need names of their own', async () => {

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { openTestDatabase } from '#test/database';
+import { writtenBy } from '#test/written';
 import {
   createPromotion,
   createVoucher,
@@ -65,6 +66,23 @@ test.each<[PromotionInput, Partial<PromotionInput>, string | null]>([
   if (refusal) await expect(creating).rejects.toThrow(refusal);
   else await expect(creating).resolves.toBeTypeOf('string');
   expect(await listActivePromotions()).toHaveLength(refusal ? 0 : 1);
+});
+
+test('a promotion is stored as it was entered', async () => {
+  const promotion: PromotionInput = {
+    ...GIFT,
+    get_discount_pct: 50,
+    category_id: 'minum',
+    active_from: '2026-05-01',
+    active_to: '2026-05-31',
+    active_hours_start: '14:00',
+    active_hours_end: '17:00',
+    active_days: '1,2',
+  };
+  const { value: _, ...columns } = promotion;
+  expect(await writtenBy(() => createPromotion(promotion))).toEqual({
+    promotions: [{ ...columns, is_active: 1 }],
+  });
 });
 
 test('a change keeps what it leaves out, empties what it sets to null, and is checked as a whole', async () => {

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { WITH_DATABASE } from './app';
 import { addFirstItem, openShift } from './business';
 import { openBusiness } from './for-test';
 
 test('a drawer is counted without a hint of what should be in it, then closed over the difference', async () => {
-  const { page } = await openBusiness('', { screen: 'phone' });
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
   await openShift(page, '200000');
   await page.evaluate(() => (location.hash = '/shift/cash'));
   await page.getByLabel('Jumlah', { exact: true }).fill('31500');
@@ -13,6 +14,9 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
   await page.getByText('+ Cash In', { exact: true }).click();
   await page.getByRole('button', { name: 'Catat' }).click();
   await page.getByText('Belum ada mutasi kas').waitFor({ state: 'detached' });
+  await page.evaluate(() =>
+    appDatabase.run("INSERT INTO app_settings (key, value) VALUES ('laci_tersambung', '1')"),
+  );
   await page.evaluate(() => (location.hash = '/shift/close'));
 
   await page.getByText('Per pecahan').click();
@@ -26,6 +30,26 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
 
   await page.getByRole('button', { name: /Sudah saya hitung/ }).click();
   await page.getByText('31.500').first().waitFor();
+
+  // The drawer springs open for every count that begins, and for none that goes on.
+  const openings = () =>
+    page.evaluate(async () => {
+      const entries = await appDatabase.query<{ why: string | null }>(
+        "SELECT json_extract(detail, '$.keterangan') AS why FROM audit_log WHERE category = 'laci' ORDER BY rowid",
+      );
+      return entries.map(({ why }) => why);
+    });
+  const again = page.getByRole('button', { name: 'Hitung ulang', exact: true });
+  await again.click();
+  await expect.poll(openings).toEqual([null, 'Hitung ulang']);
+  await page.evaluate(() => (location.hash = '/pos'));
+  await page.locator('[data-menu]').first().waitFor();
+  await page.evaluate(() => (location.hash = '/shift/close'));
+  await again.click();
+  await expect.poll(openings).toEqual([null, 'Hitung ulang', 'Hitung ulang']);
+  await page.getByRole('button', { name: /Sudah saya hitung/ }).click();
+  await again.waitFor();
+
   await page.getByRole('button', { name: 'Semua ditinggal' }).click();
   await page.getByRole('button', { name: 'Tutup Shift', exact: true }).click();
   await page.getByRole('button', { name: 'Nanti Saja' }).click();

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { writtenBy } from '#test/written';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { settingStatement } from '@/db/settings';
@@ -90,6 +91,59 @@ describe('two bills become one', () => {
     await mergeOpenOrders(target!, sources);
     const sum = totals.reduce((one, other) => one + other);
     expect([(await orderRow(target!)).total, await cartTotal(target!)]).toEqual([sum, sum]);
+  });
+
+  test('a dish moves with all that belongs to it, and the other bill is left empty', async () => {
+    const target = await openBill([1]);
+    const [nasi] = await cartOf(2);
+    const egg = (await getFirst<{ id: string }>(
+      "SELECT id FROM modifier_options WHERE name = 'Telur Ceplok'",
+    ))!;
+    const option = { modifier_id: '', option_id: egg.id, option_name: 'Telur Ceplok', price: 3000 };
+    const dish = { unit_price: 28_000, notes: 'pedas', teknisi_id: counter.owner, modifiers: [option] };
+    const { payment: _, ...sale } = cashSale(counter, [{ ...nasi!, ...dish }], { customerName: 'Budi' });
+    const { orderId: source } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+    await run('UPDATE orders SET delivery_fee = 9000, total = total + 9000 WHERE id = ?', [source]);
+    const { kot_nota: __, ...written } = await writtenBy(() => mergeOpenOrders(target, [source]));
+    const reason = 'Digabung ke nota T1-today-0001';
+    expect(written).toEqual({
+      order_item_modifiers: [
+        {
+          order_item_id: 'Nasi Goreng Spesial',
+          option_id: 'Telur Ceplok',
+          option_name: 'Telur Ceplok',
+          price: 3000,
+        },
+      ],
+      order_items: [
+        { id: 'Nasi Goreng Spesial', cancelled: 1, cancel_reason: reason },
+        {
+          order_id: 'orders',
+          menu_item_id: 'Nasi Goreng Spesial',
+          name: 'Nasi Goreng Spesial',
+          unit_price: 28_000,
+          quantity: 2,
+          subtotal: 56_000,
+          notes: 'pedas',
+          teknisi_id: 'Owner Sorvena',
+          status: 'pending',
+          is_taxable: 1,
+          is_service_charged: 1,
+          created_at: expect.any(String),
+        },
+      ],
+      orders: [
+        { id: 'orders', subtotal: 81_000, delivery_fee: 9000, total: 90_000 },
+        {
+          id: 'orders',
+          status: 'cancelled',
+          void_reason: reason,
+          subtotal: 0,
+          delivery_fee: 0,
+          total: 0,
+        },
+      ],
+    });
   });
 
   test('the kitchen keeps what it has printed and made, and the table goes with its guests', async () => {

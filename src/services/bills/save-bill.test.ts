@@ -3,6 +3,8 @@ import { getFirst } from '@/db/database';
 import { resumeOrderToCart } from '@/services/order/lists/open-orders';
 import { PerluNamaPembeli, PerluPembatalanBarang } from '@/services/order/bill/refusals';
 import { useCartStore } from '@/stores/cart.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { addAccount } from '#test/accounts';
 import { keepCart, startSale } from '#test/cashier';
 
 const cart = useCartStore.getState;
@@ -30,6 +32,17 @@ test('a bill that could not be found again asks for a name: new, or taken from i
   expect(await place()).toMatchObject({ order_type: 'dine_in', table_id: table.id });
   await keepCart({ nama: 'Wayan', hp: '', pusat: null });
   expect(await place()).toEqual({ order_type: 'takeaway', table_id: null, customer_name: 'Wayan' });
+});
+
+test('a waiter who takes an order is its waiter', async () => {
+  await startSale([1], { customerName: 'Wayan' });
+  await addAccount({ id: 'wati', role: 'waiter' });
+  useAuthStore.setState({ currentUser: await getFirst("SELECT * FROM users WHERE id = 'wati'") });
+  await keepCart();
+  expect(await getFirst('SELECT user_id, waiter_id FROM orders')).toEqual({
+    user_id: 'wati',
+    waiter_id: 'wati',
+  });
 });
 
 test('dishes of a saved bill leave it only with a reason', async () => {

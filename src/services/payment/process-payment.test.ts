@@ -47,6 +47,7 @@ test.each([
 test('a divided payment keeps what each guest gave and got back, with his own proof', async () => {
   const { kept } = keepFilesInMemory();
   const counter = await startSale([2], { customerName: 'Ratna', notes: 'Meja luar' }, 'cashier');
+  await addProvider(counter.outlet.id);
   const [qris, transfer] = [new Blob(['qris']), new Blob(['transfer'])];
   const part = (urutan: number, metode: PartWithProof['metode'], jumlah: number, diterima = 0) => ({
     id: `bagian-${urutan}`,
@@ -62,7 +63,7 @@ test('a divided payment keeps what each guest gave and got back, with his own pr
   });
   const parts = [
     { ...part(1, 'cash', 17_800, 20_000), foto: null },
-    { ...part(2, 'qris', 25_000), foto: qris },
+    { ...part(2, 'qris', 25_000), payment_method_id: 'bca', foto: qris },
     { ...part(3, 'transfer', 15_000), foto: transfer },
   ];
   const { orders, order_payments } = await writtenBy(() => pay(counter, { method: 'split', parts }));
@@ -73,7 +74,15 @@ test('a divided payment keeps what each guest gave and got back, with his own pr
   const share = { order_id: 'orders', bagian_dari: 3 };
   expect(order_payments).toEqual([
     { ...share, urutan: 1, bagian_ke: 1, metode: 'cash', jumlah: 17_800, diterima: 20_000, kembalian: 2200 },
-    { ...share, urutan: 2, bagian_ke: 2, metode: 'qris', jumlah: 25_000, bukti: ofQris },
+    {
+      ...share,
+      urutan: 2,
+      bagian_ke: 2,
+      metode: 'qris',
+      payment_method_id: 'bca',
+      jumlah: 25_000,
+      bukti: ofQris,
+    },
     { ...share, urutan: 3, bagian_ke: 3, metode: 'transfer', jumlah: 15_000, bukti: ofTransfer },
   ]);
 });
@@ -90,15 +99,7 @@ test('a sale keeps all that came with it: the member, the voucher, the tip, the 
   const ani = { name: 'Ani', phone: '0811111111', birthDate: todayWib() };
   await createLoyaltyMember(outlet.id, ani, owner);
   cart().setLoyaltyInfo((await lookupMemberBenefits(outlet.id, ani.phone, 0))!);
-  await runBatch([
-    insertRow('payment_methods', {
-      id: 'bca',
-      outlet_id: outlet.id,
-      name: 'QRIS BCA',
-      settlement_type: 'qris',
-      is_active: 1,
-    }),
-  ]);
+  await addProvider(outlet.id);
   const voucher = (await getFirst<{ id: string }>('SELECT id FROM vouchers'))!;
   const orderDiscount = {
     source: 'voucher',
@@ -285,6 +286,11 @@ test.each([
   if (refusal.endsWith('owner')) expect((await approved).orderId).toBeTruthy();
   else await expect(approved).rejects.toThrow(refusal);
 });
+
+function addProvider(outlet_id: string): Promise<void> {
+  const provider = { id: 'bca', outlet_id, name: 'QRIS BCA', settlement_type: 'qris', is_active: 1 } as const;
+  return runBatch([insertRow('payment_methods', provider)]);
+}
 
 const NOBODY: EnteredDebtor = { customerId: null, name: '', phone: '', due: '' };
 

@@ -499,6 +499,20 @@ describe('paying a bill', () => {
     });
   });
 
+  test('that is delivered adds the way and who goes it', async () => {
+    await saveDeliveryPartner({ outletId: counter.outlet.id, name: 'Kurir', phone: null, commissionPct: 0 });
+    const { id: partnerId } = (await getFirst<{ id: string }>('SELECT id FROM delivery_partners'))!;
+    const bill = await keep(await cartOf(1), { orderType: 'delivery' });
+    const { totals, payment } = cashSale(counter, await cartOf(1));
+    const total = totals.total + 9000;
+    await pay(bill, {
+      delivery: { partnerId, fee: 9000 },
+      totals: { ...totals, total },
+      payment: { ...payment, cashTendered: total },
+    });
+    expect(await order(bill)).toMatchObject({ delivery_partner_id: partnerId, delivery_fee: 9000, total });
+  });
+
   test('asks what was ordered, whatever the menu says since', async () => {
     const bill = await keep(await cartOf(1));
     const { total, tax_amount } = await order(bill);

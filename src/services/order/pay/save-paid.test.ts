@@ -194,10 +194,13 @@ describe('a sale', () => {
     await run('UPDATE outlets SET payment_credit = 1');
     await customer('sri', 1);
     await customer('budi', 1);
+    await run(`INSERT INTO loyalty_members (id, outlet_id, name, phone, joined_at)
+      SELECT 'ani', id, 'Ani', '0811', created_at FROM outlets`);
     const sale = cashSale(counter, await cartOf(1), { payment: CASHLESS, customerId: 'budi', receivable });
-    const { localOrderNumber } = await saveOrder(sale);
+    const { localOrderNumber } = await saveOrder({ ...sale, loyaltyMemberId: 'ani' });
     expect(await getFirst('SELECT * FROM receivables')).toMatchObject({
       ...expected,
+      member_id: 'ani',
       amount: sale.totals.total,
       paid_amount: 0,
       notes: `Order ${localOrderNumber}`,

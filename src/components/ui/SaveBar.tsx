@@ -4,6 +4,7 @@ import { wayOn } from './WayOn';
 /** The foot of a screen that saves: always in sight, and with it what went wrong or well. */
 export function SaveBar({
   label = 'Simpan',
+  busyLabel = 'Menyimpan...',
   save,
   busy,
   error,
@@ -11,6 +12,7 @@ export function SaveBar({
   disabled,
 }: {
   label?: string;
+  busyLabel?: string;
   save: () => void;
   busy: boolean;
   error: string | null;
@@ -33,7 +35,7 @@ export function SaveBar({
       <Button
         kind="aksi"
         className="shrink-0 pendek:min-h-12"
-        busy={busy && 'Menyimpan...'}
+        busy={busy && busyLabel}
         disabled={disabled}
         onClick={save}
       >

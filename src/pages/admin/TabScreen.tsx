@@ -4,12 +4,14 @@ import { Screen } from '@/components/ui/Screen';
 /** What all tabs of a page have above them. */
 export interface TabHead {
   tabs: ReactNode;
+  /** Beside the title, unless a tab has something else there. */
+  aside?: ReactNode;
 }
 
 /** One tab of a page whose tabs each have a foot or a side panel of their own. */
 export function TabScreen({
   head,
-  aside,
+  aside = head.aside,
   footer,
   beside,
   children,

@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { Button } from '@/components/ui/Button';
 import { NumberField } from '@/components/ui/NumberField';
 import { Panel } from '@/components/ui/Panel';
-import { ResultLine } from '@/components/ui/ResultLine';
+import { SaveBar } from '@/components/ui/SaveBar';
 import { SelectField } from '@/components/ui/SelectField';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { TableSign } from '@/pages/kasir/floor/TableSign';
 import { autoGenerateTables } from '@/services/floor/room-editor';
 import { choosableTablesQuery } from '@/services/floor/tables.service';
@@ -18,7 +18,7 @@ const MOST = 100;
 const SHOWN = 5;
 
 /** A run of numbered tables in one step: T1, T2, T3 … */
-export function AutoGenerateTablesForm() {
+export function AutoGenerateTablesForm({ head }: { head: TabHead }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const { data: rooms = [] } = useQuery(choosableTablesQuery(outletId));
@@ -34,55 +34,55 @@ export function AutoGenerateTablesForm() {
     return autoGenerateTables({ roomId, prefix, count, capacity }, userId);
   });
   return (
-    <Panel title="Konfigurasi Auto-Generate" className="flex flex-col gap-4">
-      <div className="grid items-start gap-4 tegak:grid-cols-2">
-        <div className="grid grid-cols-2 gap-3">
-          <div className="col-span-2">
-            <SelectField
-              label="Ruangan *"
-              value={roomId}
-              onChange={setRoomId}
-              options={[
-                { value: '', label: '— Pilih Ruangan —' },
-                ...rooms.map(({ id, name }) => ({ value: id, label: name })),
-              ]}
-            />
-          </div>
-          <TextField label="Prefix Nomor" className="col-span-2" value={prefix} onChange={setPrefix} />
-          <NumberField whole label="Jumlah Meja" value={amount} onChange={setAmount} />
-          <NumberField whole label="Kapasitas per Meja" value={seats} onChange={setSeats} />
-        </div>
-        {count > 0 && prefix && (
-          <section>
-            <h3 className="text-label text-tinta-2">Preview nomor meja:</h3>
-            <div className="grid grid-cols-3 place-items-center gap-2">
-              {Array.from({ length: Math.min(SHOWN, count) }, (_, index) => (
-                <TableSign
-                  key={index}
-                  number={`${prefix}${index + 1}`}
-                  seats={capacity}
-                  isRound={false}
-                  kode="kosong"
-                />
-              ))}
-              {count > SHOWN && <b className="text-judul font-tebal">+{count - SHOWN} lainnya</b>}
+    <TabScreen
+      head={head}
+      footer={
+        <SaveBar
+          label={`Generate ${count} Meja`}
+          busyLabel="Membuat meja..."
+          disabled={!roomId || count === 0}
+          {...saving}
+          saved={saving.result === undefined ? null : `Berhasil membuat ${saving.result} meja.`}
+        />
+      }
+    >
+      <Panel title="Konfigurasi Auto-Generate">
+        <div className="grid items-start gap-4 tegak:grid-cols-2">
+          <div className="grid grid-cols-2 gap-3">
+            <div className="col-span-2">
+              <SelectField
+                label="Ruangan *"
+                value={roomId}
+                onChange={setRoomId}
+                options={[
+                  { value: '', label: '— Pilih Ruangan —' },
+                  ...rooms.map(({ id, name }) => ({ value: id, label: name })),
+                ]}
+              />
             </div>
-          </section>
-        )}
-      </div>
-      <ResultLine
-        error={saving.error}
-        success={saving.result !== undefined && `Berhasil membuat ${saving.result} meja.`}
-      />
-      <Button
-        kind="aksi"
-        className="self-end"
-        disabled={!roomId || count === 0}
-        busy={saving.busy && 'Membuat meja...'}
-        onClick={() => saving.save()}
-      >
-        Generate {count} Meja
-      </Button>
-    </Panel>
+            <TextField label="Prefix Nomor" className="col-span-2" value={prefix} onChange={setPrefix} />
+            <NumberField whole label="Jumlah Meja" value={amount} onChange={setAmount} />
+            <NumberField whole label="Kapasitas per Meja" value={seats} onChange={setSeats} />
+          </div>
+          {count > 0 && prefix && (
+            <section>
+              <h3 className="text-label text-tinta-2">Preview nomor meja:</h3>
+              <div className="grid grid-cols-3 place-items-center gap-2">
+                {Array.from({ length: Math.min(SHOWN, count) }, (_, index) => (
+                  <TableSign
+                    key={index}
+                    number={`${prefix}${index + 1}`}
+                    seats={capacity}
+                    isRound={false}
+                    kode="kosong"
+                  />
+                ))}
+                {count > SHOWN && <b className="text-judul font-tebal">+{count - SHOWN} lainnya</b>}
+              </div>
+            </section>
+          )}
+        </div>
+      </Panel>
+    </TabScreen>
   );
 }

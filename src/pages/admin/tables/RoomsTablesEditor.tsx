@@ -13,6 +13,7 @@ import {
   type ChoosableTable,
   type RoomWithTables,
 } from '@/services/floor/tables.service';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { RoomNameDialog } from './RoomNameDialog';
@@ -26,7 +27,7 @@ type Opened =
   | { view: 'qr'; table: ChoosableTable };
 
 /** Each room with its tables. A connected tablet only shows them, and their codes. */
-export function RoomsTablesEditor({ isEditable }: { isEditable: boolean }) {
+export function RoomsTablesEditor({ head, isEditable }: { head: TabHead; isEditable: boolean }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const rooms = useQuery(choosableTablesQuery(outletId));
@@ -47,8 +48,7 @@ export function RoomsTablesEditor({ isEditable }: { isEditable: boolean }) {
     }
   };
   return (
-    <>
-      {isEditable && <NewRoom outletId={outletId} userId={userId} />}
+    <TabScreen head={head} footer={isEditable && <NewRoom outletId={outletId} userId={userId} />}>
       <QueryView query={rooms} empty="Belum ada ruangan. Tambahkan ruangan dulu.">
         {(listed) =>
           listed.map((room) => (
@@ -105,7 +105,7 @@ export function RoomsTablesEditor({ isEditable }: { isEditable: boolean }) {
       {opened?.view === 'meja' && <TableDialog {...opened} userId={userId} onClose={close} />}
       {opened?.view === 'qr' && <TableQrDialog table={opened.table} onClose={close} />}
       {question}
-    </>
+    </TabScreen>
   );
 }
 
@@ -114,7 +114,7 @@ function NewRoom({ outletId, userId }: { outletId: string; userId: string }) {
   const { act, busy } = useAct();
   return (
     <form
-      className="flex gap-2"
+      className="flex min-w-0 gap-3 max-tegak:flex-1"
       onSubmit={(event) => {
         event.preventDefault();
         if (!name.trim() || busy) return;
@@ -127,7 +127,7 @@ function NewRoom({ outletId, userId }: { outletId: string; userId: string }) {
       <TextField
         label="Ruangan baru"
         hideLabel
-        className="flex-1"
+        className="min-w-0 flex-1 tegak:w-100 tegak:pendek:w-48"
         placeholder="Nama ruangan baru..."
         value={name}
         onChange={setName}

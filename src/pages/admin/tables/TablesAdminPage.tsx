@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { Notice } from '@/components/ui/Notice';
-import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { useViewport } from '@/components/use-viewport';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import { PESAN_MEJA_DARI_PUSAT } from '@/services/floor/room-editor';
 import { AutoGenerateTablesForm } from './AutoGenerateTablesForm';
@@ -14,26 +14,32 @@ type Tab = 'manual' | 'deret';
 export function TablesAdminPage() {
   const { data: isLinked } = useQuery(serverConnectedQuery);
   const [tab, setTab] = useState<Tab>('manual');
+  const { isPhone } = useViewport();
   const isEditable = isLinked === false;
-  return (
-    <Screen wide>
-      {isLinked && <Notice tone="awas">{PESAN_MEJA_DARI_PUSAT}</Notice>}
-      {isEditable && (
-        <SegmentedChoice
-          label="Cara mengisi"
-          value={tab}
-          onChange={setTab}
-          options={[
-            { id: 'manual', label: 'Manual' },
-            { id: 'deret', label: 'Auto-Generate' },
-          ]}
-        />
-      )}
-      {isEditable && tab === 'deret' ? (
-        <AutoGenerateTablesForm />
-      ) : (
-        <RoomsTablesEditor isEditable={isEditable} />
-      )}
-    </Screen>
+  const choice = isEditable && (
+    <SegmentedChoice
+      compact={!isPhone}
+      label="Cara mengisi"
+      value={tab}
+      onChange={setTab}
+      options={[
+        { id: 'manual', label: 'Manual' },
+        { id: 'deret', label: 'Auto-Generate' },
+      ]}
+    />
+  );
+  const head = {
+    aside: !isPhone && choice,
+    tabs: (
+      <>
+        {isLinked && <Notice tone="awas">{PESAN_MEJA_DARI_PUSAT}</Notice>}
+        {isPhone && choice}
+      </>
+    ),
+  };
+  return isEditable && tab === 'deret' ? (
+    <AutoGenerateTablesForm head={head} />
+  ) : (
+    <RoomsTablesEditor head={head} isEditable={isEditable} />
   );
 }

@@ -43,9 +43,9 @@ export function PartialPaymentDialog({
   });
   return (
     <BottomSheet
+      isForm
       title="Bayar sebagian"
       subtitle={number && `Nota #${number}`}
-      closeLabel="Batal"
       busy={isSaving}
       onClose={onCancel}
       footer={
@@ -61,15 +61,20 @@ export function PartialPaymentDialog({
           ) : (
             priced.data && <Parts {...priced.data} />
           )}
-          <Button
-            kind="aksi"
-            className="w-full"
-            busy={isSaving && 'Menyiapkan...'}
-            disabled={choices.length === 0 || isAll || !priced.data || priced.isPlaceholderData}
-            onClick={() => onConfirm(choices)}
-          >
-            Bayar yang dicentang
-          </Button>
+          <div className="flex gap-3">
+            <Button disabled={isSaving} onClick={onCancel}>
+              Batal
+            </Button>
+            <Button
+              kind="aksi"
+              className="flex-1"
+              busy={isSaving && 'Menyiapkan...'}
+              disabled={choices.length === 0 || isAll || !priced.data || priced.isPlaceholderData}
+              onClick={() => onConfirm(choices)}
+            >
+              Bayar yang dicentang
+            </Button>
+          </div>
         </div>
       }
     >

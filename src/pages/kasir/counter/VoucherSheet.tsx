@@ -2,7 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
-import { ModalDialog } from '@/components/ui/ModalDialog';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { TextField } from '@/components/ui/TextField';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { messageOf } from '@/lib/message-of';
@@ -29,17 +29,16 @@ export function VoucherSheet({
   const refusal = check.error ? messageOf(check.error) : answer?.valid === false ? answer.errorMessage : null;
   const discount = found && voucherDiscount(found.promotion, found.voucher.id, base);
   return (
-    <ModalDialog
+    <FormSheet
+      isChoice
+      size="small"
       title="Voucher"
-      message="Masukkan kode voucher. Berlaku untuk total order."
-      role="dialog"
+      subtitle="Masukkan kode voucher. Berlaku untuk total order."
+      saveLabel="Gunakan"
       closeLabel="Tutup"
+      disabled={!discount}
+      saving={{ save: () => discount && onApply(discount), busy: false, error: null }}
       onClose={onClose}
-      footer={
-        <Button kind="aksi" disabled={!discount} onClick={() => discount && onApply(discount)}>
-          Gunakan
-        </Button>
-      }
     >
       <form
         className="flex items-start gap-2"
@@ -71,7 +70,7 @@ export function VoucherSheet({
         </Button>
       </form>
       {found && discount && <Worth {...found} amount={discount.amount} />}
-    </ModalDialog>
+    </FormSheet>
   );
 }
 

@@ -71,12 +71,20 @@ export function TablesPage() {
         <>
           <span className="hidden tegak:contents">{toggle('garis')}</span>
           {menu?.reservasi && (
-            <Button size="sedang" onClick={() => void navigate(pathOf('cashierReservations'))}>
+            <Button
+              size="sedang"
+              className="max-tegak:px-3"
+              onClick={() => void navigate(pathOf('cashierReservations'))}
+            >
               Reservasi
             </Button>
           )}
           {menu?.riwayat && (
-            <Button size="sedang" onClick={() => void navigate(pathOf('orderHistory'))}>
+            <Button
+              size="sedang"
+              className="max-tegak:px-3"
+              onClick={() => void navigate(pathOf('orderHistory'))}
+            >
               History
             </Button>
           )}

@@ -74,6 +74,9 @@ test('a member is found by number and pays a saved bill from the balance', async
   expect(await findBalanceMember('+62 lain')).toBeNull();
   expect(await findBalanceMember(' A-7 ')).toMatchObject({ id: 'anggota', saldo: PAID_IN, punya_pin: true });
   await pay();
+  const [{ user_id, order_id } = {}] = await query('SELECT user_id, id AS order_id FROM orders');
+  const { body } = server.calls.find(({ path }) => path === CHARGE)!;
+  expect(body).toEqual({ member_id: 'anggota', order_id, jumlah: due, pin: '2468', user_id });
   expect(await bill()).toEqual({ status: 'paid', payment_method: 'saldo' });
   expect(balance()).toBe(PAID_IN - due);
   await settleOpenCharges();

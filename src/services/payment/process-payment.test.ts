@@ -197,7 +197,11 @@ test.each<[PaymentInput, object, object[] | undefined]>([
   const { orderId } = await keepCart();
   cart().hydrateFromOrder(await resumeOrderToCart(orderId));
   const debtor = { customerId: null, name: 'Bu Sri', phone: '0822', due: '2030-01-01' };
-  const { audit_log: _, ...written } = await writtenBy(() => pay(counter, input, debtor));
+  const bonApprovedBy = approvalBy(counter.owner);
+  const { audit_log, ...written } = await writtenBy(() => pay(counter, { ...input, bonApprovedBy }, debtor));
+  const allowed = audit_log!.filter(({ action }) => action === 'bon_disetujui_pemilik');
+  const detail = { pelanggan: 'Bu Sri', jumlah: 57_800 };
+  expect(allowed).toMatchObject(receivables ? [{ detail, approved_by: 'Owner Sorvena' }] : []);
   expect(written).toEqual({
     inventory_postings: [
       { order_id: 'orders', outlet_id: 'Sorvena Cafe Pusat', kind: 'deduct', status: 'done' },

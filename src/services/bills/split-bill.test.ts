@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { query, run } from '@/db/database';
+import { execute, query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { validateSplitSelection, type SplitLine } from '@/lib/money/bill-split';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
@@ -8,6 +8,8 @@ import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { writtenBy } from '#test/written';
+import { mergeOpenOrders } from './merge-orders';
 import { bayarSebagian, pratinjauBayarSebagian } from './pay-part';
 import { pisahNotaTerbuka } from './split-bill';
 import { bacaBarisPisah } from './split-lines';
@@ -132,20 +134,87 @@ describe('a part of a bill is paid by itself', () => {
     await expect(bayarSebagian(orderId, [], counter.owner)).rejects.toThrow('Centang menu');
   });
 
-  test('what is paid by itself is a bill like the whole one, but for its dishes and what they cost', async () => {
+  test('a part of a bill takes all along that belongs to it, and brings it back', async () => {
+    const [table] = await query<{ id: string }>('SELECT id FROM dining_tables');
     const { orderId, lines } = await openBill(1, 1);
-    await run(`UPDATE orders SET customer_phone = '62812', customer_address = 'Jl. Melati', asal_publik = 1,
-      tax_rate_snapshot = 7, tax_type_snapshot = 'pb1', service_charge_rate_snapshot = 3,
-      price_mode_snapshot = 'include', rounding_mode_snapshot = 'up', rounding_to_snapshot = 500,
-      waiter_id = user_id, price_level_id = (SELECT id FROM price_levels LIMIT 1),
-      delivery_partner_id = (SELECT id FROM delivery_partners LIMIT 1)`);
-    const whole = await orderRow(orderId);
-    const { bayarId } = await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);
-    const part = await orderRow(bayarId);
-    const own = ['id', 'local_order_number', 'notes', 'created_at', 'updated_at', 'versi_lokal'];
-    const money = ['subtotal', 'service_charge_amount', 'tax_amount', 'rounding_amount', 'total'];
-    const differs = [...own, ...money].map((column) => [column, part[column as keyof typeof part]]);
-    expect(part).toEqual({ ...whole, ...Object.fromEntries(differs) });
+    const [nasi] = lines;
+    await execute(`UPDATE orders SET order_type = 'dine_in', table_id = '${table!.id}', customer_phone = '62812',
+        customer_address = 'Jl. Melati', asal_publik = 1, waiter_id = user_id, tax_type_snapshot = 'pb1',
+        tax_rate_snapshot = 10, service_charge_rate_snapshot = 5, price_mode_snapshot = 'exclude',
+        rounding_mode_snapshot = 'up', rounding_to_snapshot = 500,
+        tagihan_tamu_id = 'tamu', tagihan_kode = '182', tagihan_rahasia = 'r', tagihan_jalur = '/t/182';
+      UPDATE order_items SET discount_amount = 1000, synced_at = '2026' WHERE id = '${nasi!.id}';
+      INSERT INTO order_discounts (id, order_id, order_item_id, type, value_type, value, amount)
+        VALUES ('diskon', '${orderId}', '${nasi!.id}', 'discount_item', 'nominal', 1000, 1000);
+      INSERT INTO order_item_modifiers (id, order_item_id, option_name, price)
+        VALUES ('pedas', '${nasi!.id}', 'Pedas', 500);
+      INSERT INTO order_item_components (id, order_item_id, name, quantity)
+        VALUES ('teh', '${nasi!.id}', 'Teh', 2);`);
+    const order_item_id = 'Nasi Goreng Spesial';
+    const money = { value_type: 'nominal', value: 1000, amount: 1000 };
+    const belongings = {
+      order_discounts: [
+        { order_id: 'orders', order_item_id, type: 'discount_item', ...money },
+        { gone: expect.any(String) },
+      ],
+      order_item_modifiers: [{ order_item_id, option_name: 'Pedas', price: 500 }],
+      order_item_components: [{ order_item_id, name: 'Teh', quantity: 2 }],
+    };
+    const dish = {
+      order_id: 'orders',
+      menu_item_id: order_item_id,
+      name: order_item_id,
+      unit_price: 25_000,
+      quantity: 1,
+      subtotal: 25_000,
+      discount_amount: 1000,
+      status: 'pending',
+      is_taxable: 1,
+      is_service_charged: 1,
+      created_at: expect.any(String),
+    };
+    let part = '';
+    const divided = await writtenBy(async () => {
+      const choices = [{ id: nasi!.id, jumlah: 1 }];
+      part = (await pisahNotaTerbuka(orderId, choices, counter.owner, { bawaTagihan: true })).baruId;
+    });
+    const left = { id: order_item_id, cancelled: 1, discount_amount: 0 };
+    expect(divided).toMatchObject({
+      ...belongings,
+      order_items: [{ ...left, cancel_reason: 'Dipisah ke nota T1-today-0002' }, dish],
+      potongan_dilepas: [{ order_id: 'orders', discount_id: 'diskon' }],
+    });
+    const { id, local_order_number, notes, created_at, updated_at, versi_lokal, ...moved } =
+      await orderRow(part);
+    const sums = { subtotal: 25_000, discount_amount: 1000, service_charge_amount: 1200, tax_amount: 2520 };
+    expect(moved).toEqual({
+      ...omit(await orderRow(orderId), {
+        id,
+        local_order_number,
+        notes,
+        created_at,
+        updated_at,
+        versi_lokal,
+      }),
+      ...sums,
+      rounding_amount: 280,
+      total: 28_000,
+    });
+
+    const sent = 'SELECT synced_at FROM order_items WHERE order_id = ?';
+    expect(await query(sent, [part])).toEqual([{ synced_at: null }]);
+
+    const joined = await writtenBy(() => mergeOpenOrders(orderId, [part]));
+    expect(joined).toMatchObject({
+      ...belongings,
+      order_items: [{ ...left, cancel_reason: 'Digabung ke nota T1-today-0001' }, dish],
+    });
+    expect(await orderRow(part)).toMatchObject({
+      status: 'cancelled',
+      subtotal: 0,
+      discount_amount: 0,
+      total: 0,
+    });
   });
 
   test.each([
@@ -216,6 +285,10 @@ async function openBill(...quantities: number[]) {
 async function cartTotal(orderId: string): Promise<number> {
   const { items, orderDiscount } = await resumeOrderToCart(orderId);
   return calculateOrderTotals(items, counter.outlet, orderDiscount ? [orderDiscount] : []).total;
+}
+
+function omit(row: object, columns: object): object {
+  return Object.fromEntries(Object.entries(row).filter(([column]) => !(column in columns)));
 }
 
 async function orderRow(id: string): Promise<Tables['orders']> {

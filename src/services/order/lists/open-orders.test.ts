@@ -297,6 +297,35 @@ describe('saving a bill again', () => {
     expect(await query(options, [cancelled!.id])).toEqual([{ option_id }]);
   });
 
+  test('follows what has changed of its options and of what is in its bundle', async () => {
+    const [line] = await cartOf(1);
+    await execute(`INSERT INTO menu_items (id, name, base_price, is_bundle) VALUES ('paket', 'Paket', 25000, 1);
+      INSERT INTO menu_item_components (parent_item_id, child_item_id, quantity)
+        SELECT 'paket', id, 1 FROM menu_items WHERE is_bundle = 0 ORDER BY name LIMIT 2`);
+    const bundle = { ...line!, menu_item_id: 'paket', name: 'Paket' };
+    const option = (option_name: string, price: number) => ({
+      modifier_id: option_name,
+      option_id: '',
+      option_name,
+      price,
+    });
+    const bill = await keep([{ ...bundle, modifiers: [option('Pedas', 0), option('Keju', 3000)] }]);
+    const belongings = async () => [
+      ...(await query('SELECT option_name, price FROM order_item_modifiers ORDER BY rowid')),
+      ...(await query('SELECT quantity FROM order_item_components ORDER BY rowid')),
+    ];
+    expect(await belongings()).toEqual([
+      { option_name: 'Pedas', price: 0 },
+      { option_name: 'Keju', price: 3000 },
+      { quantity: 1 },
+      { quantity: 1 },
+    ]);
+    await execute(`DELETE FROM menu_item_components WHERE rowid = (SELECT MAX(rowid) FROM menu_item_components);
+      UPDATE menu_item_components SET quantity = 3`);
+    await save(bill, ([saved]) => [{ ...saved!, modifiers: [option('Keju', 4000)] }]);
+    expect(await belongings()).toEqual([{ option_name: 'Keju', price: 4000 }, { quantity: 3 }]);
+  });
+
   test.each([
     ['more goes back to the kitchen', 0.75, { quantity: 0.75, status: 'pending', ready_at: null }, undefined],
     [

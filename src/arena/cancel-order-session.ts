@@ -1,12 +1,14 @@
 import { getFirst } from '@/db/database';
 import { holdOrder } from '@/services/bills/take-over';
-import { cancelOrder, type CancelOrderRequest } from '@/services/order/undo/cancel-void';
+import { assertMayCancel, cancelOrder, type CancelOrderRequest } from '@/services/order/undo/cancel-void';
 import { cancelArenaSession, fetchArenaMap } from './games';
 
 /** Calls off a bill that wasn't paid, and the game that runs on it. Gives the name of the unit that is free then. */
 export async function cancelOrderAndGame(request: CancelOrderRequest): Promise<string | null> {
   const { orderId, userId, reason, approvedBy } = request;
   await holdOrder(orderId);
+  // The server doesn't ask who may cancel bills here, and a game that has stopped can't go on.
+  await assertMayCancel(request);
   const unit = await cancelArenaSessionOfOrder(orderId, reason, approvedBy ?? userId);
   await cancelOrder(request);
   return unit;

@@ -49,6 +49,16 @@ const plates = () => server.business.carWash.vehicles.map(({ plat }) => plat);
 
 test('a vehicle leaves in order: washed, paid, picked up', async () => {
   const { unit } = await registerVehicle(FORM, OWNER, new IdempotencyKeys());
+  expect(server.calls.find(({ path }) => path === `${PATH}/masuk`)!.body).toEqual({
+    user_id: 'ibu',
+    plat: 'B1234KJT',
+    jenis: 'mobil',
+    nama: 'Ratna',
+    hp: '081234567890',
+    catatan: 'Baret di pintu kiri',
+    bayar_nanti: true,
+    layanan: [{ menu_item_id: 'cuci-mobil', jumlah: 1 }],
+  });
   expect(unit).toMatchObject({ nomor: 1, plat: 'B1234KJT', status: 'antre', lunas: false, kafe_menu: 0 });
   expect(await carWashAction(unit.id, 'mulai', OWNER, 'pencuci-2')).toMatchObject({ pencuci_nama: 'Dedi' });
   await carWashAction(unit.id, 'selesai', OWNER);

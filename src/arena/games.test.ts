@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { approvalBy } from '#test/accounts';
 import { chooseByPhone } from '#test/central-server/arena/games';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer, Trouble } from '#test/central-server/server';
@@ -20,6 +21,7 @@ import {
   startArenaSession,
   type SessionStart,
 } from './games';
+import { cancelOrderAndGame } from './cancel-order-session';
 import { findCafeBillOfSession, readSessionBills } from './session-bills';
 
 const START: SessionStart = {
@@ -167,6 +169,26 @@ describe.each<[string, Trouble]>([
     expect(await states()).toEqual(['kosong', 'selesai', 'kosong', 'kosong']);
     expect(server.business.hall.games[0]!.orderIds).toHaveLength(1);
   });
+});
+
+test('a bill is called off with its game, by whoever may and in the name of who allowed it', async () => {
+  const { owner, seller: userId } = await openCounter(0, 'cashier');
+  const { order_id: orderId } = await startArenaSession({ ...START, cara: 'paket', paket_id: 'paket-1' });
+  await syncNow(true);
+  const request = { orderId: orderId!, userId, reason: 'Salah meja', approvedBy: approvalBy(owner) };
+  const forbid = (isForbidden: number) =>
+    run('UPDATE user_permissions SET can_cancel_order = ? WHERE user_id = ?', [1 - isForbidden, userId]);
+  await forbid(1);
+  await expect(cancelOrderAndGame(request)).rejects.toThrow('Persetujuan tidak sah');
+  expect((await states())[0]).toBe('paket');
+  await forbid(0);
+  expect(await cancelOrderAndGame(request)).toBe('Meja 1');
+  expect((await states())[0]).toBe('kosong');
+  expect(server.calls.find(({ path }) => path.endsWith('/batal'))!.body).toEqual({
+    alasan: 'Salah meja',
+    user_id: owner,
+  });
+  expect(await getFirst('SELECT status FROM orders')).toEqual({ status: 'cancelled' });
 });
 
 test('a game that was begun by mistake is called off with its bill, but not for ever', async () => {

@@ -39,6 +39,23 @@ describe('opening', () => {
     await open({ userId: manager });
   });
 
+  test('is written whole', async () => {
+    expect(await writtenBy(() => open({ name: ' Pagi ', notes: ' Laci baru ' }))).toEqual({
+      audit_log: [expect.objectContaining({ action: 'open', user_id: 'Kasir Demo', target_id: 'Pagi' })],
+      shifts: [
+        {
+          outlet_id: 'Sorvena Cafe Pusat',
+          user_id: 'Kasir Demo',
+          name: 'Pagi',
+          notes: 'Laci baru',
+          opened_at: 'now',
+          opening_cash: 100_000,
+          status: 'open',
+        },
+      ],
+    });
+  });
+
   test('two taps open one drawer', async () => {
     const taps = await Promise.allSettled([open(), open()]);
     expect(taps.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);

@@ -1,6 +1,6 @@
 import { auditStatement, logAction } from '@/db/audit';
 import type { CheckedChange } from '@/db/checked-change';
-import type { BatchStatement, Query } from '@/db/database';
+import { bacaSerentak, type BatchStatement, type Query } from '@/db/database';
 import { refreshTableStatusStatement } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
@@ -63,6 +63,11 @@ export async function cancelOrder(request: CancelOrderRequest): Promise<void> {
     shiftId: order.shift_id,
     detail: { orderNumber: order.local_order_number, reason, approvedBy },
   });
+}
+
+/** Refuses what `cancelOrder` would refuse, before anything else is stopped for it. */
+export async function assertMayCancel(request: CancelOrderRequest): Promise<void> {
+  callOff(await bacaSerentak((read) => readCancellation(read, request)), request);
 }
 
 /** Undoes a paid order while the shift that took its money is still running. */

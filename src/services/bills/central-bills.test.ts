@@ -50,6 +50,12 @@ describe('a bill that another tablet holds', () => {
     await expect(holdOrder('nota')).rejects.toThrow(message);
   });
 
+  test('is not changed before all of its news has come', async () => {
+    pull = () => run("UPDATE orders SET owner_device_id = 'ini'").then(() => false);
+    void server.disturb(TAKE_OVER, { body: {} });
+    await expect(holdOrder('nota')).rejects.toThrow('versi terbarunya belum tertarik');
+  });
+
   test('nobody asks the server for what is held here, or while the tablet works offline', async () => {
     await runBatch([settingStatement('mode', 'offline')]);
     await expect(holdOrder('nota')).rejects.toThrow('Nyalakan mode online');

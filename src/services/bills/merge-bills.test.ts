@@ -124,6 +124,8 @@ test('food joins a game as a whole or in part, and never two games', async () =>
   expect((await ringkasKafePerSesi(counter.outlet.id)).get('sesi')).toMatchObject({ menu: 2 });
 
   await jadikanBillArena('sesi', [whole], counter.owner);
+  const reserved = await openBill([1], 'deposit_amount = 5000');
+  await expect(jadikanBillArena('sesi', [reserved], counter.owner)).rejects.toThrow('Bill dengan DP');
   const elsewhere = 'Bill itu sudah menjadi bill Arena meja lain.';
   await expect(jadikanBillArena('lain', [whole], counter.owner)).rejects.toThrow(elsewhere);
   await expect(periksaGabungKeArena(await choiceOf(whole))).rejects.toThrow(elsewhere);

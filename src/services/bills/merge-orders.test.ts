@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { writtenBy } from '#test/written';
@@ -78,6 +79,22 @@ describe('two bills become one', () => {
       total: 0,
       void_reason: `Digabung ke nota ${a.local_order_number}`,
     });
+  });
+
+  test('their discounts are one, with who allowed it; their vouchers are not', async () => {
+    const voucher = (await getFirst<{ id: string }>('SELECT id FROM vouchers'))!.id;
+    const approved_by = approvalBy(counter.owner);
+    const target = await openBill([1], { value: 1000, amount: 1000 });
+    await run('UPDATE order_discounts SET approved_by = NULL');
+    const source = await openBill([2], { value: 9000, amount: 9000, approved_by });
+    await mergeOpenOrders(target, [source]);
+    expect(await query('SELECT order_id, amount, approved_by FROM order_discounts')).toEqual([
+      { order_id: target, amount: 10_000, approved_by },
+    ]);
+
+    const given = { source: 'voucher', voucher_id: voucher, value: 1000, amount: 1000 } as const;
+    const [first, second] = [await openBill([1], given), await openBill([1], given)];
+    await expect(mergeOpenOrders(first, [second])).rejects.toThrow('Kedua nota memakai voucher.');
   });
 
   test('three with a discount each: the counter asks what all had cost', async () => {

@@ -161,13 +161,15 @@ describe('a dish that can’t be made', () => {
     const price = (await getFirst<{ unit_price: number }>('SELECT unit_price FROM order_items WHERE id = ?', [
       id,
     ]))!;
+    await run('UPDATE order_items SET discount_amount = 3001 WHERE id = ?', [id]);
     await tolakBarang(id, ' Menu habis ', { userId: counter.owner });
     const rows = await query(
-      'SELECT quantity, cancelled, cancel_reason, subtotal FROM order_items WHERE order_id = ? ORDER BY rowid',
+      `SELECT quantity, cancelled, cancel_reason, subtotal, discount_amount FROM order_items
+       WHERE order_id = ? ORDER BY rowid`,
       [orderId],
     );
     expect(rows).toMatchObject([
-      { quantity: 1, cancelled: 0, subtotal: price.unit_price },
+      { quantity: 1, cancelled: 0, subtotal: price.unit_price, discount_amount: 1000 },
       { quantity: 1, cancelled: 0 },
       { quantity: 2, cancelled: 1, cancel_reason: 'Ditolak: Menu habis' },
     ]);

@@ -485,6 +485,25 @@ test('what is changed of people and their reservations stays, though the server 
   ]);
 });
 
+test('a deposit that is taken here joins what another tablet has changed of the reservation since', async () => {
+  const { records } = server.business.sync;
+  const id = await reserveTable(counter, { depositAmount: 0, depositMethod: null });
+  await sync();
+  const deposit = { depositAmount: 50_000, depositMethod: 'cash' } as const;
+  await updateTableReservation(id, deposit, counter.owner);
+  const later = new Date(Date.now() + 60_000).toISOString();
+  records.store('dining_reservations', {
+    ...records.find('dining_reservations', id)!.data,
+    arrival_time: '21:00',
+    updated_at: later,
+  });
+  await sync(2);
+  const both = { arrival_time: '21:00', deposit_amount: 50_000, deposit_method: 'cash' };
+  expect(records.find('dining_reservations', id)?.data).toMatchObject(both);
+  const stored = await query('SELECT * FROM dining_reservations WHERE id = ?', [id]);
+  expect(stored).toMatchObject([{ ...both, is_dirty: 0 }]);
+});
+
 test('a dish that moved to another bill stays there when its old bill can only be written later', async () => {
   const { sync: state } = server.business;
   const { records } = state;

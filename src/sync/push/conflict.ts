@@ -1,4 +1,5 @@
 import type { BatchStatement } from '@/db/database';
+import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import type { PulledColumns } from '@/sync/pulled-columns';
 import { sqlValueOf } from '@/sync/server-values';
@@ -28,16 +29,28 @@ export function applyPushConflict(
       },
     ];
   }
-  const known = Object.keys(copy).filter(
+  const deposit = table === 'dining_reservations' ? receivedDeposit(data, copy) : null;
+  const written = { ...copy, ...deposit };
+  const known = Object.keys(written).filter(
     (column) =>
       columns.get(table)?.has(column) && column !== 'id' && column !== key && !SYNC_COLUMNS.includes(column),
   );
   return [
     {
-      statement: `UPDATE ${table} SET ${known.map((column) => `${column} = ?, `).join('')}is_dirty = 0, synced_at = ?
+      statement: `UPDATE ${table} SET ${known.map((column) => `${column} = ?, `).join('')}is_dirty = ${deposit ? 1 : 0}, synced_at = ?
         WHERE ${key} = ? AND COALESCE(versi_lokal, 0) = ?`,
-      values: [...known.map((column) => sqlValueOf(copy[column])), nowIso(), id, version],
+      values: [...known.map((column) => sqlValueOf(written[column])), nowIso(), id, version],
     },
     forgetRejectionStatement(table, id),
   ];
+}
+
+/** Money that the server's copy knows nothing of lies in the drawer here: it joins that copy, and is sent with it. */
+function receivedDeposit(
+  { deposit_amount, deposit_method }: PushRecord['data'],
+  copy: Record<string, unknown>,
+): Record<string, unknown> | null {
+  if (!(Number(deposit_amount) > 0) || Number(copy.deposit_amount) > 0) return null;
+  const [now, changed] = [nowIso(), textOf(copy.updated_at)];
+  return { deposit_amount, deposit_method, updated_at: changed > now ? changed : now };
 }

@@ -41,9 +41,9 @@ test('pulled parts are copied once, and of a broken order none', async () => {
     { id: 'campur', payment_method: 'split', total: 126_000, pembayaran: pulled('cash', 'credit', 'qris') },
   );
   expect([await isiBagianTarikan(), await isiBagianTarikan()]).toEqual([2, 0]);
-  expect((await readOrderPayments('campur')).map(({ metode, jumlah }) => [metode, jumlah])).toEqual([
-    ['cash', 50_000],
-    ['qris', 76_000],
+  expect(await readOrderPayments('campur')).toMatchObject([
+    { metode: 'cash', jumlah: 50_000, diterima: 60_000, kembalian: 10_000 },
+    { metode: 'qris', jumlah: 76_000, diterima: 0, kembalian: 0 },
   ]);
   expect(await query('SELECT DISTINCT order_id FROM order_payments')).toEqual([{ order_id: 'campur' }]);
 });
@@ -66,8 +66,15 @@ test('when the server’s payment takes the place of the one here, so do its par
 
 function pulled(...kinds: string[]): string {
   const amounts: Record<string, number> = { cash: 50_000, qris: 76_000, credit: 1 };
+  const change = { cash: { diterima: 60_000, kembalian: 10_000 } } as Record<string, object>;
   return JSON.stringify(
-    kinds.map((metode, index) => ({ id: metode, urutan: index + 1, metode, jumlah: amounts[metode] })),
+    kinds.map((metode, index) => ({
+      id: metode,
+      urutan: index + 1,
+      metode,
+      jumlah: amounts[metode],
+      ...change[metode],
+    })),
   );
 }
 

@@ -25,7 +25,7 @@ test('materials are told by what sales took and what was thrown away, at todayâ€
   const movement = (
     id: string,
     material_id: string,
-    type: 'order_deduct' | 'order_reversal' | 'spoilage',
+    type: 'order_deduct' | 'order_reversal' | 'spoilage' | 'opname',
     quantity: number,
   ) => insertRow('stock_mutations', { id, material_id, type, quantity, outlet_id, created_at: WITHIN });
   await runBatch([
@@ -39,6 +39,7 @@ test('materials are told by what sales took and what was thrown away, at todayâ€
     insertRow('inventory_materials', { id: 'susu', name: 'Susu', unit: 'l', cost: 7 }),
     movement('a', 'beras', 'order_deduct', -5),
     movement('b', 'beras', 'order_reversal', 2),
+    movement('hitung', 'susu', 'opname', -40),
     ...Array.from({ length: 250 }, (_, index) => movement(`basi-${index}`, 'susu', 'spoilage', -1)),
     insertRow('stock_mutations', {
       id: 'lama',

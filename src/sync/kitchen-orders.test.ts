@@ -34,7 +34,18 @@ afterEach(async () => {
   await vi.waitUntil(() => !sinkronSedangBerjalan());
 });
 
-test('a guest orders from a phone: the named tablet prints it, and each later change once', async () => {
+test('a guest orders from a phone: the tablet that is named by then prints it, and each later change once', async () => {
+  const { records } = server.business.sync;
+  const before = { id: 'lama', local_order_number: 'P-000000', created_at: records.now() };
+  records.store('orders', { ...ORDER, ...before, outlet_id: OUTLET_ID });
+  records.store('order_items', {
+    id: 'mie',
+    order_id: 'lama',
+    name: 'Mie',
+    quantity: 1,
+    unit_price: 1,
+    subtotal: 1,
+  });
   expect(await setOutsideOrderSwitch(KOT_SWITCH_PUSAT_KEY, true)).toEqual({ ok: true, pesan: '' });
   guestOrders();
   addLine('nasi', 'Nasi Goreng', 2);
@@ -43,7 +54,7 @@ test('a guest orders from a phone: the named tablet prints it, and each later ch
   addLine('teh', 'Es Teh', 1);
   await syncNow(true);
   await until(() => ticketLines().length === 2);
-  server.business.sync.records.change('orders', ORDER.id, { status: 'cancelled' });
+  records.change('orders', ORDER.id, { status: 'cancelled' });
   await syncNow(true);
   await until(() => ticketLines().length === 4);
   await syncNow(true);

@@ -172,9 +172,10 @@ describe('a file made to harm costs a sentence', () => {
     ['ten thousand and one entries', () => zip([], 10_001), UNREADABLE],
     ['half a file', () => workbook({ Menu: [HEADER, ['Kopi', 1]] }).slice(0, 3000), UNREADABLE],
   ])('%s', async (_, file, message) => {
-    const start = performance.now();
+    const start = process.cpuUsage();
     expect((await refusal(file())).message).toMatch(message);
-    expect(performance.now() - start).toBeLessThan(10_000);
+    // Of its own: a busy machine may let it wait.
+    expect(process.cpuUsage(start).user).toBeLessThan(10_000_000);
   });
 });
 

@@ -80,6 +80,16 @@ test('a product is stored with its photos, options and opening stock', async () 
   ]);
 });
 
+test('a changed product gets and loses options, but not those that were linked meanwhile', async () => {
+  await runBatch([insertRow('modifiers', { id: 'es', name: 'Es', is_active: 1 })]);
+  await addProduct(product('Teh', { modifierIds: ['gula'] }), ACTOR);
+  const options = async () => (await listItemModifierGroups((await stored('Teh')).id)).map(({ id }) => id);
+  await change('Teh', { modifierIds: ['es'], knownModifierIds: ['gula'] });
+  expect(await options()).toEqual(['es']);
+  await change('Teh', { modifierIds: ['gula'], knownModifierIds: [] });
+  expect((await options()).toSorted()).toEqual(['es', 'gula']);
+});
+
 test.each<[string, Partial<NewProduct>, string]>([
   ['an unknown group', { modifierIds: ['tidak-ada'] }, 'FOREIGN KEY'],
   ['a code that is taken', { item: { ...product('Teh').item, sku: 'a1' } }, 'sudah dipakai'],

@@ -87,18 +87,20 @@ async function soldToday(page: Page): Promise<string> {
   return formatRupiah(orders.reduce((sum, { total }) => sum + total, 0));
 }
 
-/** Each tab once, until it shows what it has read or says that it can't. */
+/** Each tab once, by the keyboard, until it shows what it has read or says that it can't. */
 async function openTabs(page: Page, label: string): Promise<{ name: string; isFine: boolean }[]> {
   const tabs = page.getByRole('tablist', { name: label }).getByRole('tab');
   const opened = [];
   for (const name of await tabs.allInnerTexts()) {
-    await tabs.getByText(name, { exact: true }).click();
+    if (opened.length === 0) await tabs.first().focus();
+    else await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('Enter');
     const end = await page.waitForFunction(
       ([bar, tab]) => {
         const chosen = document.querySelector(`[aria-label="${bar}"] [aria-selected=true]`);
         const text = document.querySelector('main, #root')!.textContent;
         const isLoading = document.querySelector('[aria-busy=true]') !== null || text.includes('Memuat...');
-        if (chosen?.textContent !== tab || isLoading) return null;
+        if (chosen?.textContent !== tab || chosen !== document.activeElement || isLoading) return null;
         return text.includes('Coba lagi') ? 'gagal' : 'terbaca';
       },
       [label, name],

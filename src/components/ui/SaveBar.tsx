@@ -6,6 +6,7 @@ export function SaveBar({
   label = 'Simpan',
   busyLabel = 'Menyimpan...',
   save,
+  form,
   busy,
   error,
   saved,
@@ -13,7 +14,9 @@ export function SaveBar({
 }: {
   label?: string;
   busyLabel?: string;
-  save: () => void;
+  save?: () => void;
+  /** Instead of `save`: the form that this button and the keyboard's submit. */
+  form?: string;
   busy: boolean;
   error: string | null;
   /** Said after it worked. */
@@ -37,7 +40,7 @@ export function SaveBar({
         className="shrink-0 pendek:min-h-12"
         busy={busy && busyLabel}
         disabled={disabled}
-        onClick={save}
+        {...(form ? { type: 'submit', form } : { onClick: save })}
       >
         {label}
       </Button>

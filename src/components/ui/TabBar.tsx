@@ -1,6 +1,7 @@
 import { Tabs } from '@base-ui/react/tabs';
 import { ChevronRight } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef, useState, type ReactNode, type RefObject } from 'react';
+import { afterNextFrame } from './next-frame';
 
 export interface TabOption<Id extends string> {
   id: Id;
@@ -17,6 +18,9 @@ const LOOKS = {
     tab: 'shrink-0 rounded-tombol px-4 data-active:bg-pilih data-active:text-pada-pilih',
   },
 };
+
+/** Tabs that draw the whole screen bring a new row with them, on which the keyboard goes on. */
+let usedRow: string | null = null;
 
 /**
  * The parts of a screen, as words on a line that scrolls where they are too many ("gulir"). Halves of one thing
@@ -44,11 +48,24 @@ export function TabBar<Id extends string>({
     // The chosen one is in sight, wherever in a long row it stands.
     bar.current.scrollLeft += chosen.left + chosen.width / 2 - (left + width / 2);
   }, [value]);
+  useEffect(() => {
+    const isNew = usedRow === label && document.activeElement === document.body;
+    usedRow = null;
+    // Until then the tabs don't know their order.
+    if (isNew) {
+      afterNextFrame(() =>
+        bar.current?.querySelector<HTMLElement>('[data-active]')?.focus({ preventScroll: true }),
+      );
+    }
+  }, [value, label]);
   const { list, tab } = LOOKS[look];
   return (
     <Tabs.Root
       value={value}
-      onValueChange={(id) => onChange(id as Id)}
+      onValueChange={(id) => {
+        usedRow = label;
+        onChange(id as Id);
+      }}
       className={look === 'gulir' ? `flex items-center ${UNDER}` : ''}
     >
       <Tabs.List ref={bar} aria-label={label} className={list}>

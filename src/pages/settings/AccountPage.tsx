@@ -1,5 +1,4 @@
 import { useState, type ReactNode } from 'react';
-import { Screen } from '@/components/ui/Screen';
 import { TabBar } from '@/components/ui/TabBar';
 import { useAuthStore } from '@/stores/auth.store';
 import { PasswordTab } from './account/PasswordTab';
@@ -20,16 +19,12 @@ export function AccountPage() {
   const user = useAuthStore((state) => state.currentUser);
   const [tab, setTab] = useState<AccountTab>('profile');
   if (!user) return null;
+  const head = { tabs: <TabBar label="Bagian akun" tabs={ACCOUNT_TABS} value={tab} onChange={setTab} /> };
   const panels = {
-    profile: <ProfileTab user={user} />,
-    password: <PasswordTab userId={user.id} />,
-    pin: <PinTab userId={user.id} />,
-    security: <RecoveryTab user={user} />,
+    profile: <ProfileTab head={head} user={user} />,
+    password: <PasswordTab head={head} userId={user.id} />,
+    pin: <PinTab head={head} userId={user.id} />,
+    security: <RecoveryTab head={head} user={user} />,
   } satisfies Record<AccountTab, ReactNode>;
-  return (
-    <Screen>
-      <TabBar label="Bagian akun" tabs={ACCOUNT_TABS} value={tab} onChange={setTab} />
-      {panels[tab]}
-    </Screen>
-  );
+  return panels[tab];
 }

@@ -1,10 +1,11 @@
-import type { ReactNode } from 'react';
-import { ResultLine } from '@/components/ui/ResultLine';
-import { Button } from '@/components/ui/Button';
+import { useId, type ReactNode } from 'react';
 import { Panel } from '@/components/ui/Panel';
+import { SaveBar } from '@/components/ui/SaveBar';
+import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 
-/** Fields, how the last save went, and the button; what to know about them stands beside or below. */
+/** Fields that are saved together; what to know about them stands beside or below. */
 export function AccountForm({
+  head,
   label,
   complete,
   busy,
@@ -15,6 +16,7 @@ export function AccountForm({
   asideFirst,
   children,
 }: {
+  head: TabHead;
   label: string;
   complete: boolean;
   busy: boolean;
@@ -26,26 +28,38 @@ export function AccountForm({
   asideFirst?: boolean;
   children: ReactNode;
 }) {
+  const form = useId();
   return (
-    <Panel className="grid items-start gap-4 tegak:grid-cols-2 tegak:gap-8">
-      <form
-        className="flex flex-col gap-4"
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (complete) onSubmit();
-        }}
-      >
-        {children}
-        <ResultLine error={error} success={success} />
-        <Button kind="aksi" type="submit" disabled={!complete} busy={busy && 'Menyimpan...'}>
-          {label}
-        </Button>
-      </form>
-      <div
-        className={`flex flex-col gap-3 text-label text-tinta-2 ${asideFirst ? 'order-first tegak:order-none' : ''}`}
-      >
-        {aside}
-      </div>
-    </Panel>
+    <TabScreen
+      head={head}
+      footer={
+        <SaveBar
+          form={form}
+          label={label}
+          disabled={!complete}
+          busy={busy}
+          error={error}
+          saved={success || null}
+        />
+      }
+    >
+      <Panel className="grid max-w-240 items-start gap-4 tegak:grid-cols-2 tegak:gap-8">
+        <form
+          id={form}
+          className="flex flex-col gap-4"
+          onSubmit={(event) => {
+            event.preventDefault();
+            if (complete) onSubmit();
+          }}
+        >
+          {children}
+        </form>
+        <div
+          className={`flex flex-col gap-3 text-label text-tinta-2 ${asideFirst ? 'order-first tegak:order-none' : ''}`}
+        >
+          {aside}
+        </div>
+      </Panel>
+    </TabScreen>
   );
 }

@@ -2,11 +2,12 @@ import { useState } from 'react';
 import { PasswordField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { CHANGE_PASSWORD_MIN_LENGTH, changePassword } from '@/services/accounts/kredensial.service';
+import type { TabHead } from '@/pages/admin/TabScreen';
 import { AccountForm } from './AccountForm';
 
 const EMPTY = { current: '', new: '', repeated: '' };
 
-export function PasswordTab({ userId }: { userId: string }) {
+export function PasswordTab({ head, userId }: { head: TabHead; userId: string }) {
   const [typed, setTyped] = useState(EMPTY);
   const { save, busy, done, error } = useSave(
     async () => {
@@ -22,6 +23,7 @@ export function PasswordTab({ userId }: { userId: string }) {
   });
   return (
     <AccountForm
+      head={head}
       label="Ganti Password"
       complete={Object.values(typed).every(Boolean)}
       busy={busy}

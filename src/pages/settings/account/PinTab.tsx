@@ -5,11 +5,12 @@ import { PasswordField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { ownPinProofQuery } from '@/services/accounts/kredensial.queries';
 import { changePin } from '@/services/accounts/kredensial.service';
+import type { TabHead } from '@/pages/admin/TabScreen';
 import { AccountForm } from './AccountForm';
 
 const EMPTY = { proof: '', new: '', repeated: '' };
 
-export function PinTab({ userId }: { userId: string }) {
+export function PinTab({ head, userId }: { head: TabHead; userId: string }) {
   const kind = useQuery(ownPinProofQuery(userId));
   const byPassword = kind.data === 'sandi';
   const [typed, setTyped] = useState(EMPTY);
@@ -39,6 +40,7 @@ export function PinTab({ userId }: { userId: string }) {
   const proven = byPassword ? typed.proof !== '' : typed.proof.length === 6;
   return (
     <AccountForm
+      head={head}
       label="Ganti PIN"
       complete={proven && typed.new.length === 6 && typed.repeated.length === 6}
       busy={busy}

@@ -4,14 +4,16 @@ import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import type { Tables } from '@/db/rows';
 import { saveDisplayName } from '@/services/accounts/kredensial.service';
+import type { TabHead } from '@/pages/admin/TabScreen';
 import { AccountForm } from './AccountForm';
 
-export function ProfileTab({ user }: { user: Tables['users'] }) {
+export function ProfileTab({ head, user }: { head: TabHead; user: Tables['users'] }) {
   const [name, setName] = useState(user.name);
   const { save, busy, done, error } = useSave(() => saveDisplayName(user.id, name));
   const trimmed = name.trim();
   return (
     <AccountForm
+      head={head}
       label="Simpan Nama"
       complete={trimmed !== '' && trimmed !== user.name}
       busy={busy}

@@ -7,6 +7,7 @@ import type { Tables } from '@/db/rows';
 import { isPinLoginRole } from '@/lib/people/hak-akses';
 import { securityQuestionQuery } from '@/services/accounts/kredensial.queries';
 import { setSecurityQuestion } from '@/services/accounts/kredensial.service';
+import type { TabHead } from '@/pages/admin/TabScreen';
 import { AccountForm } from './AccountForm';
 
 const SECURITY_QUESTION_PRESETS = [
@@ -23,7 +24,7 @@ const QUESTION_OPTIONS = [
 ];
 
 /** The question that gives back a forgotten PIN. */
-export function RecoveryTab({ user }: { user: Tables['users'] }) {
+export function RecoveryTab({ head, user }: { head: TabHead; user: Tables['users'] }) {
   const userId = user.id;
   const stored = useQuery(securityQuestionQuery(userId));
   const [choice, setChoice] = useState<string>(SECURITY_QUESTION_PRESETS[0]);
@@ -43,6 +44,7 @@ export function RecoveryTab({ user }: { user: Tables['users'] }) {
   );
   return (
     <AccountForm
+      head={head}
       label={stored.data ? 'Perbarui Pertanyaan' : 'Simpan Pertanyaan'}
       complete={question.trim() !== '' && answer.trim().length >= 3 && currentSecret !== ''}
       busy={busy}

@@ -61,38 +61,43 @@ export function PaymentConfirmSheet({
   };
   return (
     <BottomSheet
+      isForm
       title="Konfirmasi Pembayaran"
-      closeLabel="Batal"
       busy={isSaving}
       onClose={onCancel}
       footer={
         <div className="flex flex-col gap-3">
           {error && <Notice tone="bahaya">{error}</Notice>}
-          <div className="grid gap-3 tegak:auto-cols-fr tegak:grid-flow-col">
-            {needsProof && (
-              <Button
-                kind={proof ? 'garis' : 'aksi'}
-                className="tegak:min-h-18"
-                icon={<Camera className="size-5.5 shrink-0" aria-hidden />}
-                busy={isProcessing && 'Memproses foto...'}
-                disabled={isSaving}
-                onClick={() => void takePhoto()}
-              >
-                {proof ? 'Ganti foto' : 'Ambil Foto Bukti Pembayaran (wajib)'}
-              </Button>
-            )}
-            {/* Without its photo a payment can't be stored: the camera is the step that is possible. */}
-            {(!needsProof || proof) && (
-              <Button
-                kind="aksi"
-                size="utama"
-                busy={isSaving && 'Menyimpan...'}
-                disabled={isProcessing}
-                onClick={() => onConfirm(proof)}
-              >
-                {method === 'credit' ? 'Simpan Order sebagai Bon' : 'LUNAS — Simpan Order'}
-              </Button>
-            )}
+          <div className="flex items-end gap-3">
+            <Button className="tegak:min-h-18" disabled={isSaving} onClick={onCancel}>
+              Batal
+            </Button>
+            <div className="grid flex-1 gap-3 tegak:auto-cols-fr tegak:grid-flow-col">
+              {needsProof && (
+                <Button
+                  kind={proof ? 'garis' : 'aksi'}
+                  className="tegak:min-h-18"
+                  icon={<Camera className="size-5.5 shrink-0" aria-hidden />}
+                  busy={isProcessing && 'Memproses foto...'}
+                  disabled={isSaving}
+                  onClick={() => void takePhoto()}
+                >
+                  {proof ? 'Ganti foto' : 'Ambil Foto Bukti Pembayaran (wajib)'}
+                </Button>
+              )}
+              {/* Without its photo a payment can't be stored: the camera is the step that is possible. */}
+              {(!needsProof || proof) && (
+                <Button
+                  kind="aksi"
+                  size="utama"
+                  busy={isSaving && 'Menyimpan...'}
+                  disabled={isProcessing}
+                  onClick={() => onConfirm(proof)}
+                >
+                  {method === 'credit' ? 'Simpan Order sebagai Bon' : 'LUNAS — Simpan Order'}
+                </Button>
+              )}
+            </div>
           </div>
         </div>
       }

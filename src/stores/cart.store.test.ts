@@ -4,7 +4,9 @@ import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
 import type { ResumedOrder } from '@/services/order/lists/open-orders';
 import { approvalBy } from '#test/accounts';
+import { NO_OFFERS } from '@/services/order/price/offers';
 import { useCartStore, type NewCartLine } from './cart.store';
+import { useOffers } from './offers.store';
 
 const cart = () => useCartStore.getState();
 const quantities = () => cart().items.map(({ quantity }) => quantity);
@@ -18,7 +20,10 @@ const coffee: NewCartLine = {
 const options = (...ids: string[]) =>
   ids.map((id) => ({ modifier_id: 'm', option_id: id, option_name: id, price: 1000 }));
 
-beforeEach(() => useCartStore.setState(useCartStore.getInitialState(), true));
+beforeEach(() => {
+  useCartStore.setState(useCartStore.getInitialState(), true);
+  useOffers.setState(NO_OFFERS);
+});
 
 test.each<[string, Partial<NewCartLine>, Partial<NewCartLine>, number[]]>([
   ['equal lines', {}, { quantity: 2 }, [3]],

@@ -99,6 +99,8 @@ test('what was chosen and removed without a network stays so, however often the 
   for (let attempt = 0; attempt < 4; attempt += 1) {
     // While the server is being restarted, its gateway answers.
     void server.disturb(image(first!.id), attempt < 3 ? { status: 503 } : 'cut off');
+    // Something else has changed, and so all photos come again.
+    server.business.sync.records.change('menu_images', second!.id, {});
     await syncNow(true);
     expect((await listMenuImages('kopi')).map(({ id }) => id)).toEqual([second!.id, third!.id]);
   }

@@ -4,6 +4,7 @@ import { reachCentralServer } from '#test/central-server/reach';
 import { openTestDatabase } from '#test/database';
 import { query, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
+import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { applyPullAnswer } from './apply';
 import { PullCursor } from './cursor';
@@ -51,6 +52,24 @@ test('a size that came before its dish is asked for again, whichever lists come 
   expect(await wantsWholeMasters()).toBe(false);
   vi.setSystemTime(new Date('2026-12-23T03:06:00Z'));
   expect(await wantsWholeMasters()).toBe(true);
+});
+
+test('drawers that were closed elsewhere and ornaments that are gone go here too', async () => {
+  await openTestDatabase();
+  await runBatch([
+    insertRow('outlets', { id: OUTLET_ID, name: 'Pusat' }),
+    insertRow('dining_rooms', { id: 'aula', name: 'Aula', outlet_id: OUTLET_ID }),
+  ]);
+  const drawers = ['depan', 'belakang'].map((id) => ({ id, outlet_id: OUTLET_ID, opened_at: '2026' }));
+  const ornaments = ['pintu', 'tangga'].map((id) => ({ id, outlet_id: OUTLET_ID, room_id: 'aula' }));
+  const there = async () => [
+    await query('SELECT id FROM laci_terbuka_pusat'),
+    await query('SELECT id FROM denah_ornamen'),
+  ];
+  await pull({ laci_terbuka: drawers, denah_ornamen: ornaments });
+  await pull({ laci_terbuka: drawers.slice(1), denah_ornamen: ornaments.slice(1) });
+  await pull({});
+  expect(await there()).toEqual([[{ id: 'belakang' }], [{ id: 'tangga' }]]);
 });
 
 const MINUTE_MS = 60_000;

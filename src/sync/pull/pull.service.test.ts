@@ -127,6 +127,27 @@ test('while a refused bill waits, the tablet still hears when it is wanted again
   }
 });
 
+test('what the server says again, because the tablet goes back to an earlier place, is heard once', async () => {
+  const { records, wantedAgain } = server.business.sync;
+  for (const id of ['ditolak', 'diubah']) otherTabletSells(id);
+  await pullFromServer(OUTLET_ID);
+  const mark = (id: string, isDirty: number, refusals: number) =>
+    run('UPDATE orders SET is_dirty = ?, push_gagal = ? WHERE id = ?', [isDirty, refusals, id]);
+  const refusals = () => query("SELECT push_gagal FROM orders WHERE id = 'ditolak'");
+  await mark('ditolak', 1, 3);
+  await mark('diubah', 1, 0);
+  const request = { tabel: 'orders', baris_id: 'ditolak', device: 'perangkat-1' };
+  wantedAgain.push({ ...request, at: records.now() });
+  records.change('orders', 'diubah', { notes: 'Dari pusat' });
+  await pullFromServer(OUTLET_ID);
+  expect(await refusals()).toEqual([{ push_gagal: 0 }]);
+  await mark('ditolak', 1, 3);
+  await mark('diubah', 0, 0);
+  await pullFromServer(OUTLET_ID);
+  expect(await query("SELECT notes FROM orders WHERE id = 'diubah'")).toEqual([{ notes: 'Dari pusat' }]);
+  expect(await refusals()).toEqual([{ push_gagal: 3 }]);
+});
+
 test('stock that is counted while the server sends its figure stays as counted', async () => {
   const { records } = server.business.sync;
   const stock = { id: 's', outlet_id: OUTLET_ID, material_id: 'kopi' };

@@ -59,15 +59,11 @@ const WITH_OWN_RULES: readonly string[] = [
 ];
 
 describe('what changes while the copy of the server is written stays until it is sent', () => {
-  const sent = tablesWith('sent');
-  const pulled = sent.filter((table) => table !== 'audit_log' && !WITH_OWN_RULES.includes(table));
+  const pulled = tablesWith('sent').filter(
+    (table) => table !== 'audit_log' && !WITH_OWN_RULES.includes(table),
+  );
 
-  beforeAll(async () => {
-    await openTestDatabase();
-    for (const table of [...sent, 'outlets', 'dining_rooms', 'dining_tables']) {
-      await addPlainRow(table, keyColumnOf(table));
-    }
-  });
+  beforeAll(openPlainWorld);
 
   test.each(pulled)('%s', async (table) => {
     const key = keyColumnOf(table);
@@ -79,8 +75,7 @@ describe('what changes while the copy of the server is written stays until it is
     );
     const copy = { ...row, ...Object.fromEntries(own.map(([column]) => [column, '11'])) };
     const pull = async (...rows: (typeof copy)[]) => {
-      const answer = { [table]: rows, outlet: { id: OUTLET_ID, name: 'Pusat' }, server_time: nowIso() };
-      await applyPullAnswer(OUTLET_ID, answer, { cursor: await PullCursor.read(), wantsWhole: false });
+      await pullOnly(table, ...rows);
       const [stored] = await query(`SELECT * FROM ${table} WHERE ${key} = 'baris'`);
       return own.map(([column]) => [column, stored![column]]);
     };
@@ -94,6 +89,27 @@ describe('what changes while the copy of the server is written stays until it is
     expect(await pull()).toEqual(own);
     await run(mark(0));
     expect(await pull(copy)).not.toEqual(own);
+  });
+});
+
+describe('the copy of a whole waits as long as a part of it is to be sent', () => {
+  beforeAll(openPlainWorld);
+
+  test.each([
+    ['purchase_orders', 'purchase_order_items', 'purchase_order_id'],
+    ['productions', 'production_items', 'production_id'],
+    ['stock_transfers', 'stock_transfer_items', 'transfer_id'],
+  ])('%s', async (table, part, column) => {
+    const notes = async () => (await query(`SELECT notes FROM ${table}`))[0]!.notes;
+    const [row] = await query(`SELECT * FROM ${table}`);
+    const copy = { ...row, notes: 'Dari pusat' };
+    await run(`UPDATE ${table} SET is_dirty = 0`);
+    await run(`UPDATE ${part} SET is_dirty = 1, ${column} = 'baris'`);
+    await pullOnly(table, copy);
+    expect(await notes()).toBeNull();
+    await run(`UPDATE ${part} SET is_dirty = 0`);
+    await pullOnly(table, copy);
+    expect(await notes()).toBe('Dari pusat');
   });
 });
 
@@ -220,9 +236,23 @@ describe('a bill', () => {
       const { records } = server.business.sync;
       expect(records.find('orders', orderId)!.data.status).toBe(undoing === 'void' ? 'voided' : 'paid');
       expect(records.rows('refunds')).toHaveLength(undoing === 'void' ? 0 : 1);
+      expect(records.rows('refund_items')).toHaveLength(undoing === 'partial refund' ? 1 : 0);
     },
   );
 });
+
+/** Every table that is sent has one row, and all rows refer to each other. */
+async function openPlainWorld(): Promise<void> {
+  await openTestDatabase();
+  for (const table of [...tablesWith('sent'), 'outlets', 'dining_rooms', 'dining_tables']) {
+    await addPlainRow(table, keyColumnOf(table));
+  }
+}
+
+async function pullOnly(table: string, ...rows: Record<string, unknown>[]): Promise<void> {
+  const answer = { [table]: rows, outlet: { id: OUTLET_ID, name: 'Pusat' }, server_time: nowIso() };
+  await applyPullAnswer(OUTLET_ID, answer, { cursor: await PullCursor.read(), wantsWhole: false });
+}
 
 /** With no more than the table asks for; it refers to the other tables' plain rows, whether they are there or not. */
 async function addPlainRow(table: string, key: string): Promise<void> {

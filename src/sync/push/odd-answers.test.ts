@@ -108,6 +108,16 @@ test('a sale whose number another one has at the server gets the next one and go
   ]);
 });
 
+test('what the server refuses is offered once in a run, however much there is', async () => {
+  await execute(`WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 110)
+    INSERT INTO orders (id, local_order_number, outlet_id, order_type, status, is_dirty)
+    SELECT 'nota-' || i, 'X1-20260101-' || i, (SELECT outlet_id FROM orders LIMIT 1), 'takeaway', 'open', 1 FROM n`);
+  server.business.sync.overrule = (table) =>
+    table === 'orders' ? { status: 'rejected', error: 'Tidak bisa.' } : undefined;
+  await syncNow(true);
+  expect(await query('SELECT DISTINCT push_gagal FROM orders')).toEqual([{ push_gagal: 1 }]);
+});
+
 test('what hangs on an order waits until the order has gone', async () => {
   await execute(`WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 120)
     INSERT INTO orders (id, local_order_number, outlet_id, order_type, status, is_dirty)

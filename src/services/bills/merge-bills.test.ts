@@ -113,13 +113,9 @@ test('food joins a game as a whole or in part, and never two games', async () =>
   const [whole, divided] = [await openBill([2]), await openBill([3, 1])];
   await gabungKeBillArena('sesi', await choiceOf(whole), counter.owner, 'Meja 3');
   const [part] = await gabungKeBillArena('sesi', await choiceOf(divided, 1), counter.owner, 'Meja 3');
-  expect(
-    await getFirst('SELECT arena_sesi_id, arena_meja, table_id FROM orders WHERE id = ?', [part!]),
-  ).toEqual({
-    arena_sesi_id: 'sesi',
-    arena_meja: 'Meja 3',
-    table_id: null,
-  });
+  const places = 'SELECT arena_sesi_id, arena_meja, table_id FROM orders WHERE id IN (?, ?)';
+  const place = { arena_sesi_id: 'sesi', arena_meja: 'Meja 3', table_id: null };
+  expect(await query(places, [whole, part!])).toEqual([place, place]);
   expect((await menuKafeSesi('sesi', false)).map(({ jumlah }) => jumlah)).toEqual([2, 1]);
   expect((await ringkasKafePerSesi(counter.outlet.id)).get('sesi')).toMatchObject({ menu: 2 });
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getFirst } from '@/db/database';
+import { getFirst, query, run } from '@/db/database';
 import { resumeOrderToCart } from '@/services/order/lists/open-orders';
 import { PerluNamaPembeli, PerluPembatalanBarang } from '@/services/order/bill/refusals';
 import { useCartStore } from '@/stores/cart.store';
@@ -51,4 +51,20 @@ test('dishes of a saved bill leave it only with a reason', async () => {
   cart().hydrateFromOrder(await resumeOrderToCart(orderId));
   cart().updateQty(cart().items[0]!.line_id, 1);
   await expect(keepCart()).rejects.toThrow(PerluPembatalanBarang);
+});
+
+test('a discount that another tablet has given meanwhile stays, once', async () => {
+  await startSale([2], { customerName: 'Wayan' });
+  const { orderId } = await keepCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  const id = '5f0c2a1e-0000-4000-a000-000000000001';
+  await run(
+    `INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
+     VALUES (?, ?, 'discount_order', 'nominal', 5000, 5000)`,
+    [id, orderId],
+  );
+  await keepCart();
+  expect(await query('SELECT amount FROM order_discounts')).toEqual([{ amount: 5000 }]);
+  // Its row has a new id here: the server is to drop the old one.
+  expect(await query('SELECT discount_id FROM potongan_dilepas')).toEqual([{ discount_id: id }]);
 });

@@ -115,10 +115,15 @@ describe('a price level', () => {
       userId: 'kasir',
     });
     await expect(saveOrder(sale)).rejects.toThrow(needsApproval);
-    await saveOrder({ ...sale, priceLevelApprovedBy: approvalBy('manajer') });
-    const [entry] = await query<Tables['audit_log']>("SELECT * FROM audit_log WHERE action = 'price_level'");
-    expect(entry).toMatchObject({ approved_by: 'manajer', user_id: 'kasir', shift_id: counter.shiftId });
-    expect(JSON.parse(entry!.detail!)).toMatchObject({ levelId: 'anggota', level: 'Harga anggota' });
+    const approved = { ...sale, priceLevelApprovedBy: approvalBy('manajer') };
+    await saveOrder(approved);
+    await saveOrderOpen({ ...approved, deliveryPartnerId: null });
+    const entries = await query<Tables['audit_log']>("SELECT * FROM audit_log WHERE action = 'price_level'");
+    expect(entries).toHaveLength(2);
+    for (const entry of entries) {
+      expect(entry).toMatchObject({ approved_by: 'manajer', user_id: 'kasir', shift_id: counter.shiftId });
+      expect(JSON.parse(entry.detail!)).toMatchObject({ levelId: 'anggota', level: 'Harga anggota' });
+    }
   });
 });
 

@@ -8,7 +8,7 @@ export function AddButton({
   isQuiet,
   disabled,
   form,
-  onClick = () => {},
+  onClick,
 }: {
   label: string;
   /** Where an opened row has the green step. */

@@ -1,8 +1,9 @@
-import { Lock, Plus, Printer, Trash2 } from 'lucide-react';
+import { Lock, Printer, Trash2 } from 'lucide-react';
 import { useState, type ReactNode } from 'react';
 import { AppLogo } from '@/components/AppLogo';
 import { QueryView } from '@/components/QueryView';
 import { ActionMenu } from '@/components/ui/ActionMenu';
+import { AddButton } from '@/components/ui/AddButton';
 import { Amount } from '@/components/ui/Amount';
 import { Avatar } from '@/components/ui/Avatar';
 import { BottomSheet } from '@/components/ui/BottomSheet';
@@ -118,9 +119,7 @@ function Buttons() {
         <Button kind="aksi" busy="Menyimpan...">
           Simpan
         </Button>
-        <Button size="sedang" icon={<Plus className="size-5" />}>
-          Tambah
-        </Button>
+        <AddButton label="Tambah" />
         <IconButton label="Kunci" icon={<Lock />} />
         <IconButton label="Hapus" icon={<Trash2 />} pressed />
       </Row>
@@ -245,6 +244,7 @@ function Choices() {
           onChange={setOn}
         />
         <Stepper label="porsi" value={count} onChange={setCount} />
+        <SegmentedChoice compact label="Golongan" options={tabs} value={tab} onChange={setTab} />
         <TabBar label="Kategori" look="isi" tabs={tabs} value={tab} onChange={setTab} />
         <TabBar label="Bagian" tabs={tabs} value={tab} onChange={setTab} />
       </div>

@@ -25,7 +25,6 @@ export function RegisterMemberSheet({ outletId, onClose }: { outletId: string; o
       title="Daftarkan Member Baru"
       saveLabel="Daftar Member"
       busyLabel="Mendaftarkan..."
-      closeLabel="Tutup"
       saving={saving}
       onClose={onClose}
     >

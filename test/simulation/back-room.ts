@@ -134,7 +134,7 @@ const cancelProduction: Happening = async (cashier) => {
   return `cancelled production ${batch.id}, ${await app.cancelProductionBatch(request)}`;
 };
 
-const clock: Happening = async ({ tablet: { app }, counter }) => {
+export const clock: Happening = async ({ tablet: { app }, counter }) => {
   const { outlet, seller } = counter;
   const isIn = await app.findOpenAttendance(outlet.id, seller);
   if (isIn) await app.clockOut(outlet.id, seller);
@@ -142,9 +142,11 @@ const clock: Happening = async ({ tablet: { app }, counter }) => {
   return `${seller} comes ${isIn ? 'out' : 'in'}`;
 };
 
-const changeMember: Happening = async ({ tablet: { app }, world, counter }) => {
-  const members = "SELECT id FROM loyalty_members WHERE id LIKE 'anggota-%' ORDER BY id";
-  const { id } = (await app.query<{ id: string }>(members))[world.random(3)]!;
+export const changeMember: Happening = async (cashier) => {
+  const { tablet, world, counter } = cashier;
+  const { app } = tablet;
+  const members = await app.query<{ id: string }>('SELECT id FROM loyalty_members ORDER BY rowid');
+  const { id } = cashier.newest(members)!;
   const name = `Anggota ${world.random(100)}`;
   await app.updateLoyaltyMember(id, { name }, counter.owner);
   return `${id} is called ${name}`;

@@ -122,13 +122,15 @@ function orderedDishes({ tablet }: Cashier): Promise<{ id: string; order_id: str
 
 type ChangedBill = NonNullable<Awaited<ReturnType<typeof changedBill>>>;
 
-/** Some dishes go, others come. */
+/** Some dishes go, others come, and of some there are more or fewer. */
 async function changedBill(cashier: Cashier) {
   const orderId = await anyBill(cashier);
   if (!orderId) return null;
   const bill = await asItIs(cashier, orderId);
   const { random } = cashier.world;
-  const kept = bill.items.filter(() => random(6) > 0);
+  const kept = bill.items
+    .filter(() => random(6) > 0)
+    .map((line) => (random(3) > 0 ? line : { ...line, quantity: 1 + random(4) }));
   const items = random(2) && kept.length > 0 ? kept : [...kept, ...(await anyDishes(cashier))];
   const orderDiscount = anyDiscount(cashier) ?? bill.orderDiscount;
   const changed = await priced(cashier, { ...bill, items, orderDiscount, saved: bill });

@@ -21,8 +21,10 @@ import { handleMoney, openDrawer } from './drawer';
 import { serveHall, washVehicles } from './hall';
 import { misreadTables } from './floor';
 import { handleReservations } from './reservations';
+import { changeAgain } from './second-thoughts';
 import { giveBack, sell, type PaidWith } from './sales';
 import type { Tablet, World } from './tablet';
+import { UnsentWork } from './unsent-work';
 
 /** Money that a cashier has taken, and been told is stored. */
 export interface Payment {
@@ -75,6 +77,7 @@ export class Cashier {
   readonly drawer = { left: 0, now: 0 };
   /** Where it wasn't what had been in it and what was put into it. */
   readonly miscounted: string[] = [];
+  readonly unsent = new UnsentWork();
   #cashTaken = 0;
   /** What delivery partners have sold, as the tablet reckons it. */
   partners: { order_count: number; gross_sales: number; estimated_commission: number }[] = [];
@@ -101,8 +104,10 @@ export class Cashier {
 
   /** One thing that happens at the counter. */
   async act(): Promise<string> {
+    this.unsent.look(this.tablet.database);
     if (!(await this.#hasDrawer())) return openDrawer(this);
     await this.#signIn();
+    if (this.tablet.app.sinkronSedangBerjalan() && this.world.random(2)) return changeAgain(this);
     let at = this.world.random(100);
     for (const [happening, share] of HAPPENINGS) {
       if (at < share) return happening(this);
@@ -113,6 +118,7 @@ export class Cashier {
 
   leave(bills: Iterable<string>): void {
     const { database } = this.tablet;
+    this.unsent.leave(database);
     for (const id of bills) {
       const isBill = database.selectValue('SELECT 1 FROM orders WHERE id = ?', [id]) === 1;
       if (isBill) this.left.set(id, localBill(database, id));
@@ -147,6 +153,11 @@ export class Cashier {
 
   one<Item>(items: readonly Item[]): Item | undefined {
     return items[this.world.random(items.length || 1)];
+  }
+
+  /** Often the last of them. */
+  newest<Item>(items: readonly Item[]): Item | undefined {
+    return this.world.random(2) ? items.at(-1) : this.one(items);
   }
 
   tookMoney(orderId: string, total: number, { payment, tipAmount: tip }: PaidWith): void {

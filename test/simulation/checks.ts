@@ -30,6 +30,7 @@ export function findFaults({ business, counters, touched }: Day): string[] {
         ...wrongDrawer(business, counter),
         ...wrongCommission(business, counter),
         ...counter.cashier.misread,
+        ...counter.cashier.unsent.faults,
         ...wrongSales(business, counter),
         ...unsentRows(counter),
         ...couponFaults(business, counter),

@@ -40,19 +40,19 @@ async function spend({ tablet, world, counter }: Cashier): Promise<string> {
   return `spent ${id}`;
 }
 
-async function takeBackExpense(cashier: Cashier): Promise<string> {
+export async function takeBackExpense(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
   const expenses = await app.query<{ id: string }>(
-    'SELECT id FROM expenses WHERE cancelled_at IS NULL AND shift_id = ? ORDER BY id',
+    'SELECT id FROM expenses WHERE cancelled_at IS NULL AND shift_id = ? ORDER BY rowid',
     [cashier.counter.shiftId],
   );
-  const expense = cashier.one(expenses);
+  const expense = cashier.newest(expenses);
   if (!expense) return 'no expense to take back';
   await app.cancelExpense(expense.id, cashier.counter.owner);
   return `took back expense ${expense.id}`;
 }
 
-async function paySupplier(cashier: Cashier): Promise<string> {
+export async function paySupplier(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
   const debt = cashier.one(await app.listPayables());
   if (!debt) return 'no supplier to pay';
@@ -77,7 +77,7 @@ async function takeInstalment({ tablet, world, counter }: Cashier): Promise<stri
   return `instalment of ${amount} for ${debt.id}`;
 }
 
-async function changeShift(cashier: Cashier): Promise<string> {
+export async function changeShift(cashier: Cashier): Promise<string> {
   const { app } = cashier.tablet;
   const { owner: userId, shiftId } = cashier.counter;
   await app.closeShift({

@@ -72,6 +72,7 @@ export { saveOrder } from '@/services/order/pay/save-paid';
 export { updateOpenOrder } from '@/services/order/bill/update-bill';
 export { processPayment } from '@/services/payment/process-payment';
 export { loadReceiptData } from '@/services/printing/receipt-data';
+export { updateTableReservation } from '@/services/floor/reservations';
 export { updateOutletSettings } from '@/services/settings/outlet-settings.service';
 export { closeShift } from '@/services/shift/close-shift';
 export { openShift } from '@/services/shift/open-shift';

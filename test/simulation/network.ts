@@ -21,7 +21,7 @@ const FATES = [
   ['stored, then refused', 2],
   ['cut off', 4],
   ['answered in part', 3],
-  ['slow', 8],
+  ['slow', 15],
   ['dark', 1],
 ] as const;
 type Fate = (typeof FATES)[number][0] | 'fine';

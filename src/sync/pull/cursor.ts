@@ -2,6 +2,7 @@ import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { deleteSettingStatement, readSettings, settingStatement } from '@/db/settings';
 import { groupBy } from '@/lib/group-by';
+import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
 import type { PulledRow } from './statement';
 
@@ -26,15 +27,18 @@ export class PullCursor {
   place: string;
   /** The server is asked once more for what it has told before. */
   readonly hasGoneBack: boolean;
+  #reached: string;
+  /** What the setting says, unless somebody has wiped it since. */
   #stored: string;
   /** The earliest first. */
   #passed: readonly Passed[];
   #isHeld = false;
 
-  private constructor(place: string, passed: readonly Passed[], hasGoneBack = false) {
-    this.place = place;
-    this.hasGoneBack = hasGoneBack;
-    this.#stored = place;
+  private constructor(stored: string, passed: readonly Passed[], backTo?: string) {
+    this.place = backTo ?? stored;
+    this.hasGoneBack = backTo !== undefined;
+    this.#reached = this.place;
+    this.#stored = stored;
     this.#passed = passed;
   }
 
@@ -58,7 +62,7 @@ export class PullCursor {
     // Those that were passed over later come once more with the rest.
     return settled < 0
       ? new PullCursor(place, passed)
-      : new PullCursor(passed[settled]!.sejak, passed.slice(0, settled), true);
+      : new PullCursor(place, passed.slice(0, settled), passed[settled]!.sejak);
   }
 
   /** From where on the server may still be asked again. */
@@ -84,7 +88,7 @@ export class PullCursor {
       if (missing.length > 0) induk[table] = missing;
     }
     if (nota.length + Object.keys(induk).length > 0) {
-      this.#passed = [...this.#passed, { sejak: this.#stored, nota, induk }];
+      this.#passed = [...this.#passed, { sejak: this.#reached, nota, induk }];
     }
   }
 
@@ -97,8 +101,18 @@ export class PullCursor {
     if (typeof next !== 'string' || next === '') return;
     this.place = next;
     if (this.#isHeld) return;
+    this.#reached = next;
+    // Whoever has wiped the place while the answer was under way wants everything once more.
+    const isUntouched = `COALESCE((SELECT value FROM app_settings WHERE key = '${CURSOR_KEY}'), '') = ?`;
+    await runBatch([
+      this.#passedStatement(),
+      {
+        statement: `INSERT INTO app_settings (key, value, updated_at) SELECT ?, ?, ? WHERE ${isUntouched}
+          ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`,
+        values: [CURSOR_KEY, next, nowIso(), this.#stored],
+      },
+    ]);
     this.#stored = next;
-    await runBatch([settingStatement(CURSOR_KEY, next), this.#passedStatement()]);
   }
 
   #passedStatement(): BatchStatement {

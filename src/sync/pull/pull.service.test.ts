@@ -70,6 +70,16 @@ test.each<[string, 'owner' | 'manager', object, object]>([
   expect(await getFirst("SELECT pin_hash, pin_versi FROM users WHERE id = 'sari'")).toEqual(kept);
 });
 
+test('who wants everything once more gets it, also when an answer is just being written', async () => {
+  await syncNow(true);
+  server.business.sync.records.store('customers', { id: 'ani', outlet_id: OUTLET_ID, name: 'Bu Ani' });
+  landBeforeNextChange("DELETE FROM app_settings WHERE key = 'pull_transaksi_since'");
+  await pullFromServer(OUTLET_ID);
+  await pullFromServer(OUTLET_ID);
+  const asked = server.calls.filter(({ path }) => path === PULL).map(({ query: { size } }) => size);
+  expect(asked).toEqual([1, 2, 1]);
+});
+
 test('an order that stays refused for weeks does not bring all of them again with each bill after it', async () => {
   const { records } = server.business.sync;
   const change = (id: string) =>

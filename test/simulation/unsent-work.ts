@@ -1,0 +1,75 @@
+import type { Database } from '@sqlite.org/sqlite-wasm';
+import { textOf } from '@/lib/parse-object';
+
+interface Stock {
+  quantity: number;
+  /** Goods that were counted, bought or given away here, and of which the server hasn't heard. */
+  unsent: ReadonlySet<string>;
+}
+
+/** Until the server knows what was done here, nobody but this tablet changes it. */
+export class UnsentWork {
+  readonly faults: string[] = [];
+  #stocks = new Map<string, Stock>();
+  #lastMove = 0;
+  #dishes = new Map<string, string>();
+
+  /** After something was done here. */
+  leave(database: Database): void {
+    this.#stocks = readStocks(database);
+    this.#lastMove = Number(database.selectValue('SELECT MAX(rowid) FROM stock_mutations'));
+    this.#dishes = readDishes(database);
+  }
+
+  /** Before something else is done. */
+  look(database: Database): void {
+    for (const [dish, found] of readDishes(database)) {
+      const left = this.#dishes.get(dish);
+      if (left !== undefined && left !== found)
+        this.faults.push(`${dish} was left as ${left}, found as ${found}`);
+    }
+    for (const [material, { quantity, unsent }] of readStocks(database)) {
+      const left = this.#stocks.get(material);
+      if (!left || ![...unsent].some((move) => left.unsent.has(move))) continue;
+      const moved = this.#movedSince(database, material);
+      if (moved === null || Math.abs(left.quantity + moved - quantity) < 0.001) continue;
+      this.faults.push(`of ${left.quantity} ${material} and ${moved} more, ${quantity} were found`);
+    }
+  }
+
+  /** What was sold a moment ago may leave the stock only now. Nothing when some of it has been sent already. */
+  #movedSince(database: Database, material: string): number | null {
+    const { moved, sent } = database.selectObject(
+      `SELECT COALESCE(SUM(quantity * is_dirty), 0) AS moved, SUM(is_dirty = 0 AND type LIKE 'order_%') AS sent
+       FROM stock_mutations WHERE rowid > ? AND material_id = ?`,
+      [this.#lastMove, material],
+    )!;
+    return sent ? null : Number(moved);
+  }
+}
+
+function readStocks(database: Database): Map<string, Stock> {
+  const stocks = database.selectObjects(
+    `SELECT stok.material_id, stok.quantity, GROUP_CONCAT(gerak.id) AS unsent FROM stock_mutations AS gerak
+     JOIN outlet_stocks AS stok ON stok.material_id = gerak.material_id AND stok.outlet_id = gerak.outlet_id
+     WHERE gerak.is_dirty = 1 AND gerak.type NOT LIKE 'order_%' AND COALESCE(reference_type, '') <> 'production'
+       AND gerak.id NOT IN (SELECT baris_id FROM tolakan_baris)
+     GROUP BY stok.id`,
+  );
+  return new Map(
+    stocks.map(({ material_id, quantity, unsent }) => [
+      textOf(material_id),
+      { quantity: Number(quantity), unsent: new Set(textOf(unsent).split(',')) },
+    ]),
+  );
+}
+
+/** Each dish of a bill in the state that this was left in. The server may have moved it to another one. */
+function readDishes(database: Database): Map<string, string> {
+  const dishes = database.selectObjects(
+    `SELECT order_items.id || ' of ' || orders.id || ' in state ' || orders.versi_lokal AS dish,
+       quantity || ' at ' || unit_price || IIF(cancelled, ', called off', '') AS is_so
+     FROM orders JOIN order_items ON order_id = orders.id WHERE orders.is_dirty = 1`,
+  );
+  return new Map(dishes.map(({ dish, is_so }) => [textOf(dish), textOf(is_so)]));
+}

@@ -23,7 +23,7 @@ export function AddButton({
     <>
       <Button
         kind={isQuiet ? 'garis' : 'aksi'}
-        className="max-tegak:flex-1 max-tegak:px-3"
+        className="max-tegak:flex-1 max-tegak:px-3 pendek:min-h-12"
         icon={<Plus className="size-5 shrink-0" aria-hidden />}
         disabled={disabled}
         onClick={form ? () => setOpen(true) : onClick}

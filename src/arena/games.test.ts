@@ -96,6 +96,12 @@ test('more food for a game goes on the bill of its food, never on its rent', asy
   const arena = { sesiId: id, meja: 'Meja 1' };
   const { orderId } = await saveOrderOpen({ ...food, deliveryPartnerId: null, arena });
   expect(await findCafeBillOfSession(id)).toBe(orderId);
+  // Food that is called off leaves the players to their game.
+  const mistake = await saveOrderOpen({ ...food, deliveryPartnerId: null, arena });
+  const { owner: userId } = counter;
+  const request = { orderId: mistake.orderId, userId, reason: 'Salah', approvedBy: null };
+  expect(await cancelOrderAndGame(request)).toBeNull();
+  expect((await states())[0]).toBe('paket');
   await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
   expect(await readSessionBills(id)).toMatchObject([
     { isRent: true, total: 28_000 },

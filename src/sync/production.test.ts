@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { addAccount, connectTablet, OUTLET_ID } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer } from '#test/central-server/server';
-import { openTestDatabase } from '#test/database';
+import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { leaveSyncIdle } from '#test/sync-engine';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
@@ -11,6 +11,7 @@ import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { cancelProductionBatch } from '@/services/stock/cancel-production';
 import { getBatchSyncStatus } from '@/services/stock/production-history';
 import { createProductionBatch } from '@/services/stock/production.service';
+import { applyServerBatchVoid } from '@/services/stock/void-batch-on-server';
 import { resetSync } from './reset-sync';
 import { startSyncEngine, sinkronSedangBerjalan, sinkronSegeraDanTunggu, syncNow } from './sync.service';
 
@@ -69,6 +70,17 @@ test('a batch that waits is sent first and cancelled at the server, which moves 
   const reversals = "SELECT 1 FROM stock_mutations WHERE type = 'production_void'";
   expect(await query(reversals)).toHaveLength(2);
   expect(records.rows('stock_mutations')).toHaveLength(4);
+});
+
+test('what a pull brings while the answer is being stored moves the stock once', async () => {
+  const id = await bake();
+  landBeforeNextChange(`UPDATE outlet_stocks SET quantity = 10 WHERE material_id = 'tepung';
+    INSERT INTO stock_mutations (id, outlet_id, material_id, type, quantity)
+      VALUES ('balik', '${OUTLET_ID}', 'tepung', 'production_void', 4)`);
+  const mutasi = [{ id: 'balik', material_id: 'tepung', quantity: 4 }];
+  await applyServerBatchVoid(id, 'owner', { produksi: {}, mutasi });
+  expect(await stocks()).toMatchObject({ tepung: 10 });
+  expect(await getBatchSyncStatus(id)).toMatchObject({ status: 'batal' });
 });
 
 test('the server asks before a stock falls below zero', async () => {

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
+import { writtenBy } from '#test/written';
 import {
   createLoyaltyMember,
   findMemberByPhoneOrNik,
@@ -55,6 +56,16 @@ describe('programme and tiers', () => {
     expect(await tierNow()).toBe('Platinum');
     await saveLoyaltyTiers(OUTLET, [tier(1, 'Semua', 0)], OWNER);
     expect(await tierNow()).toBe('Semua');
+  });
+
+  test('each tier keeps what it asks and gives', async () => {
+    const caps = { min_spend: 900_000, discount_cap: 20_000, birthday_discount_cap: 50_000 };
+    const asked = [tier(1, 'Silver', 0), tier(2, 'Gold', 500, caps)].map((one) => ({
+      ...one,
+      id: undefined,
+    }));
+    const { loyalty_tiers } = await writtenBy(() => saveLoyaltyTiers('lain', asked, OWNER));
+    expect(loyalty_tiers![1]).toEqual({ ...asked[1], outlet_id: 'lain' });
   });
 
   test('an answer to an older push cannot clear a newer edit of the tiers', async () => {

@@ -48,11 +48,19 @@ test.each<[string, Trouble, object]>([
 ])('the server says %s', async (_, answer, decision) => {
   await linkTablet();
   void server.disturb(CLAIM, answer);
-  const sale = await request(2);
-  expect(await preparePayment(sale)).toEqual(decision);
+  const [plain] = await cartOf(2);
+  const large = (await getFirst<{ id: string }>("SELECT id FROM item_variants WHERE name = 'Jumbo'"))!;
+  const jumbo = { variant_id: large.id, base_unit_price: 32_000, unit_price: 32_000 };
+  const sale = cashSale(counter, [plain!, { ...plain!, ...jumbo, line_id: newId(), quantity: 1 }]);
+  const orderId = newId();
+  expect(await preparePayment({ ...sale, orderId })).toEqual(decision);
+  const { menu_item_id } = plain!;
   expect(server.calls[0]?.body).toEqual({
-    order_id: sale.orderId,
-    items: [{ menu_item_id: sale.items[0]!.menu_item_id, variant_id: null, quantity: 2 }],
+    order_id: orderId,
+    items: [
+      { menu_item_id, variant_id: null, quantity: 2 },
+      { menu_item_id, variant_id: large.id, quantity: 1 },
+    ],
   });
 });
 
@@ -66,7 +74,11 @@ test('without the server the own stock decides, as the outlet wants it', async (
   expect(warned).toMatchObject({ keputusan: 'peringatan' });
   expect(warned).toHaveProperty('pesan', expect.stringContaining(`${short}. Penjualan tetap disimpan.`));
 
-  await run('UPDATE outlets SET tolak_stok_kurang = 1, stok_offline_ketat = 1');
+  // Refusing what is short may be left to the server, which knows more.
+  await run('UPDATE outlets SET tolak_stok_kurang = 1');
+  void server.disturb(CLAIM, { status: 503 });
+  expect(await preparePayment(await request(2))).toMatchObject({ keputusan: 'peringatan' });
+  await run('UPDATE outlets SET stok_offline_ketat = 1');
   void server.disturb(CLAIM, { status: 503 });
   expect(await preparePayment(await request(2))).toMatchObject({ keputusan: 'tolak' });
   void server.disturb(CLAIM, { status: 503 });

@@ -118,10 +118,11 @@ test('goods take over the stock that was already counted under their name, witho
   await expect(change('Air Mineral', { goods: { satuan: '', stokAwal: 5 } })).rejects.toThrow(
     'Barang ini sudah punya riwayat stok.',
   );
+  await run('UPDATE item_recipes SET quantity = 6');
   // The product's own material takes the unit that is typed now.
   await change('Air Mineral', { goods: { satuan: ' botol ', stokAwal: 0 } });
   expect(await getGoodsStockStatus(id)).toMatchObject({ satuan: 'botol', stok: 5 });
-  expect(await query('SELECT unit FROM item_recipes')).toEqual([{ unit: 'botol' }]);
+  expect(await query('SELECT unit, quantity FROM item_recipes')).toEqual([{ unit: 'botol', quantity: 6 }]);
 
   await change('Air Mineral', { item: { jenis_item: 'jasa' }, goods: 'stop' });
   await change('Air Mineral', { goods: 'stop' });

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
+import { writtenBy } from '#test/written';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import {
@@ -20,6 +21,7 @@ import {
   updateMaterial,
 } from './materials';
 import { addRecipeLine, listRecipeLines } from './recipes';
+import { createSupplier } from './suppliers';
 import { convertToMaterialUnit, listUnitConversions } from './unit-conversions';
 
 beforeEach(async () => {
@@ -89,6 +91,23 @@ test('a material starts with an empty stock, and hides only when all of it is us
     { action: 'material_delete', detail: null },
     { action: 'material_toggle', detail: null },
   ]);
+});
+
+test('a material and a supplier are stored as they were entered', async () => {
+  await addMaterialCategory('Bumbu', 'owner');
+  const { id: category_id } = (await getFirst<{ id: string }>('SELECT id FROM material_categories'))!;
+  const material = { name: 'Lada', unit: 'gram', cost: 120, min_stock: 50, category_id };
+  const supplier = { name: 'CV Sayur', address: 'Pasar', phone: '0812', email: 'a@b.id', notes: 'Pagi' };
+  const { inventory_materials, suppliers } = await writtenBy(async () => {
+    const id = await createMaterial(material, 'owner');
+    await createSupplier(supplier, 'owner');
+    await setMaterialMinStock(id, -1, 'owner');
+  });
+  const { min_stock: _, ...stored } = material;
+  expect({ inventory_materials, suppliers }).toEqual({
+    inventory_materials: [{ ...stored, category_id: 'Bumbu', is_active: 1 }],
+    suppliers: [{ ...supplier, is_active: 1 }],
+  });
 });
 
 test('without an outlet no material is half made', async () => {

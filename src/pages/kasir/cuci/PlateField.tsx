@@ -7,11 +7,13 @@ export function PlateField({
   onChange,
   onLeave,
   hint,
+  warning,
 }: {
   value: string;
   onChange: (plate: string) => void;
   onLeave: () => void;
   hint: ReactNode;
+  warning: ReactNode;
 }) {
   const id = useId();
   // What is being typed stays as it is: a keyboard that still composes it would begin anew, and the caret would jump.
@@ -45,6 +47,7 @@ export function PlateField({
         }}
       />
       <p id={`${id}-ket`} aria-live="polite" className="text-label font-tegas text-baik">
+        {warning && <span className="block text-awas">{warning}</span>}
         {hint}
       </p>
     </div>

@@ -13,6 +13,7 @@ import {
   servicesTotal,
   VEHICLE_KINDS,
   type CarWashConfig,
+  type CarWashVehicle,
   type PlateHistory,
   type VehicleForm,
   type VehicleKind,
@@ -32,6 +33,7 @@ export function VehicleInDialog({
   config,
   actor,
   business,
+  vehicles,
   openBill,
   onRecorded,
   onClose,
@@ -39,6 +41,8 @@ export function VehicleInDialog({
   config: CarWashConfig;
   actor: CarWashActor | null;
   business: string;
+  /** Those that are here. */
+  vehicles: readonly CarWashVehicle[];
   openBill: OpenCentralBill;
   onRecorded: () => void;
   onClose: () => void;
@@ -85,6 +89,7 @@ export function VehicleInDialog({
       />
     );
   }
+  const inQueue = vehicles.find(({ plat, status }) => plat === form.plat && status !== 'diambil');
   const total = servicesTotal(config.layanan, form.layanan);
   const isComplete = isCarWashFormComplete(form);
   return (
@@ -106,6 +111,7 @@ export function VehicleInDialog({
               onChange={(plat) => setEntry((before) => withPlate(before, plat))}
               onLeave={() => void lookUp()}
               hint={known && lastVisit(known.history)}
+              warning={inQueue && `Kendaraan ini sudah ada di antrean, nomor ${inQueue.nomor}.`}
             />
             <KindChoice value={form.jenis} onChange={(jenis) => change({ jenis })} />
             <div className="grid grid-cols-2 gap-2 max-lebar:order-1">

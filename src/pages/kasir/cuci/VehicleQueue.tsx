@@ -171,6 +171,7 @@ export function VehicleQueue({
           config={config}
           actor={actor}
           business={business}
+          vehicles={vehicles}
           openBill={openBill}
           onRecorded={() => void refetch()}
           onClose={close}

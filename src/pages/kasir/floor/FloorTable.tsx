@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { TABLE_STATE_STYLES, type FloorStatusCode } from '@/lib/floor/table-status';
 import type { Box } from './plan-items';
-import { labelLines, readableSize } from './plan-text';
+import { readableSize, tableWords } from './plan-text';
 import { TableChairs } from './TableChairs';
 
 /** A finger may miss the table by this much. */
@@ -91,16 +91,31 @@ function Words({
       </g>
     );
   }
-  const lines = labelLines(label || `${seats} kursi`, width - 4, size);
+  const words = tableWords(
+    number,
+    { label, seats: `${seats} kursi` },
+    { width: width - 8, height: height - 8 },
+    { number: numberSize, label: size },
+  );
+  const lineHeight = size * 1.2;
   // The number and its lines together stand in the middle.
-  const top = middle - (numberSize + lines.length * size * 1.2) / 2;
+  const top = middle - (words.number.length * words.size + words.lines.length * lineHeight) / 2;
+  const below = top + words.number.length * words.size;
   return (
     <g className="pointer-events-none font-tegas">
-      <text {...centre} y={top + numberSize * 0.85} fontSize={numberSize} className="font-tebal">
-        {number}
-      </text>
-      {lines.map((line, index) => (
-        <text key={line} {...centre} y={top + numberSize + (index + 0.9) * size * 1.2} fontSize={size}>
+      {words.number.map((line, index) => (
+        <text
+          key={line}
+          {...centre}
+          y={top + (index + 0.85) * words.size}
+          fontSize={words.size}
+          className="font-tebal"
+        >
+          {line}
+        </text>
+      ))}
+      {words.lines.map((line, index) => (
+        <text key={line} {...centre} y={below + (index + 0.9) * lineHeight} fontSize={size}>
           {line}
         </text>
       ))}

@@ -30,7 +30,7 @@ export function TableSign({
         y={48}
         textAnchor="middle"
         dominantBaseline="central"
-        fontSize={number.length > 3 ? 20 : 30}
+        fontSize={Math.min(30, 115 / number.length)}
         fill={stroke}
         className="font-tebal"
       >

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { FloorRoom } from '@/services/floor/rooms';
 import { drawnPlan } from './plan-items';
-import { labelLines } from './plan-text';
+import { labelLines, tableWords } from './plan-text';
 
 const place = (pos_x: number, pos_y: number, lebar: number, tinggi: number, rotasi = 0) => ({
   id: `${pos_x}`,
@@ -53,4 +53,17 @@ test.each([
   ['', []],
 ])('"%s" fits its table', (label, lines) => {
   expect(labelLines(label, 85, 13)).toEqual(lines);
+});
+
+test.each([
+  ['4', '18.16 Sari (4)', 80, { number: ['4'], lines: ['18.16', 'Sari (4)'] }],
+  // On a phone the same table is small for its letters.
+  ['4', '18.16 Sari (4)', 40, { number: ['4'], lines: ['18.16'] }],
+  ['4', '', 40, { number: ['4'], lines: [] }],
+  ['VIP Keluarga', '', 80, { number: ['VIP', 'Keluarga'], lines: ['8 kursi'] }],
+])('the words of table %s, "%s", stay inside %i', (number, label, side, words) => {
+  const box = { width: side, height: side };
+  const drawn = tableWords(number, { label, seats: '8 kursi' }, box, { number: 24, label: 13 });
+  expect(drawn).toMatchObject(words);
+  expect(drawn.number.length * drawn.size + drawn.lines.length * 13 * 1.2).toBeLessThanOrEqual(side);
 });

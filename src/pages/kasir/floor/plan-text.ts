@@ -16,3 +16,42 @@ export function labelLines(label: string, width: number, size: number): string[]
   const parts = blank > 0 ? [label.slice(0, blank), label.slice(blank + 1)] : [label];
   return parts.map((part) => (part.length > room ? `${part.slice(0, room - 1)}…` : part));
 }
+
+/** As bold as a table's number is. */
+const BOLD_LETTER_WIDTH = 0.6;
+const LINE_HEIGHT = 1.2;
+
+/**
+ * A table's number, as large as fits, and below it as much of the rest as still has room. Long numbers, such as "VIP
+ * Keluarga", take two lines.
+ */
+export function tableWords(
+  number: string,
+  { label, seats }: { label: string; seats: string },
+  { width, height }: { width: number; height: number },
+  sizes: { number: number; label: number },
+): { number: string[]; size: number; lines: string[] } {
+  const isLong = number.length * sizes.label * BOLD_LETTER_WIDTH > width;
+  const numberLines = isLong
+    ? labelLines(number, width, sizes.label * (BOLD_LETTER_WIDTH / LETTER_WIDTH))
+    : [number];
+  // Half a word about free seats would read as another number.
+  const wanted = label
+    ? labelLines(label, width, sizes.label)
+    : seats.length * sizes.label * LETTER_WIDTH > width
+      ? []
+      : [seats];
+  const lineHeight = sizes.label * LINE_HEIGHT;
+  const size = isLong
+    ? sizes.label
+    : Math.max(
+        sizes.label,
+        Math.min(
+          sizes.number,
+          width / (number.length * BOLD_LETTER_WIDTH),
+          height - wanted.length * lineHeight,
+        ),
+      );
+  const room = Math.floor((height - numberLines.length * size) / lineHeight);
+  return { number: numberLines, size, lines: wanted.slice(0, Math.max(0, room)) };
+}

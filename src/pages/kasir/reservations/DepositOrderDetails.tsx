@@ -61,10 +61,14 @@ export function DepositOrderDetails(props: DetailsProps) {
           {deposit > 0 && method ? `DP ${paymentMethodLabel(method)}` : 'DP'}
           <Amount value={-deposit} size="baris" />
         </p>
-        <DepositBar paid={deposit} total={order.total} />
-        <p className="flex items-baseline justify-between pt-1 text-judul font-tebal">
-          Sisa <Amount value={order.sisa} size="uang" />
-        </p>
+        {isActiveDpPreOrder(order) && (
+          <>
+            <DepositBar paid={deposit} total={order.total} />
+            <p className="flex items-baseline justify-between pt-1 text-judul font-tebal">
+              Sisa <Amount value={order.sisa} size="uang" />
+            </p>
+          </>
+        )}
         {order.status === 'cancelled' && order.dp_alasan && <p>Alasan: {order.dp_alasan}</p>}
       </div>
     </DetailPanel>

@@ -1,7 +1,7 @@
 import { Amount } from '@/components/ui/Amount';
 import { StateTag, type TagState } from '@/components/ui/StateTag';
 import { formatClockText } from '@/lib/floor/clock';
-import { dpPreOrderStatusLabel } from '@/lib/floor/pre-order';
+import { dpPreOrderStatusLabel, isActiveDpPreOrder } from '@/lib/floor/pre-order';
 import type { DpPreOrder } from '@/services/floor/dp-pre-order';
 import { DepositBar } from './DepositBar';
 import { pickupDateText } from './pickup-date';
@@ -28,6 +28,8 @@ export function DepositOrderRow({
 }) {
   const status = dpPreOrderStatusLabel(order);
   const tag = TAGS[status];
+  // Of what was fetched or called off, nothing is left to be paid.
+  const isActive = isActiveDpPreOrder(order);
   return (
     <button
       type="button"
@@ -41,19 +43,22 @@ export function DepositOrderRow({
           {pickupDateText(order.tanggal_ambil, today)}
         </span>
       </span>
-      <span className="min-w-0 flex-1">
-        <span className="block font-tebal wrap-anywhere">{order.customer_name}</span>
-        {tag ? (
-          <StateTag state={tag}>{status}</StateTag>
-        ) : (
-          <span className="text-label text-tinta-2">{status}</span>
-        )}
-      </span>
-      <span className="flex shrink-0 flex-col items-end gap-1">
-        <span className="text-kecil text-tinta-2">
-          Sisa <Amount value={order.sisa} size="isi" className="text-tinta" />
+      <span className="flex min-w-0 flex-1 flex-wrap items-center justify-between gap-x-3 gap-y-1">
+        <span className="min-w-0 max-tegak:basis-full tegak:flex-1">
+          <span className="block font-tebal wrap-anywhere">{order.customer_name}</span>
+          {tag ? (
+            <StateTag state={tag}>{status}</StateTag>
+          ) : (
+            <span className="text-label text-tinta-2">{status}</span>
+          )}
         </span>
-        <DepositBar thin paid={order.deposit_amount} total={order.total} />
+        <span className="flex items-center gap-x-3 gap-y-1 max-tegak:flex-1 max-tegak:justify-between tegak:flex-col tegak:items-end">
+          <span className="text-kecil text-tinta-2">
+            {isActive ? 'Sisa' : 'Total'}{' '}
+            <Amount value={isActive ? order.sisa : order.total} size="isi" className="text-tinta" />
+          </span>
+          {isActive && <DepositBar thin paid={order.deposit_amount} total={order.total} />}
+        </span>
       </span>
     </button>
   );

@@ -52,9 +52,8 @@ export function DpPreOrderSheet({
   const { data, error } = useQuery({ ...cartPreOrderQuery(content), enabled: !hasDiscount });
   const totals = hasDiscount ? undefined : data?.totals;
   const block = hasDiscount ? NO_DISCOUNTS : error && messageOf(error);
-  const problem =
-    validateDpPreOrderForm(form, today) ||
-    (totals && form.dp > totals.total ? 'DP tidak boleh melebihi total pesanan.' : '');
+  const isTooMuch = totals !== undefined && form.dp > totals.total;
+  const problem = validateDpPreOrderForm(form, today);
   const saving = useSave(
     async () => {
       const { createDpPreOrder } = await import('@/services/floor/pre-orders');
@@ -71,7 +70,8 @@ export function DpPreOrderSheet({
       subtitle="Isi keranjang dicatat sebagai pesanan untuk diambil nanti. Harganya dikunci sekarang dan stok baru berkurang saat pesanan dilunasi."
       saveLabel="Simpan Pesanan"
       closeLabel="Kembali"
-      disabled={!totals || Boolean(block) || problem !== ''}
+      disabled={!totals || Boolean(block) || isTooMuch || Boolean(problem)}
+      note={!block && problem}
       saving={saving}
       onClose={onCancel}
     >
@@ -89,7 +89,7 @@ export function DpPreOrderSheet({
           </ul>
           {totals && <Sums totals={totals} dp={form.dp} />}
         </section>
-        <div className="grid grid-cols-2 gap-3">
+        <div className="grid grid-cols-[6fr_5fr] gap-3">
           <TextField
             label="Nama pelanggan *"
             placeholder="Nama pelanggan"
@@ -118,6 +118,7 @@ export function DpPreOrderSheet({
           <div className="col-span-2">
             <RupiahInput
               label="DP diterima"
+              error={isTooMuch ? 'DP tidak boleh melebihi total pesanan.' : undefined}
               value={form.dp || ''}
               onChange={(digits) => change({ dp: Number(digits) })}
             />
@@ -146,7 +147,6 @@ export function DpPreOrderSheet({
         value={form.notes}
         onChange={(notes) => change({ notes })}
       />
-      {problem && !block && <p className="text-label font-tegas text-awas">{problem}</p>}
     </FormSheet>
   );
 }

@@ -5,7 +5,7 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { useSave } from '@/components/use-save';
 import { formatArenaRupiah } from '@/lib/arena/rate-texts';
 import { useHallClock } from './hall-clock';
-import { runningRent } from './running-rent';
+import { runningRent, totalOfBills } from './running-rent';
 import type { SessionProps } from './SessionScreen';
 
 /** The clock stops and the guest pays: the amount is what the counter will ask for. */
@@ -18,7 +18,7 @@ export function FinishGame({
 }: SessionProps & { bills: readonly SessionBill[] | undefined; onFinish: () => Promise<unknown> }) {
   const { save, busy, error } = useSave(onFinish);
   const rent = useHallClock(hall, (now) => runningRent(session, now));
-  const unpaid = (bills ?? []).reduce((sum, { total }) => sum + total, 0);
+  const unpaid = totalOfBills(bills ?? []);
   return (
     <div className="flex w-full flex-col gap-2">
       <ResultLine error={error} />

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { SessionBill } from '@/arena/session-bills';
 import { Amount } from '@/components/ui/Amount';
 import { Panel } from '@/components/ui/Panel';
 import { formatElapsedClock, formatWibClock } from '@/lib/arena/play-time';
@@ -8,7 +9,7 @@ import { minimumNote, packageRow, rentRows, type RentRow } from '@/lib/arena/ses
 import { packageAlarm, packageMinutesShown } from '@/lib/arena/unit-card';
 import { normalizeArenaKind } from '@/lib/arena/unit-kinds';
 import { unitBadgeText } from '@/lib/arena/unit-names';
-import { runningRent } from './running-rent';
+import { runningRent, totalOfBills } from './running-rent';
 import { useHallClock, type Hall } from './hall-clock';
 import { SectionHead } from './SectionHead';
 import type { SessionProps } from './SessionScreen';
@@ -20,17 +21,26 @@ const STRETCHES = ['g-krema', 'g-kain', 'g-nila', 'g-emas'];
 const colourOf = (place: number) => STRETCHES[place % STRETCHES.length]!;
 
 /** How long, for how much, and how that comes about. */
-export function RentPanel({ unit, session, map, hall, isUnpaid }: SessionProps & { isUnpaid: boolean }) {
+export function RentPanel({
+  unit,
+  session,
+  map,
+  hall,
+  bills,
+}: SessionProps & { bills: readonly SessionBill[] }) {
+  const isUnpaid = bills.some(({ isRent }) => isRent);
   const alarm = useHallClock(hall, (now) => packageAlarm(unit, now));
   const minutes = useHallClock(hall, (now) => packageMinutesShown(unit, now));
   const isOver = useHallClock(
     hall,
     ({ now }) => session.cara === 'paket' && packageMinutesLeft(session, arenaEffectiveNow(session, now)) < 0,
   );
+  const isPackage = session.cara === 'paket';
   const rent = useHallClock(hall, (now) => runningRent(session, now));
+  // A package is on a bill already: its end asks for what is still unpaid, too.
+  const amount = isPackage ? rent + totalOfBills(bills) : rent;
   const packageDetail = useHallClock(hall, ({ now }) => packageRow(session, now, isUnpaid).detail);
   const kind = normalizeArenaKind(map.jenis);
-  const isPackage = session.cara === 'paket';
   const stretches = session.rincian?.bagian ?? [];
   const note = minimumNote(session);
   return (
@@ -59,10 +69,10 @@ export function RentPanel({ unit, session, map, hall, isUnpaid }: SessionProps &
             {isPackage ? 'Tagihan saat selesai' : 'Sewa sampai sekarang'}
           </p>
           <span className="tegak:hidden">
-            <Amount value={rent} size="uang" />
+            <Amount value={amount} size="uang" />
           </span>
           <span className="hidden tegak:inline">
-            <Amount value={rent} size="besar" />
+            <Amount value={amount} size="besar" />
           </span>
         </div>
       </div>

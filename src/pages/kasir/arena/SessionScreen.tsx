@@ -72,7 +72,7 @@ export function SessionScreen({
     >
       <QueryView query={bills} loading={null} />
       <div className="grid flex-1 content-start gap-3 lebar:content-stretch lebar:grid-cols-[minmax(0,1fr)_480px]">
-        <RentPanel {...props} isUnpaid={bills.data?.some(({ isRent }) => isRent) ?? false} />
+        <RentPanel {...props} bills={bills.data ?? []} />
         <div className="flex min-w-0 flex-col gap-3">
           <div className="max-lebar:order-2">
             <SessionCafe {...props} />

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query';
 import { useMemo, useState } from 'react';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { refusedEntry } from '@/components/ui/refused-entry';
@@ -12,15 +11,14 @@ import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { whileStoringCart } from '@/stores/cart-storing';
-import { readOrderDeposit } from '@/services/order/price/money-rules';
 import { PerluPembatalanBarang, StokDitolak, type CancelledLine } from '@/services/order/bill/refusals';
-import { resolveReservationDeposit } from '@/services/order/price/tariff';
 import {
   processPayment,
   type EnteredDebtor,
   type PaidOrder,
   type PaymentInput,
 } from '@/services/payment/process-payment';
+import { useCartDeposit } from '@/pages/kasir/use-cart-deposit';
 import { useCartTariff } from '@/pages/kasir/use-cart-totals';
 
 const UNPAID_MS = 8000;
@@ -56,8 +54,7 @@ export function useCheckout(
   const isOpen = useIsOpen();
   const [question, setQuestion] = useState<PaymentQuestion | null>(null);
 
-  const { items, orderDiscount, loyaltyDiscountAmount, currentOrderId, reservationId, orderType, tableId } =
-    cart;
+  const { items, orderDiscount, loyaltyDiscountAmount, orderType } = cart;
   const deliveryFee = orderType === 'delivery' ? Number(fee) || 0 : 0;
   const totals = useMemo(() => {
     if (!tariff) return null;
@@ -69,16 +66,7 @@ export function useCheckout(
     );
     return { ...goods, total: goods.total + deliveryFee };
   }, [tariff, items, orderDiscount, loyaltyDiscountAmount, deliveryFee]);
-  const deposit = useQuery({
-    queryKey: ['dp-checkout', currentOrderId, outlet?.id, reservationId, orderType, tableId],
-    queryFn: async () => {
-      if (currentOrderId) {
-        return readOrderDeposit(currentOrderId);
-      }
-      const request = { reservationId, orderType, tableId, outletId: outlet?.id ?? '' };
-      return { dp: (await resolveReservationDeposit(request)).dp, dpSaldo: 0 };
-    },
-  });
+  const deposit = useCartDeposit();
   const money = {
     total: totals?.total ?? 0,
     deposit_amount: deposit.data?.dp ?? 0,

@@ -9,6 +9,8 @@ import { leadToField } from '@/components/ui/lead-to-field';
 import { Notice } from '@/components/ui/Notice';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { countCartUnits } from '@/lib/order/cart-line';
+import { formatRupiah } from '@/lib/money/money';
+import { amountDue, depositApplied, depositLineLabel } from '@/lib/money/order-totals';
 import { formatQty } from '@/lib/money/quantity';
 import { guestCodeQuery } from '@/services/bills/guest-bill';
 import { useCartStore } from '@/stores/cart.store';
@@ -19,6 +21,7 @@ import { useCheckoutReadiness, type CheckoutReadiness } from '@/pages/kasir/chec
 import { GuestBillQrPanel } from '@/pages/kasir/open-bill/GuestBillQrPanel';
 import { PreOrderButton } from '@/pages/kasir/reservations/PreOrderButton';
 import { TotalsRows } from '@/pages/kasir/TotalsRows';
+import { useCartDeposit } from '@/pages/kasir/use-cart-deposit';
 import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
 import { PayButton } from './PayButton';
 import { PrintBillButton } from './PrintBillButton';
@@ -97,6 +100,7 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
           <span className="text-judul font-tebal">Total</span>
           <Amount value={totals?.total ?? 0} size="uang" className="ml-auto" />
         </div>
+        {totals && <PaidBefore total={totals.total} />}
         {!readiness.ok && readiness.kolom !== 'tableId' && cart.items.length > 0 && (
           <BlockReason readiness={readiness} />
         )}
@@ -167,7 +171,10 @@ function ResumedBillStrip() {
   const { begin, question } = useNewSale();
   return (
     <div className="mx-4 mb-2 flex flex-col gap-2 rounded-tombol bg-info-muda p-3 text-label text-info">
-      <p>Sedang membuka bill {customerName.trim() || 'tersimpan'}. Menu yang ditambah masuk ke bill ini.</p>
+      <p>
+        Sedang membuka bill {customerName.trim() || 'tersimpan'}.
+        {!isLocked && ' Menu yang ditambah masuk ke bill ini.'}
+      </p>
       <p className="text-kecil">
         {isLocked
           ? 'Pesanannya tetap tersimpan. Untuk membatalkan, buka menu Reservasi, tab Pesanan DP lalu pilih Batalkan.'
@@ -194,5 +201,21 @@ function BlockReason({ readiness: { reason, kolom } }: { readiness: CheckoutRead
     >
       {reason}. Ketuk untuk mengisi.
     </button>
+  );
+}
+
+/** The total is the bill's; with a deposit, less of it is still to be paid. */
+function PaidBefore({ total }: { total: number }) {
+  const { data } = useCartDeposit();
+  const money = { total, deposit_amount: data?.dp ?? 0, dp_saldo: data?.dpSaldo ?? 0 };
+  const paid = depositApplied(money);
+  if (paid === 0) return null;
+  return (
+    <p className="flex flex-wrap justify-between gap-x-2 pb-2 text-label">
+      <span className="text-tinta-2">
+        {depositLineLabel(money)} {formatRupiah(paid)}
+      </span>
+      <b className="ml-auto">Sisa {formatRupiah(amountDue(money))}</b>
+    </p>
   );
 }

@@ -5,13 +5,18 @@ import { insertRow } from '@/db/statements';
 import { signInByPin } from '@/services/accounts/sign-in';
 import { createStaff } from '@/services/accounts/staff.service';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
+import { deleteKitchen } from '@/services/menu/kitchens';
+import { deletePaymentMethod } from '@/services/menu/master-data.service';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
+import { deletePriceLevel } from '@/services/menu/price-level.service';
+import { deleteItemVariant } from '@/services/menu/variants';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
+import type { Row } from '#test/central-server/sync/records';
 import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
 import { landBeforeNextChange } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
@@ -315,6 +320,28 @@ test('the server’s copy that comes with the owner’s decision takes the place
     { notes: 'Dibayar di kasir web', is_dirty: 0, push_gagal: 0 },
   ]);
 });
+
+test.each<[string, Row, (id: string, userId: string) => Promise<void>]>([
+  ['item_variants', { item_id: 'kopi', price: 12_000 }, deleteItemVariant],
+  ['kitchens', {}, deleteKitchen],
+  ['payment_methods', { settlement_type: 'qris' }, deletePaymentMethod],
+  ['price_levels', {}, deletePriceLevel],
+])(
+  'what is deleted of %s here is not offered again once the owner has agreed',
+  async (table, columns, remove) => {
+    const { records } = server.business.sync;
+    records.store('menu_items', { id: 'kopi', name: 'Kopi', base_price: 10_000, is_active: 1, is_bundle: 0 });
+    for (const id of ['satu', 'dua']) records.store(table, { id, name: id, is_active: 1, ...columns });
+    await sync();
+    await remove('satu', counter.owner);
+    await sync();
+    for (const key of server.business.sync.proposals.keys()) decide(server.business, key, true);
+    records.change(table, 'dua', { name: 'Dua' });
+    await sync();
+    const offered = `SELECT id FROM ${table} WHERE is_active = 1 AND id IN ('satu', 'dua')`;
+    expect(await query(offered)).toEqual([{ id: 'dua' }]);
+  },
+);
 
 test('a price that the owner refuses is told with the reason', async () => {
   const { records } = server.business.sync;

@@ -6,6 +6,7 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { nextPosition } from './list-position';
 import { freeName, logListChange } from './named-list';
+import { removalStatements } from './row-removal';
 
 /** Kitchen stations: each sees its own menu items, and an item without one is seen by all. */
 
@@ -62,7 +63,7 @@ export async function setKitchenActive(id: string, active: boolean, userId: stri
 export async function deleteKitchen(id: string, userId: string): Promise<void> {
   await runBatch([
     { statement: 'UPDATE menu_items SET kitchen_id = NULL, is_dirty = 1 WHERE kitchen_id = ?', values: [id] },
-    { statement: 'DELETE FROM kitchens WHERE id = ?', values: [id] },
+    ...removalStatements('kitchens', id),
   ]);
   logListChange('kitchen_delete', userId, id);
 }

@@ -7,6 +7,7 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { nextPosition } from './list-position';
 import { freeName, logListChange } from './named-list';
+import { removalStatements } from './row-removal';
 
 /** Payment methods with names of their own, each under the way in which its money comes in. */
 export type NamedPaymentMethod = Tables['payment_methods'];
@@ -82,6 +83,6 @@ export async function deletePaymentMethod(id: string, userId: string): Promise<v
   if (used) {
     throw new Error('Metode ini sudah dipakai di transaksi. Nonaktifkan saja agar riwayat tetap utuh.');
   }
-  await runBatch([{ statement: 'DELETE FROM payment_methods WHERE id = ?', values: [id] }]);
+  await runBatch(removalStatements('payment_methods', id));
   logListChange('payment_method_delete', userId, id);
 }

@@ -6,6 +6,7 @@ import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
 import { nextPosition } from './list-position';
 import { logMenuChange } from './menu-log';
+import { removalStatements } from './row-removal';
 
 export type PriceLevelRow = Tables['price_levels'];
 
@@ -102,7 +103,7 @@ export async function deletePriceLevel(id: string, userId: string): Promise<void
   if (await getFirst('SELECT 1 FROM orders WHERE price_level_id = ? LIMIT 1', [id])) {
     throw new Error('Harga khusus ini sudah dipakai transaksi, jadi tidak bisa dihapus.');
   }
-  await runBatch([removePrices(id), { statement: 'DELETE FROM price_levels WHERE id = ?', values: [id] }]);
+  await runBatch([removePrices(id), ...removalStatements('price_levels', id)]);
   logMenuChange('price_level_delete', userId, id);
 }
 

@@ -3,6 +3,7 @@ import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
 import { logMenuChange } from './menu-log';
+import { removalStatements } from './row-removal';
 
 export type ItemVariant = Tables['item_variants'];
 export type ItemVariantChanges = Partial<Pick<ItemVariant, 'name' | 'price' | 'is_active'>>;
@@ -46,6 +47,6 @@ export async function deleteItemVariant(id: string, userId: string): Promise<voi
       'Varian ini sudah pernah terjual atau punya resep, jadi tidak bisa dihapus. Nonaktifkan saja.',
     );
   }
-  await runBatch([{ statement: 'DELETE FROM item_variants WHERE id = ?', values: [id] }]);
+  await runBatch(removalStatements('item_variants', id));
   logMenuChange('variant_delete', userId, id);
 }

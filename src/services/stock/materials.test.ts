@@ -21,7 +21,7 @@ import {
   updateMaterial,
 } from './materials';
 import { addRecipeLine, listRecipeLines } from './recipes';
-import { createSupplier } from './suppliers';
+import { createSupplier, toggleSupplierActive } from './suppliers';
 import { convertToMaterialUnit, listUnitConversions } from './unit-conversions';
 
 beforeEach(async () => {
@@ -108,6 +108,20 @@ test('a material and a supplier are stored as they were entered', async () => {
     inventory_materials: [{ ...stored, category_id: 'Bumbu', is_active: 1 }],
     suppliers: [{ ...supplier, is_active: 1 }],
   });
+});
+
+test.each([
+  ['inventory_materials', toggleMaterialActive],
+  ['suppliers', toggleSupplierActive],
+] as const)('what is switched off and on again in %s is sent', async (table, toggle) => {
+  const row = { id: 'lama', name: 'Lama', is_active: 1 };
+  await runBatch([insertRow('inventory_materials', { ...row, unit: 'kg' }), insertRow('suppliers', row)]);
+  for (const is_active of [0, 1]) {
+    await run(`UPDATE ${table} SET is_dirty = 0`);
+    await toggle('lama', 'owner');
+    const state = `SELECT is_active, is_dirty FROM ${table} WHERE id = 'lama'`;
+    expect(await query(state)).toEqual([{ is_active, is_dirty: 1 }]);
+  }
 });
 
 test('without an outlet no material is half made', async () => {

@@ -1,4 +1,5 @@
 import { Minus, Plus } from 'lucide-react';
+import { useState } from 'react';
 
 export function Stepper({
   value,
@@ -10,6 +11,8 @@ export function Stepper({
   tall,
   large,
   disabled,
+  step = 1,
+  canType,
 }: {
   value: number;
   onChange: (value: number) => void;
@@ -23,7 +26,12 @@ export function Stepper({
   /** The number is what the sheet is about. */
   large?: boolean;
   disabled?: boolean;
+  /** What one tap adds or takes off. */
+  step?: number;
+  /** Numbers that are often too far away for taps. */
+  canType?: boolean;
 }) {
+  const change = (next: number) => onChange(Math.min(max, Math.max(min, next)));
   const button = `grid h-full place-items-center disabled:text-tinta-2/60 ${large ? 'w-18' : 'w-12'}`;
   const height = large ? 'h-18 ceper:h-14' : tall ? 'h-14' : 'h-12';
   return (
@@ -37,24 +45,57 @@ export function Stepper({
         className={button}
         disabled={disabled || value <= min}
         aria-label={`Kurangi ${label}`}
-        onClick={() => onChange(value - 1)}
+        onClick={() => change(value - step)}
       >
         <Minus className="size-5.5" />
       </button>
-      <output
-        className={`text-center whitespace-nowrap ${large ? 'min-w-20 text-uang-besar ceper:text-uang' : 'min-w-8'}`}
-      >
-        {text}
-      </output>
+      {canType ? (
+        <TypedNumber label={label} value={value} onChange={change} />
+      ) : (
+        <output
+          className={`text-center whitespace-nowrap ${large ? 'min-w-20 text-uang-besar ceper:text-uang' : 'min-w-8'}`}
+        >
+          {text}
+        </output>
+      )}
       <button
         type="button"
         className={button}
         disabled={disabled || value >= max}
         aria-label={`Tambah ${label}`}
-        onClick={() => onChange(value + 1)}
+        onClick={() => change(value + step)}
       >
         <Plus className="size-5.5" />
       </button>
     </div>
+  );
+}
+
+/** While it is being typed it may be empty; left empty, the number stays as it was. */
+function TypedNumber({
+  label,
+  value,
+  onChange,
+}: {
+  label: string;
+  value: number;
+  onChange: (value: number) => void;
+}) {
+  const [typed, setTyped] = useState<string | null>(null);
+  return (
+    <input
+      aria-label={label}
+      inputMode="numeric"
+      autoComplete="off"
+      className="h-full w-11 bg-transparent text-center font-tebal outline-0 focus:underline"
+      value={typed ?? value}
+      onFocus={(event) => event.currentTarget.select()}
+      onChange={({ target }) => {
+        const digits = target.value.replaceAll(/\D/g, '').slice(0, 4);
+        setTyped(digits);
+        if (digits) onChange(Number(digits));
+      }}
+      onBlur={() => setTyped(null)}
+    />
   );
 }

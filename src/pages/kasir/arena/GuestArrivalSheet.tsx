@@ -55,7 +55,7 @@ export function GuestArrivalSheet({ map, onClose }: { map: ArenaMap; onClose: ()
         />
         <div>
           <p className="mb-1 text-label text-tinta-2">Jumlah orang</p>
-          <Stepper label="Jumlah orang" value={people} max={MOST_PEOPLE} onChange={setPeople} />
+          <Stepper canType label="Jumlah orang" value={people} max={MOST_PEOPLE} onChange={setPeople} />
         </div>
         <SelectField
           label={`Minta ${nounInSentence(noun)}`}

@@ -148,7 +148,7 @@ function Count({
   label,
   value,
   min,
-  step = 1,
+  step,
   onChange,
 }: {
   label: string;
@@ -162,12 +162,7 @@ function Count({
       <p aria-hidden className="mb-1 truncate text-label text-tinta-2">
         {label}
       </p>
-      <Stepper
-        label={label}
-        min={min}
-        value={value}
-        onChange={(next) => onChange(Math.max(min, value + (next - value) * step))}
-      />
+      <Stepper canType {...{ label, value, min, step, onChange }} />
     </div>
   );
 }

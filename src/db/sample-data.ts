@@ -40,6 +40,9 @@ const RIGHTS: Record<'owner' | 'cashier' | 'manager', Partial<Tables['user_permi
   cashier: { can_view_sales_report: 0, can_input_stock_mutation: 0 },
 };
 
+/** Before the names of guests who never booked. */
+export const SAMPLE_GUEST = 'Contoh: ';
+
 /** The rooms of a new business, in their order, with the number and the seats of each table. */
 export const SAMPLE_FLOOR: readonly [room: string, tables: readonly [string, number][]][] = [
   [
@@ -209,7 +212,7 @@ function reservationStatements(outletId: string, now: string): BatchStatement[] 
   const tomorrow = new Date(Date.parse(now) + 86_400_000).toISOString().slice(0, 10);
   const sample: Partial<Tables['dining_reservations']>[] = [
     {
-      customer_name: 'Contoh: Ratna',
+      customer_name: `${SAMPLE_GUEST}Ratna`,
       customer_phone: '08120000001',
       party_size: 4,
       reservation_date: today,
@@ -218,7 +221,7 @@ function reservationStatements(outletId: string, now: string): BatchStatement[] 
       notes: 'Peringatan ulang tahun',
     },
     {
-      customer_name: 'Contoh: Bayu',
+      customer_name: `${SAMPLE_GUEST}Bayu`,
       customer_phone: '08120000002',
       party_size: 2,
       reservation_date: today,
@@ -226,7 +229,7 @@ function reservationStatements(outletId: string, now: string): BatchStatement[] 
       grace_period_minutes: 15,
     },
     {
-      customer_name: 'Contoh: Keluarga Wijaya',
+      customer_name: `${SAMPLE_GUEST}Keluarga Wijaya`,
       customer_phone: '08120000003',
       party_size: 6,
       reservation_date: tomorrow,

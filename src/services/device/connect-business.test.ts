@@ -173,7 +173,8 @@ describe('the clean-up of the sample business', () => {
   test('leaves nothing of an untouched one, and runs once', async () => {
     const report = await cleanSampleDataOnce();
     expect(report).toMatchObject({ dinonaktifkan: {}, notaTerdampak: 0 });
-    for (const table of ['menu_items', 'menu_categories', 'modifiers', 'promotions', 'dining_tables']) {
+    const tables = ['menu_items', 'menu_categories', 'modifiers', 'promotions', 'dining_tables'];
+    for (const table of [...tables, 'dining_reservations']) {
       expect(await query(`SELECT 1 FROM ${table}`), table).toEqual([]);
     }
     expect(await countRemainingSampleRows()).toEqual({ total: 0, perTabel: {} });

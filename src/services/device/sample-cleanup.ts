@@ -1,7 +1,7 @@
 import { bacaSerentak, getFirst, runBatch, type BatchStatement, type Query, type Row } from '@/db/database';
 import { buildChildReferenceMap, type ChildReferenceMap } from '@/db/foreign-keys';
 import type { Tables } from '@/db/rows';
-import { SAMPLE_FLOOR } from '@/db/sample-data';
+import { SAMPLE_FLOOR, SAMPLE_GUEST } from '@/db/sample-data';
 import { readSetting, settingStatement } from '@/db/settings';
 import { totalOf } from '@/lib/counts';
 import { nowIso } from '@/lib/time';
@@ -27,6 +27,7 @@ export const SAMPLE_DATA_TABLES = [
   'price_levels',
   'vouchers',
   'promotions',
+  'dining_reservations',
   'dining_tables',
   'dining_rooms',
 ] as const;
@@ -204,7 +205,10 @@ function isNeverSynced(table: string, row: Row, untouchedRooms: ReadonlySet<unkn
   // Changes of the floor aren't marked.
   if (table === 'dining_rooms') return untouchedRooms.has(row.id);
   if (table === 'dining_tables') return untouchedRooms.has(row.room_id);
-  return !row.synced_at && !row.is_dirty;
+  const isUntouched = !row.synced_at && !row.is_dirty;
+  return table === 'dining_reservations'
+    ? isUntouched && String(row.customer_name).startsWith(SAMPLE_GUEST)
+    : isUntouched;
 }
 
 /** The rooms that still are what the first start made of them, and at whose tables nobody has ever sat. */

@@ -54,7 +54,13 @@ test('a table keeps its bill, changes it, pays one dish of it alone and the rest
   for (const last of [false, true]) {
     await mixed.getByRole('button', { name: 'Tunai' }).click();
     await mixed.getByRole('button', { name: last ? 'Terima tunai dan lunas' : 'Terima tunai' }).click();
-    if (!last) await tryToLeave();
+    if (last) break;
+    await tryToLeave();
+    await mixed.getByRole('button', { name: 'QRIS' }).click();
+    const proof = page.getByRole('dialog', { name: 'Konfirmasi Pembayaran' });
+    await proof.waitFor();
+    await tryToLeave();
+    await proof.getByRole('button', { name: 'Batal' }).click();
   }
   const paid = page.locator('[data-uji="lunas"]');
   await paid.getByText('· Campuran').waitFor();

@@ -93,30 +93,32 @@ export function MixedPaymentSheet({
   };
 
   if (isAside) return null;
+  const question = leave && (
+    <ConfirmDialog
+      title="Batalkan pembayaran ini?"
+      message={`Sudah diterima ${formatRupiah(bill - left)}. Kembalikan dulu ke pembeli; tagihannya tetap belum dibayar.`}
+      danger
+      confirmLabel="Ya, batalkan"
+      cancelLabel="Lanjut bayar"
+      onConfirm={leave.go}
+      onCancel={() => setLeave(null)}
+    />
+  );
   if (proving) {
     return (
-      <PaymentConfirmSheet
-        method={proving}
-        amount={amount}
-        isSaving={false}
-        onCancel={() => setProving(null)}
-        onConfirm={(foto) => add(proving, 0, foto)}
-      />
+      <>
+        <PaymentConfirmSheet
+          method={proving}
+          amount={amount}
+          isSaving={false}
+          onCancel={() => setProving(null)}
+          onConfirm={(foto) => add(proving, 0, foto)}
+        />
+        {question}
+      </>
     );
   }
-  if (leave) {
-    return (
-      <ConfirmDialog
-        title="Batalkan pembayaran ini?"
-        message={`Sudah diterima ${formatRupiah(bill - left)}. Kembalikan dulu ke pembeli; tagihannya tetap belum dibayar.`}
-        danger
-        confirmLabel="Ya, batalkan"
-        cancelLabel="Lanjut bayar"
-        onConfirm={leave.go}
-        onCancel={() => setLeave(null)}
-      />
-    );
-  }
+  if (question) return question;
   const cash = Number(received) || 0;
   return (
     <BottomSheet

@@ -109,7 +109,7 @@ export const BillCard = memo(function BillCard({
           Tambah pesanan
         </Button>
         <Button
-          kind="aksi"
+          kind="lanjut"
           size="sedang"
           className="min-w-24"
           busy={isBusy && '…'}

@@ -6,6 +6,9 @@ import { openBusiness } from './for-test';
 test('a drawer is counted without a hint of what should be in it, then closed over the difference', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
   await openShift(page, '200000');
+  await page.evaluate(() =>
+    appDatabase.run("INSERT INTO app_settings (key, value) VALUES ('laci_tersambung', '1')"),
+  );
   await page.evaluate(() => (location.hash = '/shift/cash'));
   await page.getByLabel('Jumlah', { exact: true }).fill('31500');
   // What is typed waits while somebody looks at another tab.
@@ -14,9 +17,6 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
   await page.getByText('+ Cash In', { exact: true }).click();
   await page.getByRole('button', { name: 'Catat' }).click();
   await page.getByText('Belum ada mutasi kas').waitFor({ state: 'detached' });
-  await page.evaluate(() =>
-    appDatabase.run("INSERT INTO app_settings (key, value) VALUES ('laci_tersambung', '1')"),
-  );
   await page.evaluate(() => (location.hash = '/shift/close'));
 
   await page.getByText('Per pecahan').click();
@@ -41,12 +41,12 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
     });
   const again = page.getByRole('button', { name: 'Hitung ulang', exact: true });
   await again.click();
-  await expect.poll(openings).toEqual([null, 'Hitung ulang']);
+  await expect.poll(openings).toEqual(['Kas masuk', null, 'Hitung ulang']);
   await page.evaluate(() => (location.hash = '/pos'));
   await page.locator('[data-menu]').first().waitFor();
   await page.evaluate(() => (location.hash = '/shift/close'));
   await again.click();
-  await expect.poll(openings).toEqual([null, 'Hitung ulang', 'Hitung ulang']);
+  await expect.poll(openings).toEqual(['Kas masuk', null, 'Hitung ulang', 'Hitung ulang']);
   await page.getByRole('button', { name: /Sudah saya hitung/ }).click();
   await again.waitFor();
 

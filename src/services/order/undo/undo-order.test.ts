@@ -164,6 +164,17 @@ describe('what is undone is written whole', () => {
   });
 });
 
+test.each<[string, (orderId: string) => Promise<unknown>]>([
+  ['void', (orderId) => voidOrder(undoing(orderId))],
+  ['full refund', (orderId) => refundOrder(undoing(orderId))],
+  ['partial refund', (orderId) => giveBack(orderId, 1)],
+])('a sale that the server has refused for good is sent again after a %s', async (_, undo) => {
+  const orderId = await sell({}, 2);
+  await run('UPDATE orders SET push_gagal = 3');
+  await undo(orderId);
+  expect(await order(orderId)).toMatchObject({ is_dirty: 1, push_gagal: 0 });
+});
+
 describe('calling off a bill', () => {
   const INHERITED = "UPDATE shifts SET status = 'closed'";
   test.each([

@@ -2,6 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { getFirst, query, run } from '@/db/database';
+import { onCommitted, type CommittedChange } from '@/lib/committed';
+import { moveOpenOrder } from '@/services/floor/tables.service';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import {
   gabungArenaKeArena,
@@ -11,6 +13,7 @@ import {
   periksaGabungKeArena,
   ringkasKafePerSesi,
 } from './arena-bills';
+import { satukanTagihan } from './bill-orders';
 import { gabungBillSemua, joinBill, type BillMergeChoice } from './merge-bills';
 import { daftarOpenBill } from './open-bills';
 
@@ -69,6 +72,46 @@ test('some dishes move to another bill; picking all of them moves the bill', asy
   const choice = { ...(await choiceOf(source, 1)), pilihan: rest.map(({ id }) => ({ id, jumlah: 1 })) };
   await joinBill(card, choice, counter.owner);
   expect(await statusOf(source)).toEqual({ status: 'cancelled' });
+});
+
+test('the kitchen hears of each bill that moves, and of which dishes', async () => {
+  const [tableId] = (await query<{ id: string }>('SELECT id FROM dining_tables LIMIT 1')).map(({ id }) => id);
+  const told: CommittedChange[] = [];
+  const stop = onCommitted((change) => told.push(change));
+  const { owner: userId } = counter;
+  const hears = async (change: () => Promise<unknown>) => {
+    told.length = 0;
+    await change();
+    return [...told];
+  };
+  const [target, source, divided, food] = [
+    await openBill(),
+    await openBill(),
+    await openBill([3]),
+    await openBill(),
+  ];
+  const [own, also] = [
+    await openBill([1], "tagihan_tamu_id = 't'"),
+    await openBill([1], "tagihan_tamu_id = 't'"),
+  ];
+  expect(await hears(() => moveOpenOrder(target, tableId!, userId))).toMatchObject([
+    { kind: 'moved', orderId: target },
+  ]);
+  expect(await hears(() => gabungBillSemua(target, [source], userId))).toMatchObject([
+    { kind: 'merged', orderId: source, otherOrderId: target },
+  ]);
+  const part = await choiceOf(divided, 1);
+  const card = (await choiceOf(target)).kartu;
+  const otherOrderId = expect.any(String);
+  expect(await hears(() => joinBill(card, part, userId))).toMatchObject([
+    { kind: 'divided', orderId: divided, otherOrderId },
+    { kind: 'merged', orderId: otherOrderId, otherOrderId: target, dishesFrom: divided },
+  ]);
+  expect(await hears(() => jadikanBillArena('sesi', [food], userId))).toMatchObject([
+    { kind: 'saved', orderId: food },
+  ]);
+  expect(await hears(() => satukanTagihan(also, userId))).toMatchObject([{ kind: 'merged', orderId: own }]);
+  stop();
 });
 
 test('nothing is merged while one of the bills may not be; what was paid meanwhile is left out', async () => {

@@ -127,6 +127,16 @@ async function owedAndSpent(): Promise<void> {
   ]);
 }
 
+const TOLD: Record<Money, [reason: string, note: string][]> = {
+  'a loan paid back': [['kas_masuk', 'Pengembalian kasbon']],
+  'cash taken out': [['kas_keluar', 'parkir']],
+  'an expense': [['kas_keluar', 'Biaya: Gas']],
+  'an expense taken back': [],
+  'a purchase': [['kas_keluar', 'Belanja: es batu']],
+  'the rest of a debt': [['pelunasan_tunai', 'Pelunasan bon: Bu Sri']],
+  'an instalment to a supplier': [['kas_keluar', 'Bayar hutang: CV Sayur']],
+};
+
 describe('what is written of', () => {
   const movement = (type: string, description: string, created_by = 'Kasir Demo') => ({
     shift_id: 'Pagi',
@@ -212,13 +222,25 @@ describe('what is written of', () => {
       ],
     },
   };
-  test.each(Object.entries(cases) as [Money, Record<string, unknown[]>][])('%s', async (money, expected) => {
-    await owedAndSpent();
-    const { audit_log, ...written } = await writtenBy(THROUGH_THE_DRAWER[money]);
-    expect(written).toEqual(expected);
-    const isApproved = ['a loan paid back', 'cash taken out', 'a purchase'].includes(money);
-    expect(audit_log![0]!.approved_by).toBe(isApproved ? 'dewi' : undefined);
-  });
+  test.each(Object.entries(cases) as [Money, Record<string, Record<string, unknown>[]>][])(
+    '%s',
+    async (money, expected) => {
+      await owedAndSpent();
+      const told: CommittedChange[] = [];
+      const stop = onCommitted((change) => told.push(change));
+      const { audit_log, ...written } = await writtenBy(THROUGH_THE_DRAWER[money]);
+      stop();
+      expect(written).toEqual(expected);
+      // A drawer opens for it, and its log says why.
+      const { shiftId, outlet } = counter;
+      const userId = expected.cash_mutations![0]!.created_by === 'dewi' ? 'dewi' : counter.seller;
+      const cash = { kind: 'cash', userId, outletId: outlet.id, shiftId };
+      const amount = [{ method: 'cash', amount: 40_000 }];
+      expect(told).toEqual(TOLD[money].map(([reason, note]) => ({ ...cash, money: amount, reason, note })));
+      const isApproved = ['a loan paid back', 'cash taken out', 'a purchase'].includes(money);
+      expect(audit_log![0]!.approved_by).toBe(isApproved ? 'dewi' : undefined);
+    },
+  );
 });
 
 describe('what comes between the checks and the change is told, and nothing is written over it:', () => {
@@ -350,6 +372,15 @@ describe('an expense', () => {
       ...changes,
     });
 
+  test('from the bank leaves the drawer shut', async () => {
+    const told: CommittedChange[] = [];
+    const stop = onCommitted((change) => told.push(change));
+    await spend({ shiftId: counter.shiftId });
+    stop();
+    expect(told).toMatchObject([{ money: [{ method: 'transfer', amount: 25_000 }] }]);
+    expect(await inDrawer()).toBe(1_500_000);
+  });
+
   test('in cash leaves the drawer and returns there once when it is taken back', async () => {
     const id = await spend({ shiftId: counter.shiftId, paymentSource: 'cash' });
     expect(await inDrawer()).toBe(1_475_000);
@@ -418,6 +449,12 @@ describe('a purchase from the drawer', () => {
     expect(await inDrawer()).toBe(300_000);
     await run("INSERT INTO app_settings (key, value) VALUES ('belanja_kasir_batas', '0')");
     await buy(2_000_000);
+  });
+
+  test('of yesterday leaves today its limit', async () => {
+    await buy(600_000);
+    await run('UPDATE expenses SET expense_date = ?', [addDaysToDate(todayWib(), -1)]);
+    await buy(600_000);
   });
 
   test('two taps at once still meet the limit', async () => {

@@ -1,0 +1,81 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { getFirst, query, runBatch } from '@/db/database';
+import { settingStatement } from '@/db/settings';
+import { savePrinterConfig } from '@/printing/printer-configs';
+import { recordCashMutation } from '@/services/cash/cash-movement.service';
+import { setDrawerConnected } from '@/services/cash/cash-drawer.service';
+import { refundOrder } from '@/services/order/undo/refund-order';
+import { saveOrder, type SaveOrderInput } from '@/services/order/pay/save-paid';
+import { setReservationStatus } from '@/services/floor/reservations';
+import { approvalBy } from '#test/accounts';
+import { openTestDatabase } from '#test/database';
+import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
+import { reservationOf, reserveTable } from '#test/reservations';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { standInForSync } from '#test/sync-engine';
+import { followCommits } from './after-commit';
+
+const BY_QRIS = { method: 'qris', cashTendered: null, changeAmount: null, proofImage: 'foto' } as const;
+
+let counter: Counter;
+let printer: FakePrinter;
+const sync = vi.fn();
+
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  counter = await openCounter();
+  printer = new FakePrinter();
+  plugInPrinters({ kasir: printer });
+  await savePrinterConfig({ type: 'kasir', device_id: 'kasir' });
+  await setDrawerConnected(true, counter.owner);
+  await runBatch([settingStatement('struk_cetak_otomatis', '0')]);
+  sync.mockClear();
+  standInForSync({ picuSinkronSegera: sync });
+  onTestFinished(followCommits());
+});
+
+const sell = async (changes: Partial<SaveOrderInput> = {}) =>
+  (await saveOrder(cashSale(counter, await cartOf(1), changes))).orderId;
+const refund = (orderId: string) => {
+  const { owner: userId, shiftId: activeShiftId } = counter;
+  return refundOrder({ orderId, userId, approvedBy: approvalBy(userId), reason: 'Basi', activeShiftId });
+};
+const openings = async () => {
+  const rows = await query<{ detail: string }>("SELECT detail FROM audit_log WHERE action = 'laci_dibuka'");
+  return rows.map(({ detail }) => JSON.parse(detail) as unknown);
+};
+
+test('the drawer opens for cash that comes or goes, and says why; the server hears of everything', async () => {
+  await sell({ payment: BY_QRIS });
+  const orderId = await sell();
+  const { total: jumlah, nota } = (await getFirst<{ total: number; nota: string }>(
+    'SELECT total, local_order_number AS nota FROM orders WHERE id = ?',
+    [orderId],
+  ))!;
+  const sale = { sebab: 'Bayar tunai', nota, keterangan: null, jumlah };
+  await expect.poll(openings).toEqual([sale]);
+  await refund(orderId);
+  const refunded = { ...sale, sebab: 'Refund tunai', keterangan: 'Refund' };
+  await expect.poll(openings).toEqual([sale, refunded]);
+  const { shiftId, owner: userId } = counter;
+  await recordCashMutation({ shiftId, userId, type: 'cash_in', amount: 5000, kind: 'tambah' });
+  const added = { sebab: 'Kas masuk', nota: null, keterangan: expect.any(String), jumlah: 5000 };
+  await expect.poll(openings).toEqual([sale, refunded, added]);
+  expect(sync).toHaveBeenCalledTimes(4);
+});
+
+test('a sale gives out its coupons, ends its reservation, and prints no receipt where none is wanted', async () => {
+  const draw = { id: 'mei', nama: 'Piala Mei', syarat_penonton: 'bebas', aturan_penonton: 'transaksi' };
+  const raffle = { aktif: true, usaha: 'Kafe', kode_perangkat: 'K1', undian: [draw] };
+  await runBatch([settingStatement('arena_konfigurasi', JSON.stringify(raffle))]);
+  const { id: tableId } = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
+  const reservationId = await reserveTable(counter, { tableId, depositAmount: 0 });
+  await setReservationStatus(reservationId, 'seated', counter.owner);
+  await sell({ orderType: 'dine_in', tableId, reservationId });
+  const coupons = () => query('SELECT undian_id, dicetak FROM arena_kupon_lokal');
+  await expect.poll(coupons).toEqual([{ undian_id: 'mei', dicetak: 1 }]);
+  await expect.poll(async () => (await reservationOf(reservationId)).status).toBe('completed');
+  const [paper, ...more] = printer.takeTexts();
+  expect(paper).toContain('Piala Mei');
+  expect(more).toEqual([]);
+});

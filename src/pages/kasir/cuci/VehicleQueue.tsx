@@ -23,7 +23,7 @@ import { messageOf } from '@/lib/message-of';
 import { onSyncFinished } from '@/lib/sync-request';
 import { useOpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
 import { useCarWashActor } from '@/stores/car-wash-actor';
-import { useVehicleSteps } from './use-vehicle-steps';
+import { noticeNow, useVehicleSteps } from './use-vehicle-steps';
 import { VehicleCard } from './VehicleCard';
 import { VehicleInDialog } from './VehicleInDialog';
 import { WaitingRoomTvSheet } from './WaitingRoomTvSheet';
@@ -55,9 +55,10 @@ export function VehicleQueue({
   const showTv = () => setOpened('tv');
   const close = () => setOpened(null);
   const { openBill, question } = useOpenCentralBill(NOT_HERE_YET);
-  const { take, running, notice, forget } = useVehicleSteps(actor, openBill);
+  const { take, running, notice: lastTold, forget } = useVehicleSteps(actor, openBill);
 
   const vehicles = board.data ?? [];
+  const notice = noticeNow(lastTold, vehicles);
   const columns = CAR_WASH_COLUMNS.filter(({ status }) => !isPhone || status === chosen);
   const noticed = notice && vehicles.find(({ id }) => id === notice.vehicleId);
   const isNoticeOnCard = columns.some(({ status }) => status === noticed?.status);

@@ -13,6 +13,28 @@ export interface VehicleNotice {
   vehicleId: string;
   failed: boolean;
   text: string;
+  /** What was tried with it. */
+  step: VehicleStep;
+}
+
+const STATUS_AFTER: Partial<Record<VehicleStep, CarWashVehicle['status']>> = {
+  mulai: 'dicuci',
+  selesai: 'selesai',
+  diambil: 'diambil',
+};
+
+/**
+ * The server may have done a step whose answer was lost. Whoever was told to try again would then do it to the next
+ * vehicle, which has taken the first one's place.
+ */
+export function noticeNow(
+  notice: VehicleNotice | null,
+  vehicles: readonly CarWashVehicle[],
+): VehicleNotice | null {
+  if (!notice?.failed || notice.step === 'tagih') return notice;
+  const vehicle = vehicles.find(({ id }) => id === notice.vehicleId);
+  if (!vehicle || vehicle.status !== STATUS_AFTER[notice.step]) return notice;
+  return { ...notice, failed: false, text: actionDoneText(notice.step, vehicle) };
 }
 
 export type TakeStep = (vehicle: CarWashVehicle, step: VehicleStep, washerId?: string | null) => void;
@@ -27,7 +49,7 @@ export function useVehicleSteps(actor: CarWashActor | null, openBill: OpenCentra
 
   const take = useCallback<TakeStep>(
     (vehicle, step, washerId) => {
-      const tell = (text: string, failed = false) => setNotice({ vehicleId: vehicle.id, failed, text });
+      const tell = (text: string, failed = false) => setNotice({ vehicleId: vehicle.id, failed, text, step });
       const bill = async () => {
         tell('Membuka nota di kasir…');
         const refusal = await openBill(vehicle.order_id);

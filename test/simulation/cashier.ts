@@ -73,6 +73,8 @@ export class Cashier {
   readonly payments: Payment[] = [];
   /** The bills that were worked on here, as they were when that was done. */
   readonly left = new Map<string, string[]>();
+  /** Drawers that were closed here, and expenses that were taken back: nobody undoes that. */
+  readonly ended: { table: 'shifts' | 'expenses'; id: string }[] = [];
   /** What should lie in the drawer: after the last thing done here, and now. */
   readonly drawer = { left: 0, now: 0 };
   /** Where it wasn't what had been in it and what was put into it. */

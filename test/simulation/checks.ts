@@ -26,6 +26,8 @@ export function findFaults({ business, counters, touched }: Day): string[] {
         ...missingPayments(business, counter),
         ...differingRows(business, counter, disputedIds(counter.tablet.database, business)),
         ...differingParts(business, counter),
+        ...begunAgain(business, counter),
+        ...lostProposals(business, counter),
         ...wrongTables(business, counter),
         ...wrongDrawer(business, counter),
         ...wrongCommission(business, counter),
@@ -38,6 +40,7 @@ export function findFaults({ business, counters, touched }: Day): string[] {
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
     ),
     ...doubledPoints(business),
+    ...lostGoods(business),
     ...overRefunded(business),
     ...guestPaymentFaults(business, counters),
   ];
@@ -96,6 +99,48 @@ function isListed(database: Database, orderId: string): boolean {
 function isInQuarantine(database: Database, orderId: string): boolean {
   const kept = "SELECT 1 FROM karantina_kosong WHERE tabel = 'orders' AND baris_id = ?";
   return database.selectValue(kept, [orderId]) === 1;
+}
+
+/** A drawer that was counted stays closed, and an expense that was taken back isn't one again. */
+function begunAgain({ sync }: Business, { cashier, tablet }: Counters): string[] {
+  if (tablet.timesEmptied() > 0 || cashier.hasRestored) return [];
+  return cashier.ended
+    .filter(({ table, id }) => {
+      const there = sync.records.find(table, id)?.data;
+      const isOver = table === 'shifts' ? there?.status === 'closed' : there?.cancelled_at;
+      const isRefused = tablet.database.selectValue(`${listedRows(table)} AND baris_id = ?`, [id]) === id;
+      return !isOver && !isRefused;
+    })
+    .map(({ table, id }) => `${id} of ${table} was over, and isn't any more`);
+}
+
+/** Until the owner has decided on something new, it stays where it was made. */
+function lostProposals({ sync }: Business, { cashier, tablet }: Counters): string[] {
+  if (cashier.hasRestored) return [];
+  const own = [...sync.proposals.values()].filter(
+    ({ table, device }) => device === cashier.device.id && table === 'menu_items',
+  );
+  // A late request may bring back to the server what its owner has refused.
+  const hereOrRefused = `SELECT id FROM menu_items UNION SELECT baris_id FROM usulan_tertunda WHERE status = 'ditolak'`;
+  const known = new Set(tablet.database.selectValues(hereOrRefused));
+  return own
+    .filter(({ row }) => !known.has(textOf(row.id)))
+    .map(({ table, row }) => `${textOf(row.id)} of ${table} is gone, and the owner hasn't decided on it`);
+}
+
+/** What a voided sale took is in stock again. */
+function lostGoods({ sync }: Business): string[] {
+  const moved = new Map<string, number>();
+  for (const { type, reference_id, quantity } of sync.records.rows('stock_mutations')) {
+    if (!textOf(type).startsWith('order_')) continue;
+    const order = textOf(reference_id);
+    moved.set(order, (moved.get(order) ?? 0) + Number(quantity));
+  }
+  const turnedDown = turnedDownRows(sync);
+  return [...moved]
+    .filter(([id]) => !turnedDown.has(id))
+    .filter(([id, sum]) => Math.abs(sum) > 0.001 && sync.records.find('orders', id)?.data.status === 'voided')
+    .map(([id, sum]) => `${id} was voided, and ${sum} hasn't come back into stock`);
 }
 
 /** Each part of a payment, which the server keeps with the bill. */

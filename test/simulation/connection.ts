@@ -21,11 +21,15 @@ async function decideQuarantine(cashier: Cashier): Promise<string> {
       await app.ignoreQuarantineGroup(group, owner);
       continue;
     }
-    const send = (timpa: boolean) => app.sendQuarantineGroup(group, owner, { timpa });
-    await send(false).catch((error: unknown) => {
-      if (!(error instanceof Error) || error.message !== app.PESAN_KARANTINA_SUDAH_ADA) throw error;
-      return send(true);
-    });
+    const send = (timpa = false): Promise<unknown> =>
+      app.sendQuarantineGroup(group, owner, { timpa }).catch((error: unknown) => {
+        const said = error instanceof Error ? error.message : '';
+        if (said === app.PESAN_KARANTINA_SUDAH_ADA) return send(true);
+        // Something that it names has gone since.
+        if (said.includes('pilih Abaikan')) return app.ignoreQuarantineGroup(group, owner).then(() => null);
+        throw error;
+      });
+    if ((await send()) === null) continue;
     const [, id = ''] = /\|orders:(.*)$/.exec(group) ?? [];
     cashier.wantsBack(id);
     told.push(group.slice(group.indexOf('|') + 1));

@@ -49,6 +49,7 @@ export async function takeBackExpense(cashier: Cashier): Promise<string> {
   const expense = cashier.newest(expenses);
   if (!expense) return 'no expense to take back';
   await app.cancelExpense(expense.id, cashier.counter.owner);
+  cashier.ended.push({ table: 'expenses', id: expense.id });
   return `took back expense ${expense.id}`;
 }
 
@@ -87,6 +88,7 @@ export async function changeShift(cashier: Cashier): Promise<string> {
     forceCloseWithOpenOrders: true,
     alasanWaris: 'Ganti shift',
   });
+  cashier.ended.push({ table: 'shifts', id: shiftId });
   return `closed ${shiftId}, ${await openDrawer(cashier)}`;
 }
 

@@ -79,6 +79,7 @@ export { openShift } from '@/services/shift/open-shift';
 export { postStockOpname, readStockToCount } from '@/services/stock/opname';
 export { cancelProductionBatch } from '@/services/stock/cancel-production';
 export { cancelPurchaseOrder } from '@/services/stock/cancel-purchase';
+export { retryPendingPostings } from '@/services/stock/postings';
 export { createProductionBatch } from '@/services/stock/production.service';
 export { createMaterial } from '@/services/stock/materials';
 export { createPurchaseOrder } from '@/services/stock/purchases';

@@ -141,6 +141,7 @@ const NEEDS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   item_modifiers: { item_id: 'menu_items', modifier_id: 'modifiers' },
   item_recipes: { item_id: 'menu_items', material_id: 'inventory_materials' },
   item_variants: { item_id: 'menu_items' },
+  menu_images: { item_id: 'menu_items' },
   modifier_options: { modifier_id: 'modifiers' },
   price_level_prices: { item_id: 'menu_items', level_id: 'price_levels' },
   outlet_stocks: { material_id: 'inventory_materials' },

@@ -266,6 +266,8 @@ export class Day {
   async #switchOn(tablet: Tablet): Promise<void> {
     const app = await tablet.start();
     await app.useAppStore.getState().hydrateFromDb();
+    const owner = await app.getFirst<{ id: string }>("SELECT id FROM users WHERE role = 'owner'");
+    await app.retryPendingPostings(owner!.id);
     app.startSyncEngine();
     app.startAutoSync(() => undefined);
     app.onCommitted((change) => {

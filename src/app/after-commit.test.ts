@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getFirst, query, runBatch } from '@/db/database';
 import { settingStatement } from '@/db/settings';
+import type { PaymentPart } from '@/lib/money/split-payment';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import { recordCashMutation } from '@/services/cash/cash-movement.service';
 import { setDrawerConnected } from '@/services/cash/cash-drawer.service';
@@ -57,11 +58,21 @@ test('the drawer opens for cash that comes or goes, and says why; the server hea
   await refund(orderId);
   const refunded = { ...sale, sebab: 'Refund tunai', keterangan: 'Refund' };
   await expect.poll(openings).toEqual([sale, refunded]);
+  const part = { payment_method_id: null, diterima: 0, kembalian: 0, bagian_ke: null, bagian_dari: null };
+  const bagian: PaymentPart[] = [
+    { ...part, id: 'a', urutan: 1, metode: 'qris', jumlah: 20_000, bukti: 'foto' },
+    { ...part, id: 'b', urutan: 2, metode: 'cash', jumlah: jumlah - 20_000, diterima: 10_000, bukti: null },
+  ];
+  bagian[1]!.kembalian = 10_000 - bagian[1]!.jumlah;
+  const { diterima: cashTendered, kembalian: changeAmount } = bagian[1]!;
+  await sell({ payment: { method: 'split', bagian, cashTendered, changeAmount, proofImage: 'foto' } });
+  const divided = { ...sale, nota: expect.any(String) };
+  await expect.poll(openings).toEqual([sale, refunded, divided]);
   const { shiftId, owner: userId } = counter;
   await recordCashMutation({ shiftId, userId, type: 'cash_in', amount: 5000, kind: 'tambah' });
   const added = { sebab: 'Kas masuk', nota: null, keterangan: expect.any(String), jumlah: 5000 };
-  await expect.poll(openings).toEqual([sale, refunded, added]);
-  expect(sync).toHaveBeenCalledTimes(4);
+  await expect.poll(openings).toEqual([sale, refunded, divided, added]);
+  expect(sync).toHaveBeenCalledTimes(5);
 });
 
 test('a sale gives out its coupons, ends its reservation, and prints no receipt where none is wanted', async () => {

@@ -20,6 +20,11 @@ test('a date that doesn’t exist is refused beside the button, and saved once i
   const refusal = form.locator('footer').getByRole('alert');
   await refusal.waitFor();
   expect(await refusal.innerText()).toContain('Tanggal biaya: Tanggal ini tidak ada.');
+  await page.keyboard.press('Escape');
+  await page
+    .getByRole('alertdialog', { name: 'Buang isian ini?' })
+    .getByRole('button', { name: 'Batal' })
+    .click();
   await day.fill(today);
   await form.getByRole('button', { name: 'Simpan Biaya' }).click();
   await form.waitFor({ state: 'detached' });

@@ -1,6 +1,7 @@
-import { useId, type ReactNode } from 'react';
+import { useId, useState, type ReactNode } from 'react';
 import { BottomSheet } from './BottomSheet';
 import { Button } from './Button';
+import { ConfirmDialog } from './ConfirmDialog';
 import { ResultLine } from './ResultLine';
 
 /**
@@ -18,6 +19,7 @@ export function FormSheet({
   mayCancel,
   isChoice,
   danger,
+  keepsTyped,
   size,
   note,
   onClose,
@@ -36,6 +38,9 @@ export function FormSheet({
   /** Chosen by tapping: the keyboard, which may be searching, saves nothing. */
   isChoice?: boolean;
   danger?: boolean;
+  /** What was typed is there again when the form is next opened. */
+  keepsTyped?: boolean;
+  /** Small for a field or two, which are left without a question. */
   size?: 'small' | 'wide';
   /** What saving will do. */
   note?: ReactNode;
@@ -44,12 +49,16 @@ export function FormSheet({
 }) {
   const id = useId();
   const mustWait = saving.busy && !mayCancel;
+  const [isTyped, setTyped] = useState(false);
+  const [isLeaving, setLeaving] = useState(false);
+  const asks = isTyped && !keepsTyped && size !== 'small' && !saving.busy;
+  const leave = asks ? () => setLeaving(true) : onClose;
   return (
     <BottomSheet
       isForm
       title={title}
       subtitle={subtitle}
-      onClose={onClose}
+      onClose={leave}
       busy={mustWait}
       size={size}
       footer={
@@ -62,7 +71,7 @@ export function FormSheet({
               {note}
             </p>
           )}
-          <Button disabled={mustWait} onClick={onClose}>
+          <Button disabled={mustWait} onClick={leave}>
             {closeLabel}
           </Button>
           <Button
@@ -84,6 +93,7 @@ export function FormSheet({
           id={id}
           noValidate
           className="flex flex-col gap-4"
+          onInput={() => setTyped(true)}
           onSubmit={(event) => {
             // The form of a dialog that is opened from here tells its own submit up to this one.
             if (event.target !== event.currentTarget) return;
@@ -93,6 +103,16 @@ export function FormSheet({
         >
           {children}
         </form>
+      )}
+      {isLeaving && (
+        <ConfirmDialog
+          danger
+          title="Buang isian ini?"
+          message="Yang Anda isi belum disimpan."
+          confirmLabel="Ya, buang"
+          onConfirm={onClose}
+          onCancel={() => setLeaving(false)}
+        />
       )}
     </BottomSheet>
   );

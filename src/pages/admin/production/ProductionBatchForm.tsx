@@ -76,6 +76,7 @@ export function ProductionBatchForm({
   const output = facts.materials.find(({ id }) => id === form.outputMaterialId);
   return (
     <FormSheet
+      keepsTyped
       title="Batch Produksi"
       saveLabel="Simpan Batch"
       disabled={!isProductionComplete(form)}

@@ -6,7 +6,6 @@ import { TextField } from '@/components/ui/TextField';
 import type { ArenaMap } from '@/lib/arena/records';
 import { nounInSentence } from '@/lib/arena/unit-names';
 import { useArenaCommand } from './use-arena-command';
-import { useLeaveGuest } from './use-leave-guest';
 
 const MOST_PEOPLE = 99;
 
@@ -24,16 +23,14 @@ export function GuestArrivalSheet({ map, onClose }: { map: ArenaMap; onClose: ()
     },
     { onDone: onClose },
   );
-  const { leave, question } = useLeaveGuest(name, name !== '' || phone !== '', onClose);
   return (
     <FormSheet
       title="Tamu Datang"
       saveLabel="Masuk Antrean"
       disabled={name.trim() === ''}
       saving={saving}
-      onClose={leave}
+      onClose={onClose}
     >
-      {question}
       <div className="grid gap-4 tegak:grid-cols-2">
         <TextField
           label="Nama tamu"

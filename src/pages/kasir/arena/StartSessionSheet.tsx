@@ -19,7 +19,6 @@ import type { BillMergeChoice } from '@/services/bills/merge-bills';
 import { CafeBillPicker, isChoiceComplete } from './CafeBillPicker';
 import { SectionHead } from './SectionHead';
 import { UnitNumberBadge } from './UnitPicture';
-import { useLeaveGuest } from './use-leave-guest';
 import { useStartSession, type ReadyStart } from './use-start-session';
 import { WayToPlay, type PlayChoice } from './WayToPlay';
 
@@ -81,8 +80,6 @@ export function StartSessionSheet({
     };
   };
   const { starting, outcome } = useStartSession(unit, gather, openBill, onClose);
-  const isTyped = name !== (guest?.nama ?? '') || phone !== (guest?.hp ?? '');
-  const { leave, question } = useLeaveGuest(name, isTyped, onClose);
   const title = `Mulai Main · ${unitName}`;
   if (outcome) {
     return (
@@ -107,9 +104,8 @@ export function StartSessionSheet({
       note={hintFor(play, isBackdated)}
       disabled={(isPackage && !play.packageId) || (isJoining && !isChoiceComplete(food)) || isWrongStart}
       saving={starting}
-      onClose={leave}
+      onClose={onClose}
     >
-      {question}
       <div className="grid gap-x-6 gap-y-4 lebar:grid-cols-[360px_minmax(0,1fr)] lebar:grid-rows-[auto_1fr]">
         <div className="flex min-w-0 flex-col gap-4">
           <section className="flex flex-col gap-2">

@@ -5,7 +5,6 @@ import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
 import { TextField } from '@/components/ui/TextField';
-import { useQuestion } from '@/components/use-question';
 import { useSave } from '@/components/use-save';
 import {
   formatPlate,
@@ -67,12 +66,6 @@ export function VehicleInDialog({
     if (history) setEntry((now) => withHistory(now, form, history));
   };
 
-  const { ask, question } = useQuestion();
-  const leave = async () => {
-    const isTyped = form.plat !== '' || form.layanan.length > 0;
-    if (!isTyped || (await ask(dropping(form.plat)))) onClose();
-  };
-
   if (saving.result) {
     return (
       <VehicleRegisteredSheet
@@ -93,76 +86,69 @@ export function VehicleInDialog({
   const total = servicesTotal(config.layanan, form.layanan);
   const isComplete = isCarWashFormComplete(form);
   return (
-    <>
-      <FormSheet
-        size="wide"
-        title="Kendaraan Masuk"
-        saveLabel={total > 0 ? `Simpan · ${formatRupiah(total)}` : 'Simpan'}
-        busyLabel="Menyimpan…"
-        note={<>{!isComplete && 'Isi plat nomor dan pilih paling sedikit satu layanan.'}</>}
-        disabled={!isComplete}
-        saving={saving}
-        onClose={() => void leave()}
-      >
-        <div className="flex flex-col gap-4 lebar:grid lebar:grid-cols-2 lebar:gap-x-6">
-          <div className="flex min-w-0 flex-col gap-4 max-lebar:contents">
-            <PlateField
-              value={form.plat}
-              onChange={(plat) => setEntry((before) => withPlate(before, plat))}
-              onLeave={() => void lookUp()}
-              hint={known && lastVisit(known.history)}
-              warning={inQueue && `Kendaraan ini sudah ada di antrean, nomor ${inQueue.nomor}.`}
+    <FormSheet
+      size="wide"
+      title="Kendaraan Masuk"
+      saveLabel={total > 0 ? `Simpan · ${formatRupiah(total)}` : 'Simpan'}
+      busyLabel="Menyimpan…"
+      note={<>{!isComplete && 'Isi plat nomor dan pilih paling sedikit satu layanan.'}</>}
+      disabled={!isComplete}
+      saving={saving}
+      onClose={onClose}
+    >
+      <div className="flex flex-col gap-4 lebar:grid lebar:grid-cols-2 lebar:gap-x-6">
+        <div className="flex min-w-0 flex-col gap-4 max-lebar:contents">
+          <PlateField
+            value={form.plat}
+            onChange={(plat) => setEntry((before) => withPlate(before, plat))}
+            onLeave={() => void lookUp()}
+            hint={known && lastVisit(known.history)}
+            warning={inQueue && `Kendaraan ini sudah ada di antrean, nomor ${inQueue.nomor}.`}
+          />
+          <KindChoice value={form.jenis} onChange={(jenis) => change({ jenis })} />
+          <div className="grid grid-cols-2 gap-2 max-lebar:order-1">
+            <TextField
+              label="Nama (boleh kosong)"
+              autoComplete="off"
+              value={form.nama}
+              onChange={(nama) => change({ nama })}
             />
-            <KindChoice value={form.jenis} onChange={(jenis) => change({ jenis })} />
-            <div className="grid grid-cols-2 gap-2 max-lebar:order-1">
-              <TextField
-                label="Nama (boleh kosong)"
-                autoComplete="off"
-                value={form.nama}
-                onChange={(nama) => change({ nama })}
-              />
-              <TextField
-                label="Nomor HP (boleh kosong)"
-                type="tel"
-                autoComplete="off"
-                value={form.hp}
-                onChange={(hp) => change({ hp })}
-              />
-              <TextField
-                className="col-span-2 mt-2"
-                label="Catatan kondisi (lecet, kunci dititip, dll.)"
-                autoComplete="off"
-                maxLength={LONGEST_NOTE}
-                value={form.catatan}
-                onChange={(catatan) => change({ catatan })}
-              />
-            </div>
-          </div>
-          <div className="flex min-w-0 flex-col gap-4 max-lebar:contents">
-            <ServiceChoice
-              services={config.layanan}
-              chosen={form.layanan}
-              onChange={(layanan) => change({ layanan })}
+            <TextField
+              label="Nomor HP (boleh kosong)"
+              type="tel"
+              autoComplete="off"
+              value={form.hp}
+              onChange={(hp) => change({ hp })}
             />
-            <Group label="Kapan bayar?" role="radiogroup" className="tegak:grid-cols-2 max-lebar:order-2">
-              <ChoiceRow kind="radio" checked={form.bayarNanti} onSelect={() => change({ bayarNanti: true })}>
-                Bayar Nanti
-                <Detail>Saat mengambil kendaraan, sekalian pesanan kafe</Detail>
-              </ChoiceRow>
-              <ChoiceRow
-                kind="radio"
-                checked={!form.bayarNanti}
-                onSelect={() => change({ bayarNanti: false })}
-              >
-                Bayar Sekarang
-                <Detail>Langsung ke kasir sesudah disimpan</Detail>
-              </ChoiceRow>
-            </Group>
+            <TextField
+              className="col-span-2 mt-2"
+              label="Catatan kondisi (lecet, kunci dititip, dll.)"
+              autoComplete="off"
+              maxLength={LONGEST_NOTE}
+              value={form.catatan}
+              onChange={(catatan) => change({ catatan })}
+            />
           </div>
         </div>
-      </FormSheet>
-      {question}
-    </>
+        <div className="flex min-w-0 flex-col gap-4 max-lebar:contents">
+          <ServiceChoice
+            services={config.layanan}
+            chosen={form.layanan}
+            onChange={(layanan) => change({ layanan })}
+          />
+          <Group label="Kapan bayar?" role="radiogroup" className="tegak:grid-cols-2 max-lebar:order-2">
+            <ChoiceRow kind="radio" checked={form.bayarNanti} onSelect={() => change({ bayarNanti: true })}>
+              Bayar Nanti
+              <Detail>Saat mengambil kendaraan, sekalian pesanan kafe</Detail>
+            </ChoiceRow>
+            <ChoiceRow kind="radio" checked={!form.bayarNanti} onSelect={() => change({ bayarNanti: false })}>
+              Bayar Sekarang
+              <Detail>Langsung ke kasir sesudah disimpan</Detail>
+            </ChoiceRow>
+          </Group>
+        </div>
+      </div>
+    </FormSheet>
   );
 }
 
@@ -245,15 +231,6 @@ function Group({
 
 function Detail({ children }: { children: ReactNode }) {
   return <span className="block text-label font-biasa text-tinta-2">{children}</span>;
-}
-
-function dropping(plate: string) {
-  return {
-    title: 'Buang isian ini?',
-    message: `Isian untuk ${formatPlate(plate) || 'kendaraan ini'} akan hilang.`,
-    confirmLabel: 'Ya, buang',
-    danger: true,
-  };
 }
 
 function lastVisit({ plat, nama, layanan }: PlateHistory): string {

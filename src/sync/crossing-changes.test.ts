@@ -11,6 +11,10 @@ import { saveCustomer } from '@/services/customers/customer.service';
 import { updateTableReservation, type TableReservationInput } from '@/services/floor/reservations';
 import { listQuarantineGroups, sendQuarantineGroup } from '@/services/device/quarantine-decisions';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
+import { updateOpenOrder } from '@/services/order/bill/update-bill';
+import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { voidOrder } from '@/services/order/undo/cancel-void';
 import { refundOrder } from '@/services/order/undo/refund-order';
 import { saveOrder } from '@/services/order/pay/save-paid';
@@ -426,6 +430,34 @@ test('a bill comes in without a discount whose dish is gone', async () => {
   await sync();
   expect(await query('SELECT status FROM orders')).toEqual([{ status: 'paid' }]);
   expect(await query('SELECT * FROM tarikan_tertunda')).toEqual([]);
+});
+
+test('a bill with dishes that are not on this menu yet is paid here as it was ordered', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  const fish = { name: 'Ikan', quantity: 0.5, satuan: 'kg', unit_price: 80_000, subtotal: 40_000 };
+  records.store('order_items', { id: 'ikan', order_id: 'nota', menu_item_id: 'usulan', ...fish });
+  await sync();
+  const { items, potonganDimuat } = await resumeOrderToCart('nota');
+  await promoteOpenOrderToPaid({ ...cashSale(counter, items), orderId: 'nota', potonganDimuat });
+  await sync();
+  expect(records.find('orders', 'nota')?.data).toMatchObject({ status: 'paid', subtotal: 45_000 });
+});
+
+test('a discount that is taken off here goes at the server too, whoever gave it', async () => {
+  const { records } = server.business.sync;
+  storeBill();
+  const id = '5f0c2a1e-0000-4000-a000-000000000001';
+  const discount = { type: 'discount_order', value_type: 'nominal', value: 500, amount: 500 };
+  records.store('order_discounts', { id, order_id: 'nota', ...discount });
+  await sync();
+  const { items, orderDiscount, potonganDimuat } = await resumeOrderToCart('nota');
+  expect(orderDiscount).toMatchObject({ amount: 500 });
+  const totals = calculateOrderTotals(items, counter.outlet);
+  await updateOpenOrder('nota', items, totals, null, { userId: counter.owner, potonganDimuat });
+  await sync(2);
+  expect(records.rows('order_discounts')).toEqual([]);
+  expect(await query('SELECT * FROM potongan_dilepas')).toEqual([]);
 });
 
 test('a changed bill whose copy from the server can’t be stored is sent once, and stands on the list until it fits', async () => {

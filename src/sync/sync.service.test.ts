@@ -41,7 +41,8 @@ const paths = () => server.calls.map(({ path }) => path).filter((path) => path =
 test('a sale reaches the server with everything that belongs to it, and is clean then', async () => {
   await sell();
   expect(await syncNow(true)).toMatchObject({ success: true });
-  const { records } = server.business.sync;
+  const { records, pendingMoney } = server.business.sync;
+  expect([...pendingMoney.values()]).toMatchObject([{ count: 0 }]);
   const stored = await query('SELECT id, total, is_dirty, push_gagal FROM orders');
   expect(stored).toMatchObject([{ is_dirty: 0, push_gagal: 0 }]);
   expect(records.find('orders', stored[0]!.id)?.data).toMatchObject({
@@ -50,6 +51,12 @@ test('a sale reaches the server with everything that belongs to it, and is clean
   });
   expect(records.rows('order_items')).toHaveLength(2);
   expect(await readSetting('last_sync_at')).not.toBeNull();
+});
+
+test('what an interrupted payment has taken from a balance is asked for after the run', async () => {
+  await runBatch([settingStatement('saldo_dipotong:nota', await userOf('owner'))]);
+  await syncNow(true);
+  await expect.poll(() => readSetting('saldo_dipotong:nota')).toBeNull();
 });
 
 test('a transfer of stock is taken by the server with all its goods, or waits with them', async () => {

@@ -74,7 +74,7 @@ export function lineColumns(
   discount: number,
 ): Partial<Tables['order_items']> {
   return {
-    menu_item_id: line.menu_item_id,
+    menu_item_id: line.menu_item_id || null,
     variant_id: line.variant_id || null,
     name: line.name,
     unit_price: line.unit_price,

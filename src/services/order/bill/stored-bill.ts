@@ -60,7 +60,7 @@ export function findUnchangedSavedLines(
     return (
       row !== undefined &&
       row.cancelled !== 1 &&
-      row.menu_item_id === line.menu_item_id &&
+      isDishOf(line, row) &&
       (row.variant_id || null) === (line.variant_id || null) &&
       Math.abs(row.unit_price - line.unit_price) <= 0.01 &&
       toMilli(row.quantity) >= toMilli(line.quantity) &&
@@ -68,6 +68,14 @@ export function findUnchangedSavedLines(
     );
   });
   return new Set(unchanged.map((line) => line.line_id));
+}
+
+/** Another tablet may have sold a dish that isn't here yet: its line names none. */
+export function isDishOf(
+  line: Pick<CartLine, 'menu_item_id'>,
+  row: Pick<StoredLine, 'menu_item_id'>,
+): boolean {
+  return line.menu_item_id === (row.menu_item_id ?? '');
 }
 
 function optionKey(options: readonly { option_id: string | null }[]): string {

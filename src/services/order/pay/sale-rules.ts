@@ -122,7 +122,7 @@ function fractionRefusal(
   item: Pick<Tables['menu_items'], 'name' | 'is_bundle' | 'jual_pecahan'> | undefined,
   isUnchanged: boolean,
 ): string | null {
-  if (!item) return `Menu "${line.name}" tidak ditemukan.`;
+  if (!item) return isUnchanged ? null : `Menu "${line.name}" tidak ditemukan.`;
   if (line.satuan && !isMeasureUnit(line.satuan)) return `Satuan "${item.name}" tidak dikenal.`;
   const saved = line.jumlah_tersimpan;
   const byPiece = item.jual_pecahan !== 1;

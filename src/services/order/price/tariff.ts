@@ -7,7 +7,7 @@ import type { CartLine } from '@/lib/order/cart-line';
 import { ROUNDING_MODES, type RoundingMode, type Tariff, type TaxType } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
 import type { OrderRow } from './money-rules';
-import type { StoredBill } from '@/services/order/bill/stored-bill';
+import { isDishOf, type StoredBill } from '@/services/order/bill/stored-bill';
 
 export const PESAN_HARGA_TERKUNCI =
   'Nota ini berasal dari pesanan ber-DP dan harganya sudah dikunci. Lunasi apa adanya, buat nota baru untuk tambahan atau batalkan lewat menu Riwayat Transaksi.';
@@ -119,7 +119,7 @@ export function assertLockedCartUnchanged(bill: StoredBill, cart: readonly CartL
     unmatched.delete(line.line_id);
     const same =
       row &&
-      row.menu_item_id === line.menu_item_id &&
+      isDishOf(line, row) &&
       (row.variant_id || null) === (line.variant_id || null) &&
       Math.abs(row.unit_price - line.unit_price) <= 0.01 &&
       row.quantity === line.quantity &&

@@ -32,6 +32,11 @@ export function wibTimeHm(time: Time = new Date()): string {
   return toWibTime(time).toISOString().slice(11, 16);
 }
 
+/** 13.05, whatever zone the tablet is set to. */
+export function formatWibClock(time: Time): string {
+  return wibTimeHm(time).replace(':', '.');
+}
+
 /** 0 is Sunday. */
 export function wibWeekday(time: Time = new Date()): number {
   return toWibTime(time).getUTCDay();

@@ -1,5 +1,5 @@
-import { formatWibClock } from '@/lib/arena/play-time';
 import type { ArenaDraw } from '@/lib/arena/raffle';
+import { formatWibClock } from '@/lib/time';
 import { formatReceiptMoney, RECEIPT_COLUMNS, repeatChar, type PaperWidth } from './receipt-lines';
 import type { PaperLine, PaperLook } from './paper-line';
 

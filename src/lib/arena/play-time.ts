@@ -1,5 +1,3 @@
-import { wibTimeHm } from '@/lib/time';
-
 const MINUTE_MS = 60_000;
 const DAY_MINUTES = 24 * 60;
 /** How far back a game may be said to have begun. */
@@ -17,11 +15,6 @@ export function formatPlayDuration(minutes: number, short = false): string {
 export function formatElapsedClock(seconds: number): string {
   const whole = Math.max(0, Math.floor(seconds));
   return [Math.floor(whole / 3600), Math.floor(whole / 60) % 60, whole % 60].map(two).join(':');
-}
-
-/** 13.05, whatever zone the tablet is set to. */
-export function formatWibClock(time: string): string {
-  return wibTimeHm(time).replace(':', '.');
 }
 
 /** From the first clock time to the second, over midnight where need be; 0 when either can't be read. */

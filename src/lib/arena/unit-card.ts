@@ -1,4 +1,5 @@
-import { formatElapsedClock, formatPlayDuration, formatWibClock } from './play-time';
+import { formatWibClock } from '@/lib/time';
+import { formatElapsedClock, formatPlayDuration } from './play-time';
 import { arenaRateModeLabel, formatArenaRupiah } from './rate-texts';
 import type { ArenaSession, ArenaUnit, RateUnit } from './records';
 import {

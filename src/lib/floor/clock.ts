@@ -1,4 +1,4 @@
-import { toWibTime, wibTimeHm } from '@/lib/time';
+import { formatWibClock, toWibTime } from '@/lib/time';
 
 const DAY_MINUTES = 24 * 60;
 
@@ -22,7 +22,7 @@ export function clockAfterMinutes(text: string | null | undefined, minutes: numb
 }
 
 export function wibClockText(time: number): string {
-  return wibTimeHm(new Date(time)).replace(':', '.');
+  return formatWibClock(new Date(time));
 }
 
 export function wibMinuteOfDay(time: number): number {

@@ -11,7 +11,6 @@ import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
 import { useViewport } from '@/components/use-viewport';
-import { formatWibClock } from '@/lib/arena/play-time';
 import { describeArenaRate } from '@/lib/arena/rate-texts';
 import type { ArenaAnswer, ArenaMap, ArenaQueueEntry, ArenaUnit, QrStartEntry } from '@/lib/arena/records';
 import { unitEndingNext } from '@/lib/arena/unit-card';
@@ -27,6 +26,7 @@ import {
   type UnitState,
 } from '@/lib/arena/unit-state';
 import { pathOf } from '@/lib/shell/screens';
+import { formatWibClock } from '@/lib/time';
 import type { OpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
 import { useToldOnArrival } from '@/pages/kasir/open-bill/use-told-on-arrival';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';

@@ -37,10 +37,11 @@ export function PartialReturnDialog({
   if (form.stage !== 'form') return <Confirmation {...{ form, order, showsMoney }} />;
   return (
     <BottomSheet
+      isForm
       title="Retur Sebagian Barang"
       subtitle={`Nota #${order.local_order_number}`}
       onClose={onClose}
-      footer={<Summary form={form} showsMoney={showsMoney} />}
+      footer={<Summary form={form} showsMoney={showsMoney} onClose={onClose} />}
     >
       <Choice form={form} />
       {form.pinPad}
@@ -49,13 +50,22 @@ export function PartialReturnDialog({
 }
 
 /** Always in sight, with what keeps the return from going on. */
-function Summary({ form, showsMoney }: { form: ReturnForm; showsMoney: boolean }) {
+function Summary({
+  form,
+  showsMoney,
+  onClose,
+}: {
+  form: ReturnForm;
+  showsMoney: boolean;
+  onClose: () => void;
+}) {
   return (
     <div className="flex flex-col gap-3">
       {form.warning && <Notice tone="bahaya">{form.warning}</Notice>}
-      <div className="flex items-center gap-4">
+      <div className="flex items-center gap-3 pendek:*:min-h-12">
+        <Button onClick={onClose}>Tutup</Button>
         {form.chosen.length > 0 && showsMoney && (
-          <p className="flex-1 text-label text-tinta-2">
+          <p className="text-label text-tinta-2 tegak:flex-1 tegak:text-right">
             Uang retur
             <span className={`block text-tinta ${form.amount === null ? 'invisible' : ''}`}>
               <Amount value={form.amount ?? 0} size="judul" />
@@ -64,7 +74,7 @@ function Summary({ form, showsMoney }: { form: ReturnForm; showsMoney: boolean }
         )}
         <Button
           kind="aksi"
-          className="flex-1"
+          className="ml-auto max-tegak:flex-1 max-tegak:px-2 tegak:min-w-60"
           disabled={!form.canRefund || !form.isReady}
           onClick={() => void form.next()}
         >

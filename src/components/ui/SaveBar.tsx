@@ -37,7 +37,7 @@ export function SaveBar({
       </p>
       <Button
         kind="aksi"
-        className="shrink-0 pendek:min-h-12"
+        className="shrink-0 tegak:min-w-60 pendek:min-h-12 tegak:pendek:min-w-0"
         busy={busy && busyLabel}
         disabled={disabled}
         {...(form ? { type: 'submit', form } : { onClick: save })}

@@ -72,7 +72,7 @@ function Closing({ shift, onClosing }: { shift: ShiftRow; onClosing: (on: boolea
 /** What was counted or is missing stands right above the button that goes on. */
 function CloseBar({ form }: { form: ClosingForm }) {
   return (
-    <div className="flex w-full flex-col gap-2">
+    <div className="flex w-full flex-col gap-2 tegak:flex-row tegak:flex-wrap tegak:items-center tegak:justify-end tegak:gap-x-6">
       {form.error && <Notice tone="bahaya">{form.error}</Notice>}
       {!form.isLocked && form.mode === 'denom' && (
         <p className="flex items-center justify-between gap-4 font-tebal">
@@ -88,7 +88,9 @@ function CloseBar({ form }: { form: ClosingForm }) {
       )}
       <NextStep form={form} />
       {form.isLocked && !form.mayClose && (
-        <p className="text-center text-label text-tinta-2">Memerlukan persetujuan manager (PIN).</p>
+        <p className="text-center text-label text-tinta-2 tegak:-order-1 tegak:mr-auto">
+          Memerlukan persetujuan manager (PIN).
+        </p>
       )}
     </div>
   );
@@ -96,7 +98,11 @@ function CloseBar({ form }: { form: ClosingForm }) {
 
 /** One green button: the drawer is counted, the count is kept, and then the shift can be closed. */
 function NextStep({ form }: { form: ClosingForm }) {
-  const look = { kind: 'aksi', size: 'utama', className: 'w-full' } as const;
+  const look = {
+    kind: 'aksi',
+    size: 'utama',
+    className: 'max-tegak:w-full tegak:min-w-80 tegak:pendek:min-h-12 tegak:pendek:min-w-0',
+  } as const;
   if (form.isStale) {
     return (
       <Button {...look} onClick={form.startRecount}>

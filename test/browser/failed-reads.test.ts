@@ -15,9 +15,12 @@ test('every screen says when its data can’t be read, and offers to try again',
   const silent: string[] = [];
   for (const path of paths) {
     if (path === '*' || READ_NOTHING.includes(path)) continue;
-    // Whatever is said afterwards, the screen before hasn't said it.
-    await page.evaluate(() => (location.hash = '/semua-menu'));
-    await page.getByRole('heading', { name: 'Semua menu' }).waitFor();
+    // Whatever is said afterwards, the screen before hasn't said it. One that leads elsewhere may do so late.
+    const isBetween = async () => {
+      await page.evaluate(() => (location.hash = '/semua-menu'));
+      return page.getByRole('heading', { name: 'Semua menu' }).isVisible();
+    };
+    await expect.poll(isBetween).toBe(true);
     const opened = path.replace(/:\w+/, 'x');
     await page.evaluate((hash) => (location.hash = hash), opened);
     await page.waitForFunction(saysSo, opened).catch(() => silent.push(path));

@@ -1,11 +1,10 @@
 import { useDeferredValue, useState } from 'react';
-import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { LongList } from '@/components/ui/LongList';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { NumberField } from '@/components/ui/NumberField';
 import { Notice } from '@/components/ui/Notice';
-import { ResultLine } from '@/components/ui/ResultLine';
 import { SearchField, TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import {
@@ -89,15 +88,13 @@ export function StockOpnameDialog({
 
   if (step === 'yakin') {
     return (
-      <BottomSheet
+      <FormSheet
+        isChoice
         title="Stok Opname"
+        closeLabel="Kembali"
+        saveLabel="Ya, Posting"
+        saving={posting}
         onClose={() => setStep('isi')}
-        onBack={() => setStep('isi')}
-        footer={
-          <Button kind="aksi" className="w-full" onClick={() => posting.save()}>
-            Ya, Posting
-          </Button>
-        }
       >
         <p>
           Posting opname {summary.dihitung} bahan? Stok {summary.berbeda} bahan akan bergeser sebesar
@@ -116,7 +113,7 @@ export function StockOpnameDialog({
               </li>
             ))}
         </ul>
-      </BottomSheet>
+      </FormSheet>
     );
   }
 
@@ -129,30 +126,15 @@ export function StockOpnameDialog({
     if (!refusal) setStep('yakin');
   };
   return (
-    <BottomSheet
+    <FormSheet
+      isChoice
       title="Stok Opname"
+      closeLabel="Tutup"
+      saveLabel="Lanjut"
+      disabled={!isTouched}
+      saving={{ save: next, busy: posting.busy, error: problem ?? posting.error }}
+      note={`${summary.dihitung} bahan dihitung, ${summary.berbeda} berbeda: ${summary.lebih} lebih dan ${summary.kurang} kurang.`}
       onClose={() => (isTouched ? setStep('buang') : onClose())}
-      busy={posting.busy}
-      footer={
-        <div className="flex flex-col gap-2">
-          <ResultLine error={problem ?? posting.error} />
-          <div className="flex items-center gap-3">
-            <p className="min-w-0 flex-1 text-label text-tinta-2">
-              {summary.dihitung} bahan dihitung, {summary.berbeda} berbeda: {summary.lebih} lebih dan{' '}
-              {summary.kurang} kurang.
-            </p>
-            <Button
-              kind="aksi"
-              className="shrink-0"
-              disabled={!isTouched}
-              busy={posting.busy && 'Menyimpan...'}
-              onClick={next}
-            >
-              Lanjut
-            </Button>
-          </div>
-        </div>
-      }
     >
       <div className="flex flex-col gap-3">
         <p className="text-label text-tinta-2">
@@ -221,7 +203,7 @@ export function StockOpnameDialog({
           }
         />
       )}
-    </BottomSheet>
+    </FormSheet>
   );
 }
 
@@ -240,7 +222,7 @@ function CountRow({
   return (
     <div className="flex items-center gap-3">
       <div className="min-w-0 flex-1">
-        <p className="truncate font-tegas">{nama}</p>
+        <p className="line-clamp-2 leading-5 font-tegas">{nama}</p>
         <p className="text-label text-tinta-2">
           Tercatat {formatQtyId(tercatat)} {satuan}
           {selisih === 0 && ', cocok'}

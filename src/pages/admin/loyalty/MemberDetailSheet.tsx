@@ -5,8 +5,8 @@ import { QueryView } from '@/components/QueryView';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
+import { FormSheet } from '@/components/ui/FormSheet';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
-import { Notice } from '@/components/ui/Notice';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import { formatDateTime, formatDay, todayWib } from '@/lib/time';
@@ -19,6 +19,7 @@ const REASONS: Readonly<Record<string, string>> = { purchase: '🛒 Pembelian', 
 
 export function MemberDetailSheet({ member, onClose }: { member: LoyaltyMemberRow; onClose: () => void }) {
   const [isEditing, setEditing] = useState(false);
+  if (isEditing) return <MemberForm member={member} onClose={() => setEditing(false)} />;
   return (
     <BottomSheet title={member.name} subtitle={member.phone} onClose={onClose}>
       <div className="flex flex-col gap-5">
@@ -35,62 +36,46 @@ export function MemberDetailSheet({ member, onClose }: { member: LoyaltyMemberRo
             </span>
           </p>
         </div>
-        {isEditing ? (
-          <MemberForm member={member} onDone={() => setEditing(false)} />
-        ) : (
-          <div>
-            <dl className="flex flex-col gap-2">
-              <LabelValueRow label="Bergabung" value={dayOf(member.joined_at)} />
-              <LabelValueRow
-                label="Tgl Lahir"
-                value={member.birth_date ? formatDay(member.birth_date) : '—'}
-              />
-              <LabelValueRow label="Transaksi Terakhir" value={dayOf(member.last_transaction_at)} />
-            </dl>
-            <Button
-              size="sedang"
-              className="mt-3"
-              icon={<Pencil className="size-5" />}
-              onClick={() => setEditing(true)}
-            >
-              Edit
-            </Button>
-          </div>
-        )}
+        <div>
+          <dl className="flex flex-col gap-2">
+            <LabelValueRow label="Bergabung" value={dayOf(member.joined_at)} />
+            <LabelValueRow label="Tgl Lahir" value={member.birth_date ? formatDay(member.birth_date) : '—'} />
+            <LabelValueRow label="Transaksi Terakhir" value={dayOf(member.last_transaction_at)} />
+          </dl>
+          <Button
+            size="sedang"
+            className="mt-3"
+            icon={<Pencil className="size-5" />}
+            onClick={() => setEditing(true)}
+          >
+            Edit
+          </Button>
+        </div>
         <PointHistory memberId={member.id} />
       </div>
     </BottomSheet>
   );
 }
 
-function MemberForm({ member, onDone }: { member: LoyaltyMemberRow; onDone: () => void }) {
+function MemberForm({ member, onClose }: { member: LoyaltyMemberRow; onClose: () => void }) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const [name, setName] = useState(member.name);
   const [birthDate, setBirthDate] = useState(member.birth_date ?? '');
   const saving = useSave(
     () => updateLoyaltyMember(member.id, { name: name.trim(), birthDate: birthDate || null }, userId),
-    { onDone },
+    { onDone: onClose },
   );
   return (
-    <div className="flex flex-col gap-4">
+    <FormSheet
+      title={member.name}
+      subtitle={member.phone}
+      disabled={!name.trim()}
+      saving={saving}
+      onClose={onClose}
+    >
       <TextField label="Nama" value={name} onChange={setName} />
       <DateField label="Tanggal Lahir" max={todayWib()} value={birthDate} onChange={setBirthDate} />
-      {saving.error && <Notice tone="bahaya">{saving.error}</Notice>}
-      <div className="flex gap-3">
-        <Button className="flex-1" disabled={saving.busy} onClick={onDone}>
-          Batal
-        </Button>
-        <Button
-          kind="aksi"
-          className="flex-1"
-          disabled={!name.trim()}
-          busy={saving.busy && 'Menyimpan...'}
-          onClick={() => saving.save()}
-        >
-          Simpan
-        </Button>
-      </div>
-    </div>
+    </FormSheet>
   );
 }
 

@@ -42,12 +42,12 @@ export function OpenShiftPage() {
       subtitle={`${outletName ?? '—'} · ${userName ?? '—'} · ${openedAt}`}
       back={pathOf('home')}
       footer={
-        <div className="flex w-full flex-col gap-2 tegak:flex-row-reverse">
+        <div className="flex w-full flex-col gap-2 tegak:flex-row-reverse tegak:justify-between">
           {form.missing ? (
             <Button
               kind="aksi"
               size="utama"
-              className="tegak:flex-1"
+              className="tegak:min-w-80 tegak:pendek:min-h-12 tegak:pendek:min-w-0"
               onClick={() => leadToField(form.missing!.field)}
             >
               {form.missing.say}
@@ -56,7 +56,7 @@ export function OpenShiftPage() {
             <Button
               kind="aksi"
               size="utama"
-              className="tegak:flex-1"
+              className="tegak:min-w-80 tegak:pendek:min-h-12 tegak:pendek:min-w-0"
               disabled={!form.canOpen}
               busy={form.isBusy && 'Membuka...'}
               type="submit"

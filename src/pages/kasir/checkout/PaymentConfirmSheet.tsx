@@ -72,7 +72,7 @@ export function PaymentConfirmSheet({
             <Button className="tegak:min-h-18" disabled={isSaving} onClick={onCancel}>
               Batal
             </Button>
-            <div className="grid flex-1 gap-3 tegak:auto-cols-fr tegak:grid-flow-col">
+            <div className="flex flex-1 flex-col gap-3 tegak:flex-row tegak:*:last:flex-1">
               {needsProof && (
                 <Button
                   kind={proof ? 'garis' : 'aksi'}

@@ -74,7 +74,7 @@ export function PinPad({
               onClick={(event) => {
                 if (event.detail === 0) press(key);
               }}
-              className={`grid min-h-18 place-items-center pendek:min-h-[clamp(48px,14dvh,56px)] rounded-kartu text-layar font-tegas select-none ${key === '⌫' ? 'active:bg-baki' : 'bg-kertas inset-ring inset-ring-garis inset-shadow-tuts active:bg-baki active:inset-shadow-none'} disabled:text-tinta-2`}
+              className={`grid min-h-18 place-items-center pendek:min-h-[clamp(48px,14dvh,56px)] ceper:max-tegak:min-h-12! rounded-kartu text-layar font-tegas select-none ${key === '⌫' ? 'active:bg-baki' : 'bg-kertas inset-ring inset-ring-garis inset-shadow-tuts active:bg-baki active:inset-shadow-none'} disabled:text-tinta-2`}
             >
               {key === '⌫' ? <Delete className="size-7" aria-hidden /> : key}
             </button>

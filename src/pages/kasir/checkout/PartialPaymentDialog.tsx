@@ -49,7 +49,7 @@ export function PartialPaymentDialog({
       busy={isSaving}
       onClose={onCancel}
       footer={
-        <div className="flex w-full flex-col gap-2 ceper:grid ceper:grid-cols-2 ceper:items-center">
+        <div className="flex w-full flex-col gap-2 tegak:ceper:grid tegak:ceper:grid-cols-[2fr_3fr] tegak:ceper:gap-x-6 tegak:ceper:items-center">
           {choices.length === 0 || isAll ? (
             <p className="text-label text-tinta-2">
               {isAll
@@ -102,7 +102,7 @@ function Parts({ now, later, discount, isDiscountedNow, dearer }: PartPreview) {
         <MoneyRow label="Sisa di bill" value={later} />
       </dl>
       {discount && (
-        <div className="ceper:order-first ceper:col-span-2">
+        <div className="tegak:ceper:order-first tegak:ceper:col-span-2">
           <Notice tone="awas">
             {`${discount.label || 'Diskon nota'} hanya berlaku untuk ${isDiscountedNow ? 'yang dibayar sekarang' : 'sisa bill'}.`}
             {dearer > 0 && ` Kedua bagian bersama ${formatRupiah(dearer)} lebih mahal daripada bill utuh.`}

@@ -41,7 +41,7 @@ function PeopleGrid({ forKitchen, onChoose }: { forKitchen: boolean; onChoose: (
               ? 'Pilih petugas dapur untuk masuk ke layar dapur:'
               : 'Pilih nama Anda lalu ketik PIN:'}
           </p>
-          <div className="grid grid-cols-2 gap-2">
+          <div className="grid grid-cols-2 gap-2 *:only:col-span-2">
             {rows.map((person) => (
               <button
                 key={person.id}

@@ -40,7 +40,7 @@ export function CodeStep({
           </p>
         </>
       )}
-      <div className="flex flex-col gap-4 ceper:grid ceper:grid-cols-2 ceper:items-end">
+      <div className="flex flex-col gap-4 tegak:ceper:grid tegak:ceper:grid-cols-2 tegak:ceper:items-end">
         <TextField
           label="Kode tablet dari dashboard"
           className="[&_input]:text-center [&_input]:font-mono [&_input]:text-layar [&_input]:tracking-[0.3em]"

@@ -81,7 +81,7 @@ function PriceRow({
   return (
     <div className={COLUMNS}>
       <div className="min-w-0">
-        <p className="truncate font-tegas">{item.item_name}</p>
+        <p className="line-clamp-2 leading-5 font-tegas">{item.item_name}</p>
         <p className="truncate text-label text-tinta-2">
           <span className="tegak:hidden">{formatRupiah(item.base_price)} · </span>
           {item.category_name ?? 'Tanpa Kategori'}

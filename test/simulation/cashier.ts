@@ -106,7 +106,7 @@ export class Cashier {
 
   /** One thing that happens at the counter. */
   async act(): Promise<string> {
-    this.unsent.look(this.tablet.database);
+    this.unsent.look(this.tablet);
     if (!(await this.#hasDrawer())) return openDrawer(this);
     await this.#signIn();
     if (this.tablet.app.sinkronSedangBerjalan() && this.world.random(2)) return changeAgain(this);

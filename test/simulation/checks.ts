@@ -129,7 +129,8 @@ function lostProposals({ sync }: Business, { cashier, tablet }: Counters): strin
 }
 
 /** What a voided sale took is in stock again. */
-function lostGoods({ sync }: Business): string[] {
+function lostGoods({ sync, resetCounters }: Business): string[] {
+  if (Object.keys(resetCounters).length > 0) return [];
   const moved = new Map<string, number>();
   for (const { type, reference_id, quantity } of sync.records.rows('stock_mutations')) {
     if (!textOf(type).startsWith('order_')) continue;

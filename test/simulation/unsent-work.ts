@@ -1,5 +1,6 @@
 import type { Database } from '@sqlite.org/sqlite-wasm';
 import { textOf } from '@/lib/parse-object';
+import type { Tablet } from './tablet';
 
 interface Stock {
   quantity: number;
@@ -22,12 +23,21 @@ export class UnsentWork {
   }
 
   /** Before something else is done. */
-  look(database: Database): void {
+  look(tablet: Tablet): void {
+    const { database } = tablet;
+    // Of a bill that was changed elsewhere since, the server's copy is on its way.
+    const halfSent = database.selectValues(
+      `SELECT order_items.id FROM order_items JOIN orders ON orders.id = order_id
+       WHERE order_items.is_dirty = 1 AND orders.is_dirty = 0 AND push_alasan IS NULL`,
+    );
+    this.faults.push(...halfSent.map((dish) => `the bill of ${textOf(dish)} counts as sent without it`));
     for (const [dish, found] of readDishes(database)) {
       const left = this.#dishes.get(dish);
       if (left !== undefined && left !== found)
         this.faults.push(`${dish} was left as ${left}, found as ${found}`);
     }
+    // What was in quarantine has left the stock long ago.
+    if (tablet.timesEmptied() > 0) return;
     for (const [material, { quantity, unsent }] of readStocks(database)) {
       const left = this.#stocks.get(material);
       if (!left || ![...unsent].some((move) => left.unsent.has(move))) continue;

@@ -171,7 +171,7 @@ async function pay(cashier: Cashier, bill: ChangedBill): Promise<string> {
 async function anyBill(cashier: Cashier): Promise<string | undefined> {
   const { app } = cashier.tablet;
   const bills = await app.query<{ id: string }>(`SELECT id FROM orders WHERE ${UNPAID} ORDER BY id`);
-  const last = cashier.world.random(2) ? bills.find(({ id }) => id === cashier.lastBill) : undefined;
+  const last = cashier.world.random(3) > 0 ? bills.find(({ id }) => id === cashier.lastBill) : undefined;
   const bill = last ?? cashier.one(bills);
   if (bill) await app.holdOrder(bill.id);
   cashier.lastBill = bill?.id;

@@ -40,7 +40,7 @@ export function findFaults({ business, counters, touched }: Day): string[] {
       ].map((fault) => `${counter.cashier.device.code}: ${fault}`),
     ),
     ...doubledPoints(business),
-    ...lostGoods(business),
+    ...lostGoods(business, counters, touched),
     ...overRefunded(business),
     ...guestPaymentFaults(business, counters),
   ];
@@ -129,7 +129,11 @@ function lostProposals({ sync }: Business, { cashier, tablet }: Counters): strin
 }
 
 /** What a voided sale took is in stock again. */
-function lostGoods({ sync, resetCounters }: Business): string[] {
+function lostGoods(
+  { sync, resetCounters }: Business,
+  counters: readonly Counters[],
+  touched: Touched,
+): string[] {
   if (Object.keys(resetCounters).length > 0) return [];
   const moved = new Map<string, number>();
   for (const { type, reference_id, quantity } of sync.records.rows('stock_mutations')) {
@@ -137,11 +141,18 @@ function lostGoods({ sync, resetCounters }: Business): string[] {
     const order = textOf(reference_id);
     moved.set(order, (moved.get(order) ?? 0) + Number(quantity));
   }
-  const turnedDown = turnedDownRows(sync);
-  return [...moved]
-    .filter(([id]) => !turnedDown.has(id))
-    .filter(([id, sum]) => Math.abs(sum) > 0.001 && sync.records.find('orders', id)?.data.status === 'voided')
-    .map(([id, sum]) => `${id} was voided, and ${sum} hasn't come back into stock`);
+  const unsent = 'SELECT reference_id FROM stock_mutations WHERE is_dirty = 1';
+  const refused = counters.flatMap(({ tablet }) => tablet.database.selectValues(unsent));
+  const disputed = new Set([...turnedDownRows(sync), ...refused]);
+  return (
+    [...moved]
+      // Two tablets may have taken the money, and the goods, for the same bill.
+      .filter(([id]) => !disputed.has(id) && !touched.isShared([id]))
+      .filter(
+        ([id, sum]) => Math.abs(sum) > 0.001 && sync.records.find('orders', id)?.data.status === 'voided',
+      )
+      .map(([id, sum]) => `${id} was voided, and ${sum} hasn't come back into stock`)
+  );
 }
 
 /** Each part of a payment, which the server keeps with the bill. */

@@ -23,8 +23,8 @@ import { VirtualTime } from './virtual-time';
 const MINUTE_MS = 60_000;
 const ROLES = ['owner', 'manager', 'cashier', 'manager'] as const;
 /** Most faults need only a few things to happen, and short days are told quickly. Others need all that a long day has. */
-const ACTIONS = { fewest: 3, most: 24 };
-const LONG_DAY = { everyNth: 15, actions: 120 };
+const ACTIONS = { fewest: 3, most: 16 };
+const LONG_DAY = { everyNth: 8, actions: 120 };
 const QUIET_ROUNDS = 6;
 
 export interface Stage {

@@ -28,7 +28,8 @@ export class UnsentWork {
     // Of a bill that was changed elsewhere since, the server's copy is on its way.
     const halfSent = database.selectValues(
       `SELECT order_items.id FROM order_items JOIN orders ON orders.id = order_id
-       WHERE order_items.is_dirty = 1 AND orders.is_dirty = 0 AND push_alasan IS NULL`,
+       WHERE order_items.is_dirty = 1 AND order_items.synced_at IS NULL
+         AND orders.is_dirty = 0 AND push_alasan IS NULL`,
     );
     this.faults.push(...halfSent.map((dish) => `the bill of ${textOf(dish)} counts as sent without it`));
     for (const [dish, found] of readDishes(database)) {

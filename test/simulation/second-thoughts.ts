@@ -10,8 +10,14 @@ export function changeAgain(cashier: Cashier): Promise<string> {
   const isUnsent = (table: string) =>
     database.selectValue(`SELECT 1 FROM ${table} WHERE is_dirty = 1 LIMIT 1`) === 1;
   const unsent = CHANGES.filter(([table]) => isUnsent(table)).map(([, change]) => change);
-  return cashier.one([changeBill, changeBill, ...unsent])!(cashier);
+  return cashier.one([changeSentBill, changeSentBill, changeSentBill, ...unsent])!(cashier);
 }
+
+const changeSentBill: Happening = (cashier) => {
+  const sent = `SELECT id FROM orders WHERE is_dirty = 0 AND status IN ('open', 'ready') ORDER BY synced_at DESC`;
+  cashier.lastBill = textOf(cashier.tablet.database.selectValue(sent)) || cashier.lastBill;
+  return changeBill(cashier);
+};
 
 const changeCustomer: Happening = async (cashier) => {
   const { tablet, world, counter } = cashier;

@@ -11,7 +11,7 @@ import { openOrderOfSeatedReservation, type PreOrderState } from '@/lib/floor/pr
 import type { DepositFate } from '@/lib/floor/reservation';
 import { formatRupiah } from '@/lib/money/money';
 import { holdWholeBill } from '@/pages/kasir/open-bill/use-open-bill';
-import { cancelCheckQuery } from '@/services/floor/cancel-pre-order';
+import { cancelCheckQuery, cancelDpPreOrder } from '@/services/floor/cancel-pre-order';
 import { MIN_REASON_LENGTH } from '@/services/floor/deposit-decision';
 import type { ReservationRow } from '@/services/floor/reservations';
 import { useAuthStore } from '@/stores/auth.store';
@@ -88,7 +88,6 @@ export function CancelReservationDialog({
           const { cancelReservationDeposit } = await import('@/services/floor/reservations');
           return cancelReservationDeposit(input);
         }
-        const { cancelDpPreOrder } = await import('@/services/floor/cancel-pre-order');
         return cancelDpPreOrder(input);
       });
     },

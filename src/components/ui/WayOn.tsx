@@ -1,4 +1,4 @@
-import { useLocation, useNavigate } from 'react-router';
+import { useInRouterContext, useLocation, useNavigate } from 'react-router';
 import { leaveScreen } from '@/components/leave-screen';
 import { useScreenFacts } from '@/components/use-screen-facts';
 import { menuTextOf, pathOf, screenAt, titleOf, type ScreenId } from '@/lib/shell/screens';
@@ -11,8 +11,19 @@ export function wayOn(message: string, className = 'text-tinta') {
   return screens.length > 0 ? <WayOn message={message} screens={screens} className={className} /> : null;
 }
 
+interface WayOnProps {
+  message: string;
+  screens: ScreenId[];
+  className: string;
+}
+
+/** While the app starts, or once it has ended, there is nowhere to go. */
+function WayOn(way: WayOnProps) {
+  return useInRouterContext() ? <ButtonThere {...way} /> : null;
+}
+
 /** Leads to the first of these screens that the person may open, by the name that the message gives it. */
-function WayOn({ message, screens, className }: { message: string; screens: ScreenId[]; className: string }) {
+function ButtonThere({ message, screens, className }: WayOnProps) {
   const facts = useScreenFacts();
   const here = screenAt(useLocation().pathname);
   const navigate = useNavigate();

@@ -9,6 +9,13 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
   await page.evaluate(() =>
     appDatabase.run("INSERT INTO app_settings (key, value) VALUES ('laci_tersambung', '1')"),
   );
+  const openings = () =>
+    page.evaluate(async () => {
+      const entries = await appDatabase.query<{ why: string | null }>(
+        "SELECT json_extract(detail, '$.keterangan') AS why FROM audit_log WHERE category = 'laci' ORDER BY rowid",
+      );
+      return entries.map(({ why }) => why);
+    });
   await page.evaluate(() => (location.hash = '/shift/cash'));
   await page.getByLabel('Jumlah', { exact: true }).fill('31500');
   // What is typed waits while somebody looks at another tab.
@@ -17,6 +24,7 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
   await page.getByText('+ Cash In', { exact: true }).click();
   await page.getByRole('button', { name: 'Catat' }).click();
   await page.getByText('Belum ada mutasi kas').waitFor({ state: 'detached' });
+  await expect.poll(openings).toEqual(['Kas masuk']);
   await page.evaluate(() => (location.hash = '/shift/close'));
 
   await page.getByText('Per pecahan').click();
@@ -32,13 +40,6 @@ test('a drawer is counted without a hint of what should be in it, then closed ov
   await page.getByText('31.500').first().waitFor();
 
   // The drawer springs open for every count that begins, and for none that goes on.
-  const openings = () =>
-    page.evaluate(async () => {
-      const entries = await appDatabase.query<{ why: string | null }>(
-        "SELECT json_extract(detail, '$.keterangan') AS why FROM audit_log WHERE category = 'laci' ORDER BY rowid",
-      );
-      return entries.map(({ why }) => why);
-    });
   const again = page.getByRole('button', { name: 'Hitung ulang', exact: true });
   await again.click();
   await expect.poll(openings).toEqual(['Kas masuk', null, 'Hitung ulang']);

@@ -91,7 +91,7 @@ test('the kitchen hears of each bill that moves, and of which dishes', async () 
     await openBill(),
   ];
   const [own, also] = [
-    await openBill([1], "tagihan_tamu_id = 't'"),
+    await openBill([1], "tagihan_tamu_id = 't', created_at = '2026-01-01'"),
     await openBill([1], "tagihan_tamu_id = 't'"),
   ];
   expect(await hears(() => moveOpenOrder(target, tableId!, userId))).toMatchObject([

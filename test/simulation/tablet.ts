@@ -174,8 +174,15 @@ export class Tablet {
       clearInterval: clearTimeout,
       setImmediate: (happen: () => void) => setTimeout(happen),
       performance: { now: () => time.now },
+      // Nobody is there any more for an answer that comes later.
       fetch: (url: string, request?: RequestInit) =>
-        life.isOver ? new Promise<Response>(() => {}) : this.#fetch(url, request),
+        new Promise<Response>((resolve, reject) => {
+          if (life.isOver) return;
+          this.#fetch(url, request).then(
+            (response) => !life.isOver && resolve(response),
+            (error: unknown) => !life.isOver && reject(error),
+          );
+        }),
       crypto: {
         randomUUID: () => uuid(bytes(new Uint8Array(16))),
         getRandomValues: (array: Uint8Array) => {

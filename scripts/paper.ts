@@ -4,7 +4,7 @@ import { enqueueArenaCoupons } from '@/arena/coupons';
 import { printCarWashTicket } from '@/arena/print-car-wash-ticket';
 import { saveArenaConfig } from '@/arena/raffle-config';
 import { query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import type { CarWashTicket } from '@/lib/arena/car-wash';
 import { normaliseArenaConfig } from '@/lib/arena/raffle';
@@ -200,7 +200,7 @@ async function dressOutlet(): Promise<void> {
      receipt_instagram = '@kopisenja', receipt_website = 'kopisenja.id', receipt_npwp = '01.234.567.8-901.000',
      address = 'Jl. Kemang Raya No. 12, Jakarta Selatan', phone = '0812-3456-7890', tax_rate = 10, service_charge_rate = 5`,
   );
-  await runBatch([settingStatement('server_url', SERVER)]);
+  await runBatch([settingUpsertStatement('server_url', SERVER)]);
 }
 
 /** With all that may stand below a dish. */

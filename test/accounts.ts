@@ -1,6 +1,6 @@
 import { runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertQuietly } from '@/db/statements';
 import type { Approval } from '@/lib/people/approval';
 import { PERMISSION_FLAGS, type PermissionFlag, type Role } from '@/lib/people/hak-akses';
@@ -53,7 +53,7 @@ export async function connectTablet(serverUrl: string, mode = 'online'): Promise
     device_token: 'token-perangkat',
     mode,
   };
-  await runBatch(Object.entries(settings).map(([key, value]) => settingStatement(key, value)));
+  await runBatch(Object.entries(settings).map(([key, value]) => settingUpsertStatement(key, value)));
 }
 
 /** As if this person had just typed the PIN that approves something. */

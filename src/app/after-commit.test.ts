@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getFirst, query, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import type { PaymentPart } from '@/lib/money/split-payment';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import { recordCashMutation } from '@/services/cash/cash-movement.service';
@@ -29,7 +29,7 @@ beforeEach(async () => {
   plugInPrinters({ kasir: printer });
   await savePrinterConfig({ type: 'kasir', device_id: 'kasir' });
   await setDrawerConnected(true, counter.owner);
-  await runBatch([settingStatement('struk_cetak_otomatis', '0')]);
+  await runBatch([settingUpsertStatement('struk_cetak_otomatis', '0')]);
   sync.mockClear();
   standInForSync({ picuSinkronSegera: sync });
   onTestFinished(followCommits());
@@ -78,7 +78,7 @@ test('the drawer opens for cash that comes or goes, and says why; the server hea
 test('a sale gives out its coupons, ends its reservation, and prints no receipt where none is wanted', async () => {
   const draw = { id: 'mei', nama: 'Piala Mei', syarat_penonton: 'bebas', aturan_penonton: 'transaksi' };
   const raffle = { aktif: true, usaha: 'Kafe', kode_perangkat: 'K1', undian: [draw] };
-  await runBatch([settingStatement('arena_konfigurasi', JSON.stringify(raffle))]);
+  await runBatch([settingUpsertStatement('arena_konfigurasi', JSON.stringify(raffle))]);
   const { id: tableId } = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
   const reservationId = await reserveTable(counter, { tableId, depositAmount: 0 });
   await setReservationStatus(reservationId, 'seated', counter.owner);

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import '#test/local-storage';
 import { runBatch } from '@/db/database';
-import { readSettings, settingStatement } from '@/db/settings';
+import { readSettings, settingUpsertStatement } from '@/db/settings';
 import { useAppStore } from '@/stores/app.store';
 import { useOffers } from '@/stores/offers.store';
 import { ONLINE_SWITCH_MARKER, startApp } from './startup';
@@ -16,7 +16,7 @@ test.each([
   ['is registered without the old token', { auth_token: '', sync_server_ready: '1' }, '1'],
   ['has switched', { auth_token: 'lama', sync_server_ready: '1', [ONLINE_SWITCH_MARKER]: '1' }, '1'],
 ])('a tablet that %s opens its outlet, and goes online only once', async (_, settings, marker) => {
-  await runBatch(Object.entries(settings).map(([key, value]) => settingStatement(key, value)));
+  await runBatch(Object.entries(settings).map(([key, value]) => settingUpsertStatement(key, value)));
   await startApp();
   expect(await readSettings([ONLINE_SWITCH_MARKER, 'auth_token'])).toEqual({
     [ONLINE_SWITCH_MARKER]: marker,

@@ -2,7 +2,7 @@ import { rapikanAlamatServerTersimpan } from '@/services/central/server-address'
 import { initDatabase, runBatch } from '@/db/database';
 import { rememberDeviceBusinessAtStart } from '@/services/central/device-business';
 import { ensureSampleData, rehashSamplePins } from '@/db/sample-data';
-import { deleteSettingStatement, readSettings, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, readSettings, settingUpsertStatement } from '@/db/settings';
 import { repairQuarantinedOrderTotals } from '@/services/order/price/totals-repair';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -32,7 +32,7 @@ async function noteDeferredOnlineSwitch(): Promise<void> {
   const stored = await readSettings([ONLINE_SWITCH_MARKER, 'auth_token', 'sync_server_ready']);
   if (stored[ONLINE_SWITCH_MARKER] !== undefined) return;
   const pending = Boolean(stored.auth_token) && stored.sync_server_ready === '1';
-  await runBatch([settingStatement(ONLINE_SWITCH_MARKER, pending ? 'tunda' : '1')]);
+  await runBatch([settingUpsertStatement(ONLINE_SWITCH_MARKER, pending ? 'tunda' : '1')]);
 }
 
 async function retryStockPostings(): Promise<void> {

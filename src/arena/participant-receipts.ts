@@ -1,5 +1,5 @@
 import { query, runBatch } from '@/db/background';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { participantReceiptLines, type ParticipantReceipt } from '@/printing/coupon-lines';
 import { getPrinterConfig } from '@/printing/printer-configs';
 import { printStyledPages } from '@/printing/styled-pages';
@@ -27,7 +27,7 @@ export async function printRemoteArenaReceipts(): Promise<void> {
       const isPrinted = await printStyledPages((width) => [participantReceiptLines(entry.bukti, width)]);
       if (!isPrinted) return;
       printed.add(nameOf(entry));
-      await runBatch([settingStatement(PRINTED_KEY, [...printed].join('\n'))]);
+      await runBatch([settingUpsertStatement(PRINTED_KEY, [...printed].join('\n'))]);
     }
     const path = `/cetak/${encodeURIComponent(entry.id)}/selesai`;
     await arenaRequest(path, { method: 'POST', body: {}, read: query });

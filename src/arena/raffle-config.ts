@@ -1,6 +1,6 @@
 import { runBatch } from '@/db/background';
 import type { BatchStatement, Query } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseArenaConfig, type ArenaRaffleConfig } from '@/lib/arena/raffle';
 
 const KEY = 'arena_konfigurasi';
@@ -14,7 +14,7 @@ export async function saveArenaConfig(config: ArenaRaffleConfig, read: Query): P
   const text = JSON.stringify(config);
   if (text === (await readSetting(KEY, read))) return;
   const known = config.undian.map(({ id, urutan_terakhir }) => raiseSequence(id, urutan_terakhir));
-  await runBatch([settingStatement(KEY, text), ...known]);
+  await runBatch([settingUpsertStatement(KEY, text), ...known]);
 }
 
 /** Numbers only grow. */

@@ -1,6 +1,6 @@
 import { newId } from '@/lib/uuid';
 import { query, run, type BatchStatement, type Query } from './database';
-import { readSetting, settingStatement } from './settings';
+import { readSetting, settingUpsertStatement } from './settings';
 
 const CURRENT = 'epoch_versi';
 const PREVIOUS = 'epoch_versi_sebelum';
@@ -31,6 +31,6 @@ export function rotateDataEpochStatements(previous?: string): BatchStatement[] {
             ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
           values: [PREVIOUS, CURRENT],
         }
-      : settingStatement(PREVIOUS, previous);
-  return [remember, settingStatement(CURRENT, newId())];
+      : settingUpsertStatement(PREVIOUS, previous);
+  return [remember, settingUpsertStatement(CURRENT, newId())];
 }

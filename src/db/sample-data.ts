@@ -5,7 +5,7 @@ import { newId } from '@/lib/uuid';
 import { getFirst, runBatch, type BatchStatement } from './database';
 import type { Tables } from './rows';
 import { sampleMenu } from './sample-menu';
-import { readSetting, settingStatement } from './settings';
+import { readSetting, settingUpsertStatement } from './settings';
 import { insertQuietly, updateQuietly } from './statements';
 
 const PIN_MARKER = 'pin_migration_v6';
@@ -98,7 +98,7 @@ export async function rehashSamplePins(): Promise<void> {
         updateQuietly('users', user.id, { pin_hash: await hashSecret(pin), updated_at: nowIso() }),
       );
   }
-  await runBatch([...updates, settingStatement(PIN_MARKER, '1')]);
+  await runBatch([...updates, settingUpsertStatement(PIN_MARKER, '1')]);
 }
 
 async function seedWhenEmpty(): Promise<void> {
@@ -154,7 +154,7 @@ function settingStatements(outletId: string): BatchStatement[] {
     // The accounts below already have the PINs that the re-hash would give them.
     [PIN_MARKER]: '1',
   };
-  return Object.entries(settings).map(([key, value]) => settingStatement(key, value));
+  return Object.entries(settings).map(([key, value]) => settingUpsertStatement(key, value));
 }
 
 async function accountStatements(now: string): Promise<BatchStatement[]> {

@@ -18,7 +18,7 @@ export async function readSettings<Key extends string>(
   return Object.fromEntries(rows.map(({ key, value }) => [key, value])) as Partial<Record<Key, string>>;
 }
 
-export function settingStatement(key: string, value: string): BatchStatement {
+export function settingUpsertStatement(key: string, value: string): BatchStatement {
   return {
     statement: `INSERT INTO app_settings (key, value, updated_at) VALUES (?, ?, ?)
       ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`,

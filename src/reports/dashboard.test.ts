@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { wibDayPeriod } from '@/lib/report-period';
 import * as backupKeys from '@/services/device/backup-keys';
@@ -113,7 +113,7 @@ test('the kitchen’s minutes run from when a dish was sent, and exactly the lim
 test('the owner is told what to look after, and nothing when all is well', async () => {
   const { id } = counter.outlet;
   const settings = { mode: 'online', last_backup_date: '2026-05-18' };
-  await runBatch(Object.entries(settings).map(([key, value]) => settingStatement(key, value)));
+  await runBatch(Object.entries(settings).map(([key, value]) => settingUpsertStatement(key, value)));
   const sync = { lastSyncAt: '2026-05-20T09:30:00.000Z', pendingBreakdown: {} };
   expect(await collectDashboardAlerts(id, sync, NOW)).toEqual([]);
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { execute, getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { ROUNDING_MODES, calculateOrderTotals } from '@/lib/money/order-totals';
@@ -268,7 +268,7 @@ async function startDay(random: (below: number) => number): Promise<Day> {
 }
 
 async function setStockBroken(isBroken: boolean): Promise<void> {
-  await runBatch([settingStatement('stok_rusak', isBroken ? '1' : '0')]);
+  await runBatch([settingUpsertStatement('stok_rusak', isBroken ? '1' : '0')]);
 }
 
 /** By the recipes, of all that was sold and has not come back. */

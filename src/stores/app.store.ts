@@ -4,7 +4,7 @@ import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-ser
 import { forgetCachedOutletId, readOutlet } from '@/db/current-outlet';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { PESAN_TABLET_TERIKAT_OUTLET, readBoundServerOutletId } from '@/services/central/bound-outlet';
 
 export type ConnectionMode = 'offline' | 'online';
@@ -52,14 +52,14 @@ export const useAppStore = create<AppState>()((set, get) => ({
   getSetting: (key, fallback = '') => get().settings[key] ?? fallback,
 
   async setMode(mode) {
-    await runBatch([settingStatement('mode', mode)]);
+    await runBatch([settingUpsertStatement('mode', mode)]);
     set({ mode, settings: { ...get().settings, mode } });
   },
 
   async setSetting(key, value) {
     if (key === 'server_url' && value !== '' && !alamatServerDiizinkan(value))
       throw new Error(PESAN_ALAMAT_SERVER);
-    await runBatch([settingStatement(key, value)]);
+    await runBatch([settingUpsertStatement(key, value)]);
     set({ settings: { ...get().settings, [key]: value } });
   },
 
@@ -67,7 +67,10 @@ export const useAppStore = create<AppState>()((set, get) => ({
     const outlet = await readOutlet(outletId);
     if (!outlet) throw new Error('Outlet tidak ditemukan.');
     await assertMayLeaveOutlet(outletId);
-    await runBatch([settingStatement('outlet_id', outletId), settingStatement('outlet_name', outlet.name)]);
+    await runBatch([
+      settingUpsertStatement('outlet_id', outletId),
+      settingUpsertStatement('outlet_name', outlet.name),
+    ]);
     forgetCachedOutletId();
     set({ outlet, settings: { ...get().settings, outlet_id: outletId, outlet_name: outlet.name } });
   },

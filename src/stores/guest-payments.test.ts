@@ -8,7 +8,7 @@ import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#t
 import { cartOf } from '#test/sale';
 import { followCommits } from '@/app/after-commit';
 import { getFirst, run, runBatch } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { committed } from '@/lib/committed';
 import { onIncomingChange } from '@/lib/incoming-change';
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
@@ -43,7 +43,7 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now });
   await startSale([2], { customerName: 'Ratna' });
   await connectTablet(ALAMAT_SERVER_BAWAAN);
-  await runBatch([settingStatement('device_id', 'perangkat-1')]);
+  await runBatch([settingUpsertStatement('device_id', 'perangkat-1')]);
   await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
   useBayarTamuStore.setState({ daftar: [], keadaan: {}, kabar: null });
   server = await reachCentralServer();

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { openTestDatabase } from '#test/database';
@@ -18,7 +18,7 @@ test.each([
 ])('the card of an order goes once %s', async (_, changes, left) => {
   await openTestDatabase({ sample: true });
   const counter = await openCounter();
-  await runBatch([settingStatement('device_id', 'ini')]);
+  await runBatch([settingUpsertStatement('device_id', 'ini')]);
   const dapur = new FakePrinter();
   dapur.isOff = true;
   plugInPrinters({ dapur });

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getFirst, query, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { checkBillWithServer } from '@/services/bills/central-check';
 import { tolakBarang } from '@/services/bills/reject-item';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
@@ -173,7 +173,7 @@ test.each<[string, Trouble, string]>([
 });
 
 test('a tablet that works offline asks nobody, and can load nothing', async () => {
-  await runBatch([settingStatement('mode', 'offline')]);
+  await runBatch([settingUpsertStatement('mode', 'offline')]);
   server.calls.length = 0;
   expect(await check()).toEqual({ jenis: 'lewati', sebab: 'offline' });
   await expect(reload()).rejects.toThrow('Pusat tidak bisa dihubungi.');

@@ -7,7 +7,7 @@ import { openTestDatabase } from '#test/database';
 import '#test/local-storage';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertQuietly } from '@/db/statements';
 import { signInByPin } from '@/services/accounts/sign-in';
 import { createStaff } from '@/services/accounts/staff.service';
@@ -40,7 +40,7 @@ test('all that a café has made before it is connected reaches the server, and s
   const sari = await setUpBusiness();
   const before = await whatIsThere();
   expect(await connectWithPairingCode('K7Q2M9', 'Kasir', () => undefined)).toMatchObject({ ok: true });
-  await runBatch([settingStatement('mode', 'online')]);
+  await runBatch([settingUpsertStatement('mode', 'online')]);
 
   const { business } = server;
   const { records, proposals } = business.sync;
@@ -72,7 +72,7 @@ test('all that a café has made before it is connected reaches the server, and s
 test('a table that the server refuses is listed, and goes again when somebody asks for it', async () => {
   await setUpBusiness();
   await connectWithPairingCode('K7Q2M9', 'Kasir', () => undefined);
-  await runBatch([settingStatement('mode', 'online')]);
+  await runBatch([settingUpsertStatement('mode', 'online')]);
   const { records } = server.business.sync;
   records.change('outlets', OUTLET_ID, { tax_rate: 10 });
   records.store('dining_tables', { id: 'pusat', room_id: 'teras', table_number: 'A1' });
@@ -88,7 +88,7 @@ test('a table that the server refuses is listed, and goes again when somebody as
 test('a bill that reaches the server before its table goes there once more', async () => {
   await setUpBusiness();
   await connectWithPairingCode('K7Q2M9', 'Kasir', () => undefined);
-  await runBatch([settingStatement('mode', 'online')]);
+  await runBatch([settingUpsertStatement('mode', 'online')]);
   void server.disturb('/api/v1/mobile/sync/meja-tablet', { status: 500 });
   await syncNow(true);
   const { records } = server.business.sync;

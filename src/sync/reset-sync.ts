@@ -1,6 +1,6 @@
 import { runBatch } from '@/db/database';
 import { DEVICE_ID_SQL, HELD_HERE_SQL } from '@/db/order-status';
-import { deleteSettingStatement, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 import { stopAutoSync } from '@/lib/sync-request';
 import { forgetLoginToken } from '@/services/accounts/masuk-server.service';
 
@@ -14,7 +14,7 @@ export async function resetSync(): Promise<void> {
   stopAutoSync();
   await runBatch([
     deleteSettingStatement('auth_token'),
-    settingStatement('mode', 'offline'),
+    settingUpsertStatement('mode', 'offline'),
     { statement: 'DELETE FROM sync_log' },
     // What another device has gone on with since would be undone by the old copy here: a paid bill would open
     // again, and a closed shift lose the cash that was counted.

@@ -4,7 +4,7 @@ import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { cartOf, cashSale, openCounter, userOf } from '#test/sale';
 import { getFirst, query, runBatch } from '@/db/database';
-import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { onSyncFinished } from '@/lib/sync-request';
 import { runImport } from '@/services/import/import.service';
@@ -54,7 +54,7 @@ test('a sale reaches the server with everything that belongs to it, and is clean
 });
 
 test('what an interrupted payment has taken from a balance is asked for after the run', async () => {
-  await runBatch([settingStatement('saldo_dipotong:nota', await userOf('owner'))]);
+  await runBatch([settingUpsertStatement('saldo_dipotong:nota', await userOf('owner'))]);
   await syncNow(true);
   await expect.poll(() => readSetting('saldo_dipotong:nota')).toBeNull();
 });
@@ -139,7 +139,7 @@ describe('a run that can not be', () => {
       deleteSettingStatement('sync_server_ready'),
       { dilewati: 'belum-terdaftar' },
     ],
-    ['while people work offline', settingStatement('mode', 'offline'), { error: PESAN_MODE_OFFLINE }],
+    ['while people work offline', settingUpsertStatement('mode', 'offline'), { error: PESAN_MODE_OFFLINE }],
     [
       'without a device token',
       deleteSettingStatement('device_token'),
@@ -147,7 +147,7 @@ describe('a run that can not be', () => {
     ],
     [
       'at a strange address',
-      settingStatement('server_url', 'https://lain.example'),
+      settingUpsertStatement('server_url', 'https://lain.example'),
       { error: /^Alamat server/ },
     ],
   ])('%s', async (_case, change, outcome) => {

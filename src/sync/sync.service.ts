@@ -1,5 +1,5 @@
 import { query, runBatch, tellTogether } from '@/db/background';
-import { readSettings, settingStatement } from '@/db/settings';
+import { readSettings, settingUpsertStatement } from '@/db/settings';
 import { messageOf } from '@/lib/message-of';
 import { notifySyncFinished, registerSyncEngine } from '@/lib/sync-request';
 import { nowIso } from '@/lib/time';
@@ -222,7 +222,7 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   await ignoringFailure(flushImageActionQueue());
   await ignoringFailure(uploadExpensePhotos(outletId, urgent));
   void exchangeCoupons();
-  await runBatch([settingStatement('last_sync_at', nowIso())]);
+  await runBatch([settingUpsertStatement('last_sync_at', nowIso())]);
   run.hasSucceeded = true;
   return { success: true, gambarBaru, ditahan: pull.ditahan ?? 0 };
 }
@@ -263,7 +263,7 @@ function noteStage(step: string, label: string): void {
 }
 
 function note(settings: Record<string, string>): void {
-  const statements = Object.entries(settings).map(([key, value]) => settingStatement(key, value));
+  const statements = Object.entries(settings).map(([key, value]) => settingUpsertStatement(key, value));
   runBatch(statements).catch(() => undefined);
 }
 

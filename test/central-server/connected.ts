@@ -1,5 +1,5 @@
 import { runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
 import { connectTablet, OUTLET_ID } from '#test/accounts';
@@ -21,6 +21,6 @@ export async function connectToServer(): Promise<CentralServer> {
     namaOutlet: 'Pusat',
   });
   await connectTablet(ALAMAT_SERVER_BAWAAN);
-  await runBatch([settingStatement('device_id', 'perangkat-1')]);
+  await runBatch([settingUpsertStatement('device_id', 'perangkat-1')]);
   return reachCentralServer();
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { databaseImage, openFileDatabase } from '#test/database';
 import { auditStatement } from '@/db/audit';
 import { query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 
 test('the member discount comes off older totals once, and never below zero', async () => {
@@ -109,7 +109,7 @@ test('a stock count that an older version posted twice keeps its first movement,
 test('passwords that were typed as e-mail addresses vanish from the log and the settings', async () => {
   await openFileDatabase();
   const traces = ['kopi@susu-123', 'x@warung.id'].flatMap((typed) => [
-    settingStatement(`rem_percobaan:masuk:${typed}`, '{"gagal":1,"sisaMs":0}'),
+    settingUpsertStatement(`rem_percobaan:masuk:${typed}`, '{"gagal":1,"sisaMs":0}'),
     auditStatement({
       category: 'auth',
       action: 'login_email_failed',

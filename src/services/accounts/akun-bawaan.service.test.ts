@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { verifySecret } from '@/lib/people/secret';
@@ -173,7 +173,9 @@ describe('who owns the business', () => {
 });
 
 test('a candidate whom the server does not know is forgotten', async () => {
-  await runBatch([settingStatement(KUNCI_CALON_PEMILIK, JSON.stringify({ id: 'asing', sandi_hash: 'x' }))]);
+  await runBatch([
+    settingUpsertStatement(KUNCI_CALON_PEMILIK, JSON.stringify({ id: 'asing', sandi_hash: 'x' })),
+  ]);
   await serverOwner('ibu');
   expect(await ambilAlihPemilikBawaan()).toBe('diambil-alih');
   expect(await user('ibu')).not.toMatchObject({ password_hash: 'x' });

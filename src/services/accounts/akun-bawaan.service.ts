@@ -3,7 +3,7 @@ import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import { readHeldEmails } from './email-akun';
 import type { Tables } from '@/db/rows';
 import { readServerConnection } from '@/services/central/server-connection';
-import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { marks, updateQuietly } from '@/db/statements';
 import { readTableColumns } from '@/db/table-columns';
 import { hashSecret } from '@/lib/people/secret';
@@ -128,7 +128,7 @@ export async function pemilikPengganti(): Promise<string | null> {
     isOwner((await readJsonSetting<OwnerCandidate>(KUNCI_CALON_PEMILIK))?.id) ??
     owners[0]?.id;
   if (!chosen) return null;
-  await runBatch([settingStatement(KUNCI_PENGGANTI, JSON.stringify(chosen))]);
+  await runBatch([settingUpsertStatement(KUNCI_PENGGANTI, JSON.stringify(chosen))]);
   return chosen;
 }
 
@@ -136,7 +136,7 @@ export async function pemilikPengganti(): Promise<string | null> {
 export async function lupakanTolakanAkunBawaanSekali(): Promise<void> {
   if ((await readSetting(KUNCI_TOLAKAN_DILUPAKAN)) !== null || !(await pemilikPengganti())) return;
   const ids = await idAkunBawaanLokal();
-  const statements = [settingStatement(KUNCI_TOLAKAN_DILUPAKAN, JSON.stringify(nowIso()))];
+  const statements = [settingUpsertStatement(KUNCI_TOLAKAN_DILUPAKAN, JSON.stringify(nowIso()))];
   if (ids.length > 0) statements.push(...(await forgetRejectionsOf(ids)));
   await runBatch(statements);
 }
@@ -211,7 +211,7 @@ async function saveCandidate(user: ServerUser, passwordHash: string, byCode: boo
     pada: nowIso(),
     lewat_kode: byCode,
   };
-  await runBatch([settingStatement(KUNCI_CALON_PEMILIK, JSON.stringify(candidate))]);
+  await runBatch([settingUpsertStatement(KUNCI_CALON_PEMILIK, JSON.stringify(candidate))]);
 }
 
 function listServerOwners(): Promise<User[]> {
@@ -269,7 +269,7 @@ async function takeOver(
       credentials_updated_at: now,
     }),
     updateQuietly('users', builtIn.id, { is_active: 0, updated_at: now }),
-    settingStatement(KUNCI_DIAMBIL_ALIH, JSON.stringify(record)),
+    settingUpsertStatement(KUNCI_DIAMBIL_ALIH, JSON.stringify(record)),
     deleteSettingStatement(KUNCI_CALON_PEMILIK),
   ]);
   await logAction({

@@ -3,7 +3,7 @@ import { buildSettings } from '@/config/build-settings';
 import { getFirst, runBatch } from '@/db/database';
 import { HELD_EMAILS_KEY } from './email-akun';
 import type { Tables } from '@/db/rows';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { isWeakPin } from '@/lib/people/pin-lemah';
 import { verifySecret } from '@/lib/people/secret';
@@ -141,7 +141,7 @@ describe('built-in credentials', () => {
   });
 
   test('are recognised after the server gave the e-mail to another account', async () => {
-    const held = settingStatement(HELD_EMAILS_KEY, JSON.stringify({ kasir: cashierSeed!.email }));
+    const held = settingUpsertStatement(HELD_EMAILS_KEY, JSON.stringify({ kasir: cashierSeed!.email }));
     await runBatch([held, { statement: `UPDATE users SET email = NULL WHERE id = 'kasir'`, values: [] }]);
     expect((await listAccountsOnBuiltInCredentials()).map(({ user }) => user.id)).toContain('kasir');
     expect(await usesBuiltInPin(await read('kasir'))).toBe(true);

@@ -1,5 +1,5 @@
 import { runBatch } from '@/db/database';
-import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { jamMonoton } from '@/lib/web/ambil-berbatas';
 import { parseObject } from '@/lib/parse-object';
 
@@ -92,7 +92,7 @@ export async function clearAttempts(purpose: string): Promise<void> {
 }
 
 async function writeRecord(purpose: string, gagal: number, sisaMs: number): Promise<void> {
-  await runBatch([settingStatement(attemptLockKey(purpose), JSON.stringify({ gagal, sisaMs }))]);
+  await runBatch([settingUpsertStatement(attemptLockKey(purpose), JSON.stringify({ gagal, sisaMs }))]);
 }
 
 function capped(ms: number): number {

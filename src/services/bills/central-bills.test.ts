@@ -5,7 +5,7 @@ import type { CentralServer, Trouble } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
 import { getFirst, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { gantiRahasiaTagihan, infoTagihanNota, siapkanTagihanQr } from './guest-bill';
 import { ensureOrderOwnership, holdOrder } from './take-over';
@@ -20,7 +20,7 @@ let pull: () => Promise<boolean>;
 beforeEach(async () => {
   await openTestDatabase({ sample: true });
   await connectTablet(ALAMAT_SERVER_BAWAAN);
-  await runBatch([settingStatement('device_id', 'ini')]);
+  await runBatch([settingUpsertStatement('device_id', 'ini')]);
   await run(
     `INSERT INTO orders (id, outlet_id, local_order_number, status, order_type, owner_device_id, is_dirty, created_at)
      SELECT 'nota', id, 'A-1', 'open', 'takeaway', 'lain', 0, '2026-01-01T00:00:00.000Z' FROM outlets`,
@@ -57,7 +57,7 @@ describe('a bill that another tablet holds', () => {
   });
 
   test('nobody asks the server for what is held here, or while the tablet works offline', async () => {
-    await runBatch([settingStatement('mode', 'offline')]);
+    await runBatch([settingUpsertStatement('mode', 'offline')]);
     await expect(holdOrder('nota')).rejects.toThrow('Nyalakan mode online');
     await run("UPDATE orders SET owner_device_id = ''");
     await holdOrder('nota');

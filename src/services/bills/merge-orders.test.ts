@@ -5,7 +5,7 @@ import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { writtenBy } from '#test/written';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
@@ -196,7 +196,7 @@ describe('two bills become one', () => {
     ["shift_id = 'kemarin'", 'Pesanan dari shift sebelumnya tidak bisa digabung.'],
   ])('%s: refused, and nothing changes', async (state, message) => {
     const [target, source] = [await openBill([1]), await openBill([1])];
-    await runBatch([settingStatement('device_id', 'ini')]);
+    await runBatch([settingUpsertStatement('device_id', 'ini')]);
     await run(
       `INSERT INTO shifts (id, outlet_id, user_id, status, opened_at) SELECT 'kemarin', outlet_id, user_id, 'closed', opened_at FROM shifts LIMIT 1`,
     );

@@ -2,7 +2,7 @@ import { logAction, type AuditEntry } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
 import type { Tables } from '@/db/rows';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { marks } from '@/db/statements';
 import {
   decideDrawerKick,
@@ -129,7 +129,7 @@ export async function isDrawerConnected(): Promise<boolean> {
 export async function setDrawerConnected(on: boolean, userId: string): Promise<void> {
   await requireRight(userId, holderOf('can_access_outlet_settings'), NO_RIGHT);
   const wasOn = await isDrawerConnected();
-  await runBatch([settingStatement(CONNECTED_KEY, on ? '1' : '0')]);
+  await runBatch([settingUpsertStatement(CONNECTED_KEY, on ? '1' : '0')]);
   if (wasOn === on) return;
   const detail = {
     setelan: 'Printer struk tersambung ke laci uang',

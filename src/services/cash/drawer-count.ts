@@ -1,6 +1,6 @@
 import { logAction } from '@/db/audit';
 import { runBatch, type Query } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
 import { PerluPersetujuan, type Approval } from '@/lib/people/approval';
 import { isSuperior } from '@/lib/people/hak-akses';
@@ -81,7 +81,7 @@ export async function countDrawer({
       ? [...previous.sebelumnya, { amount: previous.amount, userId: previous.userId, at: previous.at }]
       : [],
   };
-  await runBatch([settingStatement(drawerCountKey(shiftId), JSON.stringify(count))]);
+  await runBatch([settingUpsertStatement(drawerCountKey(shiftId), JSON.stringify(count))]);
   await logAction({
     category: 'shift',
     action: previous ? 'recount' : 'count',

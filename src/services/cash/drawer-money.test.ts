@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { addDaysToDate, validateExpenseDate } from '@/lib/cash/expense-date';
 import { onCommitted, type CommittedChange } from '@/lib/committed';
@@ -90,7 +90,7 @@ const ofCashier = () => ({ shiftId: counter.shiftId, amount: 40_000, userId: cou
 async function owedAndSpent(): Promise<void> {
   const outlet_id = counter.outlet.id;
   await runBatch([
-    settingStatement('belanja_kasir_batas', '10000'),
+    settingUpsertStatement('belanja_kasir_batas', '10000'),
     insertRow('receivables', {
       id: 'bon',
       outlet_id,

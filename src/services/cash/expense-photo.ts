@@ -1,16 +1,14 @@
-import { shrinkPicture } from '@/lib/shrink-picture';
+import { resizePhotoToJpeg } from '@/lib/resize-photo';
 import { newId } from '@/lib/uuid';
 import { files } from '@/platform/files';
 import { pickPicture } from '@/platform/pick';
 
 const EXPENSE_PHOTO_DIR = 'foto_belanja';
-const LONGEST_SIDE = 1280;
-const JPEG_QUALITY = 0.75;
 
 /** The receipt of a purchase, small enough to keep and to send; null when none was taken. */
 export async function takeExpensePhoto(): Promise<Blob | null> {
   const picture = await pickPicture('camera');
-  return picture && shrinkPicture(picture, LONGEST_SIDE, JPEG_QUALITY);
+  return picture && resizePhotoToJpeg(picture);
 }
 
 /** Keeps the photo on this tablet until it is sent, and gives its path. */

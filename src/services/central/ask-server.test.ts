@@ -4,7 +4,7 @@ import { reachCentralServer } from '#test/central-server/reach';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import { runBatch } from '@/db/database';
-import { deleteSettingStatement, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { APP_VERSION } from '@/lib/web/app-version';
 import {
@@ -28,7 +28,7 @@ beforeEach(async () => {
 afterEach(() => server.close());
 
 test('a question carries who asks, the version and the emptied-data count, and brings the data back', async () => {
-  await runBatch([settingStatement(`kosong_ke:${OUTLET_ID}`, '3')]);
+  await runBatch([settingUpsertStatement(`kosong_ke:${OUTLET_ID}`, '3')]);
   void server.disturb(PATH, { body: { data: [1, 2], pesan: 'ok' } });
   const question = { path: `${PATH}?since=a`, method: 'POST', body: { a: 1 }, limitMs: 5000 } as const;
   expect(await askServer({ ...question, withEmptiedCount: true })).toEqual({
@@ -86,7 +86,7 @@ test('an answer that breaks off is none, but tells that the server was reached',
 });
 
 describe('who may ask', () => {
-  const OFFLINE = settingStatement('mode', 'offline');
+  const OFFLINE = settingUpsertStatement('mode', 'offline');
   const UNLINKED = deleteSettingStatement('sync_server_ready');
   const UNREGISTERED = deleteSettingStatement('device_token');
   test.each([
@@ -103,7 +103,7 @@ describe('who may ask', () => {
 });
 
 test('no other address is ever asked', async () => {
-  await runBatch([settingStatement('server_url', 'https://orang-lain.example')]);
+  await runBatch([settingUpsertStatement('server_url', 'https://orang-lain.example')]);
   const strangers = [undefined, { base: `${ALAMAT_SERVER_BAWAAN}@orang-lain.example`, token: 'rahasia' }];
   for (const as of strangers) expect((await ask(as)).kind).toBe('unreachable');
   expect(server.calls).toEqual([]);

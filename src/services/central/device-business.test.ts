@@ -10,7 +10,7 @@ import {
   rememberDeviceBusinessAtStart,
   tenantIdFromToken,
 } from './device-business';
-import { deleteSettingStatement, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 
 const OURS = '5d0f5a3e-41c6-4f0e-8a75-6f2f3a9d1c02';
 const THEIRS = '0b1c7a52-6f0e-4d53-9a53-3c7b1f0f6a01';
@@ -21,8 +21,8 @@ test('a tablet stays with its business when its token is gone, and admits no oth
   await expect(assertSameDeviceBusiness(THEIRS)).resolves.toBeUndefined();
 
   await runBatch([
-    settingStatement('device_token', accessToken(OURS.toUpperCase())),
-    settingStatement('usaha_perangkat', '{rusak'),
+    settingUpsertStatement('device_token', accessToken(OURS.toUpperCase())),
+    settingUpsertStatement('usaha_perangkat', '{rusak'),
   ]);
   expect(await readDeviceBusiness()).toEqual({ tenantId: OURS, nama: '', sumber: 'token' });
   await rememberDeviceBusinessAtStart();

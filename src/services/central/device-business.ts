@@ -1,6 +1,6 @@
 import { parseObject } from '@/lib/parse-object';
 import { runBatch, type BatchStatement } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 
 export interface DeviceBusiness {
   tenantId: string;
@@ -43,7 +43,7 @@ export async function recordDeviceBusiness(businessId: string, name: string): Pr
 /** Binds the tablet within the caller's batch; nothing for what is no business's id. */
 export function deviceBusinessStatements(businessId: string, name: string): BatchStatement[] {
   const id = normalizeUuid(businessId);
-  return id ? [settingStatement(RECORD_KEY, JSON.stringify({ id, nama: name.trim() }))] : [];
+  return id ? [settingUpsertStatement(RECORD_KEY, JSON.stringify({ id, nama: name.trim() }))] : [];
 }
 
 /** Keeps the binding of a tablet that knows it only from its token, before that token may go. */

@@ -1,5 +1,5 @@
 import { query, runBatch, type BatchStatement, type Query } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { nowIso } from '@/lib/time';
 
 /** How often the outlet's data has been emptied here; null when this tablet doesn't know. */
@@ -28,7 +28,7 @@ export async function writeOutletResetCounter(outletId: string, counter: number)
 }
 
 export function counterStatement(outletId: string, counter: number): BatchStatement {
-  return settingStatement(keyOf(outletId), String(counter));
+  return settingUpsertStatement(keyOf(outletId), String(counter));
 }
 
 function keyOf(outletId: string): string {

@@ -3,7 +3,7 @@ import { ALAMAT_SERVER_BAWAAN as SERVER, wajibAlamatServerDiizinkan } from '@/li
 import { openTestDatabase } from '#test/database';
 import { alamatServerSah, rapikanAlamatServerTersimpan, resolveServerBaseUrl } from './server-address';
 import { query, runBatch } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 
 beforeEach(() => openTestDatabase());
 
@@ -13,7 +13,7 @@ describe('a stored server address', () => {
   test.each([` ${SERVER}/ `, SERVER.replace(HOST, HOST.toUpperCase())])(
     'written as "%s" is the allowed one',
     async (address) => {
-      await runBatch([settingStatement('server_url', address)]);
+      await runBatch([settingUpsertStatement('server_url', address)]);
       expect(await alamatServerSah()).toBe(SERVER);
       expect(await rapikanAlamatServerTersimpan()).toBe(false);
       expect(await readSetting('server_url')).toBe(SERVER);
@@ -32,7 +32,7 @@ describe('a stored server address', () => {
     ['javascript:alert(1)', 'tidak sah'],
   ])('%s is never used, and is put back with a trace', async (address, traced) => {
     expect(() => wajibAlamatServerDiizinkan(address)).toThrow(`Alamat server harus ${SERVER}.`);
-    await runBatch([settingStatement('server_url', address)]);
+    await runBatch([settingUpsertStatement('server_url', address)]);
     expect(await alamatServerSah()).toBeNull();
     expect(await rapikanAlamatServerTersimpan()).toBe(true);
     expect(await readSetting('server_url')).toBe(SERVER);

@@ -2,7 +2,7 @@ import { ALAMAT_SERVER_BAWAAN, alamatServerDiizinkan, asalServer } from '@/lib/w
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { runBatch } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 
 /** Where requests to the central server go; null on a tablet that isn't connected. */
@@ -22,11 +22,11 @@ export async function rapikanAlamatServerTersimpan(): Promise<boolean> {
   if (!stored) return false;
   if (alamatServerDiizinkan(stored)) {
     if (stored !== ALAMAT_SERVER_BAWAAN)
-      await runBatch([settingStatement('server_url', ALAMAT_SERVER_BAWAAN)]);
+      await runBatch([settingUpsertStatement('server_url', ALAMAT_SERVER_BAWAAN)]);
     return false;
   }
   await runBatch([
-    settingStatement('server_url', ALAMAT_SERVER_BAWAAN),
+    settingUpsertStatement('server_url', ALAMAT_SERVER_BAWAAN),
     insertRow('audit_log', {
       id: newId(),
       category: 'setting',

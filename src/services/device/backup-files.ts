@@ -1,7 +1,7 @@
 import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { readSetting, readSettings, settingStatement } from '@/db/settings';
+import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import { parseBackupEnvelope, PESAN_CADANGAN_TAK_TERBUKA } from '@/lib/backup/backup-format';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 import { files, type FilePlace } from '@/platform/files';
@@ -72,7 +72,7 @@ async function removeOldNightly(made: SavedFile): Promise<void> {
     (name) => name !== made.namaBerkas && present.some((file) => file.name === name),
   );
   const nightly = [...earlier, made.namaBerkas];
-  await runBatch([settingStatement(NIGHTLY_KEY, JSON.stringify(nightly))]);
+  await runBatch([settingUpsertStatement(NIGHTLY_KEY, JSON.stringify(nightly))]);
   let whole = 0;
   for (const fileName of nightly.toReversed()) {
     const { path: filePath, directory: direktori } = present.find(({ name }) => name === fileName)!;
@@ -98,8 +98,8 @@ export async function readAutoBackupSchedule(): Promise<AutoBackupSchedule> {
 export async function setAutoBackupSchedule(enabled: boolean, time: string, userId: string): Promise<void> {
   await requireRight(userId, isActiveOwner, OWNER_ONLY);
   await runBatch([
-    settingStatement('auto_backup_enabled', enabled ? '1' : '0'),
-    settingStatement('auto_backup_time', time),
+    settingUpsertStatement('auto_backup_enabled', enabled ? '1' : '0'),
+    settingUpsertStatement('auto_backup_time', time),
   ]);
 }
 

@@ -1,6 +1,6 @@
 import { logAction } from '@/db/audit';
 import { runBatch } from '@/db/database';
-import { readSetting, readSettings, settingStatement } from '@/db/settings';
+import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import {
   decryptLegacyBackup,
   legacyBackupKey,
@@ -85,7 +85,7 @@ export async function setBackupPassword({
     );
     if (refusal) throw new Error(refusal);
   }
-  await runBatch([settingStatement(REWRITTEN_KEY, '0')]);
+  await runBatch([settingUpsertStatement(REWRITTEN_KEY, '0')]);
   const key = await storeBackupKeyWithPassword(sandiBaru);
   const rewrapped = await rewrapBackupFiles(key);
   const legacy = await reencryptLegacyBackups(outletId, key);
@@ -157,7 +157,10 @@ export async function reencryptLegacyBackups(
     if (opened.length !== payload.length) throw new Error('isi berubah');
     return sealed;
   });
-  await runBatch([settingStatement(LEGACY_FAILED_KEY, String(failed)), settingStatement(REWRITTEN_KEY, '1')]);
+  await runBatch([
+    settingUpsertStatement(LEGACY_FAILED_KEY, String(failed)),
+    settingUpsertStatement(REWRITTEN_KEY, '1'),
+  ]);
   return { diamankan: done, gagal: failed };
 }
 

@@ -1,7 +1,7 @@
 import { logAction } from '@/db/audit';
 import { databaseImage } from '@/db/background';
 import { runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import type { PayloadHead } from '@/lib/backup/payload';
 import { stagesOf } from '@/lib/stages';
@@ -47,7 +47,7 @@ export async function createBackup(
       status: 'success',
       direktori: file.direktori,
     }),
-    settingStatement(LAST_BACKUP_KEY, localDate()),
+    settingUpsertStatement(LAST_BACKUP_KEY, localDate()),
   ]);
   void logAction({
     category: 'sync',

@@ -10,7 +10,7 @@ import '#test/workers';
 import { buildSettings } from '@/config/build-settings';
 import { query, run, runBatch } from '@/db/database';
 import { readDataEpoch, readPreviousDataEpoch } from '@/db/data-epoch';
-import { readSetting, readSettings, settingStatement } from '@/db/settings';
+import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { base64Text } from '@/lib/backup/base64';
 import { parseBackupEnvelope, sealBackup } from '@/lib/backup/backup-format';
@@ -95,7 +95,7 @@ test('a backup brings the business back as it was, under a new epoch, and leaves
   await run(trigger!.sql);
   await run('UPDATE inventory_materials SET is_dirty = 0');
   await run('UPDATE item_recipes SET is_dirty = 0');
-  await runBatch([settingStatement('device_name', 'Kasir Depan')]);
+  await runBatch([settingUpsertStatement('device_name', 'Kasir Depan')]);
   const [before, epoch] = [await business(), await readDataEpoch()];
   const file = await backUp();
   expect(file.namaBerkas).toMatch(/^backup_\d{8}_\d{6}\.svbackup$/);
@@ -103,7 +103,7 @@ test('a backup brings the business back as it was, under a new epoch, and leaves
 
   await run('DELETE FROM order_items');
   await run("UPDATE menu_items SET name = 'Rusak', base_price = 1");
-  await runBatch([settingStatement('device_name', 'Kasir Belakang')]);
+  await runBatch([settingUpsertStatement('device_name', 'Kasir Belakang')]);
   const shares: number[] = [];
   await restore(file, { onProgress: (share) => shares.push(share) });
 
@@ -203,7 +203,7 @@ describe('a restore refuses', () => {
   ])('%s', async (_case, payload, message) => {
     await everythingSent();
     await connectTablet(ALAMAT_SERVER_BAWAAN);
-    await runBatch([settingStatement('device_token', accessToken(TENANT_ID, { oid: OUTLET_ID }))]);
+    await runBatch([settingUpsertStatement('device_token', accessToken(TENANT_ID, { oid: OUTLET_ID }))]);
     const before = await business();
     await expect(restore(await sealed(payload))).rejects.toThrow(message);
     expect(await business()).toEqual(before);
@@ -254,7 +254,7 @@ test('open bills that the server knows aren’t sent again after a restore, if t
   await restore(file);
   expect(await dirty()).toEqual(['baru', 'dikenal']);
   await everythingSent();
-  await runBatch([settingStatement('device_token', 'ada')]);
+  await runBatch([settingUpsertStatement('device_token', 'ada')]);
   await restore(file);
   expect(await dirty()).toEqual(['baru']);
 });

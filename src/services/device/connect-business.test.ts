@@ -8,7 +8,7 @@ import '#test/local-storage';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { readSetting, readSettings, settingStatement } from '@/db/settings';
+import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import { insertRow, updateRow } from '@/db/statements';
 import { hashSecret } from '@/lib/people/secret';
 import { ALAMAT_SERVER_BAWAAN, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
@@ -109,7 +109,7 @@ describe('linking', () => {
     const counter = await openCounter();
     await saveOrder(cashSale(counter, await cartOf(2)));
     const local = counter.outlet.id;
-    await runBatch([settingStatement(`sisa_laci:${local}`, '5000')]);
+    await runBatch([settingUpsertStatement(`sisa_laci:${local}`, '5000')]);
     const before = await countByOutlet(local);
     expect(await link()).toEqual({ dari: local, ke: OUTLET_ID, berubah: true });
 

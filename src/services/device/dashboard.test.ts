@@ -5,7 +5,7 @@ import type { CentralServer, Trouble } from '#test/central-server/server';
 import { openTestDatabase } from '#test/database';
 import { keepFilesInMemory } from '#test/files';
 import { run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { ALAMAT_SERVER_BAWAAN as SERVER } from '@/lib/web/alamat-server';
 import { setInAppBrowser, type BrowserEvents } from '@/platform/in-app-browser';
 import { setShareSheet } from '@/platform/share-sheet';
@@ -129,7 +129,7 @@ describe('the dashboard', () => {
     expect(await openDashboard('ibu', '/app', () => false)).toBe('galat');
     void server.disturb('/api/v1/mobile/sync/dasbor/tiket', { body: { data: { tiket: 'javascript:' } } });
     expect(await openDashboard('ibu')).toBe('galat');
-    await runBatch([settingStatement('mode', 'offline')]);
+    await runBatch([settingUpsertStatement('mode', 'offline')]);
     expect(await openDashboard('ibu')).toBe('terbuka');
     await server.close();
     expect(await openDashboard('ibu')).toBe('offline');

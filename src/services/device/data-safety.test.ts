@@ -7,7 +7,7 @@ import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { secrets } from '#test/secure-store';
 import '#test/workers';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { insertQuietly, insertRow } from '@/db/statements';
 import { openSqliteImage } from '@/platform/sqlite-module';
 import { setShareSheet } from '@/platform/share-sheet';
@@ -186,7 +186,10 @@ describe('deleting the tablet’s own data', () => {
     await sell();
     await everythingSent();
     await run("UPDATE dining_tables SET status = 'occupied', current_order_id = 'x'");
-    await runBatch([settingStatement('pull_transaksi_since', 'x'), settingStatement('device_id', 'x')]);
+    await runBatch([
+      settingUpsertStatement('pull_transaksi_since', 'x'),
+      settingUpsertStatement('device_id', 'x'),
+    ]);
     await deleteLocalData(ids);
     expect(await query('SELECT 1 FROM orders')).toEqual([]);
     expect(await query("SELECT 1 FROM dining_tables WHERE status = 'occupied'")).toEqual([]);
@@ -198,7 +201,7 @@ describe('deleting the tablet’s own data', () => {
     await sell();
     await expect(resetPenuh(ids)).rejects.toThrow('Sandi cadangan belum disetel');
     await storeBackupKeyWithPassword('rahasia123');
-    await runBatch([settingStatement('rem_percobaan:x', '{"gagal":2}')]);
+    await runBatch([settingUpsertStatement('rem_percobaan:x', '{"gagal":2}')]);
     const { cadangan, belumTerkirim } = await resetPenuh(ids);
     expect([belumTerkirim > 0, device.kept.size]).toEqual([true, 1]);
     expect(cadangan!.ukuranBytes).toBeGreaterThan(1000);
@@ -277,7 +280,7 @@ test('a readable copy of the database can’t act as the tablet', async () => {
   await expect(exportDatabaseFile(ids.userId)).rejects.toThrow('hanya tersedia di perangkat Android');
   setShareSheet({ tersedia: true, open: async () => undefined });
   const secret = 'rahasia-perangkat-yang-panjang';
-  await runBatch([settingStatement('device_token', secret)]);
+  await runBatch([settingUpsertStatement('device_token', secret)]);
   const copy = await exportDatabaseFile(ids.userId).finally(() =>
     setShareSheet({ tersedia: false, open: async () => undefined }),
   );

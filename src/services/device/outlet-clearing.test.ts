@@ -7,7 +7,7 @@ import '#test/workers';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { readDataEpoch } from '@/db/data-epoch';
-import { readSetting, readSettings, settingStatement } from '@/db/settings';
+import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { readOutletResetCounter } from '@/services/central/reset-counter';
@@ -58,8 +58,8 @@ test('the owner’s own clearing empties the till, frees the floor, and leaves t
       insertRow('voucher_usages', { id: `pakai-${order}`, voucher_id: 'v', order_id: order }),
     ),
     insertRow('loyalty_members', { id: 'm', outlet_id: outletId, phone: '081', ...member }),
-    settingStatement(`hitung_laci:${counter.shiftId}`, '1'),
-    settingStatement('pull_transaksi_since', 'x'),
+    settingUpsertStatement(`hitung_laci:${counter.shiftId}`, '1'),
+    settingUpsertStatement('pull_transaksi_since', 'x'),
   ]);
   await run("UPDATE dining_tables SET status = 'occupied', current_order_id = 'lama'");
   const [menu, epoch, unsent] = [

@@ -1,7 +1,7 @@
 import { forgetCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import { buildChildReferenceMap, repointReferences } from '@/db/foreign-keys';
-import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { wajibAlamatServerDiizinkan } from '@/lib/web/alamat-server';
 import { forgetLoginToken } from '@/services/accounts/masuk-server.service';
 import { PESAN_TABLET_TERIKAT_OUTLET, readBoundServerOutletId } from '@/services/central/bound-outlet';
@@ -38,8 +38,8 @@ export async function linkDeviceToServerOutlet({
   const { hasil, pernyataan } = await rekeyOutletStatements(outletServerId, namaOutlet);
   await runBatch([
     ...pernyataan,
-    settingStatement('server_url', origin),
-    settingStatement('sync_server_ready', '1'),
+    settingUpsertStatement('server_url', origin),
+    settingUpsertStatement('sync_server_ready', '1'),
     deleteSettingStatement('auth_token'),
   ]);
   forgetCachedOutletId();
@@ -59,9 +59,9 @@ export async function rekeyOutletStatements(
     hasil: { dari: oldId, ke: newId, berubah: moves },
     pernyataan: [
       ...(moves ? await moveStatements(oldId, newId, name) : []),
-      settingStatement('outlet_id', newId),
-      settingStatement('outlet_pusat_id', newId),
-      ...(name ? [settingStatement('outlet_name', name)] : []),
+      settingUpsertStatement('outlet_id', newId),
+      settingUpsertStatement('outlet_pusat_id', newId),
+      ...(name ? [settingUpsertStatement('outlet_name', name)] : []),
     ],
   };
 }

@@ -1,5 +1,5 @@
 import { runBatch } from '@/db/database';
-import { readSetting, readSettings, settingStatement } from '@/db/settings';
+import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
 import { recordOf } from '@/lib/parse-object';
 import { wajibAlamatServerDiizinkan } from '@/lib/web/alamat-server';
 import { APP_VERSION } from '@/lib/web/app-version';
@@ -110,12 +110,12 @@ export async function daftarkanPerangkat({
   if (givenBy) await assertSameDeviceBusiness(givenBy);
 
   await runBatch([
-    settingStatement('device_id', device.id),
-    settingStatement('device_kind', jenis),
+    settingUpsertStatement('device_id', device.id),
+    settingUpsertStatement('device_kind', jenis),
     // The settings of a new tablet never go to the server: the server's own win.
-    settingStatement('aturan_awal_terkirim', device.id),
-    settingStatement('device_code', device.code),
-    settingStatement('device_token', device.token),
+    settingUpsertStatement('aturan_awal_terkirim', device.id),
+    settingUpsertStatement('device_code', device.code),
+    settingUpsertStatement('device_token', device.token),
     ...deviceBusinessStatements(givenBy ?? businessId ?? '', namaUsaha),
     ...seedCounterStatement(device.outletId, device.resetCounter),
   ]);

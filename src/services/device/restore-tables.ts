@@ -1,7 +1,7 @@
 import { dalamTransaksiTanpaKunciAsing, type BatchStatement, type Query } from '@/db/database';
 import { RESTORED_KEY, rotateDataEpochStatements } from '@/db/data-epoch';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
 import type { PayloadRow } from '@/lib/backup/payload';
 import { restoredOrdersStatement } from '@/services/kitchen/adoption';
@@ -62,7 +62,7 @@ export async function replaceTablesFromBackup(source: BackupRows): Promise<void>
       },
       restoredOrdersStatement(),
       ...rotateDataEpochStatements(epoch?.value ?? ''),
-      settingStatement(RESTORED_KEY, '1'),
+      settingUpsertStatement(RESTORED_KEY, '1'),
     ]);
     await repairForeignKeysAfterRestore(tools, new Set(restored));
   });

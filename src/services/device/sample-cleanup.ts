@@ -2,7 +2,7 @@ import { bacaSerentak, getFirst, runBatch, type BatchStatement, type Query, type
 import { buildChildReferenceMap, type ChildReferenceMap } from '@/db/foreign-keys';
 import type { Tables } from '@/db/rows';
 import { SAMPLE_FLOOR, SAMPLE_GUEST } from '@/db/sample-data';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { totalOf } from '@/lib/counts';
 import { nowIso } from '@/lib/time';
 import {
@@ -90,7 +90,7 @@ export interface SampleCleanupPlan {
 export async function cleanSampleDataOnce(): Promise<SampleCleanupReport | null> {
   if (await readSetting(DONE_KEY)) return null;
   const report = await cleanSampleData();
-  await runBatch([settingStatement(DONE_KEY, nowIso())]);
+  await runBatch([settingUpsertStatement(DONE_KEY, nowIso())]);
   return report;
 }
 

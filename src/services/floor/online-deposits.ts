@@ -1,5 +1,5 @@
 import { runBatch } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import {
   depositHoldsOf,
   onlineReservationSettingsFromServer,
@@ -63,7 +63,8 @@ export async function decideDepositHold(
 
 /** Every run of the sync asks again; what hasn't changed needs no write. */
 async function keepSettings(text: string): Promise<void> {
-  if ((await readSetting(SETTINGS_KEY)) !== text) await runBatch([settingStatement(SETTINGS_KEY, text)]);
+  if ((await readSetting(SETTINGS_KEY)) !== text)
+    await runBatch([settingUpsertStatement(SETTINGS_KEY, text)]);
 }
 
 function ask(path: string, body?: object): Promise<unknown> {

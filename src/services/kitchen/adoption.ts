@@ -1,5 +1,5 @@
 import type { BatchStatement } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { nowIso } from '@/lib/time';
 import { kotLineMark, portionsOf, type KitchenLine } from './kitchen-diff';
@@ -40,7 +40,7 @@ const RESTORE_TIME_KEY = 'dapur_dipulihkan';
 
 /** Orders from before a backup came back were printed, unless the backup itself says what they owe. */
 export function restoredOrdersStatement(): BatchStatement {
-  return settingStatement(RESTORE_TIME_KEY, nowIso());
+  return settingUpsertStatement(RESTORE_TIME_KEY, nowIso());
 }
 
 export async function readRestoreTime(): Promise<string> {

@@ -1,5 +1,5 @@
 import { query, runBatch } from '@/db/database';
-import { deleteSettingStatement, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 
 /** Something that staff have to read, also where the app ends before they do. */
 export interface KeptNotice {
@@ -11,7 +11,9 @@ export interface KeptNotice {
 const PREFIX = 'kabar:';
 
 export async function keepNotices(notices: readonly KeptNotice[]): Promise<void> {
-  await runBatch(notices.map((notice) => settingStatement(PREFIX + notice.orderId, JSON.stringify(notice))));
+  await runBatch(
+    notices.map((notice) => settingUpsertStatement(PREFIX + notice.orderId, JSON.stringify(notice))),
+  );
 }
 
 export async function listKeptNotices(): Promise<KeptNotice[]> {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { onCommitted, type BillChange, type CommittedChange } from '@/lib/committed';
 import type { CartLine } from '@/lib/order/cart-line';
 import { nowIso } from '@/lib/time';
@@ -85,7 +85,7 @@ test('what another tablet has ordered on a bill is told by it, also once the bil
   const bill = await saveBill({ 'Pudding Karamel': 1 });
   await queueKitchenPrint(bill);
   dapur.takeTexts();
-  await runBatch([settingStatement('device_id', 'ini')]);
+  await runBatch([settingUpsertStatement('device_id', 'ini')]);
   await run("UPDATE orders SET owner_device_id = 'lain', synced_at = ?", [nowIso()]);
   await run('UPDATE order_items SET quantity = 2');
   expect(await owed()).toEqual([]);

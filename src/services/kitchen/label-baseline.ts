@@ -1,6 +1,6 @@
 import { query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { parseObject } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
@@ -30,7 +30,7 @@ export async function syncLabelBaseline(outletId: string | null, graceMs = 0): P
   const added = kategori.filter((id) => !known.includes(id));
   await runBatch([
     ...(added.length > 0 ? await labelledStatements(outletId, new Set(added), graceMs) : []),
-    settingStatement(key, baseline),
+    settingUpsertStatement(key, baseline),
   ]);
 }
 

@@ -1,6 +1,6 @@
 import { runBatch } from '@/db/database';
 import { readOutlet } from '@/db/current-outlet';
-import { readSettings, settingStatement } from '@/db/settings';
+import { readSettings, settingUpsertStatement } from '@/db/settings';
 import { updateQuietly } from '@/db/statements';
 import { KODE_PERANGKAT_TUNGGAL } from '@/lib/order/order-number';
 import { recordOf } from '@/lib/parse-object';
@@ -184,8 +184,8 @@ function kotSwitchEffective(isOn: boolean, holder: string | null, deviceId: stri
 function setKotSwitch(group: OutsideGroup, on: boolean): Promise<void> {
   const key = SWITCH_KEYS[group];
   return runBatch([
-    settingStatement(key, on ? '1' : '0'),
-    ...(on ? [settingStatement(`${key}_sejak`, String(Date.now()))] : []),
+    settingUpsertStatement(key, on ? '1' : '0'),
+    ...(on ? [settingUpsertStatement(`${key}_sejak`, String(Date.now()))] : []),
   ]);
 }
 

@@ -1,6 +1,6 @@
 import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
-import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { messageOf } from '@/lib/message-of';
 import { amountDue } from '@/lib/money/order-totals';
 import { createSequences } from '@/lib/one-at-a-time';
@@ -75,7 +75,7 @@ async function chargeAndStore(sale: PromoteToPaidRequest, choice: BalanceChoice)
   const jumlah = amountDue({ total: totals.total, deposit_amount: dpLayar });
   if (jumlah <= 0) throw new Error('Tidak ada sisa tagihan untuk dibayar dengan saldo.');
   const before = await readBalance(choice);
-  await runBatch([settingStatement(OPEN_CHARGE + orderId, userId)]);
+  await runBatch([settingUpsertStatement(OPEN_CHARGE + orderId, userId)]);
   try {
     await chargeMemberBalance({ member_id: memberId, order_id: orderId, jumlah, pin, user_id: userId });
     if ((await readBalance(choice)) < before - jumlah) throw new Error(CHARGED_AGAIN);

@@ -1,4 +1,4 @@
-import { shrinkPicture } from '@/lib/shrink-picture';
+import { resizePhotoToJpeg } from '@/lib/resize-photo';
 import { files } from '@/platform/files';
 import { pickPicture } from '@/platform/pick';
 
@@ -8,7 +8,7 @@ const JPEG_QUALITY = 0.72;
 /** A photo of the proof, small enough to keep; null when none was taken. */
 export async function takeProofPhoto(): Promise<Blob | null> {
   const picture = await pickPicture('camera');
-  return picture && shrinkPicture(picture, LONGEST_SIDE, JPEG_QUALITY);
+  return picture && resizePhotoToJpeg(picture, LONGEST_SIDE, JPEG_QUALITY);
 }
 
 /** Stores the photo on this tablet and gives its path. */

@@ -1,5 +1,5 @@
 import { runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import type { LabelLanguage, PrinterRole } from '@/lib/printer-roles';
 import {
   DEFAULT_LABEL_SIZE,
@@ -98,7 +98,7 @@ export function saveReceiptSwitch(
   key: 'struk_cetak_otomatis' | 'struk_link_digital',
   on: boolean,
 ): Promise<void> {
-  return runBatch([settingStatement(key, on ? '1' : '0')]);
+  return runBatch([settingUpsertStatement(key, on ? '1' : '0')]);
 }
 
 function columnsOf(role: PrinterRole, settings: PrinterSettings) {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import type { PaymentPart } from '@/lib/money/split-payment';
 import { savePrinterConfig } from '@/printing/printer-configs';
@@ -122,7 +122,10 @@ test('the change leaves out a deposit that was paid before', async () => {
   const info = (await loadReceiptShareInfo(orderId))!;
   expect(info).toMatchObject({ kembalian: 60_700, totalDibayar: 69_300, url: null });
   expect(await buildReceiptWhatsAppMessage(info)).toContain('```\n\n');
-  await runBatch([settingStatement('sync_server_ready', '1'), settingStatement('server_url', SERVER)]);
+  await runBatch([
+    settingUpsertStatement('sync_server_ready', '1'),
+    settingUpsertStatement('server_url', SERVER),
+  ]);
   const online = (await loadReceiptShareInfo(orderId))!;
   expect(online.url).toMatch(new RegExp(`^${SERVER}/s/[a-z0-9]{12}$`));
   expect(await buildReceiptWhatsAppMessage(online)).not.toContain('```');
@@ -183,7 +186,7 @@ test('guests join their bill by the code on the slip', async () => {
   expect(await cetakSlipQrTagihan(orderId, null)).toMatchObject({
     pesan: expect.stringMatching(/^QR belum siap/),
   });
-  await runBatch([settingStatement('server_url', SERVER)]);
+  await runBatch([settingUpsertStatement('server_url', SERVER)]);
   const bill = ['t', '182', 'rahasia', '/gabung/t', orderId];
   await run(
     'UPDATE orders SET tagihan_tamu_id = ?, tagihan_kode = ?, tagihan_rahasia = ?, tagihan_jalur = ? WHERE id = ?',

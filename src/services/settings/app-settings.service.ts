@@ -1,6 +1,6 @@
 import { runBatch } from '@/db/database';
 import { requireRight } from '@/services/accounts/rights/person';
-import { readSettings, settingStatement } from '@/db/settings';
+import { readSettings, settingUpsertStatement } from '@/db/settings';
 import { readServerConnection } from '@/services/central/server-connection';
 import { isActiveOwner } from '@/lib/people/hak-akses';
 
@@ -59,7 +59,7 @@ export async function saveAppSettings(
   if (changed.some(([key]) => dashboardOwned.has(key)) && (await readServerConnection()).tersambung) {
     throw new Error(PESAN_ATURAN_DARI_PUSAT);
   }
-  await runBatch(changed.map(([key, value]) => settingStatement(key, value)));
+  await runBatch(changed.map(([key, value]) => settingUpsertStatement(key, value)));
   return Object.fromEntries(
     changed.map(([key, value]) => [key, { sebelum: stored[key] ?? null, sesudah: value }]),
   );

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { openTestDatabase } from '#test/database';
 import {
@@ -70,9 +70,9 @@ test('an outlet that is switched off stays in the list of all; the main one is n
 test('the outlets of a linked business are made on its dashboard', async () => {
   await create('Pusat');
   await runBatch([
-    settingStatement('sync_server_ready', '1'),
-    settingStatement('server_url', 'https://pusat.example'),
-    settingStatement('outlet_id', 'o'),
+    settingUpsertStatement('sync_server_ready', '1'),
+    settingUpsertStatement('server_url', 'https://pusat.example'),
+    settingUpsertStatement('outlet_id', 'o'),
   ]);
   await expect(create('Cabang')).rejects.toThrow(PESAN_OUTLET_BARU_DI_DASHBOARD);
 });

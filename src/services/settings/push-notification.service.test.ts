@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { setPushMessages, type PushMessages, type PushPermission } from '@/platform/push';
 import { connectTablet } from '#test/accounts';
@@ -73,7 +73,7 @@ test("the tablet's secret goes to no foreign server", async () => {
 });
 
 test('the server learns whose address it is, once for each user', async () => {
-  await runBatch([settingStatement('server_url', ALAMAT_SERVER_BAWAAN)]);
+  await runBatch([settingUpsertStatement('server_url', ALAMAT_SERVER_BAWAAN)]);
   void server.disturb(ADDRESS, { status: 500 });
   await registerPushAddress();
   expect(getPushStatus()).toBe('menunggu');

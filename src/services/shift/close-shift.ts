@@ -2,7 +2,7 @@ import { logAction } from '@/db/audit';
 import { writeChecked } from '@/db/checked-change';
 import { readOutlet } from '@/db/current-outlet';
 import type { Query } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { updateRow } from '@/db/statements';
 import { summariseInheritedOrders, type InheritedOrders } from '@/lib/order/unpaid-orders';
 import { PerluPersetujuan, type Approval } from '@/lib/people/approval';
@@ -138,7 +138,10 @@ function close(facts: ClosingFacts, request: CloseShiftRequest) {
         setor_kepada: receiver,
         pesanan_diwariskan: inherited && JSON.stringify(inherited),
       }),
-      settingStatement(leftoverCashKey(shift.outlet_id ?? ''), leftover ? JSON.stringify(leftover) : ''),
+      settingUpsertStatement(
+        leftoverCashKey(shift.outlet_id ?? ''),
+        leftover ? JSON.stringify(leftover) : '',
+      ),
       // After the update: this shift's own count must go too, like those of shifts closed elsewhere.
       {
         statement: `DELETE FROM app_settings WHERE substr(key, 1, ?) = ?

@@ -2,7 +2,7 @@ import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { resolveOutletId } from '@/db/current-outlet';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 
 const LEVELS_SQL = `SELECT bahan.*, COALESCE(stok.quantity, 0) AS quantity FROM inventory_materials AS bahan
   LEFT JOIN outlet_stocks AS stok ON stok.material_id = bahan.id AND stok.outlet_id = ?
@@ -38,7 +38,7 @@ export async function listLowStockMaterials(outletId?: string | null): Promise<L
 export async function refreshLowStockAlertCount(): Promise<void> {
   try {
     const low = await listLowStockMaterials();
-    await runBatch([settingStatement('low_stock_alert_count', String(low.length))]);
+    await runBatch([settingUpsertStatement('low_stock_alert_count', String(low.length))]);
   } catch (error) {
     console.warn('[stok] jumlah stok menipis belum diperbarui:', error);
   }

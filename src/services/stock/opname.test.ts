@@ -3,7 +3,7 @@ import { openTestDatabase } from '#test/database';
 import { seededRandom } from '#test/random';
 import { refusalAfter, writtenBy } from '#test/written';
 import { query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import {
   buildOpnameRows,
@@ -108,7 +108,7 @@ test('what was sold since the figures were read stops the count, and nothing is 
 
 test('a sale whose goods are still in the stock is taken out before the count', async () => {
   await runBatch([
-    settingStatement('feature_recipe_enabled', '1'),
+    settingUpsertStatement('feature_recipe_enabled', '1'),
     insertRow('menu_items', { id: 'nasi', name: 'Nasi', base_price: 1 }),
     insertRow('item_recipes', {
       id: 'r',

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow, updateRow } from '@/db/statements';
 import {
   jenisPostingRetur,
@@ -31,7 +31,7 @@ beforeEach(async () => {
   const recipe = (item_id: string, material_id: string, quantity: number) =>
     insertRow('item_recipes', { id: item_id + material_id, item_id, material_id, quantity });
   await runBatch([
-    settingStatement('feature_recipe_enabled', '1'),
+    settingUpsertStatement('feature_recipe_enabled', '1'),
     insertRow('outlets', { id: 'pusat', name: 'Pusat', created_at: AT }),
     insertRow('outlets', { id: 'timur', name: 'Timur', created_at: AT }),
     insertRow('users', { id: 'u', name: 'Rani', role: 'owner' }),

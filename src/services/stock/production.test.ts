@@ -3,7 +3,7 @@ import { openTestDatabase } from '#test/database';
 import { standInForSync } from '#test/sync-engine';
 import { refusalAfter, writtenBy } from '#test/written';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { addDaysToDate } from '@/lib/cash/expense-date';
 import { todayWib } from '@/lib/time';
@@ -250,7 +250,7 @@ describe('on a linked tablet', () => {
   const HELD = "UPDATE inventory_materials SET dikenal_pusat = 0 WHERE id IN ('tomat', 'sambal')";
   const REFUSED = `INSERT INTO tolakan_baris (tabel, baris_id, gagal, alasan, terakhir)
     SELECT 'productions', id, 1, 'Tanggal terkunci', '2026-01-01' FROM productions`;
-  beforeEach(() => runBatch([settingStatement('sync_server_ready', '1')]));
+  beforeEach(() => runBatch([settingUpsertStatement('sync_server_ready', '1')]));
 
   test.each([
     ['', 'antre', null],

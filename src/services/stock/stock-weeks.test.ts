@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { forgetCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { formatQty } from '@/lib/money/quantity';
 import { buildOpnameRows, opnamePostItems } from '@/lib/stock/opname-count';
@@ -364,7 +364,7 @@ async function startWeeks(random: (below: number) => number): Promise<Weeks> {
   await openTestDatabase({ sample: true });
   const counter = await openCounter();
   await runBatch([
-    settingStatement('feature_recipe_enabled', '1'),
+    settingUpsertStatement('feature_recipe_enabled', '1'),
     insertRow('suppliers', { id: 'toko', name: 'Toko', is_active: 1 }),
   ]);
   const branch = await createOutlet({ name: 'Cabang', userId: counter.owner });
@@ -384,7 +384,7 @@ async function startWeeks(random: (below: number) => number): Promise<Weeks> {
 }
 
 async function workIn(outletId: string): Promise<void> {
-  await runBatch([settingStatement('outlet_id', outletId)]);
+  await runBatch([settingUpsertStatement('outlet_id', outletId)]);
   forgetCachedOutletId();
 }
 

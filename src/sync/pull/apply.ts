@@ -1,7 +1,7 @@
 import { runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { isiBagianTarikan } from '@/db/pembayaran-nota';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { totalOf } from '@/lib/counts';
 import { textOf } from '@/lib/parse-object';
 import {
@@ -126,7 +126,9 @@ async function rememberHeldRows(
     !held.some(({ tabel }) => !TRANSACTION_TABLE_SET.has(tabel)) &&
     !(await keepsClosedPlaces(tables));
   await runBatch([
-    ...(held.length + facts.held.length > 0 ? [settingStatement(HELD_ROWS_KEY, JSON.stringify(held))] : []),
+    ...(held.length + facts.held.length > 0
+      ? [settingUpsertStatement(HELD_ROWS_KEY, JSON.stringify(held))]
+      : []),
     ...(tables.users ? [await heldEmailsStatement(dilepas)] : []),
     ...(wantsWhole && tables.menu_items
       ? [gotWholeMastersStatement(isComplete)]
@@ -141,7 +143,7 @@ async function rememberHeldRows(
 
 async function heldEmailsStatement(released: readonly ReleasedEmail[]): Promise<BatchStatement> {
   const emails = buildHeldEmailMap(released, await readHeldEmails(), await userIdsWithoutEmail());
-  return settingStatement(HELD_EMAILS_KEY, JSON.stringify(emails));
+  return settingUpsertStatement(HELD_EMAILS_KEY, JSON.stringify(emails));
 }
 
 /** An order whose lines name a refused product would miss them for good. */

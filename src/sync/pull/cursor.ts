@@ -1,6 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
-import { deleteSettingStatement, readSettings, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, readSettings, settingUpsertStatement } from '@/db/settings';
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import { findExistingIds } from './existing';
@@ -117,7 +117,7 @@ export class PullCursor {
 
   #passedStatement(): BatchStatement {
     return this.#passed.length > 0
-      ? settingStatement(PASSED_KEY, JSON.stringify(this.#passed))
+      ? settingUpsertStatement(PASSED_KEY, JSON.stringify(this.#passed))
       : deleteSettingStatement(PASSED_KEY);
   }
 }

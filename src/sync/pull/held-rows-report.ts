@@ -1,5 +1,5 @@
 import { query, runBatch } from '@/db/background';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
 import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { askServer } from '@/services/central/ask-server';
@@ -87,5 +87,5 @@ function wholeCounts(counts: Readonly<Record<string, number>>): Record<string, n
 }
 
 function storeState(state: ReportState): Promise<void> {
-  return runBatch([settingStatement(KEY, JSON.stringify(state))]);
+  return runBatch([settingUpsertStatement(KEY, JSON.stringify(state))]);
 }

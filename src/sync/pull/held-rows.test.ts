@@ -3,7 +3,7 @@ import { connectTablet, OUTLET_ID } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
 import { openTestDatabase } from '#test/database';
 import { query, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { applyPullAnswer } from './apply';
@@ -103,7 +103,9 @@ test('the server hears of refused rows once, of changes after five minutes, and 
   await connectTablet(ALAMAT_SERVER_BAWAAN);
   const server = await reachCentralServer();
   const hold = (pesan: string) =>
-    runBatch([settingStatement(HELD_ROWS_KEY, JSON.stringify([{ unit: 'users:x', tabel: 'users', pesan }]))]);
+    runBatch([
+      settingUpsertStatement(HELD_ROWS_KEY, JSON.stringify([{ unit: 'users:x', tabel: 'users', pesan }])),
+    ]);
   const start = Date.now();
   const report = (minutes: number) => reportPullRejections(start + minutes * MINUTE_MS);
   await hold('UNIQUE');

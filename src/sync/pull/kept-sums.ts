@@ -1,7 +1,7 @@
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
-import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject, textOf } from '@/lib/parse-object';
 import type { PulledRow, PulledTables } from './statement';
 import { unsentMove } from './stock';
@@ -58,6 +58,6 @@ export async function keptSumsStatement(lists: PulledTables): Promise<BatchState
     if (keys.size > 0) kept[table] = rows.filter((row) => keys.has(textOf(row[key])));
   }
   return Object.keys(kept).length > 0
-    ? settingStatement(KEY, JSON.stringify(kept))
+    ? settingUpsertStatement(KEY, JSON.stringify(kept))
     : deleteSettingStatement(KEY);
 }

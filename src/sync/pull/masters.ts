@@ -1,6 +1,6 @@
 import { query } from '@/db/background';
 import type { ChildReferenceMap, ForeignKey } from '@/db/foreign-keys';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { textOf } from '@/lib/parse-object';
 import type { ReleasedEmail } from '@/services/accounts/email-akun';
 import type { PulledColumns } from '@/sync/pulled-columns';
@@ -202,7 +202,7 @@ async function outletStatements(
   const news = await newsAmong(columns, 'outlets', [outletRowOf(outlet)]);
   return [
     ...news.map((row) => tagPullStatement(buildUpsert(columns, 'outlets', row), 'outlets', row)),
-    settingStatement('outlet_pusat_id', textOf(outlet.id)),
+    settingUpsertStatement('outlet_pusat_id', textOf(outlet.id)),
     ...settings,
   ];
 }

@@ -1,6 +1,6 @@
 import { query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { parseObject } from '@/lib/parse-object';
 import type { PullCursor } from './cursor';
 import { proposalDecisionStatements, retryRequestStatements } from './decisions';
@@ -30,6 +30,6 @@ export async function noticeStatements(
   return [
     ...proposalDecisionStatements(decided),
     ...retryRequestStatements(wanted),
-    settingStatement(KEY, JSON.stringify({ sejak: earliest, terakhir: place, isi })),
+    settingUpsertStatement(KEY, JSON.stringify({ sejak: earliest, terakhir: place, isi })),
   ];
 }

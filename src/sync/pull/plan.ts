@@ -1,4 +1,4 @@
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { count } from '@/lib/counts';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
@@ -72,7 +72,7 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
     ...sweep.statements,
     ...masters.statements,
     ...transactions.statements,
-    settingStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
+    settingUpsertStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
     ...openDrawerStatements(outletId, answer.laci_terbuka),
     ...storePendingDevicesStatements(answer.perangkat_tertunda),
     ...clearCashMutationRejections(tables.users ?? [], tables.shifts ?? []),

@@ -6,7 +6,7 @@ import { openCounter } from '#test/sale';
 import { closeShift } from '@/services/shift/close-shift';
 import { imageAfterNextChange, landBeforeNextChange, openFileDatabase } from '#test/database';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertQuietly, insertRow } from '@/db/statements';
 import { readOutletResetCounter, writeOutletResetCounter } from '@/services/central/reset-counter';
 import { loadPulledColumns } from '@/sync/pulled-columns';
@@ -50,7 +50,7 @@ test('a bill that a cashier changes while the server sends its copy ends the sam
 test("another business's data is refused as a whole", async () => {
   await syncNow(true);
   const menu = await query('SELECT id, is_active FROM menu_items');
-  await runBatch([settingStatement('outlet_pusat_id', 'outlet-lama')]);
+  await runBatch([settingUpsertStatement('outlet_pusat_id', 'outlet-lama')]);
   server.business.sync.records.store('inventory_materials', KOPI);
   expect(await pullFromServer(OUTLET_ID)).toMatchObject({ success: false, tahap: 'pusat' });
   expect(await query('SELECT id, is_active FROM menu_items')).toEqual(menu);
@@ -328,7 +328,7 @@ test.each(['menu_items', 'item_variants', 'modifier_options'])(
 );
 
 test('what was put off by a clock that ran ahead is asked for again', async () => {
-  await runBatch([settingStatement('pull_master_utuh_pada', soon(1000))]);
+  await runBatch([settingUpsertStatement('pull_master_utuh_pada', soon(1000))]);
   await pullFromServer(OUTLET_ID);
   expect(server.calls.at(-1)?.query.get('utuh')).toBe('1');
 });

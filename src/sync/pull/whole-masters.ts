@@ -1,6 +1,6 @@
 import { query } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
-import { deleteSettingStatement, readSetting, settingStatement } from '@/db/settings';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { nowIso } from '@/lib/time';
 
 const KEY = 'pull_master_utuh_pada';
@@ -24,7 +24,7 @@ export function wantWholeMastersStatement(
 
 /** After an answer that held them all. Rows that couldn't come in are tried again later. */
 export function gotWholeMastersStatement(isComplete: boolean): BatchStatement {
-  return isComplete ? deleteSettingStatement(KEY) : settingStatement(KEY, inAWhile());
+  return isComplete ? deleteSettingStatement(KEY) : settingUpsertStatement(KEY, inAWhile());
 }
 
 /** The same after an answer with only some of the lists, which says nothing of the others. */

@@ -1,6 +1,6 @@
 import { runBatch } from '@/db/background';
 import { GalatBatchBertahan } from '@/db/database';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { technicalTextOf } from '@/lib/message-of';
 import { nowIso } from '@/lib/time';
 import { runInBoundedBatches } from './bounded-batches';
@@ -42,7 +42,7 @@ export async function writePlan(plan: PullPlan, facts: PullFacts): Promise<Refus
       slowPathOffSince = Date.now();
       pulledSinceStart = true;
       const held = heldAfter(plan, facts, error.ditolak, { touch: true });
-      await runBatch([settingStatement(HELD_ROWS_KEY, JSON.stringify(held))]).catch(() => undefined);
+      await runBatch([settingUpsertStatement(HELD_ROWS_KEY, JSON.stringify(held))]).catch(() => undefined);
     }
     const reason = technicalTextOf(error);
     if (!/constraint failed/i.test(reason)) throw error;

@@ -3,7 +3,7 @@ import { getFirst, query } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { SETTLED_STATUS_SQL } from '@/db/order-status';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { recordOf } from '@/lib/parse-object';
 import { parseStoredTime } from '@/lib/time';
 import { askServer } from '@/services/central/ask-server';
@@ -144,7 +144,7 @@ export function storePendingDevicesStatements(list: unknown): BatchStatement[] {
       },
     ];
   });
-  return [settingStatement(DEVICES_KEY, JSON.stringify(devices.slice(0, MOST_DEVICES)))];
+  return [settingUpsertStatement(DEVICES_KEY, JSON.stringify(devices.slice(0, MOST_DEVICES)))];
 }
 
 export async function readPendingDevices(): Promise<PendingDevice[]> {

@@ -1,6 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { nowIso } from '@/lib/time';
 import { isProposalTable } from '@/sync/synced-tables';
 import type { PushRecord } from './units';
@@ -13,7 +13,7 @@ export async function firstSentAt(batchKey: string, records: readonly PushRecord
   if (!records.some(({ table }) => isProposalTable(table))) return now;
   const [key, time] = (await readSetting(FIRST_SENT, query))?.split('|') ?? [];
   if (key === batchKey && time) return time;
-  await runBatch([settingStatement(FIRST_SENT, `${batchKey}|${now}`)]);
+  await runBatch([settingUpsertStatement(FIRST_SENT, `${batchKey}|${now}`)]);
   return now;
 }
 

@@ -1,6 +1,6 @@
 import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
-import { readSettings, settingStatement } from '@/db/settings';
+import { readSettings, settingUpsertStatement } from '@/db/settings';
 import { BUSINESS_TYPE_CODES, ORDER_MODES, parseOrderModes } from '@/lib/shell/business-types';
 import { nowIso } from '@/lib/time';
 import { askServer } from '@/services/central/ask-server';
@@ -66,7 +66,7 @@ export async function pushTabletSettings(): Promise<void> {
   const isDone =
     answer.kind === 'done' ||
     (answer.kind === 'refused' && answer.status === 403 && answer.reply.message === 'bukan_kasir');
-  if (isDone) await runBatch([settingStatement(SENT_FOR, device)]);
+  if (isDone) await runBatch([settingUpsertStatement(SENT_FOR, device)]);
 }
 
 export function tabletSettingsPayload(

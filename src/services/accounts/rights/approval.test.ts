@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { buildSettings } from '@/config/build-settings';
 import { runBatch } from '@/db/database';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { approveWithPin, PESAN_PIN_BAWAAN } from './approval';
@@ -82,7 +82,7 @@ test('two people with one PIN say who they are', async () => {
 
 test('a lock goes on after a restart from what was left', async () => {
   const stored = JSON.stringify({ gagal: 0, sisaMs: 120_000 });
-  await runBatch([settingStatement(attemptLockKey('pin:ani'), stored)]);
+  await runBatch([settingUpsertStatement(attemptLockKey('pin:ani'), stored)]);
   expect(await remainingLockMs('pin:ani')).toBe(120_000);
   expect(await readSetting(attemptLockKey('pin:ani'))).toBe(stored);
   later(30_000);
@@ -98,6 +98,6 @@ test.each([
   ['{"gagal":2,"sisaMs":-5}', { gagal: 2, sisaMs: 0 }],
   ['rusak', { gagal: 0, sisaMs: 0 }],
 ])('the stored count %s is read safely', async (stored, expected) => {
-  await runBatch([settingStatement(attemptLockKey('x'), stored)]);
+  await runBatch([settingUpsertStatement(attemptLockKey('x'), stored)]);
   expect(await readAttemptLock('x')).toEqual(expected);
 });

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { paymentBreakdown } from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
-import { settingStatement } from '@/db/settings';
+import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { ROUNDING_MODES, calculateOrderTotals } from '@/lib/money/order-totals';
@@ -288,7 +288,7 @@ describe('a sale', () => {
     const [line] = await cartOf(1);
     await runBatch([
       insertRow('inventory_materials', { id: 'beras', name: 'Beras', unit: 'gram' }),
-      settingStatement('feature_recipe_enabled', '1'),
+      settingUpsertStatement('feature_recipe_enabled', '1'),
       insertRow('item_recipes', {
         id: 'r',
         item_id: line!.menu_item_id,

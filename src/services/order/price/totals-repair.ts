@@ -1,6 +1,6 @@
 import { query, runBatch, type BatchStatement } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
-import { readSetting, settingStatement } from '@/db/settings';
+import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { updateQuietly } from '@/db/statements';
 import { nowIso } from '@/lib/time';
 import { belumLunas, type OrderRow } from './money-rules';
@@ -29,6 +29,6 @@ export async function repairQuarantinedOrderTotals(): Promise<{ dihitungUlang: n
       result.dibiarkan += 1;
     }
   }
-  await runBatch([...statements, settingStatement(REPAIRED, '1')]);
+  await runBatch([...statements, settingUpsertStatement(REPAIRED, '1')]);
   return result;
 }

@@ -5,6 +5,7 @@ import { unsentInRangeQuery, type LocalReason, type ReportAnswer } from '@/repor
 import { CombinedReportPinDialog } from './CombinedReportPinDialog';
 import { Button } from './ui/Button';
 import { Notice } from './ui/Notice';
+import { useReloadReports } from './use-report';
 
 const LOCAL = 'Laporan dari data di tablet ini.';
 const LOCAL_TEXTS = {
@@ -36,7 +37,7 @@ export function ReportSourceBanner({
     const late = answer.belumTerbaru ? ' Belum terbaru karena pusat sedang tidak terjangkau.' : '';
     const missing = unsent > 0 ? ` ${unsent} transaksi di tablet ini belum terkirim dan belum termasuk.` : '';
     return late || missing ? (
-      <Notice tone="awas">
+      <Notice tone="awas" action={late ? <ReloadButton /> : undefined}>
         {text}
         {late}
         {missing}
@@ -61,5 +62,15 @@ export function ReportSourceBanner({
       </Notice>
       {isAsking && <CombinedReportPinDialog onClose={() => setAsking(false)} />}
     </>
+  );
+}
+
+/** Only new figures may leave as a file. */
+function ReloadButton() {
+  const { reload, isLoading } = useReloadReports();
+  return (
+    <Button size="sedang" className="text-tinta" busy={isLoading && 'Memuat…'} onClick={reload}>
+      Muat ulang
+    </Button>
   );
 }

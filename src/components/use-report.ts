@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query';
+import { useIsFetching, useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query';
 import { useRef, useSyncExternalStore } from 'react';
 import {
   fetchReport,
@@ -16,6 +16,7 @@ export interface ReportOptions<Report> extends Omit<ReportRequest<Report>, 'user
   refetchInterval?: number;
 }
 
+const REPORTS = 'laporan';
 /** What other devices have sold meanwhile is worth asking for again after this time. */
 const CENTRAL_FRESH_MS = 30_000;
 /** An open report is read anew after every sale. A long one rests in between, for so many times as long as it took. */
@@ -32,7 +33,7 @@ export function useReport<Report>(options: ReportOptions<Report>): UseQueryResul
   const cache = useQueryClient();
   const last = useRef({ ended: 0, took: 0 });
   const period = [outletId, dari, sampai, JSON.stringify(saringan)];
-  const queryKey = ['laporan', jalur, bentuk, userId, peran, ...period, tokenVersion];
+  const queryKey = [REPORTS, jalur, bentuk, userId, peran, ...period, tokenVersion];
   return useQuery({
     queryKey,
     queryFn: async ({ signal }) => {
@@ -41,13 +42,22 @@ export function useReport<Report>(options: ReportOptions<Report>): UseQueryResul
       if (cache.getQueryData(queryKey) && rest > 0) await pause(rest, signal);
       const began = performance.now();
       const answer = await fetchReport({ ...request, userId, peran });
-      last.current = { ended: performance.now(), took: performance.now() - began };
+      // An old answer needn't last: whoever wants a new one gets it at once.
+      const time = answer.belumTerbaru ? 0 : performance.now() - began;
+      last.current = { ended: performance.now(), took: time };
       return answer;
     },
     enabled: enabled && outletId !== '',
     refetchInterval,
     staleTime: CENTRAL_FRESH_MS,
   });
+}
+
+/** For whoever wants newer figures than those on the screen. */
+export function useReloadReports(): { reload: () => void; isLoading: boolean } {
+  const cache = useQueryClient();
+  const isLoading = useIsFetching({ queryKey: [REPORTS] }) > 0;
+  return { reload: () => void cache.refetchQueries({ queryKey: [REPORTS], type: 'active' }), isLoading };
 }
 
 /** Ends early, as a failure, when nobody waits for what comes after it. */

@@ -50,7 +50,8 @@ export function KitchenReportTab({ head, period, outletId }: ReportTabProps) {
               <ReportTable
                 label="Waktu penyiapan"
                 rows={data.items}
-                rowKey={(row) => row.menu_item_id ?? row.name}
+                // A renamed dish has a row for each of its names.
+                rowKey={(row) => `${row.menu_item_id} ${row.name}`}
                 columns={(of) => [
                   of.text('menu', 'Menu', (row) => row.name),
                   of.count('disajikan', 'Disajikan', (row) => row.served_count),

@@ -20,7 +20,7 @@ export function ReportsPage() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const user = useAuthStore((state) => state.currentUser);
   const permissions = useAuthStore((state) => state.permissions);
-  const choice = useReportPeriod();
+  const choice = useReportPeriod('7d');
   const { from } = choice.period;
   const { to, isCut, since, isReady: isCutKnown } = useDrawerOpenSince(outletId, choice.period.to);
   const lock = useHistoryPerShiftLock(outletId);

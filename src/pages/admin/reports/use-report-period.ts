@@ -18,7 +18,7 @@ export interface PeriodState {
 }
 
 /** The one period of all tabs. The presets move on at midnight. */
-export function useReportPeriod(first: PeriodPreset = 'today'): PeriodState {
+export function useReportPeriod(first: PeriodPreset): PeriodState {
   const today = useBusinessDate();
   const [preset, choose] = useState<PeriodState['preset']>(first);
   const [days, setDays] = useState({ from: today, to: today });

@@ -7,6 +7,7 @@ import { Notice } from '@/components/ui/Notice';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
 import {
+  CAR_WASH_COLUMNS,
   formatPlate,
   isCarWashFormComplete,
   servicesTotal,
@@ -82,7 +83,10 @@ export function VehicleInDialog({
       />
     );
   }
-  const inQueue = vehicles.find(({ plat, status }) => plat === form.plat && status !== 'diambil');
+  const inQueue = vehicles.find(
+    (vehicle) =>
+      vehicle.plat === form.plat && CAR_WASH_COLUMNS.some(({ status }) => status === vehicle.status),
+  );
   const total = servicesTotal(config.layanan, form.layanan);
   const isComplete = isCarWashFormComplete(form);
   return (

@@ -41,6 +41,7 @@ export function useOpenCentralBill(message: string): { openBill: OpenCentralBill
         void navigate(pathOf('cashier'));
         return null;
       } catch (error) {
+        setFetching(false);
         return messageOf(error);
       }
     },

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
-import { Navigate, useNavigate } from 'react-router';
+import { useNavigate, useParams } from 'react-router';
 import { QueryView } from '@/components/QueryView';
 import { AddButton } from '@/components/ui/AddButton';
 import { Avatar } from '@/components/ui/Avatar';
@@ -34,9 +34,13 @@ const SHOWN = [
   { id: 'all', label: 'Semua' },
 ] as const;
 
-/** Everybody who works here. On large tablets the opened account stands beside the list. */
-export function StaffListPage({ openedId }: { openedId?: string }) {
+/**
+ * Everybody who works here, and the account that was opened: beside the list on large tablets, in its place
+ * elsewhere. Both stay where they are when the tablet is turned, with whatever is being typed.
+ */
+export function StaffListPage() {
   const navigate = useNavigate();
+  const { id: openedId } = useParams();
   const { isLargeTablet } = useViewport();
   const actorId = useAuthStore((state) => state.currentUser?.id);
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
@@ -44,12 +48,13 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
   const [role, setRole] = useState<(typeof ROLE_FILTERS)[number]['id']>('all');
   const staff = useQuery(staffListQuery(outletId, shown === 'all'));
   const rows = staff.data?.filter((member) => role === 'all' || member.role === role);
-  // Whoever is shown stays, also when the tablet is turned or the account leaves the list: the same buttons for
-  // another one must not come under the finger. Beside the list, Back leads past all who were looked at.
+  // Whoever is shown stays, also when the account leaves the list: the same buttons for another one must not come
+  // under the finger.
+  const [firstId, setFirstId] = useState<string>();
+  if (!firstId && rows?.[0]) setFirstId(rows[0].id);
+  const shownId = openedId ?? (isLargeTablet ? firstId : undefined);
+  // Beside the list, Back leads past all who were looked at.
   const open = (id: string) => void navigate(pathOf('staffMember', id), { replace: isLargeTablet });
-  if (isLargeTablet && !openedId && rows?.[0]) {
-    return <Navigate to={pathOf('staffMember', rows[0].id)} replace />;
-  }
   const list = (
     <Screen
       wide
@@ -80,19 +85,24 @@ export function StaffListPage({ openedId }: { openedId?: string }) {
         {(everybody) => (
           <>
             <WideRightsNotice staff={everybody} />
-            <StaffRows staff={rows ?? []} openedId={openedId} onOpen={open} />
+            <StaffRows staff={rows ?? []} openedId={shownId} onOpen={open} />
           </>
         )}
       </QueryView>
     </Screen>
   );
-  if (!isLargeTablet) return list;
   return (
     <div className="flex h-full">
-      <div className="w-110 shrink-0 border-r border-garis">{list}</div>
-      <div className="min-w-0 flex-1">
-        {openedId && <StaffDetail key={openedId} id={openedId} back={false} />}
+      <div
+        className={`min-w-0 flex-1 lebar:w-110 lebar:flex-none lebar:border-r lebar:border-garis ${shownId ? 'max-lebar:hidden' : ''}`}
+      >
+        {list}
       </div>
+      {shownId && (
+        <div className="min-w-0 flex-1">
+          <StaffDetail key={shownId} id={shownId} back={!isLargeTablet && pathOf('staff')} />
+        </div>
+      )}
     </div>
   );
 }

@@ -160,13 +160,8 @@ export function CashierPage() {
     />
   );
   const paidPanel = paid && <PaidPanel {...paid} onClose={closePaid} />;
-  if (paidPanel && layout !== 'pisah') {
-    return (
-      <div className="h-full" inert={isUnseen}>
-        {paidPanel}
-      </div>
-    );
-  }
+  // The change is all there is to see then.
+  const isPaidAlone = paid !== null && layout !== 'pisah';
 
   const head = (
     <>
@@ -204,30 +199,32 @@ export function CashierPage() {
         inert={isUnseen}
         className={`group/kasir flex h-full ${isTabs ? 'flex-col' : ''}`}
       >
-        <div
-          className={`flex min-h-0 min-w-0 flex-col ${showsMenu ? 'flex-1' : 'shrink-0'}`}
-          onPointerDownCapture={isTabs ? undefined : () => setTab('menu')}
-        >
-          {head}
-          {isTabs && (
-            <div className="shrink-0 px-3 pb-1 tegak:px-4 tegak:pb-2">
-              <CounterTabs value={tab} onChange={setTab} isAdding={isAdding} />
-            </div>
-          )}
-          {isPhone && tab === 'cart' && <div className="px-3 py-1">{settings}</div>}
-          <Activity mode={showsMenu ? 'visible' : 'hidden'}>{menu}</Activity>
-          {/* They come at any moment: above the menu, they would put another dish under the finger. */}
-          <KitchenPrintAlerts className="px-3 py-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
-          {isTabs && showsMenu && isAdding && <AddToBillBar {...bar} />}
-          {isTabs && showsMenu && !isAdding && (
-            <CounterPayBar {...bar} isBuyerOptional={isBuyerOptional} onCheckout={checkout} />
-          )}
-        </div>
-        <Activity mode={showsCart ? 'visible' : 'hidden'}>
+        {!isPaidAlone && (
           <div
-            style={isTabs ? undefined : { width: cartColumnWidth(layout, width) }}
-            className={isTabs ? 'min-h-0 flex-1' : 'shrink-0'}
-            onPointerDownCapture={isTabs ? undefined : () => setTab('cart')}
+            className={`flex min-h-0 min-w-0 flex-col ${showsMenu ? 'flex-1' : 'shrink-0'}`}
+            onPointerDownCapture={isTabs ? undefined : () => setTab('menu')}
+          >
+            {head}
+            {isTabs && (
+              <div className="shrink-0 px-3 pb-1 tegak:px-4 tegak:pb-2">
+                <CounterTabs value={tab} onChange={setTab} isAdding={isAdding} />
+              </div>
+            )}
+            {isPhone && tab === 'cart' && <div className="px-3 py-1">{settings}</div>}
+            <Activity mode={showsMenu ? 'visible' : 'hidden'}>{menu}</Activity>
+            {/* They come at any moment: above the menu, they would put another dish under the finger. */}
+            <KitchenPrintAlerts className="px-3 py-2 tegak:px-4 group-data-mengetik/kasir:hidden" />
+            {isTabs && showsMenu && isAdding && <AddToBillBar {...bar} />}
+            {isTabs && showsMenu && !isAdding && (
+              <CounterPayBar {...bar} isBuyerOptional={isBuyerOptional} onCheckout={checkout} />
+            )}
+          </div>
+        )}
+        <Activity mode={showsCart || isPaidAlone ? 'visible' : 'hidden'}>
+          <div
+            style={isTabs || isPaidAlone ? undefined : { width: cartColumnWidth(layout, width) }}
+            className={isTabs || isPaidAlone ? 'min-h-0 min-w-0 flex-1' : 'shrink-0'}
+            onPointerDownCapture={isTabs || paid ? undefined : () => setTab('cart')}
           >
             {paidPanel ?? cart}
           </div>
@@ -235,7 +232,7 @@ export function CashierPage() {
       </div>
       {dialog}
       {question}
-      <OrderSettling />
+      {!isPaidAlone && <OrderSettling />}
     </>
   );
 }

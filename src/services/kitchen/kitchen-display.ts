@@ -12,11 +12,14 @@ import type { KitchenCard, KitchenCardItem } from '@/lib/kitchen/kitchen-cards';
 /** How long a paid order stays on the display. */
 export const KITCHEN_PAID_WINDOW_HOURS = 24;
 
+/** As it was ordered: with its variant, which the server keeps beside the name. */
+const DISH_NAME_SQL = `oi.name || COALESCE(' ' || NULLIF(oi.variant_name, ''), '')`;
+
 /** A dish without a station shows at each of them: it was there before there were stations. */
 const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.order_type, o.status AS order_status,
     meja.table_number, CASE WHEN o.arena_sesi_id <> '' THEN o.arena_meja END AS arena_meja,
     ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS dibuat, ${DELIVERED_PORTIONS_SQL} AS diantar,
-    ${IS_ADDITION_SQL} AS tambahan, oi.id, menu.name, oi.quantity - ${REFUNDED_QTY_SQL} AS qty, oi.satuan, oi.notes,
+    ${IS_ADDITION_SQL} AS tambahan, oi.id, ${DISH_NAME_SQL} AS name, oi.quantity - ${REFUNDED_QTY_SQL} AS qty, oi.satuan, oi.notes,
     COALESCE(oi.status, 'pending') AS status,
     (SELECT GROUP_CONCAT(DISTINCT option_name) FROM order_item_modifiers WHERE order_item_id = oi.id) AS modifiers,
     (SELECT GROUP_CONCAT(isi.name || ' ×' || REPLACE(printf('%g', isi.quantity), '.', ','), char(10))

@@ -126,6 +126,15 @@ test('a station sees its own dishes and those of no station', async () => {
   expect(card!.items).toHaveLength(2);
 });
 
+test('the display names the variant, or nobody knows which size to make', async () => {
+  await openBill(1, 1);
+  const [here] = await query<{ id: string }>('SELECT id FROM order_items ORDER BY rowid');
+  await run("UPDATE order_items SET name = 'Es Teh', variant_name = 'Besar'");
+  await run("UPDATE order_items SET name = 'Es Teh (Besar)', variant_name = NULL WHERE id = ?", [here!.id]);
+  const [card] = await cards();
+  expect(card!.items.map(({ name }) => name)).toEqual(['Es Teh (Besar)', 'Es Teh Besar']);
+});
+
 test('the kitchen reads what a bundle holds as people write it', async () => {
   const { lines } = await openBill(1);
   await run(

@@ -64,6 +64,23 @@ test('a new sale whose last line goes starts anew, exactly as after the bin', ()
   expect(cart()).toMatchObject({ items: [], priceLevelId: 'grosir', orderDiscount: null, loyaltyInfo: null });
 });
 
+test('guests whose only dish was a slip keep their table and what they have paid for it', () => {
+  const place = { tableId: 'meja-1', reservationId: 'reservasi' };
+  cart().setTable(place.tableId);
+  cart().setReservationId(place.reservationId);
+  cart().addItem(coffee);
+  cart().removeItem(cart().items[0]!.line_id);
+  expect(cart()).toMatchObject({ items: [], ...place });
+});
+
+test('players whose last dish is taken off again are still the ones who order', () => {
+  cart().setCustomer({ customerName: 'Ratna' });
+  cart().setModeTambah({ nama: 'Meja 3', kembali: '/arena' });
+  cart().addItem(coffee);
+  cart().removeItem(cart().items[0]!.line_id);
+  expect(cart()).toMatchObject({ items: [], customerName: 'Ratna', modeTambah: { nama: 'Meja 3' } });
+});
+
 describe('what is given in percent is that percentage of what is in the cart now', () => {
   const line = () => cart().items[0]!;
   const amounts = () => [line().discount?.amount, cart().orderDiscount?.amount, cart().loyaltyDiscountAmount];

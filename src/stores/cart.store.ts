@@ -317,10 +317,14 @@ function nextSale({ orderType, priceLevelId, isResumed, ownLevelId }: Cart): Car
   return { ...freshCart(), orderType, priceLevelId: isResumed ? ownLevelId : priceLevelId };
 }
 
-/** A new sale whose last line goes starts anew: what was given to one guest isn't for the next. */
+/**
+ * A new sale whose last line goes starts anew: what was given to one guest isn't for the next. Where they sit
+ * stays, with what they have paid for it beforehand: the line may have been a slip.
+ */
 function withItems(cart: Cart, items: readonly CartLine[]): Partial<CartFields> {
-  if (items.length > 0 || cart.items.length === 0 || cart.isResumed) return { items };
-  return { ...nextSale(cart), modeTambah: cart.modeTambah };
+  const isKnownBill = cart.isResumed || cart.modeTambah !== null;
+  if (items.length > 0 || cart.items.length === 0 || isKnownBill) return { items };
+  return { ...nextSale(cart), tableId: cart.tableId, reservationId: cart.reservationId };
 }
 
 function priced(cart: Cart, change: Partial<CartFields>): Partial<CartFields> {

@@ -45,6 +45,17 @@ test('a waiter who takes an order is its waiter', async () => {
   });
 });
 
+test('what players order is taken to them, in whichever mode the counter sells', async () => {
+  await startSale([1], { orderType: 'delivery' });
+  cart().setModeTambah({ nama: 'Meja 3', kembali: '/arena', arena: { sesiId: 'sesi', meja: 'Meja 3' } });
+  await keepCart();
+  expect(await getFirst('SELECT order_type, table_id, arena_sesi_id FROM orders')).toEqual({
+    order_type: 'takeaway',
+    table_id: null,
+    arena_sesi_id: 'sesi',
+  });
+});
+
 test('dishes of a saved bill leave it only with a reason', async () => {
   await startSale([2], { customerName: 'Wayan' });
   const { orderId } = await keepCart();

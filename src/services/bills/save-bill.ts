@@ -143,8 +143,11 @@ async function open(
   name: string,
   phone: string,
 ): Promise<string> {
+  const arena = cart.modeTambah?.arena;
   const { orderId } = await saveOrderOpen({
     ...newOrderOf(cart, user.id),
+    // It goes to the players, whatever mode the counter sells in.
+    ...(arena && { orderType: 'takeaway', tableId: null }),
     outletId: outlet.id,
     userId: user.id,
     shiftId,
@@ -153,7 +156,7 @@ async function open(
     totals: cartTotals(cart, outlet),
     waiterId: user.role === 'waiter' ? user.id : null,
     deliveryPartnerId: cart.deliveryPartnerId,
-    arena: cart.modeTambah?.arena,
+    arena,
   });
   return orderId;
 }

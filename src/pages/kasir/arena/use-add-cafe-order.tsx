@@ -28,7 +28,6 @@ export function useAddCafeOrder(session: ArenaSession) {
     if (orderId) await putIntoCart(orderId);
     else {
       cart.clearCart();
-      cart.setOrderType('takeaway');
       cart.setCustomer({ customerName: guest || meja });
     }
     // Last, since whatever changes the cart's bill ends it.

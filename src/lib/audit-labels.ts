@@ -16,11 +16,14 @@ const CATEGORIES: Readonly<Record<string, string>> = {
 /** What was done, in words. A code that several categories use stands behind its own category. */
 const ACTIONS: Readonly<Record<string, string>> = {
   login_pin: 'Masuk dengan PIN',
+  login_pin_failed: 'Gagal masuk dengan PIN',
   login_email: 'Masuk dengan email',
   login_email_failed: 'Gagal masuk dengan email',
   logout: 'Keluar',
   lock: 'Layar dikunci',
   unlock: 'Kunci layar dibuka',
+  unlock_failed: 'Gagal membuka kunci layar',
+  sesi_diakhiri_nonaktif: 'Dikeluarkan, akunnya tidak aktif lagi',
   wrong_password: 'Sandi salah',
   user_not_found: 'Akun tidak ditemukan',
   password_change: 'Sandi diganti',

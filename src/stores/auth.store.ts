@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import type { Tables } from '@/db/rows';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import type { SessionPort } from '@/services/accounts/rapikan-akun-bawaan';
-import { forgetSavedSession, readSavedSession, saveSession } from '@/services/accounts/saved-session';
+import { forgetSavedSession, persistSession, readSavedSession } from '@/services/accounts/saved-session';
 import {
   logAuth,
   mustChangeCredentials,
@@ -70,7 +70,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     const { currentUser } = answer.session;
     set({ ...answer.session, isLocked: false, lastActivity: Date.now() });
     leaveServer();
-    void saveSession(currentUser.id);
+    void persistSession(currentUser.id);
     void logAuth(action, currentUser);
     return answer;
   };
@@ -97,7 +97,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       leaveServer();
       void clearEntryMode();
       if (user) void logAuth('logout', user);
-      void forgetSavedSession();
+      void get().clearPersistedSession();
       set({
         currentUser: null,
         permissions: null,
@@ -182,7 +182,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
       if (!isSignedIn(fromId)) return;
       leaveServer();
       set(session);
-      void saveSession(toId);
+      void persistSession(toId);
     },
 
     async clearPersistedSession() {

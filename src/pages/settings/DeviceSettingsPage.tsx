@@ -16,6 +16,7 @@ import {
   resolveDefaultOrderMode,
   type OrderMode,
 } from '@/lib/shell/business-types';
+import { AUTO_LOCK_HELP_TEXT } from '@/lib/people/kunci-otomatis';
 import { serverConnectedQuery } from '@/services/accounts/staff.queries';
 import {
   saveDeviceSettings,
@@ -35,12 +36,14 @@ export function DeviceSettingsPage() {
   const change = (changes: Partial<DeviceRules>) =>
     setRules((rules) => ({ ...rules, device: { ...rules.device, ...changes } }));
   const problems = rangeProblems(device, shared);
-  const problem = problems.autoLock ?? (linked ? null : problems.discount);
+  // While that is unknown, rules that nobody would store aren't asked for either.
+  const setsShared = linked === false;
+  const problem = problems.autoLock ?? (setsShared ? problems.discount : null);
   const saving = useSettingsSave(async () => {
     const user = useAuthStore.getState().currentUser;
     const { outlet, hydrateFromDb } = useAppStore.getState();
     if (!user || !outlet) throw new Error('Outlet tidak ditemukan.');
-    await saveDeviceSettings(device, linked === false ? shared : null, outlet.id, user);
+    await saveDeviceSettings(device, setsShared ? shared : null, outlet.id, user);
     await hydrateFromDb();
   });
   if (isPending) return null;
@@ -66,7 +69,7 @@ export function DeviceSettingsPage() {
       )}
       <Panel title="Mode Order">
         <div className="flex flex-col gap-4">
-          {!linked && (
+          {setsShared && (
             <ActiveModes
               modes={shared.modes}
               onChange={(modes) =>
@@ -117,7 +120,7 @@ export function DeviceSettingsPage() {
       {linked && <PushNotificationSection />}
       <Panel title="Keamanan">
         <div className="flex flex-col gap-2">
-          {!linked && (
+          {setsShared && (
             <ToggleSwitch
               label="Wajib Shift"
               description="POS membutuhkan shift aktif untuk transaksi"
@@ -132,13 +135,13 @@ export function DeviceSettingsPage() {
             min={0}
             example="10"
             error={problems.autoLock}
-            hint="Tablet terkunci sendiri bila tidak disentuh sekian menit. Isi 0 supaya tidak pernah terkunci sendiri. Aktivitas di dashboard dan Layar Meja tidak membuat tablet terkunci."
+            hint={AUTO_LOCK_HELP_TEXT}
             value={device.autoLockMinutes}
             onChange={(autoLockMinutes) => change({ autoLockMinutes })}
           />
         </div>
       </Panel>
-      {!linked && (
+      {setsShared && (
         <ApprovalLimits
           shared={shared}
           problem={problems.discount}

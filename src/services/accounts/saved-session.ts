@@ -13,7 +13,7 @@ interface RestoredSession {
 }
 
 /** Lets the user be found again after a restart. Nothing but a new sign-in makes it last longer. */
-export async function saveSession(userId: string): Promise<void> {
+export async function persistSession(userId: string): Promise<void> {
   const session = { userId, sessionExpiresAt: Date.now() + SESSION_MS };
   await preferences.set(SESSION_KEY, JSON.stringify(session)).catch(() => undefined);
 }

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
+import { auditActionLabel } from '@/lib/audit-labels';
 import { addDaysToDate, validateExpenseDate } from '@/lib/cash/expense-date';
 import { onCommitted, type CommittedChange } from '@/lib/committed';
 import type { Approval } from '@/lib/people/approval';
@@ -137,6 +138,16 @@ const TOLD: Record<Money, [reason: string, note: string][]> = {
   'an instalment to a supplier': [['kas_keluar', 'Bayar hutang: CV Sayur']],
 };
 
+const LOGGED: Record<Money, string> = {
+  'a loan paid back': 'Kas masuk',
+  'cash taken out': 'Kas keluar',
+  'an expense': 'Belanja dicatat',
+  'an expense taken back': 'Belanja dihapus',
+  'a purchase': 'Belanja dari laci',
+  'the rest of a debt': 'Pembayaran bon',
+  'an instalment to a supplier': 'Pemasok dibayar',
+};
+
 describe('what is written of', () => {
   const movement = (type: string, description: string, created_by = 'Kasir Demo') => ({
     shift_id: 'Pagi',
@@ -238,7 +249,9 @@ describe('what is written of', () => {
       const amount = [{ method: 'cash', amount: 40_000 }];
       expect(told).toEqual(TOLD[money].map(([reason, note]) => ({ ...cash, money: amount, reason, note })));
       const isApproved = ['a loan paid back', 'cash taken out', 'a purchase'].includes(money);
-      expect(audit_log![0]!.approved_by).toBe(isApproved ? 'dewi' : undefined);
+      const { category, action, approved_by } = audit_log![0]!;
+      expect(auditActionLabel(category as string, action as string)).toBe(LOGGED[money]);
+      expect(approved_by).toBe(isApproved ? 'dewi' : undefined);
     },
   );
 });

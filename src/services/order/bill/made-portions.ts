@@ -17,7 +17,7 @@ import {
 import type { OrderRow } from '@/services/order/price/money-rules';
 import { readBillContents } from '@/services/order/lists/open-orders';
 import { partOfBill } from '@/services/order/price/price-bill';
-import { lacksLockedTariff, lockedTariff, resolveTariff } from '@/services/order/price/tariff';
+import { lacksLockedTariff, readLockedTariff, resolveTariff } from '@/services/order/price/tariff';
 
 export interface OrderBillSummary {
   total: number;
@@ -131,7 +131,7 @@ async function madeBillsOf(
       const { items } = content;
       const porsi = new Map(items.map(({ line_id }) => [line_id, made.get(line_id) ?? 0]));
       const lines = items.flatMap((line) => madePart(line, porsi.get(line.line_id)!));
-      const tariff = resolveTariff(outlet, lockedTariff(order), order);
+      const tariff = resolveTariff(outlet, readLockedTariff(order), order);
       const { orderDiscount } = partOfBill(content, lines);
       const totals = calculateOrderTotals(lines, tariff, orderDiscount ? [orderDiscount] : []);
       return [order.id, { totals, porsi }];

@@ -24,7 +24,7 @@ import { PerluNamaPembeli } from './refusals';
 import { readSale, type SaleFacts } from '@/services/order/pay/sale-facts';
 import { periksaPecahanKeranjang } from '@/services/order/pay/sale-rules';
 import { findUnchangedSavedLines } from './stored-bill';
-import { assertNotPriceLocked, frozenTariff } from '@/services/order/price/tariff';
+import { assertNotPriceLocked, bacaTarifBekuNota } from '@/services/order/price/tariff';
 
 export interface OpenOrderUpdateOptions extends Omit<BillChangeRequest, 'orderId'> {
   /** The discount rows that the cart showed. */
@@ -92,7 +92,7 @@ function changeBill(facts: UpdateFacts, update: BillUpdate): CheckedChange<Order
   const name = update.customerName ?? order.customer_name;
   if (order.table_id && !moved.place.tableId && !name?.trim()) throw new PerluNamaPembeli();
   const { items, orderDiscount } = withApprovals(facts, bill, update);
-  const frozen = frozenTariff(order, outlet);
+  const frozen = bacaTarifBekuNota(order, outlet);
   const totals = frozen
     ? calculateOrderTotals(items, frozen, orderDiscount ? [orderDiscount] : [])
     : update.totals;

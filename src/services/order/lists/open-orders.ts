@@ -13,8 +13,8 @@ import { readLineChildren } from '@/services/order/bill/line-children';
 import { belumLunas } from '@/services/order/price/money-rules';
 import { readStoredBill, type StoredBill, type StoredLine } from '@/services/order/bill/stored-bill';
 import {
-  frozenTariff,
-  lockedTariff,
+  bacaTarifBekuNota,
+  readLockedTariff,
   type LockedTariff,
   type SavedTariff,
 } from '@/services/order/price/tariff';
@@ -50,7 +50,7 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
     const bill = await readStoredBill(read, orderId);
     const { order } = bill;
     if (!belumLunas(order.status)) throw new Error(`Order ini sudah selesai (status: ${order.status}).`);
-    const kunciHarga = lockedTariff(order);
+    const kunciHarga = readLockedTariff(order);
     return {
       orderId,
       number: order.local_order_number,
@@ -66,7 +66,7 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
       notes: order.notes ?? '',
       ...billContent(bill),
       kunciHarga,
-      tarifTersimpan: frozenTariff(order, await readOutlet(order.outlet_id, read)),
+      tarifTersimpan: bacaTarifBekuNota(order, await readOutlet(order.outlet_id, read)),
       hadiahDitarik: listWithdrawnPromoGifts(bill),
     };
   });

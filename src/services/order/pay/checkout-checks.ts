@@ -20,8 +20,8 @@ import { findUnchangedSavedLines, type StoredBill } from '@/services/order/bill/
 import {
   PESAN_HARGA_TERKUNCI,
   assertLockedCartUnchanged,
-  frozenTariff,
-  lockedTariff,
+  bacaTarifBekuNota,
+  readLockedTariff,
   pickTariff,
 } from '@/services/order/price/tariff';
 
@@ -60,7 +60,7 @@ export function validateCheckout(
   request: CheckoutRequest,
 ): BillContent {
   const { loyaltyDiscountAmount: member, tipAmount: tip, deliveryFee } = request;
-  const locked = bill && lockedTariff(bill.order);
+  const locked = bill && readLockedTariff(bill.order);
   if (locked && (discountAmountOf(request.orderDiscount) > 0 || member > 0 || deliveryFee > 0)) {
     throw new Error(PESAN_HARGA_TERKUNCI);
   }
@@ -83,7 +83,7 @@ export function validateCheckout(
   assertTariffValid(outlet);
   const enabled = enabledMethods(outlet);
   assertMethodAllowed(facts, request, enabled);
-  const tariff = pickTariff(outlet, locked ?? (bill && frozenTariff(bill.order, outlet)));
+  const tariff = pickTariff(outlet, locked ?? (bill && bacaTarifBekuNota(bill.order, outlet)));
   const total = assertTotalsCurrent({ ...request, ...cart }, tariff);
   if (!isAmount(tip)) throw new Error('Nominal tip tidak valid.');
   assertTender(facts, request, enabled, amountDue({ total, deposit_amount: request.deposit }));

@@ -36,7 +36,7 @@ import {
   type PaymentTerms,
 } from '@/services/order/price/payment-terms';
 import { soldItems } from './save-paid';
-import { depositDecided, frozenTariff, lockedTariff } from '@/services/order/price/tariff';
+import { bacaTarifBekuNota, depositDecided, readLockedTariff } from '@/services/order/price/tariff';
 
 export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   userId: string;
@@ -130,7 +130,7 @@ export function payBill(
     outletId,
     tableId,
     deposit,
-    levy: lockedTariff(order) ?? frozenTariff(order, facts.outlet) ?? facts.outlet!,
+    levy: readLockedTariff(order) ?? bacaTarifBekuNota(order, facts.outlet) ?? facts.outlet!,
     orderDiscount,
     discountType: 'discount_order',
     now: nowIso(),

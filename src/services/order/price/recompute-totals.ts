@@ -6,7 +6,7 @@ import type { OrderRow } from './money-rules';
 import { bacaIsiNota } from '@/services/order/lists/open-orders';
 import { totalsColumns } from '@/services/order/bill/order-statements';
 import type { BillContent } from './price-bill';
-import { lockedTariff, resolveTariff } from './tariff';
+import { readLockedTariff, resolveTariff } from './tariff';
 
 /** Prices a stored order again from its lines; null when its outlet is gone. */
 export async function recomputeOrderTotalsStatement(order: OrderRow): Promise<BatchStatement | null> {
@@ -22,7 +22,7 @@ export function orderTotalsColumns(
   { items, orderDiscount }: BillContent,
   outlet: Tariff,
 ): Partial<OrderRow> {
-  const tariff = resolveTariff(outlet, lockedTariff(order), order);
+  const tariff = resolveTariff(outlet, readLockedTariff(order), order);
   const member = order.loyalty_discount_amount ?? 0;
   const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [], member);
   return {

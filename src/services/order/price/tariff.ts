@@ -61,7 +61,7 @@ export function savedTariff(outlet: Tariff, order: Snapshot | null): SavedTariff
   return { ...resolveTariff(outlet, null, order), tax_type };
 }
 
-export function lockedTariff(order: OrderRow): LockedTariff | null {
+export function readLockedTariff(order: OrderRow): LockedTariff | null {
   if (order.harga_terkunci !== 1) return null;
   const tariff = tariffOfSnapshot(order);
   if (!tariff) throw new Error(PESAN_TARIF_KUNCI_BELUM_LENGKAP);
@@ -87,7 +87,7 @@ export function lacksLockedTariff(order: OrderRow): boolean {
 }
 
 /** The tariff that the unlocked order brought with it, or nothing: then the outlet's holds. */
-export function frozenTariff(order: OrderRow, outlet: Tariff | null): SavedTariff | null {
+export function bacaTarifBekuNota(order: OrderRow, outlet: Tariff | null): SavedTariff | null {
   return outlet && order.harga_terkunci !== 1 ? savedTariff(outlet, order) : null;
 }
 

@@ -73,6 +73,17 @@ test('guests whose only dish was a slip keep their table and what they have paid
   expect(cart()).toMatchObject({ items: [], ...place });
 });
 
+test('whoever is served in between, elsewhere, is not given what others paid for their table', () => {
+  const leaveTable = [() => cart().setOrderType('takeaway'), () => cart().setTable('meja-2')];
+  for (const leave of leaveTable) {
+    cart().setOrderType('dine_in');
+    cart().setTable('meja-1');
+    cart().setReservationId('reservasi');
+    leave();
+    expect(cart().reservationId).toBeNull();
+  }
+});
+
 test('players whose last dish is taken off again are still the ones who order', () => {
   cart().setCustomer({ customerName: 'Ratna' });
   cart().setModeTambah({ nama: 'Meja 3', kembali: '/arena' });

@@ -186,13 +186,16 @@ export const useCartStore = create<Cart>()((store, get) => {
     clearCart: () => set(nextSale),
     setMemberHarga: (memberHarga) => set({ memberHarga }),
     setOrderType: (orderType) =>
-      set(({ tableId, customerAddress, deliveryPartnerId }) => ({
+      set(({ tableId, reservationId, customerAddress, deliveryPartnerId }) => ({
         orderType,
         tableId: orderType === 'dine_in' ? tableId : null,
+        reservationId: orderType === 'dine_in' ? reservationId : null,
         customerAddress: orderType === 'delivery' ? customerAddress : '',
         deliveryPartnerId: orderType === 'delivery' ? deliveryPartnerId : null,
       })),
-    setTable: (tableId) => set({ tableId }),
+    // Guests at another table are others: what was paid for the reserved one isn't theirs.
+    setTable: (tableId) =>
+      set((cart) => ({ tableId, reservationId: tableId === cart.tableId ? cart.reservationId : null })),
     setPriceLevel: (priceLevelId, approvedBy = null, approvedFor = null) =>
       set({
         priceLevelId,

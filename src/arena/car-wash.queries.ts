@@ -11,8 +11,8 @@ const CONFIG_POLL_MS = 60_000;
 export const carWashConfigQuery = queryOptions({
   queryKey: ['cuci-konfig'],
   queryFn: async () => {
-    const { readCarWashConfig } = await import('./car-wash');
-    return readCarWashConfig();
+    const { fetchCarWashConfig } = await import('./car-wash');
+    return fetchCarWashConfig();
   },
   meta: { outside: true },
   retry: 1,

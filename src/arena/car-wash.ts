@@ -36,7 +36,7 @@ export interface CarWashActor {
 export const PESAN_HAK_CUCI =
   'Anda belum punya hak untuk Car Wash. Minta owner membuka hak melayani pesanan atau menerima pembayaran di menu Karyawan.';
 
-export function readCarWashConfig(): Promise<CarWashConfig> {
+export function fetchCarWashConfig(): Promise<CarWashConfig> {
   return carWashRequest('', { needsReply: true });
 }
 

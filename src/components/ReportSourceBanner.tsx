@@ -67,9 +67,9 @@ export function ReportSourceBanner({
 
 /** Only new figures may leave as a file. */
 function ReloadButton() {
-  const { reload, isLoading } = useReloadReports();
+  const { save, busy } = useReloadReports();
   return (
-    <Button size="sedang" className="text-tinta" busy={isLoading && 'Memuat…'} onClick={reload}>
+    <Button size="sedang" className="text-tinta" busy={busy && 'Memuat…'} onClick={() => save()}>
       Muat ulang
     </Button>
   );

@@ -1,4 +1,4 @@
-import { useIsFetching, useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query';
+import { useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query';
 import { useRef, useSyncExternalStore } from 'react';
 import {
   fetchReport,
@@ -8,6 +8,7 @@ import {
 } from '@/reports/report-source';
 import { dengarTokenLaporan } from '@/services/device/token-laporan.service';
 import { useAuthStore } from '@/stores/auth.store';
+import { useSave } from './use-save';
 
 export interface ReportOptions<Report> extends Omit<ReportRequest<Report>, 'userId' | 'peran'> {
   /** Tells apart who reads the same path in different ways. */
@@ -22,6 +23,8 @@ const CENTRAL_FRESH_MS = 30_000;
 /** An open report is read anew after every sale. A long one rests in between, for so many times as long as it took. */
 const REST = 20;
 const LONGEST_REST_MS = 60_000;
+/** When somebody last wanted newer figures than those on the screen. */
+let wantedAt = 0;
 
 /** A report from the central server or from this tablet, as whoever is signed in may see it. */
 export function useReport<Report>(options: ReportOptions<Report>): UseQueryResult<ReportAnswer<Report>> {
@@ -39,12 +42,10 @@ export function useReport<Report>(options: ReportOptions<Report>): UseQueryResul
     queryFn: async ({ signal }) => {
       const { ended, took } = last.current;
       const rest = ended + Math.min(LONGEST_REST_MS, REST * took) - performance.now();
-      if (cache.getQueryData(queryKey) && rest > 0) await pause(rest, signal);
+      if (cache.getQueryData(queryKey) && rest > 0 && wantedAt < ended) await pause(rest, signal);
       const began = performance.now();
       const answer = await fetchReport({ ...request, userId, peran });
-      // An old answer needn't last: whoever wants a new one gets it at once.
-      const time = answer.belumTerbaru ? 0 : performance.now() - began;
-      last.current = { ended: performance.now(), took: time };
+      last.current = { ended: performance.now(), took: performance.now() - began };
       return answer;
     },
     enabled: enabled && outletId !== '',
@@ -53,11 +54,13 @@ export function useReport<Report>(options: ReportOptions<Report>): UseQueryResul
   });
 }
 
-/** For whoever wants newer figures than those on the screen. */
-export function useReloadReports(): { reload: () => void; isLoading: boolean } {
+/** For them, the reports on the screen are asked for without a rest. */
+export function useReloadReports() {
   const cache = useQueryClient();
-  const isLoading = useIsFetching({ queryKey: [REPORTS] }) > 0;
-  return { reload: () => void cache.refetchQueries({ queryKey: [REPORTS], type: 'active' }), isLoading };
+  return useSave(() => {
+    wantedAt = performance.now();
+    return cache.refetchQueries({ queryKey: [REPORTS], type: 'active' });
+  });
 }
 
 /** Ends early, as a failure, when nobody waits for what comes after it. */

@@ -33,8 +33,8 @@ export const refreshArenaSettings = quietly(async () => {
 
 /** The same for the car wash. */
 export const refreshCarWashConfig = quietly(async () => {
-  const { readCarWashConfig } = await import('@/arena/car-wash');
-  const config = await readCarWashConfig();
+  const { fetchCarWashConfig } = await import('@/arena/car-wash');
+  const config = await fetchCarWashConfig();
   await mirrorSwitch(CAR_WASH_KEY, config.aktif);
   await mirrorSwitch(CAR_WASH_FINISHES_KEY, config.selesaikan);
 });

@@ -59,7 +59,7 @@ export async function washVehicles(cashier: Cashier): Promise<string> {
     (await app.fetchCarWashBoard(actor)).filter(({ status }) => status !== 'diambil'),
   );
   if (!vehicle || world.random(3) === 0) {
-    const { layanan } = await app.readCarWashConfig();
+    const { layanan } = await app.fetchCarWashConfig();
     const service = cashier.one(layanan);
     if (!service) return 'no car wash here';
     const form = { jenis: 'mobil', nama: 'Ratna', hp: '', catatan: '', bayarNanti: true } as const;

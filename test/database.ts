@@ -1,5 +1,5 @@
 import sqlite3InitModule, { type Database } from '@sqlite.org/sqlite-wasm';
-import { forgetCachedOutletId } from '@/db/current-outlet';
+import { clearCachedOutletId } from '@/db/current-outlet';
 import { closeDatabase, initDatabase } from '@/db/database';
 import { runMigrations } from '@/db/migrations';
 import schema from '@/db/schema.sql?raw';
@@ -118,7 +118,7 @@ function restore(bytes?: Uint8Array): void {
   current = databaseFrom(bytes);
   engine?.close();
   engine = new SqliteEngine(sqlite3, current, databaseImage);
-  forgetCachedOutletId();
+  clearCachedOutletId();
   useOffers.setState(NO_OFFERS);
 }
 

@@ -17,7 +17,7 @@ export async function resolveOutletId(outletId?: string | null, read: Query = qu
 }
 
 /** After another outlet was chosen, or the settings were read anew. */
-export function forgetCachedOutletId(): void {
+export function clearCachedOutletId(): void {
   cached = null;
 }
 

@@ -1,7 +1,7 @@
 import { replaceEqualDeep } from '@tanstack/react-query';
 import { create } from 'zustand';
 import { alamatServerDiizinkan, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
-import { forgetCachedOutletId, readOutlet } from '@/db/current-outlet';
+import { clearCachedOutletId, readOutlet } from '@/db/current-outlet';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { settingUpsertStatement } from '@/db/settings';
@@ -33,7 +33,7 @@ export const useAppStore = create<AppState>()((set, get) => ({
   async hydrateFromDb() {
     const settings = await readAllSettings();
     const outlet = settings.outlet_id ? await readOutlet(settings.outlet_id) : null;
-    forgetCachedOutletId();
+    clearCachedOutletId();
     const held = get();
     // What is the same stays the same object: every screen hangs on these two.
     set({
@@ -71,7 +71,7 @@ export const useAppStore = create<AppState>()((set, get) => ({
       settingUpsertStatement('outlet_id', outletId),
       settingUpsertStatement('outlet_name', outlet.name),
     ]);
-    forgetCachedOutletId();
+    clearCachedOutletId();
     set({ outlet, settings: { ...get().settings, outlet_id: outletId, outlet_name: outlet.name } });
   },
 }));

@@ -106,6 +106,17 @@ describe('what is given in percent is that percentage of what is in the cart now
     expect(amounts()).toEqual([1800, 8100, 810]);
   });
 
+  test('for a birthday only while that gives the member as much', () => {
+    cart().addItem(coffee);
+    cart().setLoyaltyInfo({ ...member, birthday: { percent: 20, cap: 2000 } });
+    const given = () => [cart().loyaltyInfo?.isBirthday, cart().loyaltyDiscountAmount];
+    expect(given()).toEqual([true, 2000]);
+    cart().updateQty(line().line_id, 2);
+    expect(given()).toEqual([false, 3000]);
+    cart().updateQty(line().line_id, 1);
+    expect(given()).toEqual([true, 2000]);
+  });
+
   test('rupiah stay rupiah, up to what there is', () => {
     cart().addItem({ ...coffee, quantity: 5 });
     cart().setItemDiscount(line().line_id, discount('manual', 20_000));
@@ -216,7 +227,13 @@ function percent(value: number): AppliedDiscount {
   return { ...discount('manual', 0), value_type: 'percent', value };
 }
 
-const member = { activeDiscountPct: 10, activeDiscountCap: 3000 } as MemberBenefits;
+const member = {
+  activeDiscountPct: 10,
+  activeDiscountCap: 3000,
+  isBirthday: false,
+  everyday: { percent: 10, cap: 3000 },
+  birthday: null,
+} as MemberBenefits;
 
 /** A stored bill of two coffees, or of the given line, in the cart. */
 function resume(

@@ -13,7 +13,7 @@ import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
 import type { Approval } from '@/lib/people/approval';
 import { pathOf } from '@/lib/shell/screens';
 import { newId } from '@/lib/uuid';
-import type { MemberBenefits } from '@/services/customers/member-benefits';
+import { withBetterDiscount, type MemberBenefits } from '@/services/customers/member-benefits';
 import type { CartContent } from '@/services/order/bill/cart-content';
 import type { ResumedOrder } from '@/services/order/lists/open-orders';
 import { priceBill } from '@/services/order/price/price-bill';
@@ -339,15 +339,13 @@ function priced(cart: Cart, change: Partial<CartFields>): Partial<CartFields> {
 const PRICED_BY = ['items', 'orderDiscount', 'priceLevelId', 'loyaltyInfo'] as const;
 
 function pricedNow(cart: Cart): Partial<CartFields> {
-  const { savedBill, loyaltyInfo } = cart;
+  const { savedBill } = cart;
   const bill = priceBill({ ...cart, saved: savedBill }, useOffers.getState(), new Date());
+  const base = memberBase(bill.items, bill.orderDiscount);
+  const loyaltyInfo = cart.loyaltyInfo && withBetterDiscount(cart.loyaltyInfo, base);
   const { activeDiscountPct: percent = 0, activeDiscountCap: cap = 0 } = loyaltyInfo ?? {};
-  const loyaltyDiscountAmount = computeLoyaltyDiscount(
-    memberBase(bill.items, bill.orderDiscount),
-    percent,
-    cap,
-  );
-  return { ...bill, loyaltyDiscountAmount, ...withItems(cart, bill.items) };
+  const loyaltyDiscountAmount = computeLoyaltyDiscount(base, percent, cap);
+  return { ...bill, loyaltyInfo, loyaltyDiscountAmount, ...withItems(cart, bill.items) };
 }
 
 useOffers.subscribe(() => useCartStore.getState().reprice());

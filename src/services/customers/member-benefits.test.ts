@@ -60,7 +60,7 @@ test('a member stored with the code of the country is the same guest', async () 
 });
 
 test('the everyday discount, and points on what is left', async () => {
-  expect(await benefits(100_000)).toEqual({
+  expect(await benefits(100_000)).toMatchObject({
     tier: 'Silver',
     activeDiscountPct: 7,
     activeDiscountCap: 50_000,

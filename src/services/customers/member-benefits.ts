@@ -20,6 +20,14 @@ export interface MemberBenefits {
   isBirthday: boolean;
   isActiveMember: boolean;
   pointsToEarn: number;
+  everyday: MemberDiscount;
+  /** None while there is no birthday to give it for. */
+  birthday: MemberDiscount | null;
+}
+
+interface MemberDiscount {
+  percent: number;
+  cap: number;
 }
 
 /** What a sale of this amount brings the member with this phone number or NIK. */
@@ -34,26 +42,41 @@ export async function lookupMemberBenefits(
   const tiers = await getLoyaltyTiers(outletId);
   const tier = tiers.find(({ id }) => id === member.tier_id) ?? null;
   const isActiveMember = isStillActive(member, program);
-  const everyday = { percent: tier?.discount_pct ?? 0, cap: tier?.discount_cap ?? 0 };
-  const birthday = { percent: tier?.birthday_discount_pct ?? 0, cap: tier?.birthday_discount_cap ?? 0 };
-  const isBirthday =
-    isActiveMember &&
-    tier !== null &&
-    exactLoyaltyDiscount(amount, birthday.percent, birthday.cap) >=
-      exactLoyaltyDiscount(amount, everyday.percent, everyday.cap) &&
-    isWithinBirthdayWindow(member.birth_date, tier.birthday_window_days) &&
+  const given = isActiveMember ? tier : null;
+  const everyday = { percent: given?.discount_pct ?? 0, cap: given?.discount_cap ?? 0 };
+  const hasBirthday =
+    given !== null &&
+    isWithinBirthdayWindow(member.birth_date, given.birthday_window_days) &&
     !(await hasClaimedThisYear(member.id));
-  const { percent, cap } = !isActiveMember ? { percent: 0, cap: 0 } : isBirthday ? birthday : everyday;
+  const benefits = withBetterDiscount(
+    {
+      member,
+      tier,
+      activeDiscountPct: everyday.percent,
+      activeDiscountCap: everyday.cap,
+      isBirthday: false,
+      isActiveMember,
+      pointsToEarn: 0,
+      everyday,
+      birthday: hasBirthday
+        ? { percent: given.birthday_discount_pct, cap: given.birthday_discount_cap }
+        : null,
+    },
+    amount,
+  );
+  const { activeDiscountPct: percent, activeDiscountCap: cap } = benefits;
   const earning = Math.max(0, amount - computeLoyaltyDiscount(amount, percent, cap));
-  return {
-    member,
-    tier,
-    activeDiscountPct: percent,
-    activeDiscountCap: cap,
-    isBirthday,
-    isActiveMember,
-    pointsToEarn: program ? pointsFor(earning, program.points_per_rupiah) : 0,
-  };
+  return { ...benefits, pointsToEarn: program ? pointsFor(earning, program.points_per_rupiah) : 0 };
+}
+
+/** Of the member's two discounts, the one that takes more off this amount; of equal ones the birthday's. */
+export function withBetterDiscount(benefits: MemberBenefits, amount: number): MemberBenefits {
+  const { everyday, birthday } = benefits;
+  const worth = ({ percent, cap }: MemberDiscount) => exactLoyaltyDiscount(amount, percent, cap);
+  const isBirthday = birthday !== null && worth(birthday) >= worth(everyday);
+  if (isBirthday === benefits.isBirthday) return benefits;
+  const { percent, cap } = isBirthday ? birthday : everyday;
+  return { ...benefits, isBirthday, activeDiscountPct: percent, activeDiscountCap: cap };
 }
 
 /** Who stayed away too long gets no discount, until the next sale. */

@@ -1,4 +1,4 @@
-import { forgetCachedOutletId } from '@/db/current-outlet';
+import { clearCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import { buildChildReferenceMap, repointReferences } from '@/db/foreign-keys';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
@@ -42,7 +42,7 @@ export async function linkDeviceToServerOutlet({
     settingUpsertStatement('sync_server_ready', '1'),
     deleteSettingStatement('auth_token'),
   ]);
-  forgetCachedOutletId();
+  clearCachedOutletId();
   forgetLoginToken();
   return hasil;
 }

@@ -245,6 +245,18 @@ test('a member whom the server knows under another id is credited all the same, 
   expect(await getFirst('SELECT loyalty_member_id FROM orders')).toEqual({ loyalty_member_id: 'pusat' });
 });
 
+test('a birthday that takes nothing off a sale is kept for another', async () => {
+  const { outlet, owner, ...counter } = await startSale([1], {});
+  const tier = { tier_order: 1, name: 'Perunggu', color: '#94A3B8', min_points: 0, discount_pct: 0 };
+  const birthday = { birthday_discount_pct: 5, birthday_discount_cap: 0, birthday_window_days: 0 };
+  await saveLoyaltyTiers(outlet.id, [{ ...tier, ...birthday, discount_cap: 0 }], owner);
+  await createLoyaltyMember(outlet.id, { name: 'Ani', phone: '0811111111', birthDate: todayWib() }, owner);
+  const found = () => lookupMemberBenefits(outlet.id, '0811111111', 0);
+  cart().setLoyaltyInfo((await found())!);
+  await pay({ ...counter, outlet, owner });
+  expect(await found()).toMatchObject({ isBirthday: true, member: { visit_count: 1 } });
+});
+
 test('what was taken off a saved bill needs its reason before any photo is kept', async () => {
   const counter = await startSale([2], { customerName: 'Ratna' });
   const { orderId } = await keepCart();

@@ -113,7 +113,8 @@ async function paymentTerms(bill: ShownBill, input: PaymentInput) {
     loyaltyMemberId: member && (await currentMemberId(member.member)),
     loyalty: member && {
       pointsBase: Math.max(0, totals.subtotal - totals.discountAmount - memberDiscount),
-      isBirthdayClaim: member.isBirthday,
+      // The year's one birthday discount isn't spent on a sale from which it takes nothing.
+      isBirthdayClaim: member.isBirthday && memberDiscount > 0,
     },
     tipAmount: bill.tip || null,
     paymentMethodId: input.namedId ?? null,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
 import { refusalAfter, writtenBy } from '#test/written';
-import { forgetCachedOutletId } from '@/db/current-outlet';
+import { clearCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { addDaysToDate } from '@/lib/cash/expense-date';
@@ -146,7 +146,7 @@ test('cancelling takes goods and prices back to the purchase before', async () =
 test('the goods leave the outlet that they came into', async () => {
   const id = await buy([line('beras', 3, 110)]);
   await run("INSERT INTO app_settings (key, value) VALUES ('outlet_id', 'timur')");
-  forgetCachedOutletId();
+  clearCachedOutletId();
   await cancel(id);
   expect(await query('SELECT outlet_id, quantity FROM outlet_stocks')).toEqual([
     { outlet_id: 'pusat', quantity: 0 },

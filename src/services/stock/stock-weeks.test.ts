@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { forgetCachedOutletId } from '@/db/current-outlet';
+import { clearCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { insertRow } from '@/db/statements';
@@ -385,7 +385,7 @@ async function startWeeks(random: (below: number) => number): Promise<Weeks> {
 
 async function workIn(outletId: string): Promise<void> {
   await runBatch([settingUpsertStatement('outlet_id', outletId)]);
-  forgetCachedOutletId();
+  clearCachedOutletId();
 }
 
 function amountOf(items: PurchaseOrderInput['items']): number {

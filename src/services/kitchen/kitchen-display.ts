@@ -15,7 +15,10 @@ export const KITCHEN_PAID_WINDOW_HOURS = 24;
 /** As it was ordered: with its variant, which the server keeps beside the name. */
 const DISH_NAME_SQL = `oi.name || COALESCE(' ' || NULLIF(oi.variant_name, ''), '')`;
 
-/** A dish without a station shows at each of them: it was there before there were stations. */
+/**
+ * A dish without a station shows at each of them: it was there before there were stations. So does one whose
+ * station is closed, or another outlet's: nobody here would make it.
+ */
 const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.order_type, o.status AS order_status,
     meja.table_number, CASE WHEN o.arena_sesi_id <> '' THEN o.arena_meja END AS arena_meja,
     ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS dibuat, ${DELIVERED_PORTIONS_SQL} AS diantar,
@@ -33,7 +36,9 @@ const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.ord
       AND datetime(o.created_at) >= datetime('now', ?)))
     AND COALESCE(oi.status, 'pending') <> 'served' AND COALESCE(oi.cancelled, 0) = 0
     AND oi.quantity - ${REFUNDED_QTY_SQL} > 0 AND COALESCE(menu.jenis_item, '') <> 'jasa'
-    AND (? IS NULL OR menu.kitchen_id IS NULL OR menu.kitchen_id = ?)
+    AND (? IS NULL OR menu.kitchen_id = ? OR NOT EXISTS (SELECT 1 FROM kitchens AS stasiun
+      WHERE stasiun.id = menu.kitchen_id AND stasiun.is_active = 1
+        AND (stasiun.outlet_id = o.outlet_id OR stasiun.outlet_id IS NULL)))
   ORDER BY datetime(dikirim), o.created_at, oi.rowid`;
 
 type Row = Omit<KitchenCard, 'kunci' | 'items' | 'id' | 'created_at' | 'tambahan'> &

@@ -114,7 +114,7 @@ test('later dishes come as a card of their own, after what was sent in between',
   ]);
 });
 
-test('a station sees its own dishes and those of no station', async () => {
+test('a station sees its own dishes and those that no other station here would make', async () => {
   await openBill(1, 1, 1);
   await run("INSERT INTO kitchens (id, name) VALUES ('dapur', 'Dapur'), ('bar', 'Bar')");
   const [dish, drink] = await query<{ menu_item_id: string }>(
@@ -122,8 +122,13 @@ test('a station sees its own dishes and those of no station', async () => {
   );
   await run("UPDATE menu_items SET kitchen_id = 'dapur' WHERE id = ?", [dish!.menu_item_id]);
   await run("UPDATE menu_items SET kitchen_id = 'bar' WHERE id = ?", [drink!.menu_item_id]);
-  const [card] = await loadKitchenOrders(counter.outlet.id, 'bar');
-  expect(card!.items).toHaveLength(2);
+  const dishesAtBar = async () => (await loadKitchenOrders(counter.outlet.id, 'bar'))[0]!.items.length;
+  expect(await dishesAtBar()).toBe(2);
+  // Nobody looks at the display of a station that is closed, or that stands in another outlet.
+  await run("UPDATE kitchens SET is_active = 0 WHERE id = 'dapur'");
+  expect(await dishesAtBar()).toBe(3);
+  await run("UPDATE kitchens SET is_active = 1, outlet_id = 'cabang' WHERE id = 'dapur'");
+  expect(await dishesAtBar()).toBe(3);
 });
 
 test('the display names the variant, or nobody knows which size to make', async () => {

@@ -54,8 +54,10 @@ export function KDSPage() {
   const isOffline = useAppStore((state) => state.mode !== 'online');
   const [tab, setTab] = useState<KdsTab>('antrean');
   const [view, setView] = useState<'nota' | 'barang'>('nota');
-  const [station, setStation] = useState('');
+  const [chosen, setStation] = useState('');
   const { data: stations = [] } = useQuery(activeKitchensQuery(outletId));
+  // One that is closed meanwhile has no button any more.
+  const station = stations.some(({ id }) => id === chosen) ? chosen : '';
 
   const ordersQuery = kitchenOrdersQuery(outletId, station || null);
   const orders = useQuery(ordersQuery);

@@ -97,6 +97,7 @@ test('variants are kept in order, and stay where a sale names them', async () =>
     { id: large, price: 20_000, is_active: 1, is_dirty: 1 },
     { id: small, price: 11_000, is_active: 0 },
   ]);
+  await expect(createItemVariant('mie', 'Sedang', 0, 'u')).rejects.toThrow('harus lebih dari 0');
   await expect(createItemVariant('paket', 'Jumbo', 1, 'u')).rejects.toThrow(
     new Error('Paket tidak boleh punya varian. Buat paket terpisah untuk setiap pilihan.'),
   );

@@ -19,6 +19,8 @@ export async function createItemVariant(
   price: number,
   userId: string,
 ): Promise<string> {
+  // Its price takes the place of the product's: without one, it would be given away.
+  if (!(price > 0)) throw new Error('Harga varian harus lebih dari 0.');
   const id = newId();
   await runBatch([insertRow('item_variants', { id, item_id: itemId, name, price, is_active: 1 })]);
   logMenuChange('variant_create', userId, id, { itemId, name, price });

@@ -95,6 +95,8 @@ export function ReservationDay({
                 reservation={open}
                 mayManage={mayManage}
                 isLate={isPastArrivalGrace(open, now)}
+                // Its table may have been removed since.
+                tableId={rooms ? (tableOf(open)?.id ?? null) : open.table_id}
                 actions={actions}
               />
             )
@@ -114,11 +116,13 @@ function Steps({
   reservation,
   mayManage,
   isLate,
+  tableId,
   actions: { busy, edit, change, seat },
 }: {
   reservation: ReservationRow;
   mayManage: boolean;
   isLate: boolean;
+  tableId: string | null;
   actions: Actions;
 }) {
   const name = reservation.customer_name;
@@ -150,7 +154,12 @@ function Steps({
           </Button>
         )}
       </div>
-      <Button kind="aksi" icon={<Check aria-hidden />} disabled={busy} onClick={() => seat(reservation)}>
+      <Button
+        kind="aksi"
+        icon={<Check aria-hidden />}
+        disabled={busy}
+        onClick={() => seat(reservation, tableId)}
+      >
         Seat
       </Button>
     </div>

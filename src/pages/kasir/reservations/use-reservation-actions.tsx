@@ -18,7 +18,8 @@ export function useReservationActions(): {
   busy: boolean;
   create: () => void;
   edit: (reservation: ReservationRow) => void;
-  seat: (reservation: ReservationRow, tableId?: string) => void;
+  /** Without a table, which one is asked first. */
+  seat: (reservation: ReservationRow, tableId: string | null) => void;
   /** After the question; a deposit is decided on first. */
   change: (reservation: ReservationRow, status: ReservationStatus, question: string) => Promise<void>;
   dialog: ReactNode;
@@ -38,7 +39,7 @@ export function useReservationActions(): {
     busy,
     create: () => setOpened({ view: 'form' }),
     edit: (reservation) => setOpened({ view: 'form', reservation }),
-    seat: (reservation, tableId = reservation.table_id ?? undefined) => {
+    seat: (reservation, tableId) => {
       if (tableId) store(reservation.id, 'seated', tableId);
       else setOpened({ view: 'meja', reservation });
     },

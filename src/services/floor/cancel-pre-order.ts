@@ -37,7 +37,7 @@ import {
   type DepositDecisionInput,
   type DepositFacts,
 } from './deposit-decision';
-import { preOrderState, readPreOrderRow, type PreOrderRow } from './dp-pre-order';
+import { preOrderState, getDpPreOrderRow, type PreOrderRow } from './dp-pre-order';
 
 export const PESAN_NOTA_PESANAN_BUTUH_HAK_BATAL =
   'Pesanan ini sudah diproses menjadi nota dan Anda tidak berhak membatalkan nota. Minta owner atau manajer membatalkannya.';
@@ -106,7 +106,7 @@ interface Facts {
 }
 
 async function readCalledOff(read: Query, input: DepositDecisionInput): Promise<Facts> {
-  const row = await readPreOrderRow(read, input.reservationId);
+  const row = await getDpPreOrderRow(read, input.reservationId);
   const [outlet, deposit, rights] = await Promise.all([
     readOutlet(row.outlet_id, read),
     readDepositFacts(read, input, row.outlet_id),

@@ -58,7 +58,7 @@ const PRE_ORDER_SELECT = `SELECT pesan.*, nota.id AS nota_id, nota.status AS ord
   WHERE pesan.jenis = 'pesanan'`;
 
 export async function loadDpPreOrder(id: string): Promise<DpPreOrder> {
-  const row = await readPreOrderRow(query, id);
+  const row = await getDpPreOrderRow(query, id);
   return toDpPreOrder(row, (await loadPreOrderItems([id])).get(id));
 }
 
@@ -80,7 +80,7 @@ export async function listDpPreOrders({
   return rows.map((row) => toDpPreOrder(row, items.get(row.id)));
 }
 
-export async function readPreOrderRow(read: Query, id: string): Promise<PreOrderRow> {
+export async function getDpPreOrderRow(read: Query, id: string): Promise<PreOrderRow> {
   const [row] = await read<PreOrderRow>(`${PRE_ORDER_SELECT} AND pesan.id = ?`, [id]);
   if (!row) throw new Error('Pesanan tidak ditemukan.');
   return row;

@@ -68,6 +68,7 @@ test('a connected tablet leaves its tables to the dashboard', async () => {
   await connectTablet(ALAMAT_SERVER_BAWAAN, 'offline');
   for (const change of [
     () => renameRoom(roomId, 'Aula', counter.owner),
+    () => deleteRoom(roomId, counter.owner),
     () => updateTable(table, { capacity: 2 }, counter.owner),
     () => deleteTable(table, counter.owner),
     () => generate('B', 1),

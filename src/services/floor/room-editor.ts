@@ -53,11 +53,12 @@ export async function renameRoom(roomId: string, name: string, userId: string): 
 }
 
 export async function deleteRoom(roomId: string, userId: string): Promise<void> {
+  await assertRoomsTablesEditable();
   const tables = await numbersIn(query, roomId);
   if (tables.length > 0) {
     throw new Error(`Ruangan ini masih memiliki ${tables.length} meja aktif. Hapus meja dulu.`);
   }
-  await change('dining_rooms', roomId, { is_active: 0 });
+  await runBatch([updateQuietly('dining_rooms', roomId, { is_active: 0 })]);
   log('room_delete', 'room', roomId, userId);
 }
 

@@ -10,7 +10,7 @@ import { depositInUse, reservationChanged } from './deposit-decision';
 import {
   loadPreOrderItems,
   preOrderState,
-  readPreOrderRow,
+  getDpPreOrderRow,
   type DpPreOrderItem,
   type PreOrderRow,
 } from './dp-pre-order';
@@ -68,7 +68,7 @@ interface ServingFacts {
 }
 
 async function readServing(read: Query, id: string): Promise<ServingFacts> {
-  const row = await readPreOrderRow(read, id);
+  const row = await getDpPreOrderRow(read, id);
   const items = (await loadPreOrderItems([id], read)).get(id) ?? [];
   const options = items.flatMap(({ modifiers }) => modifiers.map(({ option_id }) => option_id));
   const found = await Promise.all([

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { sumDenominations } from '@/services/cash/denominations';
 import type { Denominations } from '@/services/cash/drawer-count';
 
 export interface DrawerDraft {
@@ -16,4 +17,10 @@ const useDrawerDrafts = create<Record<string, DrawerDraft>>()(() => ({}));
 export function useDrawerDraft(shiftId: string): [DrawerDraft, (changes: Partial<DrawerDraft>) => void] {
   const draft = useDrawerDrafts((drafts) => drafts[shiftId]) ?? EMPTY;
   return [draft, (changes) => useDrawerDrafts.setState({ [shiftId]: { ...draft, ...changes } })];
+}
+
+/** What lies in the drawer so far, null before anything is typed. Where pieces are counted, nothing else counts. */
+export function countedIn({ mode, amount, pieces }: DrawerDraft): number | null {
+  if (mode === 'denom') return Object.keys(pieces).length > 0 ? sumDenominations(pieces) : null;
+  return amount === '' ? null : Number(amount);
 }

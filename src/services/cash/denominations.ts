@@ -52,6 +52,14 @@ export function setCashDenominationActive(id: string, active: boolean): Promise<
   return runBatch([updateRow('cash_denominations', id, { is_active: active ? 1 : 0 })]);
 }
 
+/** What so many pieces of each value are worth. */
+export function sumDenominations(counts: Readonly<Record<string, number>>): number {
+  return Object.entries(counts).reduce((sum, [value, pieces]) => {
+    const worth = Number(value) * pieces;
+    return Number.isFinite(worth) && worth > 0 ? sum + worth : sum;
+  }, 0);
+}
+
 function listDenominations(): Promise<CashDenomination[]> {
   return query(`SELECT * FROM cash_denominations ${LIST_ORDER}`);
 }

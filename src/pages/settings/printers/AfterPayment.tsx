@@ -1,11 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { Panel } from '@/components/ui/Panel';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { useAct } from '@/components/use-act';
 import { saveReceiptSwitch } from '@/services/printing/printer-setup';
 import { receiptSettingsQuery } from '@/services/printing/receipt.queries';
 
 export function AfterPayment() {
   const { data: settings } = useQuery(receiptSettingsQuery);
+  const { act } = useAct();
   if (!settings) return null;
   return (
     <Panel title="Setelah Pembayaran">
@@ -14,7 +16,7 @@ export function AfterPayment() {
         label="Cetak struk otomatis"
         description="Matikan bila tamu biasanya menerima struk lewat WhatsApp atau QR."
         checked={settings.cetakOtomatis}
-        onChange={(on) => void saveReceiptSwitch('struk_cetak_otomatis', on)}
+        onChange={(on) => act(() => saveReceiptSwitch('struk_cetak_otomatis', on))}
       />
       <ToggleSwitch
         label="QR dan tautan struk digital"
@@ -24,7 +26,7 @@ export function AfterPayment() {
             : 'Butuh sinkronisasi ke pusat. Perangkat ini belum tersambung, jadi struk dikirim sebagai teks.'
         }
         checked={settings.linkDigitalDipilih}
-        onChange={(on) => void saveReceiptSwitch('struk_link_digital', on)}
+        onChange={(on) => act(() => saveReceiptSwitch('struk_link_digital', on))}
       />
     </Panel>
   );

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { Panel } from '@/components/ui/Panel';
 import { SelectField } from '@/components/ui/SelectField';
+import { useAct } from '@/components/use-act';
 import { setCategoryPrinter } from '@/printing/printer-configs';
 import { categoryPrintersQuery } from '@/services/printing/printer.queries';
 
@@ -14,6 +15,7 @@ const PLACES = [
 /** Where each category's dishes are made. */
 export function CategoryRouting() {
   const { data: categories = [] } = useQuery(categoryPrintersQuery);
+  const { act } = useAct();
   if (categories.length === 0) return null;
   return (
     <Panel title="Kategori → Printer">
@@ -24,7 +26,7 @@ export function CategoryRouting() {
             label={name}
             value={printer}
             options={PLACES}
-            onChange={(place) => void setCategoryPrinter(id, place)}
+            onChange={(place) => act(() => setCategoryPrinter(id, place))}
           />
         ))}
       </div>

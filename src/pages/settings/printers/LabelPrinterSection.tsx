@@ -7,6 +7,7 @@ import { Panel } from '@/components/ui/Panel';
 import { SelectField } from '@/components/ui/SelectField';
 import { TextField } from '@/components/ui/TextField';
 import { ToggleSwitch } from '@/components/ui/ToggleSwitch';
+import { useAct } from '@/components/use-act';
 import type { LabelLanguage } from '@/lib/printer-roles';
 import { DEFAULT_LABEL_SIZE, LABEL_SIZE_LIMITS, LABEL_SIZE_PRESETS } from '@/printing/label-programs';
 import { setCategoryLabel } from '@/printing/printer-configs';
@@ -178,6 +179,7 @@ function MmField({
 function LabelledCategories() {
   const outletId = useAppStore((state) => state.outlet?.id ?? null);
   const { data: categories = [] } = useQuery(categoryPrintersQuery);
+  const { act } = useAct();
   if (categories.length === 0) return null;
   const toggle = async (id: string, on: boolean) => {
     await setCategoryLabel(id, on);
@@ -192,7 +194,7 @@ function LabelledCategories() {
             key={id}
             kind="checkbox"
             checked={hasLabels}
-            onSelect={() => void toggle(id, !hasLabels)}
+            onSelect={() => act(() => toggle(id, !hasLabels))}
           >
             <span className="sr-only">Label untuk </span>
             {name}

@@ -4,6 +4,7 @@ import { showToast } from '@/components/ui/Toast';
 import { useSave } from '@/components/use-save';
 import { messageOf } from '@/lib/message-of';
 import type { PrinterRole } from '@/lib/printer-roles';
+import { normalizeLabelSize } from '@/printing/label-programs';
 import {
   printerSettingsOf,
   removePrinter,
@@ -33,14 +34,19 @@ export function usePrinterRole(role: PrinterRole, printers: Printers) {
   });
   const change = (changes: Partial<PrinterSettings>) => setSettings((now) => ({ ...now, ...changes }));
 
+  const store = async (device: { id: string; name: string | null }) => {
+    await setUpPrinter(role, device, settings, outletId);
+    // A size that no sticker has was stored as the usual one, and the screen says so.
+    change(normalizeLabelSize(settings));
+  };
   const choose = async (device: { id: string; name: string | null }) => {
     close();
-    await setUpPrinter(role, device, settings, outletId).catch(fail);
+    await store(device).catch(fail);
   };
   const save = async () => {
     if (!config) return;
     try {
-      await setUpPrinter(role, { id: config.device_id, name: config.device_name }, settings, outletId);
+      await store({ id: config.device_id, name: config.device_name });
       showToast('Pengaturan printer disimpan.', { ms: NOTICE_MS });
     } catch (error) {
       fail(error);

@@ -47,13 +47,6 @@ export function DenominationCounter({
   );
 }
 
-export function sumDenominations(counts: Denominations): number {
-  return Object.entries(counts).reduce((sum, [value, pieces]) => {
-    const worth = Number(value) * pieces;
-    return Number.isFinite(worth) && worth > 0 ? sum + worth : sum;
-  }, 0);
-}
-
 /** Enter leads on, and closes the keyboard after the last. */
 function focusNext(event: SubmitEvent<HTMLFormElement>): void {
   event.preventDefault();

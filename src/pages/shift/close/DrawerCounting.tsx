@@ -10,9 +10,9 @@ import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextArea, TextField } from '@/components/ui/TextField';
 import { formatRupiah } from '@/lib/money/money';
 import { formatDateTime } from '@/lib/time';
-import { activeDenominationsQuery } from '@/services/cash/denominations';
+import { activeDenominationsQuery, sumDenominations } from '@/services/cash/denominations';
 import { PESAN_HITUNG_LACI_BASI } from '@/services/cash/drawer-count';
-import { DenominationCounter, sumDenominations } from './DenominationCounter';
+import { DenominationCounter } from './DenominationCounter';
 import { PESAN_CATATAN_SELISIH, type ClosingForm } from './use-close-shift';
 
 const MODES = [

@@ -24,7 +24,7 @@ import { shiftOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { closeShift } from '@/services/shift/close-shift';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { useDrawerDraft } from '@/stores/drawer-draft';
+import { countedIn, useDrawerDraft } from '@/stores/drawer-draft';
 import { openDrawerOnCashEvent } from '@/stores/drawer-notice.store';
 import { useHasPermission } from '@/stores/hak-akses';
 
@@ -80,7 +80,7 @@ export function useCloseShift(shift: ShiftRow, onClosing: (on: boolean) => void)
   const orders = ordersRead.data ?? [];
 
   const [draft, change] = useDrawerDraft(shift.id);
-  const typed = draft.amount === '' ? null : Number(draft.amount);
+  const typed = countedIn(draft);
   const counted = isLocked ? count.amount : typed;
   const mode = isLocked ? (count.denominations ? 'denom' : 'manual') : draft.mode;
   const expected = summary?.expected_cash ?? Number.NaN;

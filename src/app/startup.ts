@@ -20,7 +20,7 @@ export async function startApp(): Promise<void> {
   await rapikanAlamatServerTersimpan();
   await repairQuarantinedOrderTotals().catch(() => undefined);
   await noteDeferredOnlineSwitch();
-  await runBatch([deleteSettingStatement('auth_token')]);
+  await deleteLegacyAuthToken();
   await useAppStore.getState().hydrateFromDb();
   await loadOffers();
   await useAuthStore.getState().restoreSession();
@@ -33,6 +33,11 @@ async function noteDeferredOnlineSwitch(): Promise<void> {
   if (stored[ONLINE_SWITCH_MARKER] !== undefined) return;
   const pending = Boolean(stored.auth_token) && stored.sync_server_ready === '1';
   await runBatch([settingUpsertStatement(ONLINE_SWITCH_MARKER, pending ? 'tunda' : '1')]);
+}
+
+/** Older versions kept a login of the central server; now none is ever stored. */
+function deleteLegacyAuthToken(): Promise<void> {
+  return runBatch([deleteSettingStatement('auth_token')]);
 }
 
 async function retryStockPostings(): Promise<void> {

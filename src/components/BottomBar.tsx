@@ -13,7 +13,7 @@ import { leaveScreen } from './leave-screen';
 import { SCREEN_ICONS } from './screen-icons';
 import { CountBadge } from './ui/CountBadge';
 import { useKeyboardOpen } from './use-keyboard-open';
-import { useNavBadges } from './use-nav-badges';
+import { useNavBadgeCounts } from './use-nav-badge-counts';
 import { useScreenFacts } from './use-screen-facts';
 import { useViewport } from './use-viewport';
 
@@ -30,7 +30,7 @@ export function BottomBar() {
   const active = activeNavItemId(pathname, items);
   const isDrawn = applies && !keyboard;
   const has = (id: BarItemId) => isDrawn && items.some((item) => item.id === id);
-  const badges: Partial<Record<BarItemId, number>> = useNavBadges({
+  const badges: Partial<Record<BarItemId, number>> = useNavBadgeCounts({
     open_bill: has('open_bill'),
     antrean: has('antrean'),
   });

@@ -10,7 +10,7 @@ import { Drawing } from '@/components/ui/Drawing';
 import { StateTag } from '@/components/ui/StateTag';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useLowStockCount } from '@/components/use-low-stock-count';
-import { useNavBadges } from '@/components/use-nav-badges';
+import { useNavBadgeCounts } from '@/components/use-nav-badge-counts';
 import { useScreenFacts } from '@/components/use-screen-facts';
 import { useViewport } from '@/components/use-viewport';
 import { ROLE_LABELS, type Role } from '@/lib/people/hak-akses';
@@ -141,7 +141,7 @@ function useHomeTiles(screens: ScreenFacts) {
     queryFn: () => loadHomeCounters(outletId!, date, withSales),
     enabled: Boolean(outletId) && tiles.length > 0,
   });
-  const waiting = useNavBadges({ open_bill: hasTile('tagihan'), antrean: hasTile('antrean') });
+  const waiting = useNavBadgeCounts({ open_bill: hasTile('tagihan'), antrean: hasTile('antrean') });
   const hall = useHallBadges({ hasCarWash: hasTile('cuci') });
 
   return {

@@ -1,6 +1,6 @@
 import type { DrawingName } from '@/components/ui/Drawing';
 import type { TagState } from '@/components/ui/StateTag';
-import type { NavBadges } from '@/components/use-nav-badges';
+import type { NavBadgeCounts } from '@/components/use-nav-badge-counts';
 import type { HomeTile, HomeTileId } from '@/lib/shell/home-tiles';
 import { menuTextOf, type ScreenFacts } from '@/lib/shell/screens';
 import type { HomeCounters } from '@/reports/home-counters';
@@ -16,7 +16,7 @@ export interface TileText {
 export interface TileFacts {
   screens: ScreenFacts;
   counters?: HomeCounters;
-  waiting: NavBadges;
+  waiting: NavBadgeCounts;
   hall: { arena?: TileBadge; cuci?: TileBadge };
   shiftOpen: boolean;
   lowStock: { label: string; hasEmpty: boolean };

@@ -61,7 +61,7 @@ export function isSavedLine(line: CartLine): boolean {
   return line.jumlah_tersimpan !== undefined;
 }
 
-export function unsavedLines(lines: readonly CartLine[]): CartLine[] {
+export function unsavedCartLines(lines: readonly CartLine[]): CartLine[] {
   return lines.filter((line) => !isSavedLine(line));
 }
 
@@ -98,5 +98,5 @@ export function discountAmountOf(discount: AppliedDiscount | null | undefined): 
 }
 
 function newPaidLines(lines: readonly CartLine[]): CartLine[] {
-  return unsavedLines(lines).filter((line) => !line.added_by_promo);
+  return unsavedCartLines(lines).filter((line) => !line.added_by_promo);
 }

@@ -4,7 +4,7 @@ import { Amount } from '@/components/ui/Amount';
 import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { EmptyState } from '@/components/ui/StateMessage';
-import { cartSubtotal, countNewCartUnits, isSavedLine, unsavedLines } from '@/lib/order/cart-line';
+import { cartSubtotal, countNewCartUnits, isSavedLine, unsavedCartLines } from '@/lib/order/cart-line';
 import { sumLineDiscounts } from '@/lib/money/order-totals';
 import { formatQty } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
@@ -25,7 +25,7 @@ export function AddToBillPanel({
   const [openLine, toggleLine] = useOpenLine();
   const kitchen = useKitchenName();
   const isMadeOnly = useBillsMadeItemsOnly();
-  const added = unsavedLines(items);
+  const added = unsavedCartLines(items);
   const units = countNewCartUnits(items);
   return (
     <section aria-label="Tambahan" className="flex h-full min-h-0 flex-col bg-kertas" inert={isStoring}>

@@ -4,13 +4,13 @@ import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { kitchenQueueCountQuery } from '@/services/kitchen/kitchen-queue';
 import { useAppStore } from '@/stores/app.store';
 
-export interface NavBadges {
+export interface NavBadgeCounts {
   open_bill: number;
   antrean: number;
 }
 
 /** The open bills, and the dishes that still have to be made. What isn't shown isn't counted. */
-export function useNavBadges(shown: Record<keyof NavBadges, boolean>): NavBadges {
+export function useNavBadgeCounts(shown: Record<keyof NavBadgeCounts, boolean>): NavBadgeCounts {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const isKnown = outletId !== '';
   const bills = useQuery({

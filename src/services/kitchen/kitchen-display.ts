@@ -8,12 +8,10 @@ import {
   REFUNDED_QTY_SQL,
 } from '@/db/order-status';
 import type { KitchenCard, KitchenCardItem } from '@/lib/kitchen/kitchen-cards';
+import { dishName } from '@/lib/order/dish-name';
 
 /** How long a paid order stays on the display. */
 export const KITCHEN_PAID_WINDOW_HOURS = 24;
-
-/** As it was ordered: with its variant, which the server keeps beside the name. */
-const DISH_NAME_SQL = `oi.name || COALESCE(' ' || NULLIF(oi.variant_name, ''), '')`;
 
 /**
  * A dish without a station shows at each of them: it was there before there were stations. So does one whose
@@ -22,7 +20,7 @@ const DISH_NAME_SQL = `oi.name || COALESCE(' ' || NULLIF(oi.variant_name, ''), '
 const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.order_type, o.status AS order_status,
     meja.table_number, CASE WHEN o.arena_sesi_id <> '' THEN o.arena_meja END AS arena_meja,
     ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS dibuat, ${DELIVERED_PORTIONS_SQL} AS diantar,
-    ${IS_ADDITION_SQL} AS tambahan, oi.id, ${DISH_NAME_SQL} AS name, oi.quantity - ${REFUNDED_QTY_SQL} AS qty, oi.satuan, oi.notes,
+    ${IS_ADDITION_SQL} AS tambahan, oi.id, oi.name, oi.variant_name, oi.quantity - ${REFUNDED_QTY_SQL} AS qty, oi.satuan, oi.notes,
     COALESCE(oi.status, 'pending') AS status,
     (SELECT GROUP_CONCAT(DISTINCT option_name) FROM order_item_modifiers WHERE order_item_id = oi.id) AS modifiers,
     (SELECT GROUP_CONCAT(isi.name || ' ×' || REPLACE(printf('%g', isi.quantity), '.', ','), char(10))
@@ -42,7 +40,12 @@ const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.ord
   ORDER BY datetime(dikirim), o.created_at, oi.rowid`;
 
 type Row = Omit<KitchenCard, 'kunci' | 'items' | 'id' | 'created_at' | 'tambahan'> &
-  Omit<KitchenCardItem, 'qty_total'> & { order_id: string; dikirim: string; tambahan: number };
+  Omit<KitchenCardItem, 'qty_total'> & {
+    order_id: string;
+    variant_name: string | null;
+    dikirim: string;
+    tambahan: number;
+  };
 
 export const kitchenOrdersQuery = (outletId: string, stationId: string | null) =>
   queryOptions({
@@ -62,10 +65,10 @@ export async function loadKitchenOrders(outletId: string, stationId: string | nu
   const cards = new Map<string, KitchenCard>();
   for (const row of rows) {
     const kunci = `${row.order_id}|${row.dikirim}`;
-    const { id, name, qty, satuan, notes, modifiers, komponen, status, dibuat, diantar } = row;
+    const { id, qty, satuan, notes, modifiers, komponen, status, dibuat, diantar } = row;
     const item = {
       id,
-      name,
+      name: dishName(row),
       qty,
       satuan,
       notes,

@@ -137,7 +137,7 @@ test('the display names the variant, or nobody knows which size to make', async 
   await run("UPDATE order_items SET name = 'Es Teh', variant_name = 'Besar'");
   await run("UPDATE order_items SET name = 'Es Teh (Besar)', variant_name = NULL WHERE id = ?", [here!.id]);
   const [card] = await cards();
-  expect(card!.items.map(({ name }) => name)).toEqual(['Es Teh (Besar)', 'Es Teh Besar']);
+  expect(card!.items.map(({ name }) => name)).toEqual(['Es Teh (Besar)', 'Es Teh (Besar)']);
 });
 
 test('the kitchen reads what a bundle holds as people write it', async () => {

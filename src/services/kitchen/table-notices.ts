@@ -1,6 +1,8 @@
 import { getFirst, query, run } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
+import type { Tables } from '@/db/rows';
 import { formatQtyTimes } from '@/lib/money/quantity';
+import { dishName } from '@/lib/order/dish-name';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { renderKitchenInfoTicket } from '@/printing/kitchen-ticket';
 import { couponPageToEscPos } from '@/printing/paper-line';
@@ -41,13 +43,13 @@ export async function printMovedDishesNotice(
   const [source, target, dishes] = await Promise.all([
     readPlace(sourceId),
     readPlace(targetId),
-    query<{ name: string; quantity: number; satuan: string | null }>(
-      'SELECT name, quantity, satuan FROM order_items WHERE order_id = ? ORDER BY rowid',
+    query<Pick<Tables['order_items'], 'name' | 'variant_name' | 'quantity' | 'satuan'>>(
+      'SELECT name, variant_name, quantity, satuan FROM order_items WHERE order_id = ? ORDER BY rowid',
       [partId],
     ),
   ]);
   return printTableNotice(targetId, 'PINDAH PESANAN', [
-    ...dishes.map(({ name, quantity, satuan }) => `${formatQtyTimes(quantity, satuan)} ${name}`),
+    ...dishes.map((dish) => `${formatQtyTimes(dish.quantity, dish.satuan)} ${dishName(dish)}`),
     `dari #${source?.nomor ?? ''} (Meja ${source?.meja || '-'})`,
     `ke Meja ${target?.meja || '-'}`,
   ]);

@@ -2,6 +2,7 @@ import { logAction } from '@/db/audit';
 import { getFirst } from '@/db/database';
 import { readOutlet } from '@/db/current-outlet';
 import type { Tables } from '@/db/rows';
+import { dishName } from '@/lib/order/dish-name';
 import { buildDpReceiptText, type DpReceiptData, type DpReceiptItem } from '@/printing/deposit-text';
 import { couponPageToEscPos } from '@/printing/paper-line';
 import { cutsPaper, paperWidth } from '@/printing/printer-configs';
@@ -71,10 +72,10 @@ export async function loadDpReceiptData(
 }
 
 function depositItem(item: Awaited<ReturnType<typeof loadDpPreOrder>>['items'][number]): DpReceiptItem {
-  const { item_name: name, variant_name: variant, modifiers, quantity, satuan, unit_price } = item;
+  const { item_name: name, variant_name, modifiers, quantity, satuan, unit_price } = item;
   const options = modifiers.map(({ option_name }) => `+ ${option_name}`).join(', ');
   return {
-    nama: variant ? `${name} (${variant})` : name,
+    nama: dishName({ name, variant_name }),
     keterangan: options || null,
     quantity,
     satuan,

@@ -2,6 +2,7 @@ import { getFirst, query } from '@/db/database';
 import { readOrderPayments } from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
 import { readSettings } from '@/db/settings';
+import { dishName } from '@/lib/order/dish-name';
 import { rapikanHP } from '@/lib/people/phone-field';
 import type { ReceiptItem } from '@/printing/receipt-items';
 import type { ReceiptOrder, ReturnedDish } from '@/printing/receipt-text';
@@ -41,8 +42,8 @@ export async function loadReceiptData(orderId: string): Promise<ReceiptData | nu
     ),
     loadOrderBundleContents(orderId),
     readOrderPayments(orderId),
-    query<ReturnedDish>(
-      `SELECT name, satuan, SUM(refund_items.quantity) AS quantity, SUM(refund_items.amount) AS amount
+    query<ReturnedDish & { variant_name: string | null }>(
+      `SELECT name, variant_name, satuan, SUM(refund_items.quantity) AS quantity, SUM(refund_items.amount) AS amount
        FROM refund_items JOIN refunds ON refunds.id = refund_id
        JOIN order_items ON order_items.id = order_item_id
        WHERE refunds.order_id = ? GROUP BY order_items.id ORDER BY order_items.rowid`,
@@ -58,10 +59,10 @@ export async function loadReceiptData(orderId: string): Promise<ReceiptData | nu
     order: {
       ...row,
       pelanggan_kode,
-      retur,
+      retur: retur.map((dish) => ({ ...dish, name: dishName(dish) })),
       pembayaran: row.payment_method === 'split' ? payments : undefined,
     },
-    items: items.map((item) => ({ ...item, komponen: contents.get(item.id) })),
+    items: items.map((item) => ({ ...item, name: dishName(item), komponen: contents.get(item.id) })),
     outlet,
     cashierName: kasir ?? '',
     tableNumber: meja,

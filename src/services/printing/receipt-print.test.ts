@@ -94,6 +94,13 @@ test('a bill asks only for what the kitchen has made', async () => {
   expect(await logged('bill_print')).toBe(1);
 });
 
+test('a variant explains its price, also where a guest has ordered by phone', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await run("UPDATE order_items SET name = 'Es Teh', variant_name = 'Besar'");
+  await cetakStrukNota(orderId);
+  expect(printer.takeTexts()[0]).toContain('1x Es Teh (Besar)');
+});
+
 test('without a printer nothing fails', async () => {
   await run('DELETE FROM printer_configs');
   const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));

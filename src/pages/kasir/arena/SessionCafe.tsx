@@ -9,6 +9,7 @@ import { Panel } from '@/components/ui/Panel';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { useBillsMadeItemsOnly } from '@/components/use-kitchen';
 import { formatQty } from '@/lib/money/quantity';
+import { dishName } from '@/lib/order/dish-name';
 import { MergeIntoGame } from './MergeIntoGame';
 import { SectionHead } from './SectionHead';
 import type { SessionProps } from './SessionScreen';
@@ -39,13 +40,10 @@ export function SessionCafe({ session }: SessionProps) {
         >
           {(lines) => (
             <ul className="text-label">
-              {lines.map(({ id, jumlah, name, variant_name, nilai }) => (
+              {lines.map(({ id, jumlah, nilai, ...dish }) => (
                 <li key={id} className="grid grid-cols-[32px_minmax(0,1fr)_auto] gap-x-1 py-1.5">
                   <b className="font-tebal">{formatQty(jumlah)}×</b>
-                  <span>
-                    {name}
-                    {variant_name && ` ${variant_name}`}
-                  </span>
+                  <span>{dishName(dish)}</span>
                   <Amount size="baris" value={nilai} />
                 </li>
               ))}

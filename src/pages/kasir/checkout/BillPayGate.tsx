@@ -4,6 +4,7 @@ import { ModalDialog } from '@/components/ui/ModalDialog';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { messageOf } from '@/lib/message-of';
 import { formatQty, formatQtyTimesSign } from '@/lib/money/quantity';
+import { dishName } from '@/lib/order/dish-name';
 import { MoneyRow } from '@/pages/kasir/Money';
 import { RejectItemSheet } from '@/pages/kasir/dapur/RejectItemSheet';
 import type { PayGate } from '@/services/bills/pay-gate';
@@ -124,8 +125,7 @@ function UnmadeDish({
     <li className="flex flex-wrap items-center gap-x-3 gap-y-1 px-2 py-2">
       <b className="min-w-8 font-tebal">{formatQtyTimesSign(left, line.satuan)}</b>
       <span className="min-w-32 flex-1 wrap-break-word">
-        {line.name}
-        {line.variant_name && ` ${line.variant_name}`}
+        {dishName(line)}
         <span className="block text-label text-tinta-2">
           {line.porsi > 0 ? (
             `${formatQty(line.porsi)} sudah jadi dan ditagih, sisa ${formatQty(left)}`

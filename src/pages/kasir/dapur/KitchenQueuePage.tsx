@@ -13,6 +13,7 @@ import { useSave } from '@/components/use-save';
 import { groupQueue, remainingPortions, type QueueGroup } from '@/services/kitchen/queue-groups';
 import { useViewport } from '@/components/use-viewport';
 import { formatQty, formatQtyTimesSign } from '@/lib/money/quantity';
+import { dishName } from '@/lib/order/dish-name';
 import { formatClock, parseStoredTime } from '@/lib/time';
 import { markItemsMade, tandaiSudahDibuat } from '@/services/kitchen/kitchen-marks';
 import { kitchenQueueQuery, type QueueLine } from '@/services/kitchen/kitchen-queue';
@@ -154,10 +155,7 @@ function QueueCard({
               <span className={`min-w-8 text-judul font-tebal tegak:min-w-10 ${beside}`}>
                 {formatQtyTimesSign(left, line.satuan)}
               </span>
-              <p className="font-tebal wrap-break-word">
-                {line.name}
-                {line.variant_name && ` ${line.variant_name}`}
-              </p>
+              <p className="font-tebal wrap-break-word">{dishName(line)}</p>
               {hasDetails && (
                 <div className="col-start-2 row-start-2 text-label max-tegak:col-end-4 max-tegak:pt-1">
                   {line.porsi > 0 && (

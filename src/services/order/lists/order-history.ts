@@ -4,6 +4,7 @@ import { HISTORY_OWN_SHIFT_SQL } from '@/db/order-shift-owner';
 import { readOrderPayments } from '@/db/pembayaran-nota';
 import type { Tables } from '@/db/rows';
 import type { PaymentPart } from '@/lib/money/split-payment';
+import { dishName } from '@/lib/order/dish-name';
 import { wibDayBounds } from '@/lib/time';
 import { readLineChildren } from '@/services/order/bill/line-children';
 import {
@@ -120,6 +121,7 @@ async function readLines(orderId: string): Promise<OrderLine[]> {
   ]);
   return items.map((line) => ({
     ...line,
+    name: dishName(line),
     modifiers: modifiers.get(line.id) ?? [],
     contents: contents.get(line.id) ?? [],
     returned: returned.get(line.id) ?? 0,

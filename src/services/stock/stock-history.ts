@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query';
 import { resolveOutletId } from '@/db/current-outlet';
 import { query, type SqlValue } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { addDaysToDate } from '@/lib/cash/expense-date';
 import { wibDayBounds } from '@/lib/time';
 
 export interface StockMutationFilter {
@@ -45,18 +46,19 @@ export async function listStockMutations({
   offset = 0,
   ...filter
 }: StockMutationFilter = {}): Promise<StockMutationRow[]> {
-  const parts: [string, SqlValue][] = [['gerak.outlet_id = ?', await resolveOutletId(filter.outletId)]];
+  // One material's movements are found by it, all others by their time.
+  const outlet = filter.materialId ? 'gerak.outlet_id = ?' : '+gerak.outlet_id = ?';
+  const parts: [string, ...SqlValue[]][] = [[outlet, await resolveOutletId(filter.outletId)]];
   if (filter.materialId) parts.push(['gerak.material_id = ?', filter.materialId]);
   if (filter.type) parts.push(['gerak.type = ?', filter.type]);
-  // Times are compared as times: those from the server may be written otherwise.
-  if (filter.from) parts.push(['julianday(gerak.created_at) >= julianday(?)', wibDayBounds(filter.from)[0]]);
-  if (filter.to) parts.push(['julianday(gerak.created_at) < julianday(?)', wibDayBounds(filter.to)[1]]);
+  if (filter.from) parts.push([SINCE, ...since(filter.from)]);
+  if (filter.to) parts.push([UNTIL, ...until(filter.to)]);
   return query(
     `SELECT gerak.*, m.name AS material_name, m.unit AS material_unit FROM stock_mutations AS gerak
-     JOIN inventory_materials AS m ON m.id = gerak.material_id
+     CROSS JOIN inventory_materials AS m ON m.id = gerak.material_id
      WHERE ${parts.map(([part]) => part).join(' AND ')}
      ORDER BY gerak.created_at DESC LIMIT ? OFFSET ?`,
-    [...parts.map(([, value]) => value), limit, offset],
+    [...parts.flatMap(([, ...values]) => values), limit, offset],
   );
 }
 
@@ -69,11 +71,24 @@ export function materialUsageReport(from: string, to: string): Promise<MaterialU
      FROM inventory_materials AS m LEFT JOIN (
        SELECT material_id, -SUM(MIN(quantity, 0)) AS total_out, SUM(MAX(quantity, 0)) AS total_in,
          SUM(quantity) AS net_change
-       FROM stock_mutations
-       WHERE julianday(created_at) >= julianday(?) AND julianday(created_at) < julianday(?)
-       GROUP BY material_id
+       FROM stock_mutations AS gerak WHERE ${SINCE} AND ${UNTIL} GROUP BY material_id
      ) AS gerak ON gerak.material_id = m.id
      WHERE m.is_active = 1 ORDER BY total_out DESC, m.name`,
-    wibDayBounds(from, to),
+    [...since(from), ...until(to)],
   );
+}
+
+/**
+ * Times are compared as times: those from the server may be written otherwise. However they are, their dates lie
+ * within a day of ours, which is what the index finds.
+ */
+const SINCE = 'gerak.created_at >= ? AND julianday(gerak.created_at) >= julianday(?)';
+const UNTIL = 'gerak.created_at < ? AND julianday(gerak.created_at) < julianday(?)';
+
+function since(day: string): [string, string] {
+  return [addDaysToDate(day, -2), wibDayBounds(day)[0]];
+}
+
+function until(day: string): [string, string] {
+  return [addDaysToDate(day, 2), wibDayBounds(day)[1]];
 }

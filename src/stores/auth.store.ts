@@ -8,7 +8,7 @@ import {
   mustChangeCredentials,
   openSession,
   readActiveUser,
-  readPermissions,
+  loadPermissions,
   readUser,
   type Session,
 } from '@/services/accounts/session';
@@ -142,7 +142,7 @@ export const useAuthStore = create<AuthState>()((set, get) => {
     async segarkanSesi() {
       const held = get().currentUser;
       if (!held) return;
-      const [user, permissions] = await Promise.all([readUser(held.id), readPermissions(held.id)]);
+      const [user, permissions] = await Promise.all([readUser(held.id), loadPermissions(held.id)]);
       if (!isSignedIn(held.id)) return;
       if (user?.is_active !== 1) {
         void logAuth('sesi_diakhiri_nonaktif', held);

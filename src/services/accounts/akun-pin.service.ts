@@ -192,7 +192,7 @@ async function setPinAtServer(
       await runBatch([updateQuietly('users', target.id, stored)]);
       picuSinkronSegera();
     }
-    throw new Error(refusalText(answer, bukti, target.id));
+    throw new Error(pinChangeErrorText(answer, bukti, target.id));
   }
   if (!isPinOfServer(stored, 1)) {
     throw new Error(
@@ -218,7 +218,7 @@ function isPinOfServer(
   );
 }
 
-function refusalText(
+function pinChangeErrorText(
   { status, message: reason, reply: { message } }: Refused,
   bukti: PinChangeRequest['bukti'],
   targetId: string,

@@ -1,7 +1,7 @@
 import type { Tables } from '@/db/rows';
 import { parseObject } from '@/lib/parse-object';
 import { preferences } from '@/platform/preferences';
-import { readActiveUser, readPermissions } from './session';
+import { loadPermissions, readActiveUser } from './session';
 
 const SESSION_KEY = 'auth_session';
 const SESSION_MS = 480 * 60_000;
@@ -35,7 +35,7 @@ export async function readSavedSession(): Promise<RestoredSession | null> {
     if (user?.pin_hash?.trim()) {
       return {
         currentUser: user,
-        permissions: await readPermissions(user.id),
+        permissions: await loadPermissions(user.id),
         sessionExpiresAt: Number(sessionExpiresAt),
       };
     }

@@ -29,7 +29,7 @@ export function tundaPinAtasan(userId: string): void {
 
 export async function openSession(user: User): Promise<Session> {
   const [permissions, wajibGantiKredensial] = await Promise.all([
-    readPermissions(user.id),
+    loadPermissions(user.id),
     mustChangeCredentials(user),
   ]);
   return { currentUser: user, permissions, wajibGantiKredensial };
@@ -57,7 +57,7 @@ export function readActiveUser(id: string): Promise<User | null> {
   return getFirst<User>('SELECT * FROM users WHERE id = ? AND is_active = 1', [id]);
 }
 
-export function readPermissions(userId: string): Promise<Tables['user_permissions'] | null> {
+export function loadPermissions(userId: string): Promise<Tables['user_permissions'] | null> {
   return getFirst<Tables['user_permissions']>('SELECT * FROM user_permissions WHERE user_id = ?', [userId]);
 }
 

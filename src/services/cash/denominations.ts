@@ -1,7 +1,7 @@
 import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query, runBatch, type BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow, updateRow } from '@/db/statements';
+import { insertRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
 
 /** Banknotes and coins that are offered when a drawer is counted: one list for the whole business. */
@@ -10,9 +10,7 @@ export const DEFAULT_CASH_DENOMINATIONS: readonly number[] = [
   100_000, 50_000, 20_000, 10_000, 5000, 2000, 1000, 500, 200, 100,
 ];
 
-export type CashDenomination = Tables['cash_denominations'];
-
-const LIST_ORDER = 'ORDER BY sort_order, value DESC';
+export type CashDenomination = Pick<Tables['cash_denominations'], 'id' | 'value' | 'is_active'>;
 
 export const allDenominationsQuery = queryOptions({
   queryKey: ['denominations-all'],
@@ -34,10 +32,8 @@ export async function seedCashDenominations(): Promise<CashDenomination[]> {
 
 /** What a drawer is counted with. Without any value left, that is the usual list. */
 export async function listCashDenominationValues(withInactive = false): Promise<number[]> {
-  const rows = await query<{ value: number }>(
-    `SELECT value FROM cash_denominations ${withInactive ? '' : 'WHERE is_active = 1'} ${LIST_ORDER}`,
-  );
-  return rows.length > 0 ? rows.map(({ value }) => value) : [...DEFAULT_CASH_DENOMINATIONS];
+  const listed = (await listDenominations()).filter((one) => withInactive || one.is_active === 1);
+  return listed.length > 0 ? listed.map(({ value }) => value) : [...DEFAULT_CASH_DENOMINATIONS];
 }
 
 export async function addCashDenomination(value: number): Promise<void> {
@@ -49,7 +45,13 @@ export async function addCashDenomination(value: number): Promise<void> {
 }
 
 export function setCashDenominationActive(id: string, active: boolean): Promise<void> {
-  return runBatch([updateRow('cash_denominations', id, { is_active: active ? 1 : 0 })]);
+  return runBatch([
+    {
+      statement: `UPDATE cash_denominations SET is_active = ?, is_dirty = 1
+        WHERE value = (SELECT value FROM cash_denominations WHERE id = ?)`,
+      values: [active ? 1 : 0, id],
+    },
+  ]);
 }
 
 /** What so many pieces of each value are worth. */
@@ -60,8 +62,12 @@ export function sumDenominations(counts: Readonly<Record<string, number>>): numb
   }, 0);
 }
 
+/** Each value once: another tablet or the dashboard may have the same one under an id of its own. */
 function listDenominations(): Promise<CashDenomination[]> {
-  return query(`SELECT * FROM cash_denominations ${LIST_ORDER}`);
+  return query(
+    `SELECT MIN(id) AS id, value, MAX(is_active) AS is_active FROM cash_denominations
+     GROUP BY value ORDER BY MIN(sort_order), value DESC`,
+  );
 }
 
 /** Two screens may open on the empty list at once, and no index keeps the values apart. */

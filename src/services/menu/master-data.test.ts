@@ -61,6 +61,9 @@ test('drawers are counted with the values in use, or with the usual ones when no
   await addCashDenomination(300);
   await expect(addCashDenomination(0)).rejects.toThrow('Nilai pecahan harus lebih dari nol.');
   await expect(addCashDenomination(500)).rejects.toThrow('Pecahan itu sudah ada.');
+  // The list of another tablet arrives: the same notes under other ids.
+  await run(`INSERT INTO cash_denominations (id, value, sort_order) SELECT 'lain-' || id, value, sort_order
+    FROM cash_denominations`);
   expect((await listCashDenominationValues()).slice(0, 4)).toEqual([100_000, 75_000, 300, 50_000]);
   for (const { id } of await seedCashDenominations()) await setCashDenominationActive(id, false);
   expect(await listCashDenominationValues()).toEqual(DEFAULT_CASH_DENOMINATIONS);

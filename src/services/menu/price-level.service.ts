@@ -107,14 +107,18 @@ export async function deletePriceLevel(id: string, userId: string): Promise<void
   logMenuChange('price_level_delete', userId, id);
 }
 
-/** Every active item with its price under this level, where it has one. */
+/**
+ * Every active item with its price under this level, where it has one. Of two that this tablet and the dashboard have
+ * set, the later counts, as at the counter.
+ */
 export function listPriceLevelItemPrices(levelId: string): Promise<PriceLevelItemPrice[]> {
   return query(
     `SELECT item.id AS item_id, item.name AS item_name, kategori.name AS category_name, item.base_price,
        khusus.id AS override_id, khusus.price AS override_price
      FROM menu_items AS item
      LEFT JOIN menu_categories AS kategori ON kategori.id = item.category_id
-     LEFT JOIN price_level_prices AS khusus ON khusus.item_id = item.id AND khusus.level_id = ?
+     LEFT JOIN (SELECT id, item_id, price, MAX(rowid) FROM price_level_prices WHERE level_id = ? GROUP BY item_id)
+       AS khusus ON khusus.item_id = item.id
      WHERE item.is_active = 1 ORDER BY kategori.sort_order, item.sort_order`,
     [levelId],
   );

@@ -32,7 +32,7 @@ export function useOpenShiftForm() {
   const [customName, setCustomName] = useState('');
   const [typedCash, setTypedCash] = useState<string | null>(null);
   const [notes, setNotes] = useState('');
-  const [hasAccepted, setAccepted] = useState(false);
+  const [acceptedCount, setAcceptedCount] = useState(0);
   const [otherDrawer, setOtherDrawer] = useState<OtherDeviceDrawer | null>(null);
   const { withApproval, pinPad } = useWithApproval();
 
@@ -43,6 +43,8 @@ export function useOpenShiftForm() {
   const leftover = useSettled(leftoverRead);
   const orders = useSettled(ordersRead);
   const inheritedCount = orders?.filter((order) => order.warisan === 1).length ?? 0;
+  // A sync may bring more, which nobody has declared to have received.
+  const hasAccepted = inheritedCount > 0 && acceptedCount >= inheritedCount;
 
   const name = choice === 'Custom' ? customName.trim() : choice;
   const openingCash = typedCash ?? (leftover ? String(leftover.jumlah) : '');
@@ -86,7 +88,7 @@ export function useOpenShiftForm() {
     notes,
     setNotes,
     hasAccepted,
-    setAccepted,
+    setAccepted: (on: boolean) => setAcceptedCount(on ? inheritedCount : 0),
     error: opening.error || (ordersRead.isError ? 'Pesanan yang belum dibayar belum bisa dibaca.' : ''),
     otherDrawer,
     isBusy: opening.busy,

@@ -31,6 +31,7 @@ import {
   PESAN_SINKRON_BERJALAN,
   resetPenuh,
 } from './reset-perangkat.service';
+import { hitungBelumTerkirim } from './unsent-counts';
 
 let device: ReturnType<typeof keepFilesInMemory>;
 let counter: Counter;
@@ -195,6 +196,16 @@ describe('deleting the tablet’s own data', () => {
     expect(await query("SELECT 1 FROM dining_tables WHERE status = 'occupied'")).toEqual([]);
     expect([await readSetting('pull_transaksi_since'), await readSetting('device_id')]).toEqual([null, null]);
     expect(await query('SELECT 1 FROM menu_items')).not.toEqual([]);
+  });
+
+  test('a photo of the menu that was never uploaded counts as unsent', async () => {
+    const { total, perTabel } = await hitungBelumTerkirim();
+    const [dish] = await query<{ id: string }>('SELECT id FROM menu_items');
+    await runBatch([insertRow('menu_images', { id: 'foto', item_id: dish!.id, local_path: 'foto.jpg' })]);
+    expect(await hitungBelumTerkirim()).toEqual({
+      total: total + 1,
+      perTabel: { ...perTabel, menu_images: 1 },
+    });
   });
 
   test('a full reset saves what was never sent, and leaves only running locks', async () => {

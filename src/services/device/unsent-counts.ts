@@ -72,8 +72,7 @@ export function hitungBelumTerkirim(): Promise<UnsentCounts> {
   };
   return bacaSerentak(async (read) => {
     const tables = [...(await readTableColumns(read))]
-      // What no server is ever told can't wait for it.
-      .filter(([table, columns]) => table !== 'audit_log' && columns.has('is_dirty') && factsOf(table).sent)
+      .filter(([table, columns]) => columns.has('is_dirty') && isAwaited(table))
       .map(([table]) => ({ table, where: own[table] ?? 'is_dirty = 1' }));
     // Every row of it is a wish that the server hasn't heard yet.
     const counts = await countRows(read, [...tables, { table: 'gambar_antrian', where: '1' }]);
@@ -123,6 +122,11 @@ export function unsentDataMessage({ total, perTabel, ditolakPusat, outletLain }:
   ];
   const advice = hints.length > 0 ? hints.join(' ') : 'Sinkronkan dulu.';
   return `Masih ada ${total} data yang belum terkirim ke pusat (${list.join(', ')}). ${advice} Kalau dihapus sekarang, data itu tidak ada di mana pun lagi.`;
+}
+
+/** What no server is ever told can't wait for it. Photos of the menu go there by a way of their own. */
+function isAwaited(table: string): boolean {
+  return table === 'menu_images' || (table !== 'audit_log' && factsOf(table).sent !== undefined);
 }
 
 async function countRows(

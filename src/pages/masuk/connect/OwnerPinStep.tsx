@@ -20,6 +20,8 @@ export function OwnerPinStep({
   const [first, setFirst] = useState('');
   const [error, setError] = useState('');
   const [isBusy, setBusy] = useState(false);
+  /** The server may be out of reach for hours, or the ticket too old: the tablet is connected all the same. */
+  const [mayLeave, setMayLeave] = useState(punyaPin);
 
   const startOver = (text: string) => {
     setFirst('');
@@ -41,7 +43,9 @@ export function OwnerPinStep({
     setBusy(true);
     const refusal = await onSave(pin).catch(messageOf);
     setBusy(false);
-    if (refusal) startOver(refusal);
+    if (!refusal) return;
+    setMayLeave(true);
+    startOver(refusal);
   };
 
   const prompt = first
@@ -60,7 +64,7 @@ export function OwnerPinStep({
       busy={isBusy}
       error={error}
     >
-      {punyaPin && !first && !typed && (
+      {mayLeave && !first && !typed && (
         <Button
           busy={isBusy && 'Sebentar…'}
           onClick={() => {
@@ -68,7 +72,7 @@ export function OwnerPinStep({
             void onKeep();
           }}
         >
-          Pakai PIN saya yang sudah ada
+          {punyaPin ? 'Pakai PIN saya yang sudah ada' : 'Lewati, buat PIN nanti'}
         </Button>
       )}
       <Notice tone="baik">

@@ -22,6 +22,7 @@ const FREE: PlanTable = {
   status: 'available',
   status_denah: null,
   reservasi_berikut: null,
+  reservasi_menunggu: [],
   open_order: null,
 };
 const guests = (time: string, grace: number | null = null) => ({
@@ -33,6 +34,7 @@ const guests = (time: string, grace: number | null = null) => ({
 const next = (time: string, grace?: number): PlanTable => ({
   ...FREE,
   reservasi_berikut: guests(time, grace),
+  reservasi_menunggu: [guests(time, grace)],
 });
 const TAKEN: PlanTable = { ...FREE, status: 'occupied', open_order: { created_at: ago(65) } };
 const HOLD = { jam: '20:15' };
@@ -107,6 +109,18 @@ test.each([
     NOW,
   );
   expect(question !== null).toBe(isAsked);
+});
+
+test("lunch guests who never came don't hide those of the evening", () => {
+  const table = {
+    ...next('12:00'),
+    reservasi_menunggu: [guests('12:00'), guests('18:45'), guests('22:00')],
+    table_number: 'T3',
+  };
+  const times = { lamaMakanMenit: 120, jedaMenit: 15 };
+  expect(bookedTableQuestion(table, times, NOW)).toContain('jam 18.45');
+  const seated = { ...table, open_order: { created_at: ago(10) } };
+  expect(seatedGuestWarning(seated, times, NOW)?.message).toContain('pukul 18.45');
 });
 
 test('times of day and durations read as people say them', () => {

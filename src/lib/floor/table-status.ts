@@ -41,6 +41,8 @@ export interface PlanTable {
   /** As the central server reports it: a guest pays from the phone, or a deposit is on its way. */
   status_denah: string | null;
   reservasi_berikut: NextGuests | null;
+  /** Them and all who come after them today: nobody may have noted yet that the first won't come. */
+  reservasi_menunggu: readonly NextGuests[];
   open_order: { created_at: string | null } | null;
 }
 
@@ -130,15 +132,17 @@ export function floorTableStatusOf(
 
 /** What the staff must tell seated guests for whose table somebody else will come. */
 export function seatedGuestWarning(
-  { table_number, open_order, reservasi_berikut: next }: PlanTable & { table_number: string },
+  { table_number, open_order, reservasi_menunggu: waiting }: PlanTable & { table_number: string },
   { lamaMakanMenit, jedaMenit }: MealTimes,
   now: number,
 ): SeatedGuestWarning | null {
   const since = open_order ? parseStoredTime(open_order.created_at ?? '').getTime() : NaN;
+  const next = waiting.findLast(
+    ({ arrival_time }) => (minutesUntilClock(arrival_time, now) ?? Infinity) <= SEATED_WARNING_WINDOW_MINUTES,
+  );
   const arrival = clockTextMinutes(next?.arrival_time);
   if (!next || arrival === null || Number.isNaN(since)) return null;
   const expected = wibDayStart(wibDate(new Date(now))).getTime() + arrival * MINUTE_MS;
-  if (expected - now > SEATED_WARNING_WINDOW_MINUTES * MINUTE_MS) return null;
   const party = next.party_size ? `, ${next.party_size} orang` : '';
   const guests = next.customer_name ? ` (${next.customer_name}${party})` : '';
   const opening = `Meja ${table_number}: tamu reservasi pukul ${wibClockText(expected)}${guests}`;
@@ -163,12 +167,15 @@ export function seatedGuestWarnings(
 
 /** What to ask before others sit down at a table that is booked soon; null where nobody needs asking. */
 export function bookedTableQuestion(
-  { table_number, reservasi_berikut: next }: PlanTable & { table_number: string },
+  { table_number, reservasi_menunggu: waiting }: PlanTable & { table_number: string },
   { lamaMakanMenit, jedaMenit }: MealTimes,
   now: number,
 ): string | null {
-  const ahead = minutesUntilClock(next?.arrival_time, now);
-  if (!next || ahead === null || ahead < 0 || ahead > lamaMakanMenit + jedaMenit) return null;
+  const next = waiting.find(({ arrival_time }) => {
+    const ahead = minutesUntilClock(arrival_time, now);
+    return ahead !== null && ahead >= 0 && ahead <= lamaMakanMenit + jedaMenit;
+  });
+  if (!next) return null;
   const [arrival, end] = [0, -jedaMenit].map((minutes) => clockAfterMinutes(next.arrival_time, minutes));
   return `Meja ${table_number} dipesan ${next.customer_name} jam ${arrival}. Tamu ini harus selesai jam ${end}.\n\nOK: Tetap dudukkan. Batal: Pilih meja lain.`;
 }

@@ -25,6 +25,7 @@ export interface FloorTable extends ChoosableTable, PlanTable {
   reservasi_duduk: Reservation | null;
   /** Of today: whose guests are still to come. */
   reservasi_berikut: Reservation | null;
+  reservasi_menunggu: Reservation[];
   open_order: UnpaidOrderRow | null;
   jumlah_bill: number;
   total_bill: number;
@@ -68,6 +69,7 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
     meja: room.meja.map((table) => {
       const unpaid = ordersAt.get(table.id) ?? [];
       const reserved = reservationsAt.get(table.id) ?? [];
+      const waiting = reserved.filter(({ status }) => status === 'confirmed');
       const isBilled = ({ id }: Reservation) => unpaid.some(({ reservation_id }) => reservation_id === id);
       const free = table.disisihkan ? 'reserved' : 'available';
       return {
@@ -75,7 +77,8 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
         status: table.status === 'occupied' ? 'occupied' : free,
         room_name: room.name,
         reservasi_duduk: reserved.find((guests) => guests.tanpa_bill === 1 || isBilled(guests)) ?? null,
-        reservasi_berikut: reserved.find(({ status }) => status === 'confirmed') ?? null,
+        reservasi_berikut: waiting[0] ?? null,
+        reservasi_menunggu: waiting,
         open_order: unpaid.find(({ id }) => id === table.current_order_id) ?? null,
         jumlah_bill: new Set(unpaid.map(kunciBill)).size,
         total_bill: unpaid.reduce((sum, { total }) => sum + (total ?? 0), 0),

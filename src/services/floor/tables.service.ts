@@ -35,6 +35,15 @@ export const diningTableQuery = (tableId: string | null) =>
     enabled: tableId !== null,
   });
 
+/** Where the guests of a bill sit. Rooms may number their tables alike. */
+export const tableOfOrderQuery = (orderId: string) =>
+  queryOptions({
+    queryKey: ['meja-nota', orderId],
+    queryFn: async () =>
+      (await getFirst<Pick<OrderRow, 'table_id'>>('SELECT table_id FROM orders WHERE id = ?', [orderId]))
+        ?.table_id ?? null,
+  });
+
 export async function jumlahMejaAktif(outletId: string): Promise<number> {
   const row = await getFirst<{ jumlah: number }>(
     `SELECT COUNT(*) AS jumlah FROM dining_tables AS meja

@@ -6,7 +6,7 @@ import { showToast } from '@/components/ui/Toast';
 import { messageOf } from '@/lib/message-of';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { choosableTablesQuery, moveOpenOrder } from '@/services/floor/tables.service';
+import { choosableTablesQuery, moveOpenOrder, tableOfOrderQuery } from '@/services/floor/tables.service';
 import { RoomTables } from '@/pages/kasir/RoomTables';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from './use-open-bill';
@@ -23,6 +23,7 @@ export function MoveBillTableDialog({
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const rooms = useQuery(choosableTablesQuery(outletId));
+  const { data: here } = useQuery(tableOfOrderQuery(orderId));
   const [chosen, setChosen] = useState<string | null>(null);
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -54,7 +55,7 @@ export function MoveBillTableDialog({
       <RoomTables
         rooms={rooms}
         chosenId={chosen}
-        isHere={({ table_number, status }) => card.meja.includes(table_number) && status === 'occupied'}
+        isHere={({ id }) => id === here}
         onChoose={({ id }) => setChosen(id)}
       />
     </FormSheet>

@@ -84,6 +84,15 @@ test('whoever is served in between, elsewhere, is not given what others paid for
   }
 });
 
+test('a partner whose only dish was a slip still sells the next one, at his own prices', () => {
+  cart().setOrderType('delivery');
+  cart().setDeliveryPartner('kurir');
+  cart().setPriceLevel('mitra');
+  cart().addItem(coffee);
+  cart().updateQty(cart().items[0]!.line_id, 0);
+  expect(cart()).toMatchObject({ items: [], deliveryPartnerId: 'kurir', priceLevelId: 'mitra' });
+});
+
 test('players whose last dish is taken off again are still the ones who order', () => {
   cart().setCustomer({ customerName: 'Ratna' });
   cart().setModeTambah({ nama: 'Meja 3', kembali: '/arena' });

@@ -322,12 +322,13 @@ function nextSale({ orderType, priceLevelId, isResumed, ownLevelId }: Cart): Car
 
 /**
  * A new sale whose last line goes starts anew: what was given to one guest isn't for the next. Where they sit
- * stays, with what they have paid for it beforehand: the line may have been a slip.
+ * stays, with what they have paid for it beforehand, and so does who delivers: the line may have been a slip.
  */
 function withItems(cart: Cart, items: readonly CartLine[]): Partial<CartFields> {
   const isKnownBill = cart.isResumed || cart.modeTambah !== null;
   if (items.length > 0 || cart.items.length === 0 || isKnownBill) return { items };
-  return { ...nextSale(cart), tableId: cart.tableId, reservationId: cart.reservationId };
+  const { tableId, reservationId, deliveryPartnerId } = cart;
+  return { ...nextSale(cart), tableId, reservationId, deliveryPartnerId };
 }
 
 function priced(cart: Cart, change: Partial<CartFields>): Partial<CartFields> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PriceLevelRow } from '@/services/menu/price-level.service';
-import { freshPriceLevel } from './OrderSettling';
+import { freshPriceLevel, leavesItsMode } from './OrderSettling';
 
 const level = (id: string, changes: Partial<PriceLevelRow> = {}) =>
   ({ id, name: id, ...changes }) as PriceLevelRow;
@@ -17,4 +17,15 @@ test.each([
 ])('%s', (_, changes, expected) => {
   const sale = { outletId: 'o', partnerLevelId: null, hasMember: false, mayStay: false, isBorrowed: false };
   expect(freshPriceLevel({ ...sale, levels, ...changes })).toBe(expected);
+});
+
+test.each([
+  ['a sale begins in the usual mode', { isFresh: true, isFirst: true }, true],
+  ['a chosen table stays', { isFresh: true, isFirst: true, hasTable: true }, false],
+  ['a mode that was switched off is left', { isFirst: true, isOff: true }, true],
+  ['but not amid a sale', { isOff: true }, false],
+  ['and never by a saved bill', { isBill: true, isFirst: true, isOff: true }, false],
+])('%s', (_, changes, expected) => {
+  const sale = { isBill: false, isFresh: false, isOff: false, isFirst: false, hasTable: false };
+  expect(leavesItsMode({ ...sale, ...changes })).toBe(expected);
 });

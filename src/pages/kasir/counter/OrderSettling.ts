@@ -43,7 +43,8 @@ function useModeSettling(isReady: boolean): void {
   const activeSetting = useAppStore((state) => state.settings.mode_order_active);
   const defaultSetting = useAppStore((state) => state.settings.mode_order_default);
   const orderType = useCartStore((cart) => cart.orderType);
-  const isFresh = useCartStore((cart) => cart.items.length === 0 && !cart.isResumed);
+  const isBill = useCartStore((cart) => cart.isResumed);
+  const isFresh = useCartStore((cart) => cart.items.length === 0) && !isBill;
   const isSettled = useRef(false);
   const modeAtFirst = useRef(orderType);
   const modes = useMemo(() => activeOrderModes(activeSetting), [activeSetting]);
@@ -55,8 +56,24 @@ function useModeSettling(isReady: boolean): void {
     // Whoever chose a mode before all was read keeps it.
     const isFirst = !isSettled.current && orderType === modeAtFirst.current;
     isSettled.current = true;
-    if (isFirst ? isOff || (isFresh && !tableId) : isOff && isFresh) setOrderType(fallback);
-  }, [isReady, modes, orderType, isFresh, fallback]);
+    const sale = { isBill, isFresh, isOff, isFirst, hasTable: tableId !== null };
+    if (leavesItsMode(sale)) setOrderType(fallback);
+  }, [isReady, modes, orderType, isBill, isFresh, fallback]);
+}
+
+/** Whether a sale goes over to the outlet's usual order mode. */
+export function leavesItsMode(sale: {
+  isBill: boolean;
+  isFresh: boolean;
+  /** The outlet no longer sells in its mode. */
+  isOff: boolean;
+  /** The cashier's screen has just opened. */
+  isFirst: boolean;
+  hasTable: boolean;
+}): boolean {
+  // With its mode, a saved bill would lose its table, or its partner and address.
+  if (sale.isBill) return false;
+  return sale.isFirst ? sale.isOff || (sale.isFresh && !sale.hasTable) : sale.isOff && sale.isFresh;
 }
 
 function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | undefined): void {

@@ -49,8 +49,6 @@ interface CartFields extends CartContent {
   sorotBaris: { lineId: string; ke: number } | null;
   memberHarga: CartPriceMember | null;
   isResumed: boolean;
-  /** The bill as it was when the cart took it. */
-  savedBill: ResumedOrder | null;
   /** The price level of the sales before a bill was opened, to which the next one returns. */
   ownLevelId: string | null;
   modeTambah: AddMode | null;

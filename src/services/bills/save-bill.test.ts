@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import { resumeOrderToCart } from '@/services/order/lists/open-orders';
 import { PerluNamaPembeli, PerluPembatalanBarang } from '@/services/order/bill/refusals';
+import { moveOpenOrder } from '@/services/floor/tables.service';
 import { useCartStore } from '@/stores/cart.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { addAccount } from '#test/accounts';
@@ -62,6 +63,24 @@ test('dishes of a saved bill leave it only with a reason', async () => {
   cart().hydrateFromOrder(await resumeOrderToCart(orderId));
   cart().updateQty(cart().items[0]!.line_id, 1);
   await expect(keepCart()).rejects.toThrow(PerluPembatalanBarang);
+});
+
+test('a bill that is saved again stays where its guests have gone meanwhile, with the number that they gave', async () => {
+  const { owner } = await startSale([1], {});
+  const [table, next] = await query<{ id: string }>('SELECT id FROM dining_tables LIMIT 2');
+  useCartStore.setState({ orderType: 'dine_in', tableId: table!.id });
+  const { orderId } = await keepCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  await moveOpenOrder(orderId, next!.id, owner);
+  await run("UPDATE orders SET customer_phone = '6281270000055', pelanggan_kode = 'K7'");
+  cart().setNotes('Pedas');
+  await keepCart();
+  expect(await getFirst('SELECT table_id, customer_phone, pelanggan_kode, notes FROM orders')).toEqual({
+    table_id: next!.id,
+    customer_phone: '081270000055',
+    pelanggan_kode: 'K7',
+    notes: 'Pedas',
+  });
 });
 
 test('a discount that another tablet has given meanwhile stays, once', async () => {

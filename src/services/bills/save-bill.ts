@@ -7,11 +7,12 @@ import {
   pelangganUntukNota,
   type CustomerLookup,
 } from '@/services/customers/pelanggan.service';
+import { withEntriesOfBill } from '@/services/order/bill/bill-entries';
 import { cartTotals, newOrderOf, type CartContent } from '@/services/order/bill/cart-content';
 import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/undo/item-cancellation';
 import { saveOrderOpen, type OpenOrderRequest } from '@/services/order/bill/keep-bill';
 import { readOffers } from '@/services/order/price/offers';
-import { bacaIsiNota, type ResumedOrder } from '@/services/order/lists/open-orders';
+import { bacaIsiNota } from '@/services/order/lists/open-orders';
 import { priceBill } from '@/services/order/price/price-bill';
 import { PerluNamaPembeli } from '@/services/order/bill/refusals';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';
@@ -27,10 +28,7 @@ export interface BuyerOverride {
 
 export interface BillSaving {
   /** In add mode, its dishes are for another bill. */
-  cart: CartContent & {
-    modeTambah: { arena?: OpenOrderRequest['arena'] } | null;
-    savedBill: ResumedOrder | null;
-  };
+  cart: CartContent & { modeTambah: { arena?: OpenOrderRequest['arena'] } | null };
   outlet: Tables['outlets'];
   user: Pick<Tables['users'], 'id' | 'role'>;
   shiftId: string | null;
@@ -52,7 +50,7 @@ export interface SavedBill {
 export async function saveBillFromCart(request: BillSaving): Promise<SavedBill> {
   // Another tablet may only have looked at it. What that has changed comes with the bill.
   if (request.cart.currentOrderId) await holdOrder(request.cart.currentOrderId);
-  const saving = { ...request, cart: await withNews(request.cart) };
+  const saving = { ...request, cart: await withNews(await withEntriesOfBill(request.cart)) };
   const { cart, buyer, cancellation } = saving;
   const { currentOrderId: billId, items } = cart;
   const name = (buyer?.nama ?? cart.customerName).trim();

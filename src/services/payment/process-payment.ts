@@ -6,6 +6,7 @@ import type { Approval } from '@/lib/people/approval';
 import { newId } from '@/lib/uuid';
 import { currentMemberId } from '@/services/customers/loyalty-members';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
+import { withEntriesOfBill } from '@/services/order/bill/bill-entries';
 import { newOrderOf, type CartContent } from '@/services/order/bill/cart-content';
 import type { CheckoutPayment } from '@/services/order/pay/checkout-checks';
 import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/undo/item-cancellation';
@@ -68,7 +69,8 @@ export interface PaidOrder {
 }
 
 /** Takes the money for a cart, a new sale's or a saved bill's. Whatever refuses it leaves everything as it was. */
-export async function processPayment(bill: ShownBill, input: PaymentInput): Promise<PaidOrder> {
+export async function processPayment(shown: ShownBill, input: PaymentInput): Promise<PaidOrder> {
+  const bill = { ...shown, cart: await withEntriesOfBill(shown.cart) };
   const { cart, outletId, userId, debtor } = bill;
   const { currentOrderId: billId } = cart;
   // Before any photo is stored.

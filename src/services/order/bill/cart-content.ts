@@ -2,6 +2,7 @@ import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/money
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
 import type { Approval } from '@/lib/people/approval';
+import type { ResumedOrder } from '@/services/order/lists/open-orders';
 import type { PriceMember } from '@/services/order/pay/sale-rules';
 import type { LockedTariff, SavedTariff } from '@/services/order/price/tariff';
 
@@ -22,6 +23,8 @@ export interface CartContent {
   notes: string;
   /** The saved bill that the cart edits. */
   currentOrderId: string | null;
+  /** That bill as it was when the cart took it. */
+  savedBill: ResumedOrder | null;
   reservationId: string | null;
   /** While set, nothing that changes the price may change. */
   kunciHarga: LockedTariff | null;

@@ -4,6 +4,7 @@ import { updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { rapikanHP } from '@/lib/people/phone-field';
 import { findActiveCustomer } from '@/services/customers/customer.service';
 import {
   jagaDiskonWarisan,
@@ -122,7 +123,8 @@ function changeBill(facts: UpdateFacts, update: BillUpdate): CheckedChange<Order
 function buyerColumns({ bill: { order }, customers }: UpdateFacts, update: BillUpdate): Partial<OrderRow> {
   const typed = (text?: string) => (text === undefined ? undefined : text.trim() || null);
   const phone = typed(update.customerPhone);
-  const isSamePhone = phone === undefined || phone === (order.customer_phone || null);
+  const numberOf = (text: string | null) => rapikanHP(text ?? '').hp;
+  const isSamePhone = phone === undefined || numberOf(phone) === numberOf(order.customer_phone);
   const customer = findActiveCustomer(customers, update.customerId, order.outlet_id ?? '');
   return {
     customer_id: update.customerId === undefined ? undefined : (customer?.id ?? null),

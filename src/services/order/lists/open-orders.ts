@@ -9,6 +9,7 @@ import { groupBy } from '@/lib/group-by';
 import { storedDiscountOn } from '@/lib/order/discount';
 import { sumLineNet } from '@/lib/money/order-totals';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
+import { billEntries } from '@/services/order/bill/bill-entries';
 import { readLineChildren } from '@/services/order/bill/line-children';
 import { belumLunas } from '@/services/order/price/money-rules';
 import { readStoredBill, type StoredBill, type StoredLine } from '@/services/order/bill/stored-bill';
@@ -54,16 +55,10 @@ export async function resumeOrderToCart(orderId: string): Promise<ResumedOrder> 
     return {
       orderId,
       number: order.local_order_number,
-      orderType: order.order_type,
-      tableId: order.table_id,
+      ...billEntries(order),
       reservationId: order.reservation_id,
       priceLevelId: order.price_level_id,
       deliveryPartnerId: order.delivery_partner_id,
-      customerName: order.customer_name ?? '',
-      customerPhone: order.customer_phone ?? '',
-      customerAddress: order.customer_address ?? '',
-      customerId: order.customer_id,
-      notes: order.notes ?? '',
       ...billContent(bill),
       kunciHarga,
       tarifTersimpan: bacaTarifBekuNota(order, await readOutlet(order.outlet_id, read)),

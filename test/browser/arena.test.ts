@@ -45,7 +45,7 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   await startAt('Meja 2', 'Sari');
   await sheet.getByRole('radio', { name: /^Paket Hitung/ }).click();
   await sheet.getByRole('button', { name: 'Mulai Main' }).click();
-  await page.getByText('Sewa Meja 2', { exact: true }).waitFor();
+  await page.getByText(/^Sewa Meja 2 \(/).waitFor();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();
   await page.getByRole('button', { name: 'Transaksi baru' }).click();
@@ -55,7 +55,7 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   game.start = new Date(Date.parse(game.start) - HOUR_MS).toISOString();
   await page.getByRole('button', { name: 'Meja 1, Main' }).click();
   await page.getByRole('button', { name: /^Selesai dan Tagih/ }).click();
-  await page.getByText('Sewa Meja 1', { exact: true }).waitFor();
+  await page.getByText(/^Sewa Meja 1 \(/).waitFor();
   const bill = await page.evaluate(
     (id) =>
       appDatabase.query<{ status: string; lines: number; rent: number }>(

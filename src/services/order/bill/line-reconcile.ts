@@ -82,6 +82,8 @@ function keptLineStatements(
     statements: [
       updateRow('order_items', row.id, {
         ...lineColumns(line, quantity, discount),
+        // The cart's has the variant in it, which a guest's order keeps beside.
+        name: row.name,
         hpp_snapshot: final ? costs.hppBaris(line) : row.hpp_snapshot,
         ...progressAfter(row, quantity),
       }),

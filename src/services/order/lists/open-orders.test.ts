@@ -297,6 +297,14 @@ describe('saving a bill again', () => {
     expect(await query(options, [cancelled!.id])).toEqual([{ option_id }]);
   });
 
+  test('shows which size a guest has ordered by phone, and leaves the dish as it was sent', async () => {
+    const bill = await keep(await cartOf(1));
+    await run("UPDATE order_items SET name = 'Es Teh', variant_name = 'Besar'");
+    expect((await resumeOrderToCart(bill)).items[0]!.name).toBe('Es Teh (Besar)');
+    await save(bill, ([line]) => [{ ...line!, notes: 'tanpa gula' }]);
+    expect(await lines(bill)).toMatchObject([{ name: 'Es Teh', variant_name: 'Besar', notes: 'tanpa gula' }]);
+  });
+
   test('follows what has changed of its options and of what is in its bundle', async () => {
     const [line] = await cartOf(1);
     await execute(`INSERT INTO menu_items (id, name, base_price, is_bundle) VALUES ('paket', 'Paket', 25000, 1);

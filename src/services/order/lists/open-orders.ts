@@ -7,6 +7,7 @@ import { marks } from '@/db/statements';
 import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/order/cart-line';
 import { groupBy } from '@/lib/group-by';
 import { storedDiscountOn } from '@/lib/order/discount';
+import { dishName } from '@/lib/order/dish-name';
 import { sumLineNet } from '@/lib/money/order-totals';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { billEntries } from '@/services/order/bill/bill-entries';
@@ -180,7 +181,7 @@ function cartLineOf(
     line_id: row.id,
     menu_item_id: row.menu_item_id ?? '',
     variant_id: row.variant_id,
-    name: row.name,
+    name: dishName(row),
     base_unit_price: modifiers.reduce((price, modifier) => price - modifier.price, row.unit_price),
     unit_price: row.unit_price,
     quantity: row.quantity,

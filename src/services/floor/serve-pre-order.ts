@@ -2,6 +2,7 @@ import { bacaSerentak, type Query } from '@/db/database';
 import { calculateOrderTotals, roundRupiah, type OrderTotals } from '@/lib/money/order-totals';
 import { createSequences } from '@/lib/one-at-a-time';
 import type { CartLine } from '@/lib/order/cart-line';
+import { dishName } from '@/lib/order/dish-name';
 import { newId } from '@/lib/uuid';
 import { saveOrderOpen, type KeptOrder } from '@/services/order/bill/keep-bill';
 import { distinct, readRows } from '@/services/order/price/menu-facts';
@@ -118,7 +119,7 @@ function cartLineOf(item: DpPreOrderItem, known: ServingFacts['known']): CartLin
     line_id: newId(),
     menu_item_id: item.menu_item_id,
     variant_id: known(item.variant_id),
-    name: variant_name ? `${item_name} (${variant_name})` : item_name,
+    name: dishName({ name: item_name, variant_name }),
     base_unit_price: modifiers.reduce((rest, { price }) => rest - price, unit_price),
     unit_price,
     quantity: item.quantity,

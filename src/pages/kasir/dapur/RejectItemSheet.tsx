@@ -66,7 +66,8 @@ export function RejectItemSheet({
       id: requestId,
       order_id: orderId,
       order_item_id: id,
-      ...(isAll ? {} : { jumlah: count }),
+      // Without a number the server pays the whole line back, with the portions that are made already.
+      ...(satuan ? {} : { jumlah: count }),
       alasan: reason,
       user_id: userId,
       ...(approvedBy ? { approved_by: approvedBy } : {}),

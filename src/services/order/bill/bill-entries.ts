@@ -15,6 +15,7 @@ export function billEntries(order: OrderRow) {
 }
 
 const TYPED = ['customerName', 'customerPhone', 'customerAddress', 'customerId', 'notes'] as const;
+const PLACE = ['orderType', 'tableId'] as const;
 
 /**
  * The cart of a saved bill, with what was entered elsewhere since it was opened: guests may have moved to another
@@ -24,11 +25,9 @@ export async function withEntriesOfBill<Cart extends CartContent>(cart: Cart): P
   const { currentOrderId, savedBill: opened } = cart;
   if (!currentOrderId || !opened) return cart;
   const stored = billEntries(await getOrderOrFail(currentOrderId));
-  const current = { ...cart };
-  const isSameMode = [cart, stored].every(({ orderType }) => orderType === opened.orderType);
-  if (isSameMode && cart.tableId === opened.tableId) current.tableId = stored.tableId;
-  for (const entry of TYPED) {
-    if (cart[entry] === opened[entry]) Object.assign(current, { [entry]: stored[entry] });
-  }
-  return current;
+  const isUntouched = (entry: keyof typeof stored) => cart[entry] === opened[entry];
+  // What a delivery costs was shown with the bill.
+  const isDelivered = [cart, stored].some(({ orderType }) => orderType === 'delivery');
+  const entries = [...TYPED.filter(isUntouched), ...(!isDelivered && PLACE.every(isUntouched) ? PLACE : [])];
+  return { ...cart, ...Object.fromEntries(entries.map((entry) => [entry, stored[entry]])) };
 }

@@ -84,6 +84,15 @@ test('whoever is served in between, elsewhere, is not given what others paid for
   }
 });
 
+test('guests who have ordered keep what they paid for their table when they move', () => {
+  cart().setTable('meja-1');
+  cart().setReservationId('reservasi');
+  cart().addItem(coffee);
+  cart().setTable('meja-2');
+  cart().setOrderType('takeaway');
+  expect(cart()).toMatchObject({ tableId: null, reservationId: 'reservasi' });
+});
+
 test('a partner whose only dish was a slip still sells the next one, at his own prices', () => {
   cart().setOrderType('delivery');
   cart().setDeliveryPartner('kurir');

@@ -184,16 +184,19 @@ export const useCartStore = create<Cart>()((store, get) => {
     clearCart: () => set(nextSale),
     setMemberHarga: (memberHarga) => set({ memberHarga }),
     setOrderType: (orderType) =>
-      set(({ tableId, reservationId, customerAddress, deliveryPartnerId }) => ({
+      set(({ tableId, reservationId, items, customerAddress, deliveryPartnerId }) => ({
         orderType,
         tableId: orderType === 'dine_in' ? tableId : null,
-        reservationId: orderType === 'dine_in' ? reservationId : null,
+        reservationId: orderType === 'dine_in' || items.length > 0 ? reservationId : null,
         customerAddress: orderType === 'delivery' ? customerAddress : '',
         deliveryPartnerId: orderType === 'delivery' ? deliveryPartnerId : null,
       })),
-    // Guests at another table are others: what was paid for the reserved one isn't theirs.
+    // Guests who have ordered take what they have paid along to another table. Before that they are others there.
     setTable: (tableId) =>
-      set((cart) => ({ tableId, reservationId: tableId === cart.tableId ? cart.reservationId : null })),
+      set(({ items, reservationId, tableId: before }) => ({
+        tableId,
+        reservationId: tableId === before || items.length > 0 ? reservationId : null,
+      })),
     setPriceLevel: (priceLevelId, approvedBy = null, approvedFor = null) =>
       set({
         priceLevelId,

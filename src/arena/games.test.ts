@@ -6,6 +6,7 @@ import type { CentralServer, Trouble } from '#test/central-server/server';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { getFirst, run } from '@/db/database';
 import { arenaUnitState, readyUnits } from '@/lib/arena/unit-state';
+import { daftarAntrean } from '@/services/kitchen/kitchen-queue';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { syncNow } from '@/sync/sync.service';
 import {
@@ -96,6 +97,10 @@ test('more food for a game goes on the bill of its food, never on its rent', asy
   const arena = { sesiId: id, meja: 'Meja 1' };
   const { orderId } = await saveOrderOpen({ ...food, deliveryPartnerId: null, arena });
   expect(await findCafeBillOfSession(id)).toBe(orderId);
+  // It is brought to where they play now.
+  await moveArenaSession(id, 'unit-3', 'ibu', 'Meja 3');
+  expect(await daftarAntrean(counter.outlet.id)).toMatchObject([{ order_id: orderId, arena_meja: 'Meja 3' }]);
+  await moveArenaSession(id, 'unit-1', 'ibu', 'Meja 1');
   // Food that is called off leaves the players to their game.
   const mistake = await saveOrderOpen({ ...food, deliveryPartnerId: null, arena });
   const { owner: userId } = counter;

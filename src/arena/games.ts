@@ -1,3 +1,4 @@
+import { run } from '@/db/database';
 import type { ArenaAnswer, ArenaMap, ArenaRentBreakdown, ArenaSession } from '@/lib/arena/records';
 import { arenaRequest, GalatMeja } from '@/services/central/arena-request';
 import { IdempotencyKeys } from './request-keys';
@@ -9,6 +10,7 @@ export const ARENA_ADD_TIME_UNCERTAIN_MESSAGE =
 export const ARENA_TIME_KNOWN_MESSAGE =
   'Waktu ini sudah tercatat sebelumnya. Tekan paket yang sama sekali lagi untuk menambah waktu lagi.';
 const ANSWERED = 200;
+const LONGEST_GAME_MS = 24 * 60 * 60_000;
 
 export interface SessionStart {
   unit_id: string;
@@ -97,8 +99,22 @@ export async function addArenaSessionTime(
   return added;
 }
 
-export async function moveArenaSession(sessionId: string, unitId: string, userId: string): Promise<void> {
+/** What its players have ordered is brought to the new unit at once, not only after the next sync. */
+export async function moveArenaSession(
+  sessionId: string,
+  unitId: string,
+  userId: string,
+  unitName?: string,
+): Promise<void> {
   await tell(sessionPath(sessionId, 'pindah'), { unit_id: unitId, user_id: userId });
+  if (!unitName) return;
+  const since = new Date(Date.now() - LONGEST_GAME_MS).toISOString();
+  // The server names the bills by itself, so nothing of it is sent.
+  await run('UPDATE orders SET arena_meja = ? WHERE created_at >= ? AND arena_sesi_id = ?', [
+    unitName,
+    since,
+    sessionId,
+  ]);
 }
 
 export async function setArenaSessionPaused(

@@ -15,6 +15,9 @@ export const HELD_HERE_SQL = `COALESCE(owner_device_id, '') IN ('', ${DEVICE_ID_
 /** Whether the line `oi` is work rather than a dish: a wash, or a table's rent. */
 export const IS_SERVICE_SQL = `EXISTS (SELECT 1 FROM menu_items AS jasa WHERE jasa.id = oi.menu_item_id AND jasa.jenis_item = 'jasa')`;
 
+/** Where those play who the order `o` is for. */
+export const GAME_TABLE_SQL = `CASE WHEN o.arena_sesi_id <> '' THEN NULLIF(o.arena_meja, '') END`;
+
 /** How many portions of the line `oi` the kitchen has made. A service needs no making. */
 export const MADE_PORTIONS_SQL = `CASE
   WHEN oi.cancelled = 1 THEN 0

@@ -3,6 +3,7 @@ import { query } from '@/db/database';
 import {
   DELIVERED_PORTIONS_SQL,
   DISPATCHED_SQL,
+  GAME_TABLE_SQL,
   IS_ADDITION_SQL,
   MADE_PORTIONS_SQL,
   REFUNDED_QTY_SQL,
@@ -18,7 +19,7 @@ export const KITCHEN_PAID_WINDOW_HOURS = 24;
  * station is closed, or another outlet's: nobody here would make it.
  */
 const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.order_type, o.status AS order_status,
-    meja.table_number, CASE WHEN o.arena_sesi_id <> '' THEN o.arena_meja END AS arena_meja,
+    meja.table_number, ${GAME_TABLE_SQL} AS arena_meja,
     ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS dibuat, ${DELIVERED_PORTIONS_SQL} AS diantar,
     ${IS_ADDITION_SQL} AS tambahan, oi.id, oi.name, oi.variant_name, oi.quantity - ${REFUNDED_QTY_SQL} AS qty, oi.satuan, oi.notes,
     COALESCE(oi.status, 'pending') AS status,

@@ -1,7 +1,9 @@
 import { query, type Query } from '@/db/database';
+import { GAME_TABLE_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
+import { namaPembeli } from '@/lib/people/buyer-name';
 import { KITCHEN_STATIONS, type KitchenStation } from '@/lib/printer-roles';
 import { kotDiffHasChanges, type KitchenDiff, type KitchenTicketHead } from '@/printing/kitchen-ticket';
 import type { LabelSequence } from '@/printing/label-units';
@@ -70,9 +72,9 @@ export async function loadKitchenPrintPlans(
   read: Query = query,
 ): Promise<KitchenPrintPlan[]> {
   const [orders, categoryMap, labelCategories, records] = await Promise.all([
-    read<KitchenOrder & { meja: string | null }>(
+    read<KitchenOrder & { meja: string | null; arena_meja: string | null }>(
       `SELECT o.id, o.local_order_number, o.order_type, o.status, o.table_id, o.customer_name, o.refunded_at,
-         o.created_at, dining_tables.table_number AS meja
+         o.created_at, dining_tables.table_number AS meja, ${GAME_TABLE_SQL} AS arena_meja
        FROM orders AS o LEFT JOIN dining_tables ON dining_tables.id = o.table_id
        WHERE o.id IN (${marks(orderIds)}) ORDER BY o.created_at`,
       orderIds,
@@ -83,7 +85,7 @@ export async function loadKitchenPrintPlans(
   ]);
   const lines = await loadKitchenLinesOf(orderIds, categoryMap, labelCategories, read);
   const printed = groupBy(records, ({ order_id }) => order_id);
-  return orders.map(({ meja, ...nota }) => {
+  return orders.map(({ meja, arena_meja: gameTable, ...nota }) => {
     const [own, done, isDead] = [lines.get(nota.id) ?? [], printed.get(nota.id) ?? [], isDeadOrder(nota)];
     // What was paid may already be eaten: when it is undone, the kitchen hears nothing.
     const isHeard = !isDead || nota.status === 'cancelled';
@@ -91,8 +93,9 @@ export async function loadKitchenPrintPlans(
       nota,
       kepala: {
         nomor: nota.local_order_number,
-        tempat: kotPlaceLabel(nota.order_type, meja),
-        pelanggan: nota.customer_name,
+        // Who plays is served there, however the counter calls the sale.
+        tempat: gameTable || kotPlaceLabel(nota.order_type, meja),
+        pelanggan: gameTable ? namaPembeli(nota.customer_name, gameTable) : nota.customer_name,
         waktu: new Date(),
       },
       perPrinter: (isHeard ? printers : [])

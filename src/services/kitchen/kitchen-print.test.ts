@@ -71,6 +71,17 @@ test('what may be out already says so when it is printed again, and only that', 
   expect([await owed(), await queueKitchenPrint(bill)]).toEqual([[], { status: 'tidak-ada' }]);
 });
 
+test('food for a game says where its players are, not that it is taken away', async () => {
+  const { payment: _, ...food } = cashSale(counter, await menuLines({ 'Pudding Karamel': 1 }));
+  const arena = { sesiId: 'main', meja: 'Meja 3' };
+  // As the counter names it, and as guests do who order by the table's code.
+  for (const customerName of ['Budi', 'Meja 3 · Budi']) {
+    const { orderId } = await saveOrderOpen({ ...food, customerName, deliveryPartnerId: null, arena });
+    await queueKitchenPrint(orderId);
+    expect(dapur.takeTexts()[0]).toMatch(/^ +Meja 3\n +Budi$/m);
+  }
+});
+
 test('what was eaten and paid is not called off when its money goes back', async () => {
   const { orderId } = await saveOrder(cashSale(counter, await menuLines({ 'Pudding Karamel': 1 })));
   await queueKitchenPrint(orderId);

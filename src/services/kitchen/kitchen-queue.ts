@@ -2,6 +2,7 @@ import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query } from '@/db/database';
 import {
   DISPATCHED_SQL,
+  GAME_TABLE_SQL,
   IS_ADDITION_SQL,
   MADE_PORTIONS_SQL,
   NOT_YET_MADE_SQL,
@@ -26,6 +27,8 @@ export interface QueueLine {
   order_status: string;
   created_at: string;
   table_number: string | null;
+  /** Where its players are, if it is for a game. */
+  arena_meja: string | null;
   dikirim: string;
   /** Portions made. */
   porsi: number;
@@ -73,6 +76,7 @@ export async function daftarAntrean(outletId: string): Promise<QueueLine[]> {
        oi.quantity - ${REFUNDED_QTY_SQL} AS quantity,
        COALESCE(NULLIF(o.server_order_number, ''), o.local_order_number) AS order_number,
        o.customer_name, o.tagihan_kode, o.status AS order_status, o.created_at, meja.table_number,
+       ${GAME_TABLE_SQL} AS arena_meja,
        ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS porsi, ${IS_ADDITION_SQL} AS tambahan
      ${QUEUE_SQL} ORDER BY datetime(dikirim), o.created_at, oi.rowid`,
     [outletId],

@@ -1,4 +1,5 @@
 import { subtractQty } from '@/lib/money/quantity';
+import { namaPembeli } from '@/lib/people/buyer-name';
 import type { QueueLine } from './kitchen-queue';
 
 /** What one order sent at one time. */
@@ -9,6 +10,7 @@ export interface QueueGroup {
   nomor: string;
   nama: string | null;
   meja: string | null;
+  mejaArena: string | null;
   /** The guest bill's code as people know it: "T-182". */
   tagihan: string | null;
   lunas: boolean;
@@ -33,8 +35,9 @@ export function groupQueue(lines: readonly QueueLine[]): QueueGroup[] {
         orderId: line.order_id,
         tambahan: line.tambahan,
         nomor: line.order_number,
-        nama: line.customer_name,
+        nama: line.arena_meja ? namaPembeli(line.customer_name, line.arena_meja) : line.customer_name,
         meja: line.table_number,
+        mejaArena: line.arena_meja,
         tagihan: line.tagihan_kode ? `T-${line.tagihan_kode}` : null,
         lunas: line.order_status === 'paid',
         pada: line.dikirim,

@@ -7,6 +7,7 @@ import { Panel } from '@/components/ui/Panel';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { TextField } from '@/components/ui/TextField';
 import { formatPlayDuration } from '@/lib/arena/play-time';
+import type { ArenaUnit } from '@/lib/arena/records';
 import { currentUserId } from '@/pages/kasir/open-bill/use-open-bill';
 import type { SessionProps } from './SessionScreen';
 import { useArenaCommand } from './use-arena-command';
@@ -36,9 +37,9 @@ export function SessionCommands({ session, map, noun, openBill, onClose }: Sessi
       const refusal = order_id ? await openBill(order_id) : null;
       if (refusal) throw new Error(refusal);
     });
-  const move = (unitId: string) =>
+  const move = ({ id: unitId, nama }: ArenaUnit['unit']) =>
     save(async (games) => {
-      await games.moveArenaSession(id, unitId, currentUserId());
+      await games.moveArenaSession(id, unitId, currentUserId(), nama);
       setOpened(null);
     });
   const cancel = () =>
@@ -88,7 +89,7 @@ export function SessionCommands({ session, map, noun, openBill, onClose }: Sessi
       {opened === 'pindah' && (
         <Panel className="grid grid-cols-2 gap-2 tegak:grid-cols-3">
           {free.map(({ unit }) => (
-            <Button key={unit.id} size="sedang" disabled={busy} onClick={() => move(unit.id)}>
+            <Button key={unit.id} size="sedang" disabled={busy} onClick={() => move(unit)}>
               {unit.nama}
             </Button>
           ))}

@@ -129,7 +129,7 @@ function QueueCard({
   onAccept: (line: QueueLine) => void;
   onReject: (line: QueueLine) => void;
 }) {
-  const { pada, tambahan, tagihan, nama, nomor, meja, lunas, menu } = group;
+  const { pada, tambahan, tagihan, nama, nomor, meja, mejaArena, lunas, menu } = group;
   return (
     <Panel flush className="shrink-0">
       <header className="flex flex-wrap items-center gap-x-3 gap-y-1 border-b border-garis px-4 py-3">
@@ -138,6 +138,7 @@ function QueueCard({
         {tagihan && <b className="font-tebal">{tagihan}</b>}
         <span className="font-tegas">{nama || `#${nomor}`}</span>
         {meja && <span className="font-tegas">Meja {meja}</span>}
+        {mejaArena && <span className="font-tegas">{mejaArena}</span>}
         {lunas && <StateTag state="baik">Lunas</StateTag>}
         {nama && <span className="text-label text-tinta-2 max-tegak:basis-full tegak:ml-auto">#{nomor}</span>}
       </header>

@@ -22,7 +22,7 @@ export function MoveGameDialog({ sessionId, onClose }: { sessionId: string; onCl
   const saving = useSave(
     async () => {
       const { moveArenaSession } = await import('@/arena/games');
-      await moveArenaSession(sessionId, chosen!.id, currentUserId());
+      await moveArenaSession(sessionId, chosen!.id, currentUserId(), chosen!.nama);
     },
     {
       onDone: () => {

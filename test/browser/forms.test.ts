@@ -33,6 +33,23 @@ test('a date that doesn’t exist is refused beside the button, and saved once i
   ]);
 });
 
+test('what is entered on a list that was left open overnight stands in it', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await page.evaluate(() =>
+    appDatabase.run("UPDATE app_settings SET value = '0' WHERE key = 'auto_lock_minutes'"),
+  );
+  await page.clock.install();
+  await goTo(page, '/admin/expenses');
+  await page.getByText('Belum ada biaya tercatat').waitFor();
+  await page.clock.fastForward(DAY_MS);
+  await page.getByRole('button', { name: 'Catat Biaya' }).click();
+  const form = page.getByRole('dialog');
+  await form.getByLabel('Keterangan').fill('Es batu');
+  await form.getByLabel('Nominal').fill('15000');
+  await form.getByRole('button', { name: 'Simpan Biaya' }).click();
+  await page.getByRole('list', { name: 'Biaya' }).getByText('Es batu').waitFor();
+});
+
 test('what somebody was typing is there the next day, with its date and stock as they are then', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   await page.evaluate(async () => {

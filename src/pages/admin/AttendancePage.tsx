@@ -47,14 +47,13 @@ export function AttendancePage() {
     ({ currentUser, permissions }) =>
       isOwnerOrManager(currentUser?.role ?? '') || permissions?.can_manage_staff === 1,
   );
-  const [range, setRange] = useState(() => ({
-    from: todayWibPlusDays(1 - DAYS_SHOWN),
-    to: todayWibPlusDays(0),
-  }));
+  const today = useBusinessDate();
+  const [days, setDays] = useState({});
+  // Whoever comes on the next day stands in the list, too.
+  const range = { from: todayWibPlusDays(1 - DAYS_SHOWN), to: todayWibPlusDays(0), ...days };
   const summary = useQuery(attendanceSummaryQuery(outletId, range.from, range.to));
   const list = useQuery(attendanceListQuery(outletId, range.from, range.to));
   const visible = (row: { user_id: string }) => seesAll || row.user_id === userId;
-  const today = useBusinessDate();
 
   return (
     <Screen
@@ -64,7 +63,7 @@ export function AttendancePage() {
     >
       <ClockCard outletId={outletId} userId={userId} today={today} />
       <div className="grid grid-cols-2 gap-3 tegak:max-w-103">
-        <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
+        <DayRangeFields range={range} onChange={(changes) => setDays({ ...days, ...changes })} />
       </div>
       <QueryView query={[summary, list]}>
         {([hours, stays]) => (

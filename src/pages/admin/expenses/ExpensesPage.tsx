@@ -16,8 +16,7 @@ import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { showToast } from '@/components/ui/Toast';
 import { useAct } from '@/components/use-act';
-import { useBusinessDate } from '@/components/use-business-date';
-import { addDaysToDate } from '@/lib/cash/expense-date';
+import { useRecentDays } from '@/components/use-recent-days';
 import { pathOf } from '@/lib/shell/screens';
 import { formatDay } from '@/lib/time';
 import { seedDefaultExpenseCategories } from '@/services/cash/expense-categories';
@@ -35,14 +34,13 @@ import { useAuthStore } from '@/stores/auth.store';
 import { ExpenseCategoriesSheet } from './ExpenseCategoriesSheet';
 import { ExpenseFormSheet } from './ExpenseFormSheet';
 
-const DAYS_SHOWN = 29;
+const DAYS_SHOWN = 30;
 
 /** What the business spends from day to day. */
 export function ExpensesPage() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const today = useBusinessDate();
-  const [range, setRange] = useState({ from: addDaysToDate(today, -DAYS_SHOWN), to: today });
+  const { range, changeRange } = useRecentDays(DAYS_SHOWN);
   const [sheet, setSheet] = useState<'form' | 'categories' | null>(null);
   const [leaving, setLeaving] = useState<ListedExpense | null>(null);
   const { act } = useAct({ fallback: 'Gagal menghapus' });
@@ -66,7 +64,7 @@ export function ExpensesPage() {
       }
     >
       <Filters summary={`${formatDay(range.from)} s/d ${formatDay(range.to)}`}>
-        <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
+        <DayRangeFields range={range} onChange={changeRange} />
       </Filters>
       <QueryView query={[expenses, categories]}>
         {([rows, totals]) => (

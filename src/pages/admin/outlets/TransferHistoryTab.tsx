@@ -12,10 +12,10 @@ import { ListRow } from '@/components/ui/ListRow';
 import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { EmptyState } from '@/components/ui/StateMessage';
-import { addDaysToDate } from '@/lib/cash/expense-date';
+import { useRecentDays } from '@/components/use-recent-days';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyUnit } from '@/lib/money/quantity';
-import { formatDay, todayWib } from '@/lib/time';
+import { formatDay } from '@/lib/time';
 import { TabScreen, type TabHead } from '@/pages/admin/TabScreen';
 import {
   stockTransfersQuery,
@@ -25,15 +25,12 @@ import {
   type StockTransferSummary,
 } from '@/services/stock/transfer.service';
 
-const DAYS_SHOWN = 30;
+const DAYS_SHOWN = 31;
 
 const orDash = (value: number) => (value > 0 ? formatRupiah(value) : '—');
 
 export function TransferHistoryTab({ head }: { head: TabHead }) {
-  const [range, setRange] = useState(() => {
-    const to = todayWib();
-    return { from: addDaysToDate(to, -DAYS_SHOWN), to };
-  });
+  const { range, changeRange } = useRecentDays(DAYS_SHOWN);
   const transfers = useQuery(stockTransfersQuery(range.from, range.to));
   const summary = useQuery(transferSummaryQuery(range.from, range.to));
   const [openedId, setOpenedId] = useState<string | null>(null);
@@ -48,7 +45,7 @@ export function TransferHistoryTab({ head }: { head: TabHead }) {
       }
     >
       <Filters summary={`${formatDay(range.from)} – ${formatDay(range.to)}`}>
-        <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
+        <DayRangeFields range={range} onChange={changeRange} />
       </Filters>
       <QueryView query={[transfers, summary]} empty="Belum ada transfer di rentang ini.">
         {([rows, totals]) => (

@@ -11,8 +11,7 @@ import { LongList } from '@/components/ui/LongList';
 import { Panel } from '@/components/ui/Panel';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
-import { useBusinessDate } from '@/components/use-business-date';
-import { addDaysToDate } from '@/lib/cash/expense-date';
+import { useRecentDays } from '@/components/use-recent-days';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyUnit } from '@/lib/money/quantity';
 import { backRouteForScreen } from '@/lib/shell/menu-model';
@@ -39,8 +38,7 @@ export function ProductionPage() {
   const { menu, siap } = useMenuModel();
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const today = useBusinessDate();
-  const [range, setRange] = useState({ from: addDaysToDate(today, 1 - DAYS_SHOWN), to: today });
+  const { range, changeRange } = useRecentDays(DAYS_SHOWN);
   const period = [outletId, range.from, range.to] as const;
   const batches = useQuery(productionsQuery(...period));
   const summary = useQuery(productionSummaryQuery(...period));
@@ -68,7 +66,7 @@ export function ProductionPage() {
       }
     >
       <Filters summary={`${formatDay(range.from)} s/d ${formatDay(range.to)}`}>
-        <DayRangeFields range={range} onChange={(changes) => setRange({ ...range, ...changes })} />
+        <DayRangeFields range={range} onChange={changeRange} />
       </Filters>
       <QueryView query={[batches, summary]}>
         {([rows, totals]) => (

@@ -1434,3 +1434,6 @@ CREATE INDEX idx_order_item_components_isi ON order_item_components (child_item_
 CREATE INDEX idx_stock_mutations_waktu ON stock_mutations (created_at);
 CREATE INDEX idx_loyalty_point_logs_waktu ON loyalty_point_logs (created_at);
 CREATE INDEX idx_orders_reservasi ON orders (reservation_id) WHERE reservation_id IS NOT NULL;
+CREATE INDEX idx_purchase_order_items_pembelian ON purchase_order_items (purchase_order_id);
+CREATE INDEX idx_stock_mutations_pembelian ON stock_mutations (purchase_order_id) WHERE purchase_order_id IS NOT NULL;
+CREATE INDEX idx_loyalty_point_logs_member ON loyalty_point_logs (member_id);

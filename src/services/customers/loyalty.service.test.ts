@@ -1,11 +1,12 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import { addAccount } from '#test/accounts';
-import { openTestDatabase } from '#test/database';
+import { openTestDatabase, plansOf } from '#test/database';
 import { writtenBy } from '#test/written';
 import {
   createLoyaltyMember,
   findMemberByPhoneOrNik,
+  getMemberPointLogs,
   searchLoyaltyMembers,
   updateLoyaltyMember,
 } from './loyalty-members';
@@ -174,4 +175,9 @@ test('the statistics count who still comes', async () => {
     tierDistribution: [{ tier_name: 'Silver', color: '#94A3B8', count: 2 }],
     totalPointsIssued: 7,
   });
+});
+
+test("a member's points are found without reading those of all members", async () => {
+  const [step] = await plansOf(() => getMemberPointLogs('ani'));
+  expect(step).toMatch(/^SEARCH .*\(member_id=\?\)$/);
 });

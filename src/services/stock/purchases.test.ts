@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { openTestDatabase } from '#test/database';
+import { openTestDatabase, plansOf } from '#test/database';
 import { refusalAfter, writtenBy } from '#test/written';
 import { clearCachedOutletId } from '@/db/current-outlet';
 import { getFirst, query, run, runBatch } from '@/db/database';
@@ -14,7 +14,14 @@ import {
   listPurchaseOrders,
   type PurchaseOrderInput,
 } from './purchases';
-import { createSupplier, deleteSupplier, listSuppliers, toggleSupplierActive } from './suppliers';
+import { listStockMutations } from './stock-history';
+import {
+  createSupplier,
+  deleteSupplier,
+  listSupplierPurchases,
+  listSuppliers,
+  toggleSupplierActive,
+} from './suppliers';
 
 const today = todayWib();
 
@@ -231,4 +238,19 @@ test('a supplier with purchases can only be switched off', async () => {
     { name: 'Toko', is_dirty: 1 },
     { name: 'Warung', phone: null },
   ]);
+});
+
+test('after years, no list of purchases or movements reads all that was ever bought or moved', async () => {
+  const counted = await plansOf(async () => {
+    await listPurchaseOrders();
+    await listSupplierPurchases('toko');
+  });
+  expect(counted.filter((step) => step.includes('purchase_order_items'))).toEqual([
+    expect.stringMatching(/^SEARCH .*\(purchase_order_id=\?\)$/),
+    expect.stringMatching(/^SEARCH .*\(purchase_order_id=\?\)$/),
+  ]);
+  // Read from its end, the log needs no sorting.
+  const log = await plansOf(() => listStockMutations({ outletId: 'pusat' }));
+  expect(log[0]).toMatch(/^SCAN gerak USING INDEX/);
+  expect(log).not.toContainEqual(expect.stringContaining('ORDER BY'));
 });

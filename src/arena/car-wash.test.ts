@@ -12,11 +12,13 @@ import {
   statusPageLink,
   type VehicleForm,
 } from '@/lib/arena/car-wash';
+import { recordedBeforeText } from '@/lib/arena/vehicle-entry';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import { syncNow } from '@/sync/sync.service';
 import {
   carWashAction,
   fetchCarWashBoard,
+  fetchCarWashConfig,
   lookupPlate,
   PESAN_HAK_CUCI,
   registerVehicle,
@@ -91,6 +93,19 @@ test.each<[string, Trouble, string]>([
   expect(plates().toSorted()).toEqual(['B1234KJT', 'D1A']);
   await registerVehicle(FORM, OWNER, keys);
   expect(plates()).toHaveLength(3);
+});
+
+test('a service that is chosen after a lost answer is told to be missing', async () => {
+  const keys = new IdempotencyKeys();
+  void server.disturb(`${PATH}/masuk`, 'answer lost');
+  await expect(registerVehicle(FORM, OWNER, keys)).rejects.toThrow(OFFLINE);
+  const { layanan: services } = await fetchCarWashConfig();
+  const told = async (layanan: string[]) => {
+    const form = { ...FORM, layanan };
+    return recordedBeforeText((await registerVehicle(form, OWNER, keys)).unit, form, services);
+  };
+  expect(await told(['cuci-mobil', 'salon-interior'])).toContain('dengan Cuci Mobil saja');
+  expect(await told(['salon-interior', 'cuci-mobil'])).toBeNull();
 });
 
 test.each([58, 80] as const)('a phone can read the code on a ticket of %i mm', async (width_mm) => {

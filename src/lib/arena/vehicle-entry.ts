@@ -1,4 +1,10 @@
-import { VEHICLE_KINDS, type PlateHistory, type VehicleForm } from './car-wash';
+import {
+  VEHICLE_KINDS,
+  type CarWashService,
+  type CarWashVehicle,
+  type PlateHistory,
+  type VehicleForm,
+} from './car-wash';
 
 /** A vehicle that is being recorded, with what its last visit has filled in. */
 export interface VehicleEntry {
@@ -38,4 +44,18 @@ export function withHistory(entry: VehicleEntry, asked: VehicleForm, history: Pl
     hp: form.hp || history.hp || '',
   };
   return { form: { ...form, ...after }, known: { history, before: form, after } };
+}
+
+/**
+ * What to tell when a form is saved again after its answer was lost. The server had recorded the vehicle then, and
+ * services that were chosen since are on no bill.
+ */
+export function recordedBeforeText(
+  { layanan: recorded }: Pick<CarWashVehicle, 'layanan'>,
+  { layanan: chosen }: Pick<VehicleForm, 'layanan'>,
+  services: readonly CarWashService[],
+): string | null {
+  const names = services.flatMap(({ id, nama }) => (chosen.includes(id) ? nama : []));
+  if (names.length === recorded.length && names.every((name) => recorded.includes(name))) return null;
+  return `Kendaraan ini sudah tercatat saat disimpan pertama kali, dengan ${recorded.join(' + ')} saja. Ubah layanannya di nota saat menagih.`;
 }

@@ -18,7 +18,7 @@ import {
   type VehicleForm,
   type VehicleKind,
 } from '@/lib/arena/car-wash';
-import { EMPTY_ENTRY, withHistory, withPlate } from '@/lib/arena/vehicle-entry';
+import { EMPTY_ENTRY, recordedBeforeText, withHistory, withPlate } from '@/lib/arena/vehicle-entry';
 import { formatRupiah } from '@/lib/money/money';
 import type { OpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
 import { PlateField } from './PlateField';
@@ -55,7 +55,9 @@ export function VehicleInDialog({
   const saving = useSave(
     async () => {
       const { registerVehicle } = await import('@/arena/car-wash');
-      return registerVehicle(form, actor, keys);
+      const isRepeat = keys.isOpen(form.plat);
+      const ticket = await registerVehicle(form, actor, keys);
+      return { ticket, notice: isRepeat && recordedBeforeText(ticket.unit, form, config.layanan) };
     },
     { onDone: onRecorded },
   );
@@ -70,7 +72,7 @@ export function VehicleInDialog({
   if (saving.result) {
     return (
       <VehicleRegisteredSheet
-        ticket={saving.result}
+        {...saving.result}
         business={business}
         hasCafe={config.pengaturan.kafe_siap}
         paysLater={form.bayarNanti}

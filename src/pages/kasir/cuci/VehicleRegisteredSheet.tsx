@@ -15,6 +15,7 @@ import { PlateChip } from './PlateChip';
 /** What the vehicle's owner takes along: the number, and the code of the page that shows how far it is. */
 export function VehicleRegisteredSheet({
   ticket,
+  notice,
   business,
   hasCafe,
   paysLater,
@@ -23,6 +24,8 @@ export function VehicleRegisteredSheet({
   onNext,
 }: {
   ticket: CarWashTicket;
+  /** What isn't as it was typed. */
+  notice: string | false | null;
   business: string;
   /** Takes orders from that page. */
   hasCafe: boolean;
@@ -82,6 +85,7 @@ export function VehicleRegisteredSheet({
         </div>
       }
     >
+      {notice && <Notice tone="awas">{notice}</Notice>}
       <div className="flex flex-col items-center gap-3 text-center text-balance tegak:grid tegak:grid-cols-2 tegak:gap-x-6">
         <div className="flex items-center justify-center gap-4 tegak:flex-col tegak:gap-2">
           <p className="text-label text-tinta-2">

@@ -3,6 +3,7 @@ import { openTestDatabase } from '#test/database';
 import { writtenBy } from '#test/written';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
+import { materialCostMap } from './material-cost';
 import {
   addMaterialCategory,
   addMaterialUnit,
@@ -21,6 +22,7 @@ import {
   updateMaterial,
 } from './materials';
 import { addRecipeLine, listRecipeLines } from './recipes';
+import { recordStockMutation } from './stock';
 import { createSupplier, toggleSupplierActive } from './suppliers';
 import { convertToMaterialUnit, listUnitConversions } from './unit-conversions';
 
@@ -65,6 +67,14 @@ test.each([
     expect(await query('SELECT * FROM inventory_materials')).toEqual([before]);
     expect(await query('SELECT 1 FROM material_units UNION SELECT 1 FROM material_categories')).toEqual([]);
   }
+});
+
+test('a price that somebody corrects counts, whatever the last purchase or batch has cost', async () => {
+  const materialId = await createMaterial({ name: 'Susu', unit: 'liter' }, 'owner');
+  const bought = { materialId, type: 'purchase', quantity: 10, userId: 'owner' } as const;
+  await recordStockMutation({ ...bought, unitCost: 81_000 });
+  await updateMaterial(materialId, { cost: 18_000 }, 'owner');
+  expect(await materialCostMap()).toEqual(new Map([[materialId, 18_000]]));
 });
 
 test('a material starts with an empty stock, and hides only when all of it is used', async () => {

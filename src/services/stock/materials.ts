@@ -56,8 +56,20 @@ export async function updateMaterial(
   await assertCanEditMaterials(userId);
   const changes = { name, unit, cost, min_stock, category_id };
   if (!hasChanges(changes)) return;
-  await runBatch([updateRow('inventory_materials', id, { ...changes })]);
+  await runBatch([
+    updateRow('inventory_materials', id, { ...changes }),
+    ...(cost === undefined ? [] : [correctedPriceStatement(id, cost, await resolveOutletId())]),
+  ]);
   logMaterialChange('material_update', userId, id, { patch: JSON.stringify(changes) });
+}
+
+/** What the outlet has paid last goes before the price that holds everywhere, and would hide a correction. */
+function correctedPriceStatement(materialId: string, cost: number, outletId: string): BatchStatement {
+  return {
+    statement: `UPDATE outlet_stocks SET cost = ?, is_dirty = 1
+      WHERE outlet_id = ? AND material_id = ? AND cost IS NOT NULL`,
+    values: [cost, outletId, materialId],
+  };
 }
 
 export async function toggleMaterialActive(id: string, userId: string): Promise<void> {

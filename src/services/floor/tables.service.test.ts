@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
-import { query } from '@/db/database';
+import { query, run } from '@/db/database';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
+import { reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { setReservationStatus } from './reservations';
 import { daftarMejaPilihan, moveOpenOrder, sesuaikanMejaNota } from './tables.service';
 
 let counter: Counter;
@@ -53,6 +55,24 @@ test('guests join others at their table with a bill of their own; a paid bill st
   await expect(moveOpenOrder(bill, tables[2]!, counter.owner)).rejects.toThrow(
     'Bill ini sudah dibayar atau dibatalkan.',
   );
+});
+
+test('a deposit moves with its guests: whoever sits down at their old table has no part in it', async () => {
+  const guests = await reserveTable(counter);
+  await setReservationStatus(guests, 'seated', counter.owner, { tableId: tables[0] });
+  const bill = await seat(tables[0]!);
+  await moveOpenOrder(bill, tables[1]!, counter.owner);
+  await seat(tables[0]!);
+  const deposits = () => query('SELECT reservation_id, deposit_amount FROM orders ORDER BY rowid');
+  const [theirs, nobodys] = [
+    { reservation_id: guests, deposit_amount: 50_000 },
+    { reservation_id: null, deposit_amount: 0 },
+  ];
+  expect(await deposits()).toEqual([theirs, nobodys]);
+  // Called off by mistake, the bill is made anew where they sit now.
+  await run("UPDATE orders SET status = 'cancelled' WHERE id = ?", [bill]);
+  await seat(tables[1]!);
+  expect(await deposits()).toEqual([theirs, nobodys, theirs]);
 });
 
 async function seat(tableId: string): Promise<string> {

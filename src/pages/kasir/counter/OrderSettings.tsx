@@ -2,6 +2,9 @@ import { useQuery } from '@tanstack/react-query';
 import { Armchair, Bike, Utensils } from 'lucide-react';
 import { useState } from 'react';
 import { showToast } from '@/components/ui/Toast';
+import { useAct } from '@/components/use-act';
+import { useQuestion } from '@/components/use-question';
+import { messageOf } from '@/lib/message-of';
 import { activeOrderModes, orderTypeLabel } from '@/lib/order/kasir';
 import { CANVASSER_EXPLAINED } from '@/lib/shell/business-types';
 import { activeTableCountQuery, diningTableQuery } from '@/services/floor/tables.service';
@@ -12,6 +15,7 @@ import { HEADER_CONTROL, HeaderSelect } from './HeaderSelect';
 import { PriceLevelControl } from './PriceLevelControl';
 import { TablePickerDialog } from './TablePickerDialog';
 import { useSalePartner } from '@/pages/kasir/checkout/use-sale-partner';
+import { chooseMode, chooseTable } from '@/pages/kasir/choose-place';
 
 const LOCKED_BY_DEPOSIT = 'Nota pesanan ber-DP tetap seperti saat dipesan.';
 
@@ -21,6 +25,7 @@ export function OrderSettings() {
   const setting = useAppStore((state) => state.settings.mode_order_active);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const { table: hasTables, priceLevel: hasLevels } = useFeatureFlags();
+  const { ask, question } = useQuestion();
   return (
     <>
       <HeaderSelect
@@ -33,13 +38,14 @@ export function OrderSettings() {
         }))}
         lockedBy={isLocked ? LOCKED_BY_DEPOSIT : null}
         onChange={(mode) => {
-          useCartStore.getState().setOrderType(mode);
+          chooseMode(mode, ask).catch((error: unknown) => showToast(messageOf(error), { failed: true }));
           if (mode === 'canvasser') showToast(CANVASSER_EXPLAINED);
         }}
       />
       {orderType === 'delivery' && <PartnerSelect />}
       {orderType === 'dine_in' && hasTables && <TableButton />}
       {hasLevels && <PriceLevelControl />}
+      {question}
     </>
   );
 }
@@ -72,6 +78,8 @@ function TableButton() {
   const { data: count = 0 } = useQuery({ ...activeTableCountQuery(outletId), enabled: outletId !== '' });
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   const [isPicking, setPicking] = useState(false);
+  const { ask, question } = useQuestion();
+  const { act } = useAct();
   // An outlet without tables sells without one.
   if (count === 0) return null;
   return (
@@ -90,11 +98,12 @@ function TableButton() {
           chosenId={tableId}
           onCancel={() => setPicking(false)}
           onSelect={(id) => {
-            useCartStore.getState().setTable(id);
             setPicking(false);
+            act(() => chooseTable(id, ask));
           }}
         />
       )}
+      {question}
     </>
   );
 }

@@ -8,6 +8,7 @@ import { messageOf } from '@/lib/message-of';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
+import { chooseTable } from '@/pages/kasir/choose-place';
 import { REPLACE_CART } from '@/pages/kasir/open-bill/ReplaceCartDialog';
 import {
   checkoutFor,
@@ -66,12 +67,16 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     return isAgreed;
   };
 
-  const orderAt = (table: FloorTable, reservationId: string | null) => {
+  const orderAt = async (table: FloorTable, reservationId: string | null) => {
     closeSheet();
     const cart = useCartStore.getState();
     cart.setOrderType('dine_in');
-    cart.setTable(table.id);
-    cart.setReservationId(reservationId);
+    // What was ordered already may be that of booked guests who have moved here.
+    if (reservationId === null && cart.items.length > 0) await chooseTable(table.id, ask);
+    else {
+      cart.setTable(table.id);
+      cart.setReservationId(reservationId);
+    }
     void navigate(pathOf('cashier'));
   };
 
@@ -93,7 +98,7 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
           message: <span className="whitespace-pre-line">{warning}</span>,
           confirmLabel: 'OK',
         }));
-      if (isWelcome && (await freeCart())) orderAt(table, null);
+      if (isWelcome && (await freeCart())) await orderAt(table, null);
     });
 
   return {
@@ -111,7 +116,7 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
             message: `Tamu di meja ${table.table_number} sedang membayar pesanan QR dari HP. Tetap buka pesanan baru di meja ini?`,
             confirmLabel: 'Ya, buka',
           }));
-        if (isFree && (await freeCart())) orderAt(table, null);
+        if (isFree && (await freeCart())) await orderAt(table, null);
       }),
     continueOrder: (table: FloorTable, purpose: OpenBillPurpose = 'tambah') =>
       run(async () => {
@@ -126,12 +131,12 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
         if (!(await freeCart())) return;
         const { setReservationStatus } = await import('@/services/floor/reservations');
         await setReservationStatus(reservation.id, 'seated', currentUserId(), { tableId: table.id });
-        orderAt(table, reservation.id);
+        await orderAt(table, reservation.id);
       }),
     /** For guests who sit there already. */
     orderForReservation: (table: FloorTable, reservation: Reservation) =>
       run(async () => {
-        if (await freeCart()) orderAt(table, reservation.id);
+        if (await freeCart()) await orderAt(table, reservation.id);
       }),
     markNoShow: ({ id, customer_name: name }: Reservation) =>
       run(async () => {

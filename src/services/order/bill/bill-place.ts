@@ -3,6 +3,7 @@ import type { BatchStatement, Query } from '@/db/database';
 import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { updateRow } from '@/db/statements';
 import type { OrderType } from '@/lib/order/order-values';
+import { nowIso } from '@/lib/time';
 import type { OrderRow } from '@/services/order/price/money-rules';
 
 /** Where the guests of a bill are. */
@@ -65,6 +66,9 @@ export function moveBill(
       updateRow('orders', id, { order_type: orderType, table_id: tableId }),
       ...(table_id && hasMoved ? [refreshTableStatusStatement(table_id, null)] : []),
       ...(tableId ? [refreshTableStatusStatement(tableId, null)] : []),
+      ...(hasMoved && (order.deposit_amount ?? 0) > 0
+        ? [moveGuestsStatement(order.reservation_id, tableId)]
+        : []),
       auditStatement({
         category: 'order',
         action: 'order_move_table',
@@ -79,5 +83,14 @@ export function moveBill(
         },
       }),
     ],
+  };
+}
+
+/** A deposit is found by the table at which its guests sit: whoever comes to the old one is another. */
+export function moveGuestsStatement(reservationId: string | null, tableId: string | null): BatchStatement {
+  return {
+    statement: `UPDATE dining_reservations SET table_id = ?, updated_at = ?, is_dirty = 1
+      WHERE id = ? AND jenis <> 'pesanan' AND status = 'seated' AND table_id IS NOT ?`,
+    values: [tableId, nowIso(), reservationId, tableId],
   };
 }

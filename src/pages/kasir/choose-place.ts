@@ -1,0 +1,55 @@
+import type { useQuestion } from '@/components/use-question';
+import type { OrderType } from '@/lib/order/order-values';
+import { resolveReservationDeposit } from '@/services/order/price/tariff';
+import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
+import { useCartStore } from '@/stores/cart.store';
+
+type Ask = ReturnType<typeof useQuestion>['ask'];
+
+export async function chooseTable(tableId: string, ask: Ask): Promise<void> {
+  const { tableId: before, setTable } = useCartStore.getState();
+  if (tableId === before) return;
+  await leaveBookedTable(tableId, ask, () => setTable(tableId));
+}
+
+export async function chooseMode(mode: OrderType, ask: Ask): Promise<void> {
+  const { items, setOrderType } = useCartStore.getState();
+  const change = () => setOrderType(mode);
+  // Before anything is ordered, it is for the next buyer.
+  if (mode === 'dine_in' || items.length === 0) return change();
+  await leaveBookedTable(null, ask, change);
+}
+
+/**
+ * What is in the cart goes elsewhere than to guests who had booked their table. They may have moved, with what they
+ * have paid for it, or somebody else is served in between: only the cashier knows.
+ */
+async function leaveBookedTable(tableId: string | null, ask: Ask, leave: () => void): Promise<void> {
+  const guests = await bookedGuests();
+  if (!guests) return leave();
+  const isTheirs = await ask({
+    title: 'Masih pesanan tamu reservasi?',
+    message: 'Pesanan ini dimulai di meja tamu reservasi. Bila mereka yang pindah, DP-nya ikut.',
+    confirmLabel: 'Ya, mereka pindah',
+    cancelLabel: 'Bukan, tamu lain',
+  });
+  if (isTheirs && tableId) {
+    const { setReservationStatus } = await import('@/services/floor/reservations');
+    const userId = useAuthStore.getState().currentUser?.id ?? '';
+    await setReservationStatus(guests, 'seated', userId, { tableId });
+  }
+  leave();
+  useCartStore.getState().setReservationId(isTheirs ? guests : null);
+}
+
+/** The reservation for whose guests the cart was begun, or who sit at its table with a deposit. */
+async function bookedGuests(): Promise<string | null> {
+  const { reservationId: known, currentOrderId, orderType, tableId } = useCartStore.getState();
+  // A saved bill takes its guests along.
+  if (currentOrderId) return null;
+  const outletId = useAppStore.getState().outlet?.id ?? '';
+  const place = { reservationId: known, orderType, tableId, outletId };
+  const { reservationId, dp } = await resolveReservationDeposit(place);
+  return known || dp > 0 ? reservationId : null;
+}

@@ -1,11 +1,13 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { approvalBy } from '#test/accounts';
 import { chooseByPhone } from '#test/central-server/arena/games';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { cartOf, cashSale, openCounter } from '#test/sale';
 import { getFirst, run } from '@/db/database';
+import { onCommitted, type CommittedChange } from '@/lib/committed';
 import { arenaUnitState, readyUnits } from '@/lib/arena/unit-state';
+import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { daftarAntrean } from '@/services/kitchen/kitchen-queue';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { syncNow } from '@/sync/sync.service';
@@ -97,8 +99,12 @@ test('more food for a game goes on the bill of its food, never on its rent', asy
   const arena = { sesiId: id, meja: 'Meja 1' };
   const { orderId } = await saveOrderOpen({ ...food, deliveryPartnerId: null, arena });
   expect(await findCafeBillOfSession(id)).toBe(orderId);
-  // It is brought to where they play now.
+  // It is brought to where they play now, of which the kitchen hears.
+  await adoptOrderForKitchen(orderId);
+  const told: CommittedChange[] = [];
+  onTestFinished(onCommitted((change) => told.push(change)));
   await moveArenaSession(id, 'unit-3', 'ibu', 'Meja 3');
+  expect(told).toEqual([{ kind: 'moved', orderId, userId: 'ibu' }]);
   expect(await daftarAntrean(counter.outlet.id)).toMatchObject([{ order_id: orderId, arena_meja: 'Meja 3' }]);
   await moveArenaSession(id, 'unit-1', 'ibu', 'Meja 1');
   // Food that is called off leaves the players to their game.

@@ -1,5 +1,7 @@
-import { run } from '@/db/database';
+import { query, run } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { ArenaAnswer, ArenaMap, ArenaRentBreakdown, ArenaSession } from '@/lib/arena/records';
+import { committed } from '@/lib/committed';
 import { arenaRequest, GalatMeja } from '@/services/central/arena-request';
 import { IdempotencyKeys } from './request-keys';
 
@@ -99,7 +101,7 @@ export async function addArenaSessionTime(
   return added;
 }
 
-/** What its players have ordered is brought to the new unit at once, not only after the next sync. */
+/** What its players have ordered is brought to the new unit, of which the kitchen is told. */
 export async function moveArenaSession(
   sessionId: string,
   unitId: string,
@@ -115,6 +117,12 @@ export async function moveArenaSession(
     since,
     sessionId,
   ]);
+  const ordered = await query<{ id: string }>(
+    `SELECT id FROM orders WHERE arena_sesi_id = ? AND ${UNPAID_STATUS_SQL}
+       AND id IN (SELECT order_id FROM kot_nota)`,
+    [sessionId],
+  );
+  for (const { id: orderId } of ordered) committed({ kind: 'moved', orderId, userId });
 }
 
 export async function setArenaSessionPaused(

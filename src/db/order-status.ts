@@ -17,6 +17,8 @@ export const IS_SERVICE_SQL = `EXISTS (SELECT 1 FROM menu_items AS jasa WHERE ja
 
 /** Where those play who the order `o` is for. */
 export const GAME_TABLE_SQL = `CASE WHEN o.arena_sesi_id <> '' THEN NULLIF(o.arena_meja, '') END`;
+/** Where the order `o` is brought: the id of a dining table, or the name of a game's, which has none here. */
+export const SERVED_AT_SQL = `COALESCE('arena:' || ${GAME_TABLE_SQL}, o.table_id, '')`;
 
 /** How many portions of the line `oi` the kitchen has made. A service needs no making. */
 export const MADE_PORTIONS_SQL = `CASE

@@ -1,4 +1,5 @@
 import type { BatchStatement } from '@/db/database';
+import { SERVED_AT_SQL } from '@/db/order-status';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import type { KitchenDestination } from '@/lib/printer-roles';
 import { nowIso } from '@/lib/time';
@@ -8,7 +9,7 @@ import { kotLineMark, portionsOf, type KitchenLine } from './kitchen-diff';
 export function adoptionStatement(orderId: string, now: string): BatchStatement {
   return {
     statement: `INSERT OR IGNORE INTO kot_nota (order_id, dibuat, meja)
-      SELECT ?, ?, COALESCE((SELECT table_id FROM orders WHERE id = ?), '')`,
+      SELECT ?, ?, COALESCE((SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE id = ?), '')`,
     values: [orderId, now, orderId],
   };
 }

@@ -79,6 +79,9 @@ test('food for a game says where its players are, not that it is taken away', as
     const { orderId } = await saveOrderOpen({ ...food, customerName, deliveryPartnerId: null, arena });
     await queueKitchenPrint(orderId);
     expect(dapur.takeTexts()[0]).toMatch(/^ +Meja 3\n +Budi$/m);
+    await run("UPDATE orders SET arena_meja = 'Meja 5' WHERE id = ?", [orderId]);
+    await printTableMove(orderId);
+    expect(dapur.takeTexts()[0]).toMatch(/PINDAH MEJA[^]*Meja 3 -> Meja 5/);
   }
 });
 

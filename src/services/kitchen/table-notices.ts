@@ -1,5 +1,6 @@
 import { getFirst, query, run } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
+import { SERVED_AT_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import { dishName } from '@/lib/order/dish-name';
@@ -14,8 +15,8 @@ import { afterPrintsOf, printEach, type KitchenPrintResult } from './kitchen-pri
 /** Tells the kitchen where the guests sit now, if it still believes them elsewhere. */
 export async function printTableMove(orderId: string): Promise<KitchenPrintResult> {
   const place = await getFirst<{ told: string | null; now: string }>(
-    `SELECT kot_nota.meja AS told, COALESCE(orders.table_id, '') AS now FROM kot_nota
-     JOIN orders ON orders.id = kot_nota.order_id WHERE order_id = ?`,
+    `SELECT kot_nota.meja AS told, ${SERVED_AT_SQL} AS now FROM kot_nota
+     JOIN orders AS o ON o.id = kot_nota.order_id WHERE order_id = ?`,
     [orderId],
   );
   if (!place || place.told === place.now) return { status: 'tidak-ada' };
@@ -30,8 +31,8 @@ export async function printTableMoveNotice(
   oldTableId: string | null,
   newTableId: string | null,
 ): Promise<KitchenPrintResult> {
-  const [from, to] = await Promise.all([oldTableId, newTableId].map(tableNumber));
-  return printTableNotice(orderId, 'PINDAH MEJA', [`Meja ${from} -> Meja ${to}`]);
+  const [from, to] = await Promise.all([oldTableId, newTableId].map(placeName));
+  return printTableNotice(orderId, 'PINDAH MEJA', [`${from} -> ${to}`]);
 }
 
 /** Tells the kitchen which dishes of one order go to another now. They went there by an order of their own. */
@@ -114,6 +115,11 @@ function readPlace(orderId: string): Promise<{ nomor: string; meja: string | nul
      LEFT JOIN dining_tables ON dining_tables.id = orders.table_id WHERE orders.id = ?`,
     [orderId],
   );
+}
+
+async function placeName(place: string | null): Promise<string> {
+  const [, gameTable] = place?.split('arena:') ?? [];
+  return gameTable ?? `Meja ${await tableNumber(place)}`;
 }
 
 async function tableNumber(tableId: string | null): Promise<string> {

@@ -41,9 +41,11 @@ export async function tolakBarang(
   if (!rejected) throw new Error('Menu ini sudah dibatalkan.');
   const left = remainingPart(rejected, made.get(lineId) ?? 0, quantity);
   const items = bill.items.flatMap((line) => (line === rejected ? (left ?? []) : line));
+  // Without what earned them, gifts go too.
+  const rest = priceBill({ ...bill, items, saved: bill }, await readOffers(), new Date());
 
   const told = `${AWALAN_TOLAK}${alasan}`;
-  if (items.length === 0) {
+  if (rest.items.length === 0) {
     const isCancelled = await cancelOrder({ orderId, userId, reason: told, approvedBy }).then(
       () => true,
       () => false,
@@ -51,7 +53,6 @@ export async function tolakBarang(
     // Who may not call off orders may still reject a dish: the bill stays open without any.
     if (isCancelled) return;
   }
-  const rest = priceBill({ ...bill, items, saved: bill }, await readOffers(), new Date());
   await updateOpenOrder(orderId, rest.items, cartTotals({ ...bill, ...rest }, outlet), rest.orderDiscount, {
     userId,
     pembatalan: { alasan: told, approvedBy },

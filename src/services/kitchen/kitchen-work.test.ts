@@ -1,7 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
+import { promotion } from '#test/promotions';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { getFirst, query, run } from '@/db/database';
+import { getFirst, query, run, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
 import { flattenKitchenCards, kitchenReadyCards, kitchenToMakeCards } from '@/lib/kitchen/kitchen-cards';
 import { tolakBarang } from '@/services/bills/reject-item';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
@@ -190,8 +192,17 @@ describe('a dish that can’t be made', () => {
     expect(await barangBelumDibuat([orderId])).toHaveLength(1);
   });
 
-  test('ends the bill when it was the only one', async () => {
-    const { orderId, lines } = await openBill(2);
+  test.each([
+    ['it was the only one', [2]],
+    ['all the others came free with it', [2, 1]],
+  ])('ends the bill when %s', async (_, quantities) => {
+    const { orderId, lines } = await openBill(...quantities);
+    const [item, gift] = await query<{ id: string }>(
+      'SELECT menu_item_id AS id FROM order_items ORDER BY rowid',
+    );
+    const offer = promotion({ type: 'buy_x_get_y', item_id: item!.id, get_item_id: gift?.id ?? null });
+    await runBatch([insertRow('promotions', offer)]);
+    await run('UPDATE order_items SET added_by_promo = ? WHERE id <> ?', [offer.id, lines[0]!]);
     await tolakBarang(lines[0]!, 'Menu habis', { userId: counter.owner });
     expect(await getFirst('SELECT status, void_reason FROM orders WHERE id = ?', [orderId])).toEqual({
       status: 'cancelled',

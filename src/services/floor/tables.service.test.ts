@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { query, run } from '@/db/database';
+import { mergeOpenOrders } from '@/services/bills/merge-orders';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { reserveTable } from '#test/reservations';
@@ -73,6 +74,17 @@ test('a deposit moves with its guests: whoever sits down at their old table has 
   await run("UPDATE orders SET status = 'cancelled' WHERE id = ?", [bill]);
   await seat(tables[1]!);
   expect(await deposits()).toEqual([theirs, nobodys, theirs]);
+});
+
+test('guests with a deposit who have opened a second bill can still pay both as one', async () => {
+  const guests = await reserveTable(counter);
+  await setReservationStatus(guests, 'seated', counter.owner, { tableId: tables[0] });
+  const [first, second] = [await seat(tables[0]!), await seat(tables[0]!)];
+  await mergeOpenOrders(first, [second]);
+  expect(await query('SELECT status, reservation_id, deposit_amount FROM orders ORDER BY rowid')).toEqual([
+    { status: 'open', reservation_id: guests, deposit_amount: 50_000 },
+    { status: 'cancelled', reservation_id: null, deposit_amount: 0 },
+  ]);
 });
 
 async function seat(tableId: string): Promise<string> {

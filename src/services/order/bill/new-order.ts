@@ -49,10 +49,13 @@ export async function readNewOrder(
   input: NewOrderInput,
   orderId: string,
 ): Promise<NewOrderFacts> {
-  const [localOrderNumber, deposit] = await Promise.all([
+  const [localOrderNumber, found] = await Promise.all([
     nextOrderNumber(read),
     resolveReservationDeposit({ ...input, exceptOrderId: orderId }, read),
   ]);
+  // Found by its table, a reservation whose deposit is on another bill has no part in this one, which could neither
+  // be divided nor joined to that.
+  const deposit = found.dp > 0 ? found : { reservationId: input.reservationId, dp: 0 };
   return { localOrderNumber, deposit };
 }
 

@@ -1,7 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
+import { OUTLET_ID } from '#test/accounts';
 import { openCarWash } from '#test/central-server/arena/car-wash';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer, Trouble } from '#test/central-server/server';
+import { guestBillOf } from '#test/central-server/sync/guest-bills';
+import { newBill } from '#test/central-server/sync/new-bill';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { readCode } from '#test/printer/read-code';
 import { getFirst } from '@/db/database';
@@ -14,6 +17,7 @@ import {
 } from '@/lib/arena/car-wash';
 import { recordedBeforeText } from '@/lib/arena/vehicle-entry';
 import { savePrinterConfig } from '@/printing/printer-configs';
+import { satukanTagihan } from '@/services/bills/bill-orders';
 import { syncNow } from '@/sync/sync.service';
 import {
   carWashAction,
@@ -75,6 +79,18 @@ test('a vehicle leaves in order: washed, paid, picked up', async () => {
   expect(await lookupPlate('B1234KJT', OWNER)).toMatchObject({ nama: 'Ratna', layanan: ['Cuci Mobil'] });
   const waiter: CarWashActor = { id: 'x', role: 'waiter', hak: () => false };
   await expect(fetchCarWashBoard(waiter)).rejects.toThrow(PESAN_HAK_CUCI);
+});
+
+test('who has paid for the wash beforehand still pays for the coffee that came after', async () => {
+  const { business } = server;
+  const { unit } = await registerVehicle({ ...FORM, bayarNanti: false }, OWNER, new IdempotencyKeys());
+  business.sync.records.change('orders', unit.order_id, { status: 'paid' });
+  const { tagihan_tamu_id, tagihan_kode } = guestBillOf(business.sync.records, unit.order_id);
+  const coffee = newBill(business, { outlet_id: OUTLET_ID, tagihan_tamu_id, tagihan_kode });
+  expect(await fetchCarWashBoard(OWNER)).toMatchObject([{ lunas: false }]);
+  await syncNow(true);
+  // The counter opens the vehicle's bill, and finds what is left of it.
+  expect(await satukanTagihan(unit.order_id, 'ibu')).toBe(coffee.id);
 });
 
 test.each<[string, Trouble, string]>([

@@ -149,7 +149,7 @@ export const carWashRoutes: Routes = {
   }),
   [`POST ${PATH}/:vehicle/panggil`]: withVehicle('selesai', () => undefined),
   [`POST ${PATH}/:vehicle/diambil`]: withVehicle('selesai', (_call, vehicle, now, business) => {
-    if (!isSettledHere(business, vehicle.order_id)) return refused(409, 'Nota kendaraan ini belum dibayar.');
+    if (!isPaid(business, vehicle)) return refused(409, 'Nota kendaraan ini belum dibayar.');
     Object.assign(vehicle, { status: 'diambil', diambil_pada: now });
     return undefined;
   }),
@@ -191,17 +191,28 @@ function services({ carWash, sync: { records } }: Business): Row[] {
 function shown({ diambil_pada: _taken, ...vehicle }: ServerVehicle, business: Business): CarWashVehicle {
   const { carWash, sync } = business;
   const order = sync.records.find('orders', vehicle.order_id)?.data;
-  const orders = sync.records
-    .rows('orders')
-    .filter(({ tagihan_tamu_id }) => tagihan_tamu_id && tagihan_tamu_id === order?.tagihan_tamu_id);
-  const lines = orders.flatMap(({ id }) => sync.records.under('order_items', id));
+  const lines = ordersOf(business, vehicle).flatMap(({ id }) => sync.records.under('order_items', id));
   return {
     ...vehicle,
     pencuci_nama: carWash.washers.find(({ id }) => id === vehicle.pencuci_id)?.nama,
     kafe_menu: lines.filter(({ data }) => !carWash.serviceIds.includes(textOf(data.menu_item_id))).length,
-    lunas: isSettledHere(business, vehicle.order_id),
+    lunas: isPaid(business, vehicle),
     tagihan_kode: order?.tagihan_kode ? `T-${textOf(order.tagihan_kode)}` : null,
   };
+}
+
+/** The wash, and what its owner has ordered meanwhile. */
+function ordersOf({ sync: { records } }: Business, { order_id }: Pick<ServerVehicle, 'order_id'>): Row[] {
+  const billId = records.find('orders', order_id)?.data.tagihan_tamu_id;
+  return records
+    .rows('orders')
+    .filter(({ tagihan_tamu_id }) => tagihan_tamu_id && tagihan_tamu_id === billId);
+}
+
+function isPaid(business: Business, vehicle: Pick<ServerVehicle, 'order_id'>): boolean {
+  return [{ id: vehicle.order_id }, ...ordersOf(business, vehicle)].every(({ id }) =>
+    isSettledHere(business, id),
+  );
 }
 
 const done = (data: unknown): Reply => ({ body: { data } });

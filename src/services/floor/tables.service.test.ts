@@ -87,6 +87,19 @@ test('guests with a deposit who have opened a second bill can still pay both as 
   ]);
 });
 
+test('what guests have ordered by phone goes to their new table with a bill that it can not be joined to', async () => {
+  const guests = await reserveTable(counter);
+  await setReservationStatus(guests, 'seated', counter.owner, { tableId: tables[0] });
+  const bill = await seat(tables[0]!);
+  await seat(tables[0]!);
+  await run("UPDATE orders SET tagihan_tamu_id = 'tamu'");
+  const neighbours = await seat(tables[0]!);
+  await moveOpenOrder(bill, tables[1]!, counter.owner);
+  const places = await query<{ table_id: string }>('SELECT table_id FROM orders ORDER BY rowid');
+  expect(places.map(({ table_id }) => tables.indexOf(table_id))).toEqual([1, 1, 0]);
+  expect(await taken()).toEqual([neighbours, bill, null]);
+});
+
 async function seat(tableId: string): Promise<string> {
   const { payment: _, ...sale } = cashSale(counter, await cartOf(1), { orderType: 'dine_in', tableId });
   return (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;

@@ -8,6 +8,7 @@ import { committed } from '@/lib/committed';
 import type { TableStatus } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import { todayWib } from '@/lib/time';
+import { notaSatuTagihan } from '@/services/bills/bill-orders';
 import { moveBill, readPlace } from '@/services/order/bill/bill-place';
 import { readStoredBill } from '@/services/order/bill/stored-bill';
 import { changeOrder } from '@/services/order/bill/change-order';
@@ -125,21 +126,36 @@ export async function sesuaikanMejaNota(
 
 /** Moves an unpaid bill to another table, where others may sit already; the table shows who came last. */
 export async function moveOpenOrder(orderId: string, tableId: string, userId: string): Promise<void> {
+  const ids = [orderId, ...(await ordersBeside(orderId))];
+  const wanted = { orderType: 'dine_in', tableId } as const;
   await changeOrder(
-    orderId,
-    async (read) => {
-      const bill = await readStoredBill(read, orderId);
-      return { bill, place: await readPlace(read, orderId, tableId) };
-    },
-    ({ bill, place }) => {
-      if (!belumLunas(bill.order.status)) throw new Error('Bill ini sudah dibayar atau dibatalkan.');
-      assertOrderHeldHere(bill);
-      const wanted = { orderType: 'dine_in', tableId } as const;
-      const { statements } = moveBill({ ...place, isTaken: false }, bill.order, wanted, userId);
+    ids,
+    async (read) =>
+      Promise.all(
+        ids.map(async (id) => ({
+          bill: await readStoredBill(read, id),
+          place: await readPlace(read, id, tableId),
+        })),
+      ),
+    (orders) => {
+      const statements = orders.flatMap(({ bill, place }) => {
+        const isLost = !belumLunas(bill.order.status) || bill.isElsewhere;
+        if (isLost && bill.order.id !== orderId) return [];
+        if (!belumLunas(bill.order.status)) throw new Error('Bill ini sudah dibayar atau dibatalkan.');
+        assertOrderHeldHere(bill);
+        return moveBill({ ...place, isTaken: false }, bill.order, wanted, userId).statements;
+      });
       if (statements.length === 0) return { statements: null, result: undefined };
       const shown = updateQuietly('dining_tables', tableId, { current_order_id: orderId });
       return { statements: [...statements, shown], result: undefined };
     },
   );
-  committed({ kind: 'moved', orderId, userId });
+  for (const id of ids) committed({ kind: 'moved', orderId: id, userId });
+}
+
+/** What the guests of an order have at their table besides it, such as by phone, and couldn't become one with it. */
+async function ordersBeside(orderId: string): Promise<string[]> {
+  const orders = await notaSatuTagihan(orderId);
+  const table = orders.find(({ id }) => id === orderId)?.table_id;
+  return orders.flatMap(({ id, table_id }) => (id !== orderId && table && table_id === table ? [id] : []));
 }

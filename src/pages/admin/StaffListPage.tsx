@@ -45,6 +45,7 @@ export function StaffListPage() {
   const actorId = useAuthStore((state) => state.currentUser?.id);
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const [shown, setShown] = useState<(typeof SHOWN)[number]['id']>('active');
+  const [isAdding, setAdding] = useState(false);
   const [role, setRole] = useState<(typeof ROLE_FILTERS)[number]['id']>('all');
   const staff = useQuery(staffListQuery(outletId, shown === 'all'));
   const rows = staff.data?.filter((member) => role === 'all' || member.role === role);
@@ -56,27 +57,7 @@ export function StaffListPage() {
   // Beside the list, Back leads past all who were looked at.
   const open = (id: string) => void navigate(pathOf('staffMember', id), { replace: isLargeTablet });
   const list = (
-    <Screen
-      wide
-      footer={
-        actorId && (
-          <AddButton
-            label="Tambah"
-            form={(close) => (
-              <StaffForm
-                actorId={actorId}
-                onClose={close}
-                onSaved={(id) => {
-                  close();
-                  open(id);
-                  showToast('Karyawan baru tersimpan.');
-                }}
-              />
-            )}
-          />
-        )
-      }
-    >
+    <Screen wide footer={actorId && <AddButton label="Tambah" onClick={() => setAdding(true)} />}>
       <div className="flex flex-col gap-3 tegak:max-lebar:flex-row tegak:max-lebar:items-center tegak:max-lebar:justify-between">
         <SegmentedChoice compact label="Role" options={ROLE_FILTERS} value={role} onChange={setRole} />
         <SegmentedChoice compact label="Akun yang tampil" options={SHOWN} value={shown} onChange={setShown} />
@@ -92,18 +73,31 @@ export function StaffListPage() {
     </Screen>
   );
   return (
-    <div className="flex h-full">
-      <div
-        className={`min-w-0 flex-1 lebar:w-110 lebar:flex-none lebar:border-r lebar:border-garis ${shownId ? 'max-lebar:hidden' : ''}`}
-      >
-        {list}
+    <>
+      <div className="flex h-full">
+        {(isLargeTablet || !shownId) && (
+          <div className={isLargeTablet ? 'w-110 shrink-0 border-r border-garis' : 'min-w-0 flex-1'}>
+            {list}
+          </div>
+        )}
+        {shownId && (
+          <div className="min-w-0 flex-1">
+            <StaffDetail key={shownId} id={shownId} back={!isLargeTablet && pathOf('staff')} />
+          </div>
+        )}
       </div>
-      {shownId && (
-        <div className="min-w-0 flex-1">
-          <StaffDetail key={shownId} id={shownId} back={!isLargeTablet && pathOf('staff')} />
-        </div>
+      {isAdding && actorId && (
+        <StaffForm
+          actorId={actorId}
+          onClose={() => setAdding(false)}
+          onSaved={(id) => {
+            setAdding(false);
+            open(id);
+            showToast('Karyawan baru tersimpan.');
+          }}
+        />
       )}
-    </div>
+    </>
   );
 }
 

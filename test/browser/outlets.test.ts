@@ -38,10 +38,17 @@ test('an owner opens a branch, sends it goods, and goes on working there', async
   await page.getByRole('dialog').getByText('2,5 kg').waitFor();
   await button('Tutup').click();
 
+  await show('/admin/inventory/purchase/new');
+  const invoice = page.getByLabel('No. Nota');
+  await invoice.fill('N-7');
+  await show('/admin/outlets');
   await page.getByRole('tab', { name: 'Kelola Outlet' }).click();
   await button('Pakai outlet ini').click();
   await page.getByRole('listitem').filter({ hasText: 'Cabang Depok' }).getByText('Sedang dipakai').waitFor();
   await show('/admin/inventory');
   await page.getByRole('tab', { name: 'Stok', exact: true }).click();
   await page.getByText('2,5 kg').waitFor();
+  // What was being bought for the other outlet stays there.
+  await show('/admin/inventory/purchase/new');
+  await expect.poll(() => invoice.inputValue()).toBe('');
 });

@@ -20,6 +20,7 @@ import { todayWib } from '@/lib/time';
 import { allMaterialsQuery } from '@/services/stock/materials';
 import { createPurchaseOrder } from '@/services/stock/purchases';
 import { allSuppliersQuery } from '@/services/stock/suppliers';
+import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useFormDraft } from '@/stores/drafts.store';
 import { MaterialLines } from './MaterialLines';
@@ -41,7 +42,9 @@ export function PurchaseFormPage() {
   const suppliers = (allSuppliers.data ?? []).filter(({ is_active: active }) => active === 1);
   const materials = (allMaterials.data ?? []).filter(({ is_active: active }) => active === 1);
   const [lines] = useState(() => [newPurchaseLine()]);
-  const { form, isBegun, change, forget } = useFormDraft<PurchaseForm>('pembelian', {
+  // What was delivered to one outlet mustn't come into the stock of another.
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { form, isBegun, change, forget } = useFormDraft<PurchaseForm>(`pembelian:${outletId}`, {
     supplierId: '',
     purchaseDate: todayWib(),
     invoiceNumber: '',

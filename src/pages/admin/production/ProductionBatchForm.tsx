@@ -51,7 +51,7 @@ export function ProductionBatchForm({
     costs: costs.data ?? new Map(),
   };
   const [lines] = useState(() => [newProductionLine()]);
-  const { form, isBegun, change, forget } = useFormDraft<ProductionForm>('produksi', {
+  const { form, isBegun, change, forget } = useFormDraft<ProductionForm>(`produksi:${outletId}`, {
     productionDate: todayWib(),
     lines,
     outputMaterialId: '',

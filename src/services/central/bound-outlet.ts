@@ -1,4 +1,4 @@
-import { readSettings } from '@/db/settings';
+import { readSetting, readSettings } from '@/db/settings';
 
 export const PESAN_TABLET_TERIKAT_OUTLET =
   'Tablet ini terdaftar di pusat untuk satu outlet dan tidak bisa berpindah ke outlet lain. Untuk outlet lain, daftarkan tablet lain ke outlet itu.';
@@ -10,4 +10,9 @@ export async function readBoundServerOutletId(): Promise<string | null> {
     'outlet_pusat_id',
   ]);
   return ready === '1' ? bound || null : null;
+}
+
+/** The server's outlet whose data is here. A backup brings it to a tablet that the server doesn't know yet. */
+export async function readOutletOfData(): Promise<string | null> {
+  return (await readSetting('outlet_pusat_id')) || null;
 }

@@ -89,8 +89,13 @@ describe('registration', () => {
     expect(server.calls).toEqual([]);
   });
 
-  test('never moves a linked tablet to another outlet, whoever names it', async () => {
+  test.each([
+    ['a linked tablet', ''],
+    // Its link stays with the tablet that made the backup.
+    ['what a backup has brought', "DELETE FROM app_settings WHERE key = 'sync_server_ready'"],
+  ])('never moves %s to another outlet, whoever names it', async (_case, change) => {
     await link();
+    if (change) await run(change);
     const other = 'c3d1d3a0-0000-4000-8000-000000000002';
     server.business.outlets!.push({ id: other, name: 'Cabang' });
     await expect(daftarkanPerangkat({ ...request(), outletId: other })).rejects.toThrow(

@@ -8,7 +8,7 @@ import {
   rememberLoginToken,
   requestServerLogin,
 } from '@/services/accounts/masuk-server.service';
-import { readBoundServerOutletId } from '@/services/central/bound-outlet';
+import { readOutletOfData } from '@/services/central/bound-outlet';
 import { findOtherDeviceBusiness, type DeviceBusiness } from '@/services/central/device-business';
 import { resolveServerBaseUrl } from '@/services/central/server-address';
 import { consentRefusal, OWNER_CONSENT, type OwnerConsent } from './connect-tablet';
@@ -47,7 +47,7 @@ export async function signInToDashboard(
     const outcome = await rapikanAkunBawaan(session).catch(() => null);
     if (outcome === 'diambil-alih' || outcome === 'laci-terbuka') takeover = outcome;
   }
-  const bound = await readBoundServerOutletId();
+  const bound = await readOutletOfData();
   const only = outlets.length === 1 ? outlets[0]!.id : '';
   return {
     businessName: namaUsaha,

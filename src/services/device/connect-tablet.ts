@@ -21,7 +21,7 @@ import {
 } from '@/services/accounts/masuk-server.service';
 import { userMay } from '@/services/accounts/rights/person';
 import { askServer } from '@/services/central/ask-server';
-import { readBoundServerOutletId } from '@/services/central/bound-outlet';
+import { readOutletOfData } from '@/services/central/bound-outlet';
 import {
   deviceBusinessMismatchMessage,
   findOtherDeviceBusiness,
@@ -199,7 +199,7 @@ export async function checkConnectResult(
   if (other) return refused(deviceBusinessMismatchMessage(other));
   if (login.outletTerbaca && login.outlets.length === 0) return refused(PESAN_USAHA_TANPA_OUTLET);
   const pending = pendingOf(base, login, login.pengguna);
-  const outletId = (await readBoundServerOutletId()) ?? preselectedOutlet(login);
+  const outletId = (await readOutletOfData()) ?? preselectedOutlet(login);
   if (outletId) return linkTabletToOutlet(pending, outletId, tabletName, onStep);
   pendingConnect = pending;
   return { ok: false, perluOutlet: true, outlets: login.outlets, pesan: 'Pilih outlet untuk tablet ini.' };

@@ -4,7 +4,7 @@ import { buildChildReferenceMap, repointReferences } from '@/db/foreign-keys';
 import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
 import { wajibAlamatServerDiizinkan } from '@/lib/web/alamat-server';
 import { forgetLoginToken } from '@/services/accounts/masuk-server.service';
-import { PESAN_TABLET_TERIKAT_OUTLET, readBoundServerOutletId } from '@/services/central/bound-outlet';
+import { PESAN_TABLET_TERIKAT_OUTLET, readOutletOfData } from '@/services/central/bound-outlet';
 
 export interface OutletRekeyResult {
   /** The outlet that the tablet had made for itself, empty when there was none. */
@@ -33,7 +33,7 @@ export async function linkDeviceToServerOutlet({
 }): Promise<OutletRekeyResult> {
   if (!serverUrl.trim()) throw new Error('Alamat server kosong.');
   const origin = wajibAlamatServerDiizinkan(serverUrl);
-  const bound = await readBoundServerOutletId();
+  const bound = await readOutletOfData();
   if (bound && bound !== outletServerId.trim()) throw new Error(PESAN_TABLET_TERIKAT_OUTLET);
   const { hasil, pernyataan } = await rekeyOutletStatements(outletServerId, namaOutlet);
   await runBatch([

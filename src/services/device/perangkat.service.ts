@@ -6,7 +6,7 @@ import { APP_VERSION } from '@/lib/web/app-version';
 import { newId } from '@/lib/uuid';
 import { preferences } from '@/platform/preferences';
 import { askServer } from '@/services/central/ask-server';
-import { PESAN_TABLET_TERIKAT_OUTLET, readBoundServerOutletId } from '@/services/central/bound-outlet';
+import { PESAN_TABLET_TERIKAT_OUTLET, readOutletOfData } from '@/services/central/bound-outlet';
 import {
   assertSameDeviceBusiness,
   deviceBusinessStatements,
@@ -80,7 +80,7 @@ export async function daftarkanPerangkat({
   const base = wajibAlamatServerDiizinkan(serverUrl);
   const businessId = tenantIdFromToken(authToken);
   await assertSameDeviceBusiness(businessId);
-  const bound = await readBoundServerOutletId();
+  const bound = await readOutletOfData();
   if (bound && bound !== outletId) throw new Error(PESAN_TABLET_TERIKAT_OUTLET);
 
   const answer = await askServer({

@@ -20,13 +20,13 @@ import {
 } from '@/services/settings/outlets.service';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
+import { enterOutlet } from '@/stores/new-data';
 import { OutletRow } from './OutletRow';
 
 export function OutletsTab({ head }: { head: TabHead }) {
   const cache = useQueryClient();
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const currentId = useAppStore((state) => state.outlet?.id);
-  const switchOutlet = useAppStore((state) => state.switchOutlet);
   const outlets = useQuery(allOutletsQuery);
   const { data: mainId } = useQuery(mainOutletQuery);
   const { data: boundId } = useQuery(boundOutletQuery);
@@ -37,7 +37,7 @@ export function OutletsTab({ head }: { head: TabHead }) {
   const enter = (id: string) => {
     setEnteredId(id);
     entering.act(async () => {
-      await switchOutlet(id);
+      await enterOutlet(id);
       // Much of what was read belongs to the outlet before.
       await cache.invalidateQueries();
     });

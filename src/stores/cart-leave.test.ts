@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
+import { getFirst } from '@/db/database';
 import { resumeOrderToCart } from '@/services/order/lists/open-orders';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';
+import { useAuthStore } from './auth.store';
 import { leaveCart } from './cart-leave';
 import { useCartStore, type Cart } from './cart.store';
 
@@ -34,4 +36,10 @@ test.each<[string, (cart: Cart) => void, 'stays' | 'goes']>([
   change(cart());
   leaveCart();
   expect(cart().items.length > 0 ? 'stays' : 'goes').toBe(expected);
+});
+
+test('a bill that somebody has left open is not there for the next to sign in', async () => {
+  useAuthStore.setState({ currentUser: await getFirst('SELECT * FROM users') });
+  useAuthStore.getState().logout();
+  expect(cart()).toMatchObject({ items: [], currentOrderId: null });
 });

@@ -1,4 +1,5 @@
 import { countNewCartUnits } from '@/lib/order/cart-line';
+import { useAuthStore } from './auth.store';
 import { useCartStore } from './cart.store';
 import { hasUnsavedChanges } from './unsaved-changes';
 
@@ -10,3 +11,8 @@ export function leaveCart(): void {
     : cart.isResumed && cart.currentOrderId !== null && !hasUnsavedChanges(cart);
   if (isSafe) cart.clearCart();
 }
+
+// Whoever signs out leaves the counter, too, also from the lock screen above it.
+useAuthStore.subscribe((now, before) => {
+  if (before.currentUser && !now.currentUser) leaveCart();
+});

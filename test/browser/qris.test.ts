@@ -4,6 +4,7 @@ import type { Locator, Page } from 'playwright-core';
 import { toBuffer } from 'qrcode';
 import { beforeEach, expect, test } from 'vitest';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
+import { WITH_DATABASE } from './app';
 import { addFirstItem, openShift } from './business';
 import { openBusiness } from './for-test';
 
@@ -16,7 +17,7 @@ let page: Page;
 beforeEach(async () => {
   const reader = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm');
   prepareZXingModule({ overrides: { wasmBinary: new Uint8Array(await readFile(reader)).buffer } });
-  ({ page } = await openBusiness());
+  ({ page } = await openBusiness(WITH_DATABASE));
   await openShift(page, '100000');
 });
 
@@ -42,6 +43,10 @@ test('a phone reads the bill out of the code on the screen', async () => {
   const scanned = await scan(page.getByAltText(/^QRIS Rp/));
   expect(scanned).toContain(`530336054${String(total.length).padStart(2, '0')}${total}5802ID`);
   expect(scanned.slice(-4)).toBe(checksum(scanned.slice(0, -4)));
+
+  // Whoever has scanned the code before pays the old sum.
+  await page.evaluate(() => globalThis.appDatabase.run('UPDATE outlets SET service_charge_rate = 20'));
+  await page.getByText(/^Total berubah dari Rp/).waitFor();
 
   await choosePicture(/Ambil Foto Bukti/, await page.screenshot());
   await page.getByRole('button', { name: 'LUNAS — Simpan Order' }).click();

@@ -134,7 +134,7 @@ function OpenStep({ flow }: { flow: CheckoutFlow }) {
             amount={toPay}
             tip={money.tip_amount}
             partner={way.required?.partner}
-            isSaving={isStoring}
+            isSaving={isStoring || flow.isPaid}
             error={error}
             onCancel={close}
             onConfirm={flow.payConfirmed}

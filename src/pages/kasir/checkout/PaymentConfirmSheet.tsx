@@ -47,6 +47,8 @@ export function PaymentConfirmSheet({
 }) {
   const [proof, setProof] = useState<Blob | null>(null);
   const [isProcessing, setProcessing] = useState(false);
+  // The guest may have paid it already when a sync brings another price or tax.
+  const [asked] = useState(amount);
   const needsProof = method !== 'credit';
   const takePhoto = async () => {
     setProcessing(true);
@@ -68,6 +70,12 @@ export function PaymentConfirmSheet({
       footer={
         <div className="flex flex-col gap-3">
           {error && <Notice tone="bahaya">{error}</Notice>}
+          {needsProof && !isSaving && amount !== asked && (
+            <Notice tone="awas">
+              Total berubah dari {formatRupiah(asked)} menjadi {formatRupiah(amount)} sejak pembayaran ini
+              dibuka. Bila tamu sudah membayar, selesaikan dulu selisihnya.
+            </Notice>
+          )}
           <div className="flex items-end gap-3">
             <Button className="tegak:min-h-18" disabled={isSaving} onClick={onCancel}>
               Batal

@@ -83,6 +83,19 @@ test('a bill that is saved again stays where its guests have gone meanwhile, wit
   });
 });
 
+test('what another tablet has told the kitchen about a dish meanwhile stands, unless it is told otherwise here', async () => {
+  await startSale([1, 1], { customerName: 'Wayan' });
+  const { orderId } = await keepCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  await run("UPDATE order_items SET notes = 'Tanpa kacang'");
+  cart().updateItemNote(cart().items[0]!.line_id, 'Pedas');
+  await keepCart();
+  expect(await query('SELECT notes FROM order_items ORDER BY rowid')).toEqual([
+    { notes: 'Pedas' },
+    { notes: 'Tanpa kacang' },
+  ]);
+});
+
 test('a discount that another tablet has given meanwhile stays, once', async () => {
   await startSale([2], { customerName: 'Wayan' });
   const { orderId } = await keepCart();

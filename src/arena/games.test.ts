@@ -148,7 +148,8 @@ describe.each<[string, Trouble]>([
   const REFUSED = typeof trouble === 'string' || !trouble.status ? /butuh internet/ : /sedang sibuk/;
 
   test('a game begins once', async () => {
-    const start = { ...START, cara: 'paket', paket_id: 'paket-1' } as const;
+    // Keyboards that complete a name put a space behind it.
+    const start = { ...START, tamu_nama: 'Budi ', cara: 'paket', paket_id: 'paket-1' } as const;
     const told = await disturbed('/sesi', () => startArenaSession(start));
     if (isObeyed) expect(told).toBeNull();
     else expect(told).toMatch(REFUSED);

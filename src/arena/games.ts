@@ -55,7 +55,8 @@ export interface StartedSession {
   order_id?: string | null;
 }
 
-export async function startArenaSession(start: SessionStart): Promise<StartedSession> {
+export async function startArenaSession(typed: SessionStart): Promise<StartedSession> {
+  const start = { ...typed, tamu_nama: typed.tamu_nama.trim() };
   const isTheirs = ({ tamu_nama, cara }: ArenaSession, unitId: string) =>
     unitId === start.unit_id && tamu_nama === start.tamu_nama && cara === start.cara;
   try {

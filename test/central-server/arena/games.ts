@@ -33,7 +33,7 @@ export const gameRoutes: Routes = {
       chosen,
       start: textOf(body.mulai_sejak),
       guest: {
-        name: textOf(body.tamu_nama),
+        name: textOf(body.tamu_nama).trim(),
         phone: textOf(body.tamu_hp),
         billId: textOf(body.tagihan_tamu_id) || undefined,
       },

@@ -1,5 +1,4 @@
 import type { Tables } from '@/db/rows';
-import type { CartLine } from '@/lib/order/cart-line';
 import { givenByHand } from '@/lib/order/discount';
 import { hpBisaKodePribadi, isPhoneEmptyOrValid, rapikanHP } from '@/lib/people/phone-field';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
@@ -74,7 +73,7 @@ export async function saveBillFromCart(request: BillSaving): Promise<SavedBill> 
 
 /**
  * The cart with what has become of the bill since it was opened: nobody has taken off what a sync has brought,
- * nor the discounts of another tablet or what it told the kitchen about a dish.
+ * nor the discounts of another tablet.
  */
 async function withNews(cart: BillSaving['cart']): Promise<BillSaving['cart']> {
   const { currentOrderId: billId, savedBill } = cart;
@@ -84,24 +83,12 @@ async function withNews(cart: BillSaving['cart']): Promise<BillSaving['cart']> {
   const here = new Set(cart.items.map((line) => line.line_id));
   const arrived = stored.items.filter(({ line_id }) => !here.has(line_id) && !before.has(line_id));
   const isKnown = (id: string) => savedBill.potonganDimuat.includes(id);
-  const isAsOpened = (line: CartLine) => {
-    const opened = before.get(line.line_id);
-    return !opened || (opened.notes === line.notes && opened.teknisi_id === line.teknisi_id);
-  };
-  if (arrived.length === 0 && stored.potonganDimuat.every(isKnown) && stored.items.every(isAsOpened)) {
-    return cart;
-  }
+  if (arrived.length === 0 && stored.potonganDimuat.every(isKnown)) return cart;
   const there = new Map(stored.items.map((line) => [line.line_id, line]));
   const items = cart.items.map((line) => {
     const [opened, now] = [before.get(line.line_id), there.get(line.line_id)];
-    if (!now) return line;
     const isOurs = givenByHand(line.discount) !== givenByHand(opened?.discount);
-    return {
-      ...line,
-      notes: line.notes === opened?.notes ? now.notes : line.notes,
-      teknisi_id: line.teknisi_id === opened?.teknisi_id ? now.teknisi_id : line.teknisi_id,
-      discount: isOurs ? line.discount : now.discount,
-    };
+    return now && !isOurs ? { ...line, discount: now.discount } : line;
   });
   const opened = givenByHand(savedBill.orderDiscount);
   const isOurs = givenByHand(cart.orderDiscount) !== opened;

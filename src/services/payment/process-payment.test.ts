@@ -257,6 +257,17 @@ test('a birthday that takes nothing off a sale is kept for another', async () =>
   expect(await found()).toMatchObject({ isBirthday: true, member: { visit_count: 1 } });
 });
 
+test('a payment takes back nothing that another tablet has entered since the bill was opened', async () => {
+  const counter = await startSale([1], { customerName: 'Ratna' });
+  const { orderId } = await keepCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  await run("UPDATE orders SET notes = 'Ulang tahun'");
+  await run("UPDATE order_items SET notes = 'Tanpa kacang'");
+  await pay(counter);
+  expect(await getFirst('SELECT notes FROM orders')).toEqual({ notes: 'Ulang tahun' });
+  expect(await getFirst('SELECT notes FROM order_items')).toEqual({ notes: 'Tanpa kacang' });
+});
+
 test('what was taken off a saved bill needs its reason before any photo is kept', async () => {
   const counter = await startSale([2], { customerName: 'Ratna' });
   const { orderId } = await keepCart();

@@ -1,5 +1,8 @@
+import { bacaSerentak } from '@/db/database';
+import type { CartLine } from '@/lib/order/cart-line';
 import { getOrderOrFail, type OrderRow } from '@/services/order/price/money-rules';
 import type { CartContent } from './cart-content';
+import type { StoredLine } from './stored-bill';
 
 /** What a bill knows of its guests, as the cart holds it. */
 export function billEntries(order: OrderRow) {
@@ -19,15 +22,42 @@ const PLACE = ['orderType', 'tableId'] as const;
 
 /**
  * The cart of a saved bill, with what was entered elsewhere since it was opened: guests may have moved to another
- * table on the floor plan, or given another tablet their number. What the cashier has changed here stays.
+ * table on the floor plan, or told another tablet their number, or what they can't eat. What the cashier has changed
+ * here stays.
  */
 export async function withEntriesOfBill<Cart extends CartContent>(cart: Cart): Promise<Cart> {
   const { currentOrderId, savedBill: opened } = cart;
   if (!currentOrderId || !opened) return cart;
-  const stored = billEntries(await getOrderOrFail(currentOrderId));
+  const { order, lines } = await bacaSerentak(async (read) => ({
+    order: await getOrderOrFail(currentOrderId, read),
+    lines: await read<StoredLine>('SELECT * FROM order_items WHERE order_id = ?', [currentOrderId]),
+  }));
+  const stored = billEntries(order);
   const isUntouched = (entry: keyof typeof stored) => cart[entry] === opened[entry];
   // What a delivery costs was shown with the bill.
   const isDelivered = [cart, stored].some(({ orderType }) => orderType === 'delivery');
   const entries = [...TYPED.filter(isUntouched), ...(!isDelivered && PLACE.every(isUntouched) ? PLACE : [])];
-  return { ...cart, ...Object.fromEntries(entries.map((entry) => [entry, stored[entry]])) };
+  return {
+    ...cart,
+    ...Object.fromEntries(entries.map((entry) => [entry, stored[entry]])),
+    items: withEntriesOfLines(cart.items, opened.items, lines),
+  };
+}
+
+function withEntriesOfLines(
+  cart: readonly CartLine[],
+  opened: readonly CartLine[],
+  stored: readonly StoredLine[],
+): CartLine[] {
+  const before = new Map(opened.map((line) => [line.line_id, line]));
+  const rows = new Map(stored.map((row) => [row.id, row]));
+  return cart.map((line) => {
+    const [known, row] = [before.get(line.line_id), rows.get(line.line_id)];
+    if (!known || !row) return line;
+    return {
+      ...line,
+      notes: line.notes === known.notes ? row.notes : line.notes,
+      teknisi_id: line.teknisi_id === known.teknisi_id ? row.teknisi_id : line.teknisi_id,
+    };
+  });
 }

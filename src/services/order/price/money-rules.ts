@@ -1,4 +1,4 @@
-import { getFirst, query } from '@/db/database';
+import { getFirst, query, type Query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
@@ -39,8 +39,8 @@ export function hasDeposit({
   return Boolean(reservation_id) || (deposit_amount ?? 0) > 0;
 }
 
-export async function getOrderOrFail(orderId: string): Promise<OrderRow> {
-  const order = await getFirst<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
+export async function getOrderOrFail(orderId: string, read: Query = query): Promise<OrderRow> {
+  const [order] = await read<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
   if (!order) throw new Error('Order tidak ditemukan.');
   return order;
 }

@@ -36,15 +36,16 @@ export function useScreensAhead(): void {
   }, [hasUser]);
 }
 
-/** Whoever signs in first after the hour of the backup brings it about. */
+/** Whoever signs in or unlocks first after the hour of the backup brings it about: some never sign out. */
 export function useDailyBackup(userId: string | undefined, outletId: string | undefined): void {
+  const isLocked = useAuthStore((state) => state.isLocked);
   useEffect(() => {
-    if (!userId || !outletId) return;
+    if (!userId || !outletId || isLocked) return;
     void import('@/services/device/backup-files').then(
       ({ runAutoBackupIfDue }) => runAutoBackupIfDue(outletId, userId),
       () => undefined,
     );
-  }, [userId, outletId]);
+  }, [userId, outletId, isLocked]);
 }
 
 /** A drawer that should have opened by itself and didn't, said to whoever stands there. */

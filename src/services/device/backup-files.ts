@@ -41,8 +41,18 @@ const NIGHTLY_KEY = 'cadangan_otomatis';
 const NIGHTLY_KEPT = 7;
 const OLD_EXPORT = /^sorvena_\d{8}_\d{6}\.db$/;
 
+let underWay: Promise<void> | null = null;
+
 /** Once a day, at the first occasion after the hour that the owner has chosen. Never fails. */
-export async function runAutoBackupIfDue(outletId: string, userId: string): Promise<void> {
+export function runAutoBackupIfDue(outletId: string, userId: string): Promise<void> {
+  // A long history takes a minute: the day counts as backed up only then.
+  underWay ??= backUpIfDue(outletId, userId).finally(() => {
+    underWay = null;
+  });
+  return underWay;
+}
+
+async function backUpIfDue(outletId: string, userId: string): Promise<void> {
   await deleteOldDbExports(userId).catch((error: unknown) =>
     console.warn('[backup] bersihkan .db lama:', error),
   );

@@ -234,7 +234,11 @@ describe('the daily backup', () => {
   test('is made once a day, from the chosen hour on', async () => {
     expect(await at('09:00')).toBe(0);
     await storeBackupKeyWithPassword('rahasia123');
-    expect([await at('01:59'), await at('02:00'), await at('23:00')]).toEqual([0, 1, 1]);
+    expect(await at('01:59')).toBe(0);
+    // Somebody unlocks the tablet again before the first one is made.
+    await Promise.all([at('02:00'), runAutoBackupIfDue(ids.outletId, ids.userId)]);
+    expect(await query('SELECT 1 FROM backup_log')).toHaveLength(1);
+    expect(await at('23:00')).toBe(1);
     await run("UPDATE app_settings SET value = '' WHERE key = 'last_backup_date'");
     await setAutoBackupSchedule(true, '', ids.userId);
     expect(await at('00:01')).toBe(2);

@@ -55,7 +55,8 @@ function Schedule({ stored, userId }: { stored: AutoBackupSchedule; userId: stri
         />
       )}
       <p className="text-label text-tinta-2">
-        Tujuh cadangan otomatis terakhir disimpan, yang lebih lama dihapus. Backup manual tidak ikut dihapus.
+        Dibuat saat seseorang pertama kali masuk atau membuka kunci tablet sesudah jam itu. Tujuh cadangan
+        otomatis terakhir disimpan, yang lebih lama dihapus. Backup manual tidak ikut dihapus.
       </p>
       <Button className="self-start" onClick={() => void save()}>
         {isSaid ? 'Tersimpan ✓' : 'Simpan Pengaturan'}

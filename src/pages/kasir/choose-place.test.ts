@@ -4,7 +4,7 @@ import { setReservationStatus } from '@/services/floor/reservations';
 import { useCartStore } from '@/stores/cart.store';
 import { keepCart, startSale } from '#test/cashier';
 import { reserveTable } from '#test/reservations';
-import { chooseMode, chooseTable } from './choose-place';
+import { beginForBooked, chooseMode, chooseTable } from './choose-place';
 
 test.each([
   ['guests who move before they order take their deposit along', 'table', true, [50_000, 0]],
@@ -29,4 +29,20 @@ test.each([
   expect(await query('SELECT reservation_id, deposit_amount FROM orders ORDER BY rowid')).toEqual(
     deposits.map((dp) => ({ reservation_id: dp > 0 ? guests : null, deposit_amount: dp })),
   );
+});
+
+test('what somebody else has ordered stays out of the order of guests who are shown to their table', async () => {
+  await startSale([2], {});
+  const guests = { id: 'reservasi', customer_name: 'Hendra' };
+  const place = () => {
+    const { orderType, tableId, reservationId } = useCartStore.getState();
+    return [orderType, tableId, reservationId];
+  };
+  const answered = (yes: boolean) => () => Promise.resolve(yes);
+  expect(await beginForBooked('meja', guests, answered(false))).toBe(false);
+  expect(place()).toEqual(['takeaway', null, null]);
+  expect(await beginForBooked('meja', guests, answered(true))).toBe(true);
+  expect(place()).toEqual(['dine_in', 'meja', 'reservasi']);
+  // Once it is theirs, nobody needs asking.
+  expect(await beginForBooked('meja', guests, answered(false))).toBe(true);
 });

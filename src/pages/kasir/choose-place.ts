@@ -1,4 +1,6 @@
 import type { useQuestion } from '@/components/use-question';
+import { formatQty } from '@/lib/money/quantity';
+import { countCartUnits } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
 import { resolveReservationDeposit } from '@/services/order/price/tariff';
 import { useAppStore } from '@/stores/app.store';
@@ -19,6 +21,32 @@ export async function chooseMode(mode: OrderType, ask: Ask): Promise<void> {
   // Before anything is ordered, it is for the next buyer.
   if (mode === 'dine_in' || items.length === 0) return change();
   await leaveBookedTable(null, ask, change);
+}
+
+/**
+ * Begins the order of booked guests at their table, where their deposit counts. False where the cart still holds
+ * what somebody else has ordered.
+ */
+export async function beginForBooked(
+  tableId: string,
+  { id, customer_name: name }: { id: string; customer_name: string },
+  ask: Ask,
+): Promise<boolean> {
+  const { items, reservationId, setOrderType, setTable, setReservationId } = useCartStore.getState();
+  const isTheirs =
+    items.length === 0 ||
+    reservationId === id ||
+    (await ask({
+      title: `Pesanan ${name}?`,
+      message: `Keranjang berisi ${formatQty(countCartUnits(items))} menu yang belum disimpan. Apakah itu pesanan ${name}?`,
+      confirmLabel: 'Ya, pesanannya',
+      cancelLabel: 'Bukan, tamu lain',
+    }));
+  if (!isTheirs) return false;
+  setOrderType('dine_in');
+  setTable(tableId);
+  setReservationId(id);
+  return true;
 }
 
 /**

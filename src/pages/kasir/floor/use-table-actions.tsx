@@ -8,7 +8,7 @@ import { messageOf } from '@/lib/message-of';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { chooseTable } from '@/pages/kasir/choose-place';
+import { beginForBooked, chooseTable } from '@/pages/kasir/choose-place';
 import { REPLACE_CART } from '@/pages/kasir/open-bill/ReplaceCartDialog';
 import {
   checkoutFor,
@@ -67,17 +67,25 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     return isAgreed;
   };
 
-  const orderAt = async (table: FloorTable, reservationId: string | null) => {
+  const orderAt = async ({ id }: FloorTable) => {
     closeSheet();
-    const cart = useCartStore.getState();
-    cart.setOrderType('dine_in');
+    const { items, setOrderType, setTable, setReservationId } = useCartStore.getState();
+    setOrderType('dine_in');
     // What was ordered already may be that of booked guests who have moved here.
-    if (reservationId === null && cart.items.length > 0) await chooseTable(table.id, ask);
+    if (items.length > 0) await chooseTable(id, ask);
     else {
-      cart.setTable(table.id);
-      cart.setReservationId(reservationId);
+      setTable(id);
+      setReservationId(null);
     }
     void navigate(pathOf('cashier'));
+  };
+
+  const orderFor = async ({ id }: FloorTable, guests: Reservation) => {
+    closeSheet();
+    if (await beginForBooked(id, guests, ask)) return void navigate(pathOf('cashier'));
+    showToast(
+      `Simpan atau bayar dulu isi keranjang, lalu buat pesanan ${guests.customer_name} dari mejanya.`,
+    );
   };
 
   const billOf = async ({ open_order }: FloorTable): Promise<OpenBillCard> => {
@@ -98,7 +106,7 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
           message: <span className="whitespace-pre-line">{warning}</span>,
           confirmLabel: 'OK',
         }));
-      if (isWelcome && (await freeCart())) await orderAt(table, null);
+      if (isWelcome && (await freeCart())) await orderAt(table);
     });
 
   return {
@@ -116,7 +124,7 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
             message: `Tamu di meja ${table.table_number} sedang membayar pesanan QR dari HP. Tetap buka pesanan baru di meja ini?`,
             confirmLabel: 'Ya, buka',
           }));
-        if (isFree && (await freeCart())) await orderAt(table, null);
+        if (isFree && (await freeCart())) await orderAt(table);
       }),
     continueOrder: (table: FloorTable, purpose: OpenBillPurpose = 'tambah') =>
       run(async () => {
@@ -131,12 +139,12 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
         if (!(await freeCart())) return;
         const { setReservationStatus } = await import('@/services/floor/reservations');
         await setReservationStatus(reservation.id, 'seated', currentUserId(), { tableId: table.id });
-        await orderAt(table, reservation.id);
+        await orderFor(table, reservation);
       }),
     /** For guests who sit there already. */
     orderForReservation: (table: FloorTable, reservation: Reservation) =>
       run(async () => {
-        if (await freeCart()) await orderAt(table, reservation.id);
+        if (await freeCart()) await orderFor(table, reservation);
       }),
     markNoShow: ({ id, customer_name: name }: Reservation) =>
       run(async () => {

@@ -16,7 +16,7 @@ export const KITCHEN_PAID_WINDOW_HOURS = 24;
 
 /**
  * A dish without a station shows at each of them: it was there before there were stations. So does one whose
- * station is closed, or another outlet's: nobody here would make it.
+ * station is closed, or another outlet's, and one that this tablet's menu doesn't have: nobody here would make it.
  */
 const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.order_type, o.status AS order_status,
     meja.table_number, ${GAME_TABLE_SQL} AS arena_meja,
@@ -28,7 +28,7 @@ const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.ord
       FROM order_item_components AS isi WHERE isi.order_item_id = oi.id) AS komponen
   FROM orders AS o
   JOIN order_items AS oi ON oi.order_id = o.id
-  JOIN menu_items AS menu ON menu.id = oi.menu_item_id
+  LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
   LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
   WHERE o.outlet_id = ?
     AND (o.status IN ('open', 'ready') OR (o.status = 'paid' AND o.refunded_at IS NULL

@@ -131,6 +131,11 @@ test('a station sees its own dishes and those that no other station here would m
   expect(await dishesAtBar()).toBe(3);
   await run("UPDATE kitchens SET is_active = 1, outlet_id = 'cabang' WHERE id = 'dapur'");
   expect(await dishesAtBar()).toBe(3);
+  await run("UPDATE kitchens SET outlet_id = NULL WHERE id = 'dapur'");
+  expect(await dishesAtBar()).toBe(2);
+  // Another tablet sells a dish that this one's menu doesn't have yet.
+  await run('UPDATE order_items SET menu_item_id = NULL WHERE menu_item_id = ?', [dish!.menu_item_id]);
+  expect(await dishesAtBar()).toBe(3);
 });
 
 test('the display names the variant, or nobody knows which size to make', async () => {

@@ -86,7 +86,9 @@ export async function loadKitchenPrintPlans(
   const lines = await loadKitchenLinesOf(orderIds, categoryMap, labelCategories, read);
   const printed = groupBy(records, ({ order_id }) => order_id);
   return orders.map(({ meja, arena_meja: gameTable, ...nota }) => {
-    const [own, done, isDead] = [lines.get(nota.id) ?? [], printed.get(nota.id) ?? [], isDeadOrder(nota)];
+    const [done, isDead] = [printed.get(nota.id) ?? [], isDeadOrder(nota)];
+    const stored = lines.get(nota.id) ?? [];
+    const own = nota.status === 'paid' ? stored.map((line) => atToldStation(line, done)) : stored;
     // What was paid may already be eaten: when it is undone, the kitchen hears nothing.
     const isHeard = !isDead || nota.status === 'cancelled';
     return {
@@ -123,6 +125,17 @@ export function hasStickers({ baru, ubah, ragu }: KitchenDiff): boolean {
 /** The order's labelled lines, with a sticker counted as a portion. */
 export function labelLines(lines: readonly KitchenLine[]): KitchenLine[] {
   return lines.map((line) => ({ ...line, quantity: labelsOf(line), satuan: null }));
+}
+
+/** What is paid was made where it was told, wherever its category goes by now. */
+function atToldStation(line: KitchenLine, records: readonly PrintedRecord[]): KitchenLine {
+  const told = KITCHEN_STATIONS.find((station) =>
+    records.some(
+      ({ order_item_id: id, tujuan, qty, dikirim }) =>
+        id === line.id && tujuan === station && (qty > 0 || dikirim !== null),
+    ),
+  );
+  return told ? { ...line, tujuan: told } : line;
 }
 
 function labelPlan(

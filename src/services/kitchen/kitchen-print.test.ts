@@ -175,6 +175,18 @@ test('nothing is owed of what was undone, nor to a printer that came later', asy
   expect(await owed()).toEqual([]);
 });
 
+test('the bar owes nothing of what was paid when the kitchen still made its drinks', async () => {
+  const drinks = await categoryOf('Minuman');
+  await setCategoryPrinter(drinks, 'dapur');
+  const { orderId } = await saveOrder(cashSale(counter, await menuLines({ 'Kopi Susu': 1 })));
+  await queueKitchenPrint(orderId);
+  expect(portionsOn(dapur)).toEqual(['1x KOPI SUSU']);
+  for (const station of ['bar', 'none'] as const) {
+    await setCategoryPrinter(drinks, station);
+    expect([await owed(), await queueKitchenPrint(orderId)]).toEqual([[], { status: 'tidak-ada' }]);
+  }
+});
+
 test('a copy says so, and the kitchen hears first what it has missed', async () => {
   const bill = await saveBill({ 'Pudding Karamel': 1 });
   await queueKitchenPrint(bill);

@@ -2,7 +2,7 @@ import { onCommitted, type CommittedChange, type OrderPaid } from '@/lib/committ
 import { picuSinkronSegera } from '@/lib/sync-request';
 import type { CashDrawerEvent } from '@/services/cash/cash-drawer.service';
 import { openDrawerOnCashEvent } from '@/stores/drawer-notice.store';
-import { useKitchenPrintStore } from '@/stores/kitchen-print.store';
+import { tellKitchenOf, useKitchenPrintStore } from '@/stores/kitchen-print.store';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 
 /** The one place that knows what follows a stored change, in this order. */
@@ -44,13 +44,9 @@ async function tellKitchen(change: CommittedChange): Promise<void> {
   switch (change.kind) {
     case 'saved':
     case 'moved':
-    case 'paid': {
-      const { orderId } = change;
-      await kirim(orderId);
-      const { printTableMove } = await import('@/services/kitchen/table-notices');
-      await info(orderId, () => printTableMove(orderId));
+    case 'paid':
+      await tellKitchenOf(change.orderId);
       return;
-    }
     case 'cancelled':
       await kirim(change.orderId);
       return;

@@ -128,6 +128,15 @@ export const useKitchenPrintStore = create<KitchenPrints>((set, get) => ({
   },
 }));
 
+/** What the kitchen doesn't know yet of the order's dishes, and of where its guests sit. */
+export async function tellKitchenOf(orderId: string): Promise<KitchenPrintResult> {
+  const { kirim, info } = useKitchenPrintStore.getState();
+  const result = await kirim(orderId);
+  const { printTableMove } = await import('@/services/kitchen/table-notices');
+  await info(orderId, () => printTableMove(orderId));
+  return result;
+}
+
 const waiting: string[] = [];
 
 /** Prints orders that came from elsewhere, one after the other. */
@@ -135,7 +144,7 @@ export async function printOutsideOrders(orderIds: readonly string[]): Promise<v
   waiting.push(...orderIds);
   const { outsideOrderEnded } = await import('@/services/kitchen/outside-orders');
   for (let orderId = waiting.shift(); orderId; orderId = waiting.shift()) {
-    const { status } = await useKitchenPrintStore.getState().kirim(orderId);
+    const { status } = await tellKitchenOf(orderId);
     outsideOrderEnded(orderId, status === 'gagal');
   }
 }

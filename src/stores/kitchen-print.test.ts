@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest';
-import { run, runBatch } from '@/db/database';
+import { query, run, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { savePrinterConfig } from '@/printing/printer-configs';
+import { findOutsideOrdersToPrint } from '@/services/kitchen/outside-orders';
+import { listUnprintedKitchenOrders } from '@/services/kitchen/owed-prints';
+import { KOT_SWITCH_TABLET_KEY } from '@/services/kitchen/printer-role';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { openTestDatabase } from '#test/database';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { cartOf, cashSale, openCounter } from '#test/sale';
-import { useKitchenPrintStore } from './kitchen-print.store';
+import { printOutsideOrders, useKitchenPrintStore } from './kitchen-print.store';
 
 test.each([
   ['its sale is undone', "status = 'voided'", []],
@@ -33,4 +36,33 @@ test.each([
   await muatTertunda(counter.outlet.id);
   expect(useKitchenPrintStore.getState().gagal).toMatchObject(left);
   useKitchenPrintStore.setState({ gagal: [] });
+});
+
+test('a waiter’s order is owed once it is here, and the kitchen hears to which table its guests have moved', async () => {
+  await openTestDatabase({ sample: true });
+  const counter = await openCounter();
+  await runBatch([
+    settingUpsertStatement('device_id', 'ini'),
+    settingUpsertStatement(KOT_SWITCH_TABLET_KEY, '1'),
+  ]);
+  const dapur = new FakePrinter();
+  plugInPrinters({ dapur });
+  await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  const tables = await query<{ id: string; nomor: string }>(
+    'SELECT id, table_number AS nomor FROM dining_tables ORDER BY id LIMIT 2',
+  );
+  const pull = async (tableId: string) => {
+    const changes = "order_type = 'dine_in', status = 'open', owner_device_id = 'hp', synced_at = '2026'";
+    await run(`UPDATE orders SET ${changes}, local_order_number = 'H1-1', table_id = ?`, [tableId]);
+    return findOutsideOrdersToPrint(counter.outlet.id, '2026');
+  };
+  const due = await pull(tables[0]!.id);
+  // The app may end before the printer is there.
+  expect(await listUnprintedKitchenOrders(counter.outlet.id)).toMatchObject([{ orderId }]);
+  await printOutsideOrders(due);
+  expect(dapur.takeTexts()).toEqual([expect.stringContaining(`Meja ${tables[0]!.nomor}\n`)]);
+  await printOutsideOrders(await pull(tables[1]!.id));
+  const move = `PINDAH MEJA[^]*Meja ${tables[0]!.nomor} -> Meja ${tables[1]!.nomor}\n`;
+  expect(dapur.takeTexts()).toEqual([expect.stringMatching(move)]);
 });

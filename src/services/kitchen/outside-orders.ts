@@ -1,5 +1,6 @@
 import { query as readQuietly } from '@/db/background';
 import { getFirst, runBatch, type BatchStatement } from '@/db/database';
+import { SERVED_AT_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { nowIso, parseStoredTime } from '@/lib/time';
 import {
@@ -55,6 +56,9 @@ export async function findOutsideOrdersToPrint(outletId: string, pullStartIso: s
     if (order.adopted) return kotFollowsAdoptedOrder(order, perangkatIni, setelan, now);
     return !isNumberedBy(kodePerangkat, order) && isDueForAutoKot(order, perangkatIni, setelan, now);
   });
+  // They wait for each other's paper: what the app's end leaves unprinted is still owed.
+  const found = nowIso();
+  await runBatch(due.map(({ id }) => adoptionStatement(id, found)));
   for (const { id, updated_at: stamp } of due) underWay.set(id, stamp ?? '');
   return due.map(({ id }) => id);
 }
@@ -129,7 +133,12 @@ async function countAsTold(orderId: string, holder: string | null): Promise<void
   await runBatch([
     { statement: 'DELETE FROM kot_tercetak WHERE order_id = ?', values: [orderId] },
     ...(await toldLinesStatements(orderId, nowIso())),
-    { statement: 'UPDATE kot_nota SET pemegang = ? WHERE order_id = ?', values: [holder, orderId] },
+    {
+      statement: `UPDATE kot_nota SET pemegang = ?,
+          meja = COALESCE((SELECT ${SERVED_AT_SQL} FROM orders AS o WHERE id = order_id), '')
+        WHERE order_id = ?`,
+      values: [holder, orderId],
+    },
   ]);
 }
 

@@ -1,6 +1,6 @@
 import { getFirst, query, run } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
-import { SERVED_AT_SQL } from '@/db/order-status';
+import { SERVED_AT_SQL, UNDONE_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import { dishName } from '@/lib/order/dish-name';
@@ -16,7 +16,7 @@ import { afterPrintsOf, printEach, type KitchenPrintResult } from './kitchen-pri
 export async function printTableMove(orderId: string): Promise<KitchenPrintResult> {
   const place = await getFirst<{ told: string | null; now: string }>(
     `SELECT kot_nota.meja AS told, ${SERVED_AT_SQL} AS now FROM kot_nota
-     JOIN orders AS o ON o.id = kot_nota.order_id WHERE order_id = ?`,
+     JOIN orders AS o ON o.id = kot_nota.order_id WHERE order_id = ? AND NOT o.${UNDONE_STATUS_SQL}`,
     [orderId],
   );
   if (!place || place.told === place.now) return { status: 'tidak-ada' };

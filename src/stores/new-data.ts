@@ -21,10 +21,12 @@ export async function restartEmptied(): Promise<void> {
   location.reload();
 }
 
-/** Another outlet has other tables: a bill at one of the outlet before would be on no list here. */
+/** Another outlet has other tables and guests: a bill of the outlet before would be on no list here. */
 export async function enterOutlet(outletId: string): Promise<void> {
   await useAppStore.getState().switchOutlet(outletId);
-  useCartStore.getState().setTable(null);
+  const { setTable, setReservationId } = useCartStore.getState();
+  setTable(null);
+  setReservationId(null);
 }
 
 /** After the examples have gone: the level that a begun sale is priced by may have been one of them. */

@@ -90,7 +90,7 @@ export function moveBill(
 export function moveGuestsStatement(reservationId: string | null, tableId: string | null): BatchStatement {
   return {
     statement: `UPDATE dining_reservations SET table_id = ?, updated_at = ?, is_dirty = 1
-      WHERE id = ? AND jenis <> 'pesanan' AND status = 'seated' AND table_id IS NOT ?`,
+      WHERE id = ? AND jenis <> 'pesanan' AND status IN ('seated', 'completed') AND table_id <> COALESCE(?, '')`,
     values: [tableId, nowIso(), reservationId, tableId],
   };
 }

@@ -207,7 +207,11 @@ class Day {
       if (this.random(3) === 0) cart().setItemDiscount(line_id, this.#discount(below));
       if (this.random(4) === 0) cart().setOrderDiscount(this.#discount(150));
     }
-    const free = await query<{ id: string }>("SELECT id FROM dining_tables WHERE status = 'available'");
+    // Whoever sits down with guests who have a deposit orders for them.
+    const free = await query<{ id: string }>(
+      `SELECT id FROM dining_tables WHERE status = 'available'
+         AND id NOT IN (SELECT table_id FROM dining_reservations WHERE table_id IS NOT NULL)`,
+    );
     const table = free[this.random(free.length * 2)];
     cart().setOrderType(table ? 'dine_in' : 'takeaway');
     cart().setTable(table?.id ?? null);

@@ -18,9 +18,7 @@ export function useSyncLoop(): void {
     void import('@/sync/sync.service').then(({ startAutoSync, startSyncEngine, stopAutoSync }) => {
       if (isOver) return;
       startSyncEngine();
-      startAutoSync(({ success }) => {
-        if (success) void useAuthStore.getState().segarkanSesi();
-      });
+      startAutoSync();
       stop = stopAutoSync;
       segarkanDariPusat();
     });

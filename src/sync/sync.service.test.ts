@@ -10,9 +10,11 @@ import { onSyncFinished } from '@/lib/sync-request';
 import { runImport } from '@/services/import/import.service';
 import { saveBundleComponents } from '@/services/menu/bundles';
 import { modifierLinkStatements } from '@/services/menu/modifiers';
+import { readUser } from '@/services/accounts/session';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { createStockTransfer } from '@/services/stock/transfer.service';
 import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
 import { wantWholeMastersStatement } from './pull/whole-masters';
 import { SENDING_STEP } from './push/push.service';
 import type { PushRecord } from './push/units';
@@ -51,6 +53,16 @@ test('a sale reaches the server with everything that belongs to it, and is clean
   });
   expect(records.rows('order_items')).toHaveLength(2);
   expect(await readSetting('last_sync_at')).not.toBeNull();
+});
+
+test('whoever was switched off on the dashboard is out, also while the server takes nothing', async () => {
+  const id = await userOf('cashier');
+  useAuthStore.setState({ currentUser: await readUser(id) });
+  await sell();
+  server.business.sync.records.store('users', { id, name: 'Sari', role: 'cashier', is_active: 0 });
+  void server.disturb(PUSH, { status: 500 });
+  expect(await syncNow(true)).toMatchObject({ success: false });
+  expect(useAuthStore.getState().currentUser).toBeNull();
 });
 
 test('what an interrupted payment has taken from a balance is asked for after the run', async () => {

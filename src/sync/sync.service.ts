@@ -7,7 +7,7 @@ import { alamatServerDiizinkan, asalServer, PESAN_ALAMAT_SERVER } from '@/lib/we
 import { masihDiJalan } from '@/lib/web/ambil-berbatas';
 import { rapikanAkunBawaan } from '@/services/accounts/rapikan-akun-bawaan';
 import { useAppStore } from '@/stores/app.store';
-import { sesiKini } from '@/stores/auth.store';
+import { sesiKini, useAuthStore } from '@/stores/auth.store';
 import { settleOpenCharges } from '@/services/payment/balance-payment';
 import { followPull } from '@/stores/follow-pull';
 import { periksaBayarTamu } from '@/stores/guest-payments';
@@ -103,9 +103,9 @@ export async function syncNow(force = false, onProgress?: SyncProgress): Promise
 }
 
 /** Keeps syncing once a minute. A second start keeps the first. */
-export function startAutoSync(onResult: (result: SyncRunResult) => void): void {
+export function startAutoSync(): void {
   autoSync ??= setInterval(() => {
-    void tick(onResult).catch(() => undefined);
+    void tick().catch(() => undefined);
   }, AUTO_SYNC_INTERVAL_MS);
 }
 
@@ -156,9 +156,8 @@ export function startSyncEngine(): void {
   });
 }
 
-async function tick(onResult: (result: SyncRunResult) => void): Promise<void> {
-  if (syncRunning || !(await isRegistered())) return;
-  onResult(await syncNow(true));
+async function tick(): Promise<void> {
+  if (!syncRunning && (await isRegistered())) await syncNow(true);
 }
 
 async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Promise<SyncRunResult> {
@@ -201,6 +200,8 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
     return { success: false, error: pull.error };
 
   await ignoringFailure(rapikanAkunBawaan(sesiKini));
+  // Whoever was switched off on the dashboard is out, whatever becomes of the sending.
+  await ignoringFailure(useAuthStore.getState().segarkanSesi());
   const push = await pushChanges(outletId, onProgress).catch((error: unknown): PushOutcome => ({
     success: false,
     recordsPushed: 0,

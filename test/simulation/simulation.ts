@@ -213,7 +213,7 @@ export class Day {
     network.isDown = true;
     await this.time.wait((1 + this.random(5)) * 60 * MINUTE_MS);
     network.isDown = false;
-    tablet.app.startAutoSync(() => undefined);
+    tablet.app.startAutoSync();
   }
 
   /** A server with a fault of its own, which hits some rows again and again. */
@@ -269,7 +269,7 @@ export class Day {
     const owner = await app.getFirst<{ id: string }>("SELECT id FROM users WHERE role = 'owner'");
     await app.retryPendingPostings(owner!.id);
     app.startSyncEngine();
-    app.startAutoSync(() => undefined);
+    app.startAutoSync();
     app.onCommitted((change) => {
       if (change.kind === 'paid') void app.enqueueArenaCoupons(change.orderId);
       app.picuSinkronSegera();

@@ -136,6 +136,7 @@ function OpenOrder({
   onCancelOrder,
 }: TableSheetProps & { order: NonNullable<FloorTable['open_order']>; sign: ReactNode }) {
   const mayCancel = useHasCancelRight();
+  const maySettle = useHasPermission('can_settle_payment');
   const { isBusy } = actions;
   return (
     <div className="flex flex-col gap-3">
@@ -156,20 +157,24 @@ function OpenOrder({
         </p>
       )}
       <div className="grid grid-cols-2 gap-2">
-        <Button
-          disabled={isBusy}
-          icon={<Split aria-hidden />}
-          onClick={() => void actions.continueOrder(table, 'split')}
-        >
-          Bagi rata
-        </Button>
-        <Button
-          disabled={isBusy}
-          icon={<ReceiptText aria-hidden />}
-          onClick={() => void actions.continueOrder(table, 'sebagian')}
-        >
-          Bayar per menu
-        </Button>
+        {maySettle && (
+          <>
+            <Button
+              disabled={isBusy}
+              icon={<Split aria-hidden />}
+              onClick={() => void actions.continueOrder(table, 'split')}
+            >
+              Bagi rata
+            </Button>
+            <Button
+              disabled={isBusy}
+              icon={<ReceiptText aria-hidden />}
+              onClick={() => void actions.continueOrder(table, 'sebagian')}
+            >
+              Bayar per menu
+            </Button>
+          </>
+        )}
         <Button disabled={isBusy} icon={<ArrowLeftRight aria-hidden />} onClick={onMove}>
           Pindah meja
         </Button>

@@ -24,6 +24,7 @@ export const BillCard = memo(function BillCard({
   isOpen,
   isBusy,
   mayCancel,
+  maySettle,
   onAct,
 }: {
   card: OpenBillCard;
@@ -34,6 +35,8 @@ export const BillCard = memo(function BillCard({
   isOpen: boolean;
   isBusy: boolean;
   mayCancel: boolean;
+  /** Whoever takes no money only adds to the bill. */
+  maySettle: boolean;
   onAct: (card: OpenBillCard, action: BillAction) => void;
 }) {
   const { nama, kode, nomor, hp, kodePribadi, jumlahMenu, belumDibuat, hanyaDibuat } = card;
@@ -54,7 +57,7 @@ export const BillCard = memo(function BillCard({
         <Amount value={card.total} size="judul" />
         <MoreMenu
           label={`Pilihan lain untuk ${name}`}
-          groups={menuOf(card, { isOpen, mayCancel }, (action) => onAct(card, action))}
+          groups={menuOf(card, { isOpen, mayCancel, maySettle }, (action) => onAct(card, action))}
         />
       </header>
       {hanyaDibuat && belumDibuat > 0 && (
@@ -108,15 +111,17 @@ export const BillCard = memo(function BillCard({
         <Button size="sedang" className="flex-1" disabled={isBusy} onClick={() => onAct(card, 'tambah')}>
           Tambah pesanan
         </Button>
-        <Button
-          kind="lanjut"
-          size="sedang"
-          className="min-w-24"
-          busy={isBusy && '…'}
-          onClick={() => onAct(card, 'bayar')}
-        >
-          Bayar
-        </Button>
+        {maySettle && (
+          <Button
+            kind="lanjut"
+            size="sedang"
+            className="min-w-24"
+            busy={isBusy && '…'}
+            onClick={() => onAct(card, 'bayar')}
+          >
+            Bayar
+          </Button>
+        )}
       </footer>
     </article>
   );
@@ -124,7 +129,7 @@ export const BillCard = memo(function BillCard({
 
 function menuOf(
   card: OpenBillCard,
-  { isOpen, mayCancel }: { isOpen: boolean; mayCancel: boolean },
+  { isOpen, mayCancel, maySettle }: { isOpen: boolean; mayCancel: boolean; maySettle: boolean },
   act: (action: BillAction) => void,
 ): ActionMenuItem[][] {
   const item = (id: BillAction, label: string) => ({ id, label, onSelect: () => act(id) });
@@ -137,7 +142,7 @@ function menuOf(
       ...(bisaQrTambahPesanan(card) ? [item('qr', 'QR tambah pesanan')] : []),
       ...(isOnPhones ? [] : [item('cetak', 'Cetak tagihan')]),
     ],
-    [item('split', 'Bagi rata…'), item('sebagian', 'Bayar per menu…')],
+    maySettle ? [item('split', 'Bagi rata…'), item('sebagian', 'Bayar per menu…')] : [],
     [
       ...(card.meja.length > 0 || card.arenaSesiId ? [item('pindah', 'Pindah meja…')] : []),
       item('gabung', 'Gabung ke bill lain…'),

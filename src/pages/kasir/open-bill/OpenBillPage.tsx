@@ -23,7 +23,7 @@ import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useArenaEnabled } from '@/stores/arena-settings';
 import { useCartStore } from '@/stores/cart.store';
-import { useHasCancelRight } from '@/stores/hak-akses';
+import { useHasCancelRight, useHasPermission } from '@/stores/hak-akses';
 import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 import { BillCard, type BillAction } from './BillCard';
 import { BillSearchField } from './BillSearchField';
@@ -52,6 +52,7 @@ export function OpenBillPage() {
   const [opened, setOpened] = useState<Opened | null>(null);
   const { busyKey, open, run } = useOpenBill();
   const mayCancel = useHasCancelRight();
+  const maySettle = useHasPermission('can_settle_payment');
   const { isPhone, isShortViewport } = useViewport();
   const bills = useQuery(openBillsQuery(outletId));
   const now = useNowTicker();
@@ -138,6 +139,7 @@ export function OpenBillPage() {
                 isOpen={openKey === card.kunci}
                 isBusy={busyKey === card.kunci}
                 mayCancel={mayCancel}
+                maySettle={maySettle}
                 onAct={act}
               />
             ))}

@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { RupiahInput } from '@/components/ui/RupiahInput';
 import { useSave } from '@/components/use-save';
+import { useWithApproval } from '@/components/use-with-approval';
 import { formatRupiah } from '@/lib/money/money';
 import { formatDateTime } from '@/lib/time';
 import { isDrawerCountStale } from '@/services/cash/drawer-count';
@@ -16,17 +17,21 @@ export function ForceClose({ shiftId, expectedCash }: { shiftId: string; expecte
   const { data: count } = useQuery(drawerCountQuery(shiftId));
   const [isOpen, setOpen] = useState(false);
   const [cash, setCash] = useState('');
+  const { withApproval, pinPad } = useWithApproval();
   const closing = useSave(
     async () => {
       if (cash === '') throw new Error('Masukkan jumlah kas aktual yang valid.');
-      await closeShift({
-        shiftId,
-        closingCashActual: Number(cash),
-        notes: 'Force-close oleh admin',
-        userId: useAuthStore.getState().currentUser?.id ?? '',
-        forceCloseWithOpenOrders: true,
-        alasanWaris: 'Laci ditutup paksa oleh atasan',
-      });
+      await withApproval((approvedBy) =>
+        closeShift({
+          shiftId,
+          closingCashActual: Number(cash),
+          notes: 'Force-close oleh admin',
+          userId: useAuthStore.getState().currentUser?.id ?? '',
+          forceCloseWithOpenOrders: true,
+          alasanWaris: 'Laci ditutup paksa oleh atasan',
+          approvedBy,
+        }),
+      );
     },
     { fallback: 'Shift gagal ditutup.', onDone: () => setOpen(false) },
   );
@@ -69,6 +74,7 @@ export function ForceClose({ shiftId, expectedCash }: { shiftId: string; expecte
       ) : (
         <Button onClick={() => setOpen(true)}>Tutup Paksa Shift</Button>
       )}
+      {pinPad}
     </section>
   );
 }

@@ -54,6 +54,17 @@ test('the order that its table shows is left to the floor plan', async () => {
   expect((await cards(true)).flatMap(({ orderIds }) => orderIds)).toEqual([second, seated]);
 });
 
+test.each([
+  ['the table', 'UPDATE dining_tables SET is_active = 0'],
+  ['its room', 'UPDATE dining_rooms SET is_active = 0'],
+])('a bill is listed where the floor plan no longer has %s', async (_, leaves) => {
+  const table = (await getFirst<{ id: string }>('SELECT id FROM dining_tables LIMIT 1'))!.id;
+  // Chosen for a sale that the owner has interrupted to change the plan.
+  await run(leaves);
+  const orderId = await openBill(`table_id = '${table}', order_type = 'dine_in'`);
+  expect((await cards()).flatMap(({ orderIds }) => orderIds)).toEqual([orderId]);
+});
+
 test('where only what is made is charged, a bill shows with its first dish and its price', async () => {
   await run('UPDATE outlets SET tagih_hanya_dibuat = 1');
   const orderId = await openBill('', [1, 1]);

@@ -3,8 +3,9 @@ import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { groupBills, type OpenBillCard, type UnpaidOrder } from '@/lib/order/open-bill';
 import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/made-portions';
 
-/** The order that its table shows: the floor plan has it already. */
-const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND o.table_id IS NOT NULL
+/** The order that its table shows: the floor plan has it already, unless it has lost the table meanwhile. */
+const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND meja.is_active = 1
+  AND meja.room_id IN (SELECT id FROM dining_rooms WHERE is_active = 1 AND outlet_id = o.outlet_id)
   AND COALESCE(o.tagihan_tamu_id, '') = '' AND COALESCE(o.arena_sesi_id, '') = ''
   AND o.id = (SELECT kini.id FROM orders AS kini WHERE kini.table_id = o.table_id AND kini.${UNPAID_STATUS_SQL}
     ORDER BY kini.id IS meja.current_order_id DESC, kini.created_at, kini.id LIMIT 1)`;

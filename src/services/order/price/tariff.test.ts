@@ -1,5 +1,5 @@
 import type { OrderStatus } from '@/lib/order/order-values';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
@@ -59,6 +59,7 @@ test.each<[string, object, unknown[]]>([
 
 describe('on the database', () => {
   let counter: Counter;
+  afterEach(() => void vi.useRealTimers());
   beforeEach(async () => {
     await openTestDatabase({ sample: true });
     counter = await openCounter();
@@ -168,6 +169,18 @@ describe('on the database', () => {
       expect(await resolveReservationDeposit(atTable)).toEqual({ reservationId: 'meja', dp: 50_000 });
       await reserve('meja-2', { table_id: tableId });
       expect(await resolveReservationDeposit(atTable)).toEqual({ reservationId: null, dp: 0 });
+    });
+
+    test.each([
+      ['23:50', '2026-03-07', 50_000],
+      ['00:30', '2026-03-08', 50_000],
+      ['10:00', '2026-03-08', 0],
+    ])('is found by the table through the night: at %s of %s it is %i', async (time, day, dp) => {
+      vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${day}T${time}+07:00`) });
+      const { id: table_id } = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
+      await reserve('meja', { table_id, reservation_date: '2026-03-07' });
+      const atTable = { ...request(), reservationId: null, tableId: table_id };
+      expect(await resolveReservationDeposit(atTable)).toMatchObject({ dp });
     });
   });
 

@@ -5,7 +5,7 @@ import { UNDONE_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
 import { ROUNDING_MODES, type RoundingMode, type Tariff, type TaxType } from '@/lib/money/order-totals';
-import { todayWib } from '@/lib/time';
+import { todayWib, wibDate } from '@/lib/time';
 import type { OrderRow } from './money-rules';
 import { isDishOf, type StoredBill } from '@/services/order/bill/stored-bill';
 
@@ -192,6 +192,9 @@ export function depositDecided(reservationId: string | null): Obstacle {
   return { condition, values: [reservationId] };
 }
 
+/** So long after midnight, guests of the evening before still sit there. */
+const NIGHT_MS = 6 * 60 * 60_000;
+
 /** Of guests who sit at this table now, or whose bill there was undone. */
 async function seatedReservation(
   read: Query,
@@ -200,11 +203,11 @@ async function seatedReservation(
   if (orderType !== 'dine_in' || !tableId) return null;
   const seated = await read<{ id: string }>(
     `SELECT id FROM dining_reservations AS pesan
-     WHERE table_id = ? AND outlet_id = ? AND reservation_date = ? AND deposit_amount > 0
+     WHERE table_id = ? AND outlet_id = ? AND reservation_date IN (?, ?) AND deposit_amount > 0
        AND (status = 'seated' OR status = 'completed' AND (
          SELECT MIN(${UNDONE_STATUS_SQL}) FROM orders WHERE reservation_id = pesan.id))
      LIMIT 2`,
-    [tableId, outletId, todayWib()],
+    [tableId, outletId, todayWib(), wibDate(new Date(Date.now() - NIGHT_MS))],
   );
   return seated.length === 1 ? (seated[0]?.id ?? null) : null;
 }

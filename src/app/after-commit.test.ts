@@ -2,9 +2,12 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { getFirst, query, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import type { PaymentPart } from '@/lib/money/split-payment';
+import type { OpenBillCard } from '@/lib/order/open-bill';
 import { savePrinterConfig } from '@/printing/printer-configs';
+import { gabungKeBillArena } from '@/services/bills/arena-bills';
 import { recordCashMutation } from '@/services/cash/cash-movement.service';
 import { setDrawerConnected } from '@/services/cash/cash-drawer.service';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { refundOrder } from '@/services/order/undo/refund-order';
 import { saveOrder, type SaveOrderInput } from '@/services/order/pay/save-paid';
 import { setReservationStatus } from '@/services/floor/reservations';
@@ -89,4 +92,18 @@ test('a sale gives out its coupons, ends its reservation, and prints no receipt 
   const [paper, ...more] = printer.takeTexts();
   expect(paper).toContain('Piala Mei');
   expect(more).toEqual([]);
+});
+
+test('the kitchen hears that some of a table’s dishes are for a game now', async () => {
+  plugInPrinters({ dapur: printer });
+  await savePrinterConfig({ type: 'dapur', device_id: 'dapur' });
+  const sale = cashSale(counter, await cartOf(2, 1), { customerName: 'Budi' });
+  const { orderId: asalId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+  const papers = () => vi.waitUntil(() => printer.takeTexts()[0], { timeout: 15_000 });
+  expect(await papers()).toContain('2x ');
+  const [line] = await query<{ id: string }>('SELECT id FROM order_items ORDER BY rowid');
+  const pilihan = [{ id: line!.id, jumlah: 1 }];
+  const kartu = { orderIds: [asalId] } as OpenBillCard;
+  await gabungKeBillArena('main', { kartu, cara: 'sebagian', asalId, pilihan }, counter.owner, 'Biliar 5');
+  expect(await papers()).toMatch(/PINDAH PESANAN[^]* 1x [^]*ke Biliar 5\n/);
 });

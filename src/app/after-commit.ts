@@ -55,14 +55,14 @@ async function tellKitchen(change: CommittedChange): Promise<void> {
       const { kind, orderId, otherOrderId, dishesFrom } = change;
       const orders = [orderId, otherOrderId].filter((id) => id !== undefined);
       await Promise.all(orders.map(kirim));
-      if (kind === 'divided' || !otherOrderId) return;
-      const { printMergedOrderNotice, printMovedDishesNotice } =
-        await import('@/services/kitchen/table-notices');
-      await info(otherOrderId, () =>
-        dishesFrom
-          ? printMovedDishesNotice(orderId, dishesFrom, otherOrderId)
-          : printMergedOrderNotice(orderId, otherOrderId),
-      );
+      if (!otherOrderId) return;
+      const notices = await import('@/services/kitchen/table-notices');
+      await info(otherOrderId, () => {
+        if (kind === 'divided') return notices.printDividedNotice(orderId, otherOrderId);
+        return dishesFrom
+          ? notices.printMovedDishesNotice(orderId, dishesFrom, otherOrderId)
+          : notices.printMergedOrderNotice(orderId, otherOrderId);
+      });
       return;
     }
     case 'voided':

@@ -5,6 +5,7 @@ import { marks, updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { groupBy } from '@/lib/group-by';
 import { roundRupiah } from '@/lib/money/order-totals';
+import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { billsMadeItemsOnly } from '@/services/order/bill/made-portions';
 import { hasDeposit, type OrderRow } from '@/services/order/price/money-rules';
@@ -69,7 +70,11 @@ export async function jadikanBillArena(
   unitName?: string,
 ): Promise<string[]> {
   if (orderIds.length === 0) throw new Error(PESAN_BILL_TUTUP);
-  for (const id of orderIds) await holdOrder(id);
+  for (const id of orderIds) {
+    await holdOrder(id);
+    // The kitchen is to hear where they go from the table that it knows.
+    await adoptOrderForKitchen(id).catch(() => undefined);
+  }
   const numbers = await changeOrder(
     orderIds,
     (read) => readUnpaidOrders(read, `o.id IN (${marks(orderIds)})`, [...orderIds]),

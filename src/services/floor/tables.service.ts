@@ -9,6 +9,7 @@ import type { TableStatus } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import { todayWib } from '@/lib/time';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
+import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { moveBill, readPlace } from '@/services/order/bill/bill-place';
 import { readStoredBill } from '@/services/order/bill/stored-bill';
 import { changeOrder } from '@/services/order/bill/change-order';
@@ -102,6 +103,8 @@ export async function sesuaikanMejaNota(
   tableId: string | null,
   userId: string,
 ): Promise<boolean> {
+  // What the kitchen knows of the order is where its guests have sat until now.
+  await adoptOrderForKitchen(orderId).catch(() => undefined);
   const hasMoved = await changeOrder(
     orderId,
     async (read) => {
@@ -128,6 +131,7 @@ export async function sesuaikanMejaNota(
 export async function moveOpenOrder(orderId: string, tableId: string, userId: string): Promise<void> {
   const ids = [orderId, ...(await ordersBeside(orderId))];
   const wanted = { orderType: 'dine_in', tableId } as const;
+  for (const id of ids) await adoptOrderForKitchen(id).catch(() => undefined);
   await changeOrder(
     ids,
     async (read) =>

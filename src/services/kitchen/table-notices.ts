@@ -1,6 +1,6 @@
 import { getFirst, query, run } from '@/db/database';
 import { readOrderNumber } from '@/db/order-number';
-import { SERVED_AT_SQL, UNDONE_STATUS_SQL } from '@/db/order-status';
+import { GAME_TABLE_SQL, SERVED_AT_SQL, UNDONE_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { formatQtyTimes } from '@/lib/money/quantity';
 import { dishName } from '@/lib/order/dish-name';
@@ -35,6 +35,15 @@ export async function printTableMoveNotice(
   return printTableNotice(orderId, 'PINDAH MEJA', [`${from} -> ${to}`]);
 }
 
+/** Dishes that left their bill for a game's are brought to its players. Those paid apart stay at their table. */
+export async function printDividedNotice(sourceId: string, newId: string): Promise<KitchenPrintResult> {
+  const isForGame = await getFirst(
+    `SELECT 1 FROM orders AS o WHERE id = ? AND ${GAME_TABLE_SQL} IS NOT NULL`,
+    [newId],
+  );
+  return isForGame ? printMovedDishesNotice(newId, sourceId, newId) : { status: 'tidak-ada' };
+}
+
 /** Tells the kitchen which dishes of one order go to another now. They went there by an order of their own. */
 export async function printMovedDishesNotice(
   partId: string,
@@ -51,8 +60,8 @@ export async function printMovedDishesNotice(
   ]);
   return printTableNotice(targetId, 'PINDAH PESANAN', [
     ...dishes.map((dish) => `${formatQtyTimes(dish.quantity, dish.satuan)} ${dishName(dish)}`),
-    `dari #${source?.nomor ?? ''} (Meja ${source?.meja || '-'})`,
-    `ke Meja ${target?.meja || '-'}`,
+    `dari #${source?.nomor ?? ''} (${await placeName(source?.tempat)})`,
+    `ke ${await placeName(target?.tempat)}`,
   ]);
 }
 
@@ -70,12 +79,10 @@ export async function printTableMergeNotice(
   mergedNumber: string,
   mergedTable: string | null,
 ): Promise<KitchenPrintResult> {
-  const target = await getFirst<{ table_id: string | null }>('SELECT table_id FROM orders WHERE id = ?', [
-    targetOrderId,
-  ]);
+  const target = await readPlace(targetOrderId);
   return printTableNotice(targetOrderId, 'GABUNG MEJA', [
     `#${mergedNumber} (Meja ${mergedTable || '-'})`,
-    `digabung ke Meja ${await tableNumber(target?.table_id ?? null)}`,
+    `digabung ke ${await placeName(target?.tempat)}`,
   ]);
 }
 
@@ -109,23 +116,20 @@ export function printTableNotice(
   });
 }
 
-function readPlace(orderId: string): Promise<{ nomor: string; meja: string | null } | null> {
+function readPlace(orderId: string): Promise<{ nomor: string; meja: string | null; tempat: string } | null> {
   return getFirst(
-    `SELECT local_order_number AS nomor, table_number AS meja FROM orders
-     LEFT JOIN dining_tables ON dining_tables.id = orders.table_id WHERE orders.id = ?`,
+    `SELECT local_order_number AS nomor, table_number AS meja, ${SERVED_AT_SQL} AS tempat FROM orders AS o
+     LEFT JOIN dining_tables ON dining_tables.id = o.table_id WHERE o.id = ?`,
     [orderId],
   );
 }
 
-async function placeName(place: string | null): Promise<string> {
+async function placeName(place: string | null = null): Promise<string> {
   const [, gameTable] = place?.split('arena:') ?? [];
-  return gameTable ?? `Meja ${await tableNumber(place)}`;
-}
-
-async function tableNumber(tableId: string | null): Promise<string> {
+  if (gameTable) return gameTable;
   const table = await getFirst<{ table_number: string }>(
     'SELECT table_number FROM dining_tables WHERE id = ?',
-    [tableId],
+    [place],
   );
-  return table?.table_number || '-';
+  return `Meja ${table?.table_number || '-'}`;
 }

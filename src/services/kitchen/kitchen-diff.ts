@@ -1,4 +1,5 @@
 import { query, type Query } from '@/db/database';
+import { REFUNDED_QTY_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
@@ -17,6 +18,8 @@ export interface KitchenLine {
   /** Rent, a wash: nothing for the kitchen, which isn't told either when it goes. */
   isService: boolean;
   quantity: number;
+  /** How many of them were given back for their money. */
+  returned?: number;
   satuan: string | null;
   cancelled: boolean;
   catatan: string | null;
@@ -49,9 +52,13 @@ export async function loadKitchenLinesOf(
   read: Query = query,
 ): Promise<Map<string | null, KitchenLine[]>> {
   type Row = Tables['order_items'] &
-    Pick<Tables['menu_items'], 'category_id' | 'jenis_item'> & { pilihan: string; komponen: string };
+    Pick<Tables['menu_items'], 'category_id' | 'jenis_item'> & {
+      pilihan: string;
+      komponen: string;
+      returned: number;
+    };
   const rows = await read<Row>(
-    `SELECT oi.*, menu_items.category_id, menu_items.jenis_item,
+    `SELECT oi.*, menu_items.category_id, menu_items.jenis_item, ${REFUNDED_QTY_SQL} AS returned,
        (SELECT json_group_array(option_name) FROM
          (SELECT option_name FROM order_item_modifiers WHERE order_item_id = oi.id ORDER BY rowid)) AS pilihan,
        (SELECT json_group_array(json_object('name', name, 'quantity', quantity)) FROM
@@ -72,6 +79,7 @@ export async function loadKitchenLinesOf(
       tujuan: isService ? null : kotDestination(row.category_id, categoryMap),
       isService,
       quantity: row.quantity,
+      returned: row.returned,
       satuan: row.satuan,
       cancelled: row.cancelled === 1,
       catatan: row.notes,
@@ -121,7 +129,7 @@ export function diffKitchenTicket(
     printed.delete(line.id);
     if (line.isService && destination !== 'label') continue;
     const isWanted = !isDead && !line.cancelled && belongsTo(line, destination);
-    compare(line, record, isWanted ? portionsOf(line) : 0);
+    compare(line, record, isWanted ? wantedPortions(line, record) : 0);
   }
   // Lines that are gone from the order are called off under the name that the kitchen knows.
   for (const record of printed.values()) {
@@ -191,6 +199,12 @@ function toldPortions(record: PrintedRecord): number {
 /** How the destination may believe that the line is to be made. */
 function toldMarks(record: PrintedRecord): string[] {
   return [...(record.qty > 0 ? [record.tanda] : []), ...toldSince(record).map(([, mark]) => mark)];
+}
+
+/** What came back isn't made any more, unless the destination knows of it: then it may be eaten already. */
+function wantedPortions(line: KitchenLine, record: PrintedRecord | undefined): number {
+  const kept = portionsOf({ ...line, quantity: subtractQty(line.quantity, line.returned ?? 0) });
+  return Math.max(kept, Math.min(portionsOf(line), record ? toldPortions(record) : 0));
 }
 
 function belongsTo(line: KitchenLine, destination: KitchenDestination): boolean {

@@ -3,6 +3,7 @@ import { GAME_TABLE_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
 import { groupBy } from '@/lib/group-by';
+import { subtractQty } from '@/lib/money/quantity';
 import { namaPembeli } from '@/lib/people/buyer-name';
 import { KITCHEN_STATIONS, type KitchenStation } from '@/lib/printer-roles';
 import { kotDiffHasChanges, type KitchenDiff, type KitchenTicketHead } from '@/printing/kitchen-ticket';
@@ -124,7 +125,11 @@ export function hasStickers({ baru, ubah, ragu }: KitchenDiff): boolean {
 
 /** The order's labelled lines, with a sticker counted as a portion. */
 export function labelLines(lines: readonly KitchenLine[]): KitchenLine[] {
-  return lines.map((line) => ({ ...line, quantity: labelsOf(line), satuan: null }));
+  return lines.map((line) => {
+    const quantity = labelsOf(line);
+    const kept = labelsOf({ ...line, quantity: subtractQty(line.quantity, line.returned ?? 0) });
+    return { ...line, quantity, returned: quantity - kept, satuan: null };
+  });
 }
 
 /** What is paid was made where it was told, wherever its category goes by now. */

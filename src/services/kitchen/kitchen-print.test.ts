@@ -6,6 +6,8 @@ import type { CartLine } from '@/lib/order/cart-line';
 import { nowIso } from '@/lib/time';
 import { savePrinterConfig, setCategoryLabel, setCategoryPrinter } from '@/printing/printer-configs';
 import { gabungBillSebagian } from '@/services/bills/merge-bills';
+import { moveOpenOrder } from '@/services/floor/tables.service';
+import { refundOrderItems } from '@/services/order/undo/refund-items';
 import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { resumeOrderToCart } from '@/services/order/lists/open-orders';
@@ -187,6 +189,21 @@ test('the bar owes nothing of what was paid when the kitchen still made its drin
   }
 });
 
+test('a dish that was given back before its paper came out is not made any more', async () => {
+  const { orderId } = await saveOrder(cashSale(counter, await menuLines({ 'Pudding Karamel': 3 })));
+  const giveBack = async (refundId: string) => {
+    const [line] = await query<{ id: string }>('SELECT id FROM order_items WHERE order_id = ?', [orderId]);
+    const { seller: userId, shiftId: activeShiftId } = counter;
+    const items = [{ order_item_id: line!.id, quantity: 1 }];
+    const request = { orderId, userId, approvedBy: approvalBy(userId), reason: 'Habis', activeShiftId };
+    await refundOrderItems({ ...request, refundId, items });
+    await queueKitchenPrint(orderId);
+    return portionsOn(dapur);
+  };
+  expect(await giveBack('sebelum')).toEqual(['2x PUDDING KARAMEL']);
+  expect(await giveBack('sesudah')).toEqual([]);
+});
+
 test('a copy says so, and the kitchen hears first what it has missed', async () => {
   const bill = await saveBill({ 'Pudding Karamel': 1 });
   await queueKitchenPrint(bill);
@@ -198,6 +215,19 @@ test('a copy says so, and the kitchen hears first what it has missed', async () 
   expect(dapur.takeTexts()).toEqual([expect.stringMatching(/TAMBAHAN[\s\S]*\n1x PUDDING KARAMEL\n/)]);
   const logged = "SELECT detail FROM audit_log WHERE action = 'kot_reprint'";
   expect(await query(logged)).toEqual([{ detail: expect.stringContaining('"tujuan":"dapur"') }]);
+});
+
+test("the guests of another device's bill that was never opened here are followed to their next table", async () => {
+  const bill = await saveBill({ 'Pudding Karamel': 2 });
+  const tables = await query<{ id: string; nomor: string }>(
+    'SELECT id, table_number AS nomor FROM dining_tables LIMIT 2',
+  );
+  const place = "order_type = 'dine_in', table_id = ?";
+  await run(`UPDATE orders SET local_order_number = 'H1-1', ${place}`, [tables[0]!.id]);
+  await moveOpenOrder(bill, tables[1]!.id, counter.seller);
+  await printTableMove(bill);
+  const move = `PINDAH MEJA[^]*Meja ${tables[0]!.nomor} -> Meja ${tables[1]!.nomor}\n`;
+  expect(dapur.takeTexts()).toEqual([expect.stringMatching(move)]);
 });
 
 test("another device's bill prints only what is changed here", async () => {

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { openTestDatabase } from '#test/database';
-import { auditStatement, logAction, type AuditEntry } from './audit';
+import { approvalBy } from '#test/accounts';
+import { auditPeople } from '@/lib/audit-labels';
+import { auditStatement, listAuditLogOfTarget, logAction, type AuditEntry } from './audit';
 import { query, run, runBatch } from './database';
 
 beforeEach(async () => {
@@ -36,4 +38,15 @@ test('the trace of a money change is stored with it or not at all', async () => 
   expect(await entries()).toEqual([
     { user_name: 'Ani', detail: null, amount_before: 50000, amount_after: 0, is_dirty: 1 },
   ]);
+});
+
+test('who has allowed what somebody else did is named beside them', async () => {
+  await run(`INSERT INTO users (id, name, email, role) VALUES ('sari', 'Sari', 'sari@x.id', 'cashier')`);
+  const approvedBy = approvalBy('ani');
+  const named: string[] = [];
+  for (const userId of ['sari', 'ani']) {
+    await runBatch([auditStatement({ ...entry, userId, approvedBy, targetId: userId })]);
+    named.push(...(await listAuditLogOfTarget(userId)).map(auditPeople));
+  }
+  expect(named).toEqual(['Sari, disetujui Ani', 'Ani']);
 });

@@ -43,6 +43,15 @@ export interface AuditFilter {
   userId?: string;
 }
 
+/** An entry as people read it. */
+export type ReadEntry = Tables['audit_log'] & {
+  /** Whose PIN has allowed it; null where nobody else had to. */
+  approver_name: string | null;
+};
+
+const ENTRIES_SQL = `SELECT *, (SELECT name FROM users WHERE id = approved_by AND approved_by IS NOT user_id)
+  AS approver_name FROM audit_log`;
+
 /** Records an action that is already done. A failure here must not undo or interrupt that action. */
 export async function logAction(entry: AuditEntry): Promise<void> {
   try {
@@ -63,12 +72,12 @@ export async function listAuditLog({
   offset = 0,
   ...filter
 }: AuditFilter & { limit?: number; offset?: number }): Promise<{
-  rows: Tables['audit_log'][];
+  rows: ReadEntry[];
   total: number;
 }> {
   const [where, values] = auditFilterClause(filter);
-  const rows = await query<Tables['audit_log']>(
-    `SELECT * FROM audit_log WHERE ${where} ORDER BY created_at DESC LIMIT ? OFFSET ?`,
+  const rows = await query<ReadEntry>(
+    `${ENTRIES_SQL} WHERE ${where} ORDER BY created_at DESC LIMIT ? OFFSET ?`,
     [...values, limit, offset],
   );
   const counted = await getFirst<{ n: number }>(`SELECT COUNT(*) AS n FROM audit_log WHERE ${where}`, values);
@@ -86,11 +95,8 @@ export async function exportAuditLogCsv(filter: AuditFilter): Promise<string> {
   return toCsv(rows, columns);
 }
 
-export function listAuditLogOfTarget(targetId: string, limit = 50): Promise<Tables['audit_log'][]> {
-  return query('SELECT * FROM audit_log WHERE target_id = ? ORDER BY created_at DESC LIMIT ?', [
-    targetId,
-    limit,
-  ]);
+export function listAuditLogOfTarget(targetId: string, limit = 50): Promise<ReadEntry[]> {
+  return query(`${ENTRIES_SQL} WHERE target_id = ? ORDER BY created_at DESC LIMIT ?`, [targetId, limit]);
 }
 
 function entryStatement(

@@ -184,6 +184,12 @@ export function auditActionLabel(category: string, action: string): string {
   return ACTIONS[`${category}/${action}`] ?? ACTIONS[action] ?? inWords(orderActionLabel(action));
 }
 
+/** Who did it, and who has allowed it. */
+export function auditPeople(entry: { user_name: string | null; approver_name: string | null }): string {
+  const { user_name: actor, approver_name: approver } = entry;
+  return `${actor || 'Sistem'}${approver ? `, disetujui ${approver}` : ''}`;
+}
+
 function inWords(code: string): string {
   return code.charAt(0).toUpperCase() + code.slice(1).replaceAll('_', ' ');
 }

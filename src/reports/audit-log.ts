@@ -1,4 +1,10 @@
-import { AUDIT_CATEGORIES, exportAuditLogCsv, listAuditLog, type AuditFilter } from '@/db/audit';
+import {
+  AUDIT_CATEGORIES,
+  exportAuditLogCsv,
+  listAuditLog,
+  type AuditFilter,
+  type ReadEntry,
+} from '@/db/audit';
 import { getFirst, query } from '@/db/database';
 import { muatPelakuStaf, requireRight } from '@/services/accounts/rights/person';
 import type { Tables } from '@/db/rows';
@@ -23,7 +29,7 @@ export interface AuditRequest extends AuditFilter {
 export async function readAuditPage({
   page,
   ...request
-}: AuditRequest & { page: number }): Promise<{ rows: Tables['audit_log'][]; total: number }> {
+}: AuditRequest & { page: number }): Promise<{ rows: ReadEntry[]; total: number }> {
   const filter = await allowedFilter(request);
   return listAuditLog({ ...filter, limit: AUDIT_PAGE_SIZE, offset: page * AUDIT_PAGE_SIZE });
 }

@@ -14,11 +14,11 @@ import {
 import { Fragment, useState } from 'react';
 import { ListRow } from '@/components/ui/ListRow';
 import { Panel } from '@/components/ui/Panel';
-import type { Tables } from '@/db/rows';
-import { auditActionLabel, auditCategoryLabel } from '@/lib/audit-labels';
+import { auditActionLabel, auditCategoryLabel, auditPeople } from '@/lib/audit-labels';
 import { formatDateTime } from '@/lib/time';
+import type { readAuditPage } from '@/reports/audit-log';
 
-type Entry = Tables['audit_log'];
+type Entry = Awaited<ReturnType<typeof readAuditPage>>['rows'][number];
 
 const CATEGORY_ICONS: Partial<Record<string, LucideIcon>> = {
   auth: KeyRound,
@@ -72,8 +72,8 @@ function CategoryTag({ category }: { category: string }) {
   );
 }
 
-function describe({ user_name, created_at }: Entry): string {
-  return [user_name || 'Sistem', formatDateTime(created_at)].join(' • ');
+function describe(entry: Entry): string {
+  return [auditPeople(entry), formatDateTime(entry.created_at)].join(' • ');
 }
 
 /** What only somebody who searches for it wants to read. */

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
-import { auditActionLabel } from '@/lib/audit-labels';
+import { auditActionLabel, auditPeople } from '@/lib/audit-labels';
 import { formatDateTime } from '@/lib/time';
 import type { ListedOrder, OrderDetail } from '@/services/order/lists/order-history';
 import { orderDetailQuery } from '@/services/order/lists/order-history.queries';
@@ -89,9 +89,10 @@ function Contents({ detail }: { detail: OrderDetail }) {
       <section>
         <h3 className="mb-2 text-label font-tebal text-tinta-2">Riwayat Aksi</h3>
         <ul className="flex flex-col gap-1 text-kecil text-tinta-2">
-          {events.map(({ id, category, action, user_name, created_at }) => (
-            <li key={id}>
-              {auditActionLabel(category, action)} • {user_name || 'Sistem'} • {formatDateTime(created_at)}
+          {events.map((event) => (
+            <li key={event.id}>
+              {auditActionLabel(event.category, event.action)} • {auditPeople(event)} •{' '}
+              {formatDateTime(event.created_at)}
             </li>
           ))}
           {events.length === 0 && <li>Belum ada audit trail.</li>}

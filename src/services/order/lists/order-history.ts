@@ -1,4 +1,4 @@
-import { listAuditLogOfTarget } from '@/db/audit';
+import { listAuditLogOfTarget, type ReadEntry } from '@/db/audit';
 import { getFirst, query, type SqlValue } from '@/db/database';
 import { HISTORY_OWN_SHIFT_SQL } from '@/db/order-shift-owner';
 import { readOrderPayments } from '@/db/pembayaran-nota';
@@ -71,7 +71,7 @@ export interface OrderDetail {
   discounts: Tables['order_discounts'][];
   /** Of a mixed payment only. */
   parts: PaymentPart[];
-  events: Tables['audit_log'][];
+  events: ReadEntry[];
   isShiftOpen: boolean;
   shiftCashier: string | null;
   /** What has been paid of the order's debt. */

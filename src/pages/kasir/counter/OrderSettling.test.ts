@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PriceLevelRow } from '@/services/menu/price-level.service';
-import { freshPriceLevel, leavesItsMode } from './OrderSettling';
+import { freshPriceLevel, leavesItsMode, settlesItsLevel } from './OrderSettling';
 
 const level = (id: string, changes: Partial<PriceLevelRow> = {}) =>
   ({ id, name: id, ...changes }) as PriceLevelRow;
@@ -28,4 +28,14 @@ test.each([
 ])('%s', (_, changes, expected) => {
   const sale = { isBill: false, isFresh: false, isOff: false, isFirst: false, hasTable: false };
   expect(leavesItsMode({ ...sale, ...changes })).toBe(expected);
+});
+
+test.each([
+  ['dishes keep the prices at which they were chosen', {}, false],
+  ["those for a partner's guests keep his", { hasPartner: true, isBorrowed: true }, false],
+  ['a guest who takes them along after all pays the usual ones', { isBorrowed: true }, true],
+  ['a saved bill keeps its own', { isBill: true, isBorrowed: true }, false],
+])('%s', (_, changes, expected) => {
+  const sale = { isBill: false, isFresh: false, hasPartner: false, isBorrowed: false };
+  expect(settlesItsLevel({ ...sale, ...changes })).toBe(expected);
 });

@@ -82,12 +82,14 @@ function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | u
   const isResumed = useCartStore((cart) => cart.isResumed);
   const isFresh = useCartStore((cart) => cart.items.length === 0) && !isResumed;
   const levelId = useCartStore((cart) => cart.priceLevelId);
+  const hasPartner = useCartStore((cart) => cart.deliveryPartnerId !== null);
   const hasMember = useCartStore((cart) => cart.memberHarga !== null);
   const approver = useCartStore((cart) => priceLevelApprover(cart, user?.id));
   const maySetAny = isOwnerOrManager(user?.role ?? '');
   useEffect(() => {
     if (partnerLevelId) arePricesBorrowed = true;
-    if (!levels || !isFresh) return;
+    const sale = { isBill: isResumed, isFresh, hasPartner, isBorrowed: arePricesBorrowed };
+    if (!levels || !settlesItsLevel(sale)) return;
     const mayStay = maySetAny || approver !== null;
     const next = freshPriceLevel({
       levels,
@@ -100,7 +102,29 @@ function useLevelSettling(outletId: string, levels: readonly PriceLevelRow[] | u
     });
     if (!partnerLevelId) arePricesBorrowed = false;
     if (next !== levelId) useCartStore.getState().setPriceLevel(next);
-  }, [levels, isFresh, outletId, levelId, partnerLevelId, hasMember, approver, maySetAny]);
+  }, [
+    levels,
+    isResumed,
+    isFresh,
+    hasPartner,
+    outletId,
+    levelId,
+    partnerLevelId,
+    hasMember,
+    approver,
+    maySetAny,
+  ]);
+}
+
+/** Whether a sale's price level may still change: once dishes are chosen, only when it has lost its partner. */
+export function settlesItsLevel(sale: {
+  isBill: boolean;
+  isFresh: boolean;
+  hasPartner: boolean;
+  /** The price level came with a partner. */
+  isBorrowed: boolean;
+}): boolean {
+  return sale.isFresh || (sale.isBorrowed && !sale.hasPartner && !sale.isBill);
 }
 
 /** The price level that a sale starts with: what the sale before it was allowed is not for this one. */

@@ -33,6 +33,12 @@ export const DELIVERED_PORTIONS_SQL = `CASE
 
 export const REFUNDED_QTY_SQL = `COALESCE((SELECT SUM(retur.quantity) FROM refund_items AS retur WHERE retur.order_item_id = oi.id), 0)`;
 
+/** How the line `oi` is to be made: its options, with commas, and what a bundle holds, one dish a line. */
+export const CHOSEN_OPTIONS_SQL = `(SELECT GROUP_CONCAT(DISTINCT option_name) FROM order_item_modifiers
+  WHERE order_item_id = oi.id)`;
+export const BUNDLE_CONTENTS_SQL = `(SELECT GROUP_CONCAT(isi.name || ' ×' || REPLACE(printf('%g', isi.quantity), '.', ','), char(10))
+  FROM order_item_components AS isi WHERE isi.order_item_id = oi.id)`;
+
 /** Whether the line `oi` still waits for the kitchen. */
 export const NOT_YET_MADE_SQL = `(COALESCE(oi.cancelled, 0) = 0
   AND COALESCE(oi.status, 'pending') NOT IN ('ready', 'served')

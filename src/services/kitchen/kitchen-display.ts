@@ -1,6 +1,8 @@
 import { queryOptions } from '@tanstack/react-query';
 import { query } from '@/db/database';
 import {
+  BUNDLE_CONTENTS_SQL,
+  CHOSEN_OPTIONS_SQL,
   DELIVERED_PORTIONS_SQL,
   DISPATCHED_SQL,
   GAME_TABLE_SQL,
@@ -23,9 +25,7 @@ const KITCHEN_ORDERS_SQL = `SELECT o.id AS order_id, o.local_order_number, o.ord
     ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS dibuat, ${DELIVERED_PORTIONS_SQL} AS diantar,
     ${IS_ADDITION_SQL} AS tambahan, oi.id, oi.name, oi.variant_name, oi.quantity - ${REFUNDED_QTY_SQL} AS qty, oi.satuan, oi.notes,
     COALESCE(oi.status, 'pending') AS status,
-    (SELECT GROUP_CONCAT(DISTINCT option_name) FROM order_item_modifiers WHERE order_item_id = oi.id) AS modifiers,
-    (SELECT GROUP_CONCAT(isi.name || ' ×' || REPLACE(printf('%g', isi.quantity), '.', ','), char(10))
-      FROM order_item_components AS isi WHERE isi.order_item_id = oi.id) AS komponen
+    ${CHOSEN_OPTIONS_SQL} AS modifiers, ${BUNDLE_CONTENTS_SQL} AS komponen
   FROM orders AS o
   JOIN order_items AS oi ON oi.order_id = o.id
   LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id

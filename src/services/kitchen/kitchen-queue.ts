@@ -1,6 +1,8 @@
 import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query } from '@/db/database';
 import {
+  BUNDLE_CONTENTS_SQL,
+  CHOSEN_OPTIONS_SQL,
   DISPATCHED_SQL,
   GAME_TABLE_SQL,
   IS_ADDITION_SQL,
@@ -19,6 +21,9 @@ export interface QueueLine {
   variant_name: string | null;
   satuan: string | null;
   notes: string | null;
+  modifiers: string | null;
+  /** What a bundle holds, one dish a line. */
+  komponen: string | null;
   /** Without what came back. */
   quantity: number;
   order_number: string;
@@ -73,6 +78,7 @@ export const kitchenQueueCountQuery = (outletId: string) =>
 export async function daftarAntrean(outletId: string): Promise<QueueLine[]> {
   const rows = await query<Omit<QueueLine, 'tambahan'> & { tambahan: number }>(
     `SELECT oi.id AS item_id, o.id AS order_id, oi.name, oi.variant_name, oi.satuan, oi.notes,
+       ${CHOSEN_OPTIONS_SQL} AS modifiers, ${BUNDLE_CONTENTS_SQL} AS komponen,
        oi.quantity - ${REFUNDED_QTY_SQL} AS quantity,
        COALESCE(NULLIF(o.server_order_number, ''), o.local_order_number) AS order_number,
        o.customer_name, o.tagihan_kode, o.status AS order_status, o.created_at, meja.table_number,

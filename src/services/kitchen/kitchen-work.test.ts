@@ -147,15 +147,20 @@ test('the display names the variant, or nobody knows which size to make', async 
   expect(card!.items.map(({ name }) => name)).toEqual(['Es Teh (Besar)', 'Es Teh (Besar)']);
 });
 
-test('the kitchen reads what a bundle holds as people write it', async () => {
+test('display and queue tell how a dish is wanted, and what a bundle holds as people write it', async () => {
   const { lines } = await openBill(1);
   await run(
     `INSERT INTO order_item_components (id, order_item_id, name, quantity)
      VALUES ('a', ?1, 'Es Teh, manis', 2), ('b', ?1, 'Ayam', 0.5)`,
     lines,
   );
-  const [card] = await cards();
-  expect(card!.items[0]!.komponen).toBe('Es Teh, manis ×2\nAyam ×0,5');
+  await run(
+    "INSERT INTO order_item_modifiers (id, order_item_id, option_name, price) VALUES ('p', ?, 'Pedas', 0)",
+    lines,
+  );
+  const told = { komponen: 'Es Teh, manis ×2\nAyam ×0,5', modifiers: 'Pedas' };
+  expect((await cards())[0]!.items).toMatchObject([told]);
+  expect(await daftarAntrean(counter.outlet.id)).toMatchObject([told]);
 });
 
 test('what is paid, returned or a service is asked for as long as somebody waits for it', async () => {

@@ -146,7 +146,8 @@ function QueueCard({
         {menu.map((line) => {
           const left = remainingPortions(line);
           const isSaving = savedId === line.item_id;
-          const hasDetails = line.porsi > 0 || Boolean(line.notes);
+          const { komponen, modifiers, notes } = line;
+          const hasDetails = line.porsi > 0 || Boolean(komponen || modifiers || notes);
           const beside = hasDetails ? 'tegak:row-span-2' : '';
           return (
             <li
@@ -164,7 +165,9 @@ function QueueCard({
                       {formatQty(line.porsi)} sudah jadi, sisa {formatQty(left)}
                     </p>
                   )}
-                  {line.notes && <p className="font-tegas wrap-anywhere text-awas">{line.notes}</p>}
+                  {komponen && <p className="whitespace-pre-line">{komponen}</p>}
+                  {modifiers && <p>{modifiers.replaceAll(',', ', ')}</p>}
+                  {notes && <p className="font-tegas wrap-anywhere text-awas">{notes}</p>}
                 </div>
               )}
               <div className={`col-start-3 row-start-1 flex gap-2 max-tegak:gap-1 ${beside}`}>

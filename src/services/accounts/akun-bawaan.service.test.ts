@@ -112,6 +112,15 @@ describe('after the take-over', () => {
     );
   });
 
+  test('a sync that comes right behind it takes the person along, instead of signing them out', async () => {
+    await serverOwner('ibu');
+    await ambilAlihPemilikBawaan();
+    const moves: string[][] = [];
+    const alihkanSesi = async (...move: string[]) => void moves.push(move);
+    expect(await rapikanAkunBawaan({ userId: () => 'bawaan', alihkanSesi })).toBe('tanpa-pemilik-bawaan');
+    expect(moves).toEqual([['bawaan', 'ibu']]);
+  });
+
   test('the built-in accounts that have been replaced go, unless they hold a drawer', async () => {
     await serverOwner('ibu');
     await addAccount({ id: 'ani', role: 'cashier', dikenal_pusat: 1, pin: '582913' });

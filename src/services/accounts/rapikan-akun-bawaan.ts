@@ -15,7 +15,8 @@ export interface SessionPort {
 /** Does what is due now that the business's own accounts have arrived; harmless at any other time. */
 export async function rapikanAkunBawaan(session: SessionPort): Promise<TakeoverOutcome> {
   const outcome = await ambilAlihPemilikBawaan();
-  const takeover = outcome === 'diambil-alih' ? await bacaDiambilAlih() : null;
+  // Also where another run has just taken the account over: to this one its owner would look switched off.
+  const takeover = await bacaDiambilAlih();
   if (takeover) await session.alihkanSesi(takeover.dari, takeover.ke);
   await lupakanTolakanAkunBawaanSekali();
   await nonaktifkanAkunBawaanTerganti(session.userId());

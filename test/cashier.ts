@@ -19,7 +19,11 @@ export async function startSale(
   const counter = await openCounter(100_000, role);
   const { seller, levelId: priceLevelId, outlet } = counter;
   await useAppStore.getState().hydrateFromDb();
-  useAuthStore.setState({ currentUser: await getFirst('SELECT * FROM users WHERE id = ?', [seller]) });
+  useAuthStore.setState({
+    currentUser: await getFirst('SELECT * FROM users WHERE id = ?', [seller]),
+    // Another test may have left those of somebody else.
+    permissions: null,
+  });
   useActiveShiftStore.setState({ activeShift: await getOpenShiftOfUser(seller, outlet.id) });
   useCartStore.getState().clearCart();
   const items = await cartOf(...quantities);

@@ -230,9 +230,18 @@ function wrongDrawer(
   return [...miscounted, `the drawer held ${drawer.left}, and should hold ${drawer.now}`];
 }
 
+/** Some of the tablet's sales wait for a decision, or the owner has turned them down: the server will never have them. */
+function isUnsettled({ settledByOwner }: Business['sync'], { cashier, tablet }: Counters): boolean {
+  return (
+    tablet.database.selectValues(LISTED_ORDERS).length > 0 ||
+    settledByOwner.some(({ kode, device }) => kode === TURNED_DOWN && device === cashier.device.id)
+  );
+}
+
 /** Delivery partners keep a fifth of what they have sold. */
-function wrongCommission({ sync }: Business, { cashier, tablet: { database } }: Counters): string[] {
-  if (database.selectValues(LISTED_ORDERS).length > 0) return [];
+function wrongCommission({ sync }: Business, counter: Counters): string[] {
+  if (isUnsettled(sync, counter)) return [];
+  const { cashier } = counter;
   const { id } = cashier.counter.outlet;
   const sold = sync.records
     .rows('orders')
@@ -246,8 +255,9 @@ function wrongCommission({ sync }: Business, { cashier, tablet: { database } }: 
 }
 
 /** The tablet's report is the server's. */
-function wrongSales(business: Business, { cashier, tablet: { database } }: Counters): string[] {
-  if (database.selectValues(LISTED_ORDERS).length > 0) return [];
+function wrongSales(business: Business, counter: Counters): string[] {
+  if (isUnsettled(business.sync, counter)) return [];
+  const { cashier } = counter;
   const period = { outletId: cashier.counter.outlet.id, ...SOLD_IN };
   const answer = REPORTS['sales-detail']!(readFacts(rowsOf(business), period), new URLSearchParams());
   const [here, there] = [cashier.sales!, parseSalesReport(answer)].map((report) => {

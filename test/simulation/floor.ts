@@ -19,8 +19,8 @@ export async function misreadTables({ tablet, counter, world }: Cashier): Promis
     meja.flatMap((table) => {
       const here = reserved.filter((row) => row.table_id === table.id);
       const unpaid = orders.filter((row) => row.table_id === table.id && isUnpaid(row));
-      const sitting = here.find((row) => row.status === 'seated' && sitsThere(row, unpaid, orders));
-      const next = here.find(({ status }) => status === 'confirmed');
+      const sitting = here.find((row) => sitsThere(row, unpaid, orders));
+      const next = here.find((row) => row.status === 'confirmed' && !hasBill(row, unpaid));
       const isTaken = unpaid.length > 0 || sitting !== undefined;
       const colour = isTaken ? 'terisi' : colourOf(next, minute);
       const expected = [colour, textOf(sitting?.id), textOf(next?.id)].join();
@@ -32,17 +32,20 @@ export async function misreadTables({ tablet, counter, world }: Cashier): Promis
 }
 
 /** With their own bill, or before anybody has opened one. */
-function sitsThere(
-  { id, table_id, updated_at }: Row,
-  unpaid: readonly Row[],
-  orders: readonly Row[],
-): boolean {
-  if (unpaid.some((order) => order.reservation_id === id)) return true;
+function sitsThere(guests: Row, unpaid: readonly Row[], orders: readonly Row[]): boolean {
+  const { id, table_id, updated_at, status } = guests;
+  if (status !== 'confirmed' && status !== 'seated') return false;
+  if (hasBill(guests, unpaid)) return true;
+  if (status === 'confirmed') return false;
   return !orders.some(
     (order) =>
       order.reservation_id === id ||
       (order.table_id === table_id && textOf(order.created_at) >= textOf(updated_at)),
   );
+}
+
+function hasBill({ id }: Row, unpaid: readonly Row[]): boolean {
+  return unpaid.some((order) => order.reservation_id === id);
 }
 
 function colourOf(next: Row | undefined, minute: number): string {

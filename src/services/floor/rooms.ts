@@ -69,8 +69,9 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
     meja: room.meja.map((table) => {
       const unpaid = ordersAt.get(table.id) ?? [];
       const reserved = reservationsAt.get(table.id) ?? [];
-      const waiting = reserved.filter(({ status }) => status === 'confirmed');
+      // Whoever has a bill has come, also where nobody has noted it.
       const isBilled = ({ id }: Reservation) => unpaid.some(({ reservation_id }) => reservation_id === id);
+      const waiting = reserved.filter((guests) => guests.status === 'confirmed' && !isBilled(guests));
       const free = table.disisihkan ? 'reserved' : 'available';
       return {
         ...table,

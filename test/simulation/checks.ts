@@ -205,6 +205,7 @@ function disputedIds(database: Database, { sync }: Business): ReadonlySet<unknow
 
 /** Guests sit where their unpaid bill says, and nowhere else. */
 function wrongTables({ sync }: Business, { tablet }: Counters): string[] {
+  const turnedDown = turnedDownRows(sync);
   const wrong = tablet.database.selectObjects(
     `SELECT id, table_number, status, current_order_id FROM dining_tables WHERE (status = 'occupied') <> EXISTS (
        SELECT 1 FROM orders WHERE table_id = dining_tables.id AND orders.status IN ('open', 'ready'))
@@ -214,8 +215,13 @@ function wrongTables({ sync }: Business, { tablet }: Counters): string[] {
   // Where the two sides don't agree on a bill, they don't on its table either.
   const guestsThere = ({ id }: Row) =>
     derived(sync.records, 'dining_tables', sync.records.find('dining_tables', id)!.data).current_order_id;
+  const isDisputed = (table: Row) =>
+    isListed(tablet.database, textOf(guestsThere(table))) ||
+    tablet.database
+      .selectValues('SELECT id FROM orders WHERE table_id = ?', [table.id as string])
+      .some((id) => turnedDown.has(id));
   return wrong
-    .filter((table) => !isListed(tablet.database, textOf(guestsThere(table))))
+    .filter((table) => !isDisputed(table))
     .map((table) => `table ${textOf(table.table_number)} is ${textOf(table.status)}`);
 }
 

@@ -8,7 +8,7 @@ import { bacaBarisPisah } from '@/services/bills/split-lines';
 import { sesuaikanMejaNota } from '@/services/floor/tables.service';
 import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';

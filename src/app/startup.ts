@@ -3,7 +3,7 @@ import { initDatabase, runBatch } from '@/db/database';
 import { rememberDeviceBusinessAtStart } from '@/services/central/device-business';
 import { ensureSampleData, rehashSamplePins } from '@/db/sample-data';
 import { deleteSettingStatement, readSettings, settingUpsertStatement } from '@/db/settings';
-import { repairQuarantinedOrderTotals } from '@/services/order/price/totals-repair';
+import { repairQuarantinedOrderTotals } from '@/services/order/bill/totals-repair';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { loadOffers } from '@/stores/offers.store';

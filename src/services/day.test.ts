@@ -19,7 +19,7 @@ import { cancelOrder, voidOrder } from './order/undo/cancel-void';
 import { promoteOpenOrderToPaid } from './order/pay/pay-bill';
 import { refundOrder } from './order/undo/refund-order';
 import { refundOrderItems } from './order/undo/refund-items';
-import { resumeOrderToCart } from './order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { saveOrder, type SaveOrderInput } from './order/pay/save-paid';
 import { saveOrderOpen } from './order/bill/keep-bill';
 import { updateOpenOrder } from './order/bill/update-bill';

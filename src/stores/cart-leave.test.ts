@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { getFirst } from '@/db/database';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter } from '#test/sale';

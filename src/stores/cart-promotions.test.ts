@@ -5,7 +5,7 @@ import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { createPromotion } from '@/services/customers/promo.service';
 import type { PromotionInput } from '@/services/customers/promo-rules';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';

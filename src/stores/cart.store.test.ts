@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { MemberBenefits } from '@/services/customers/member-benefits';
-import type { ResumedOrder } from '@/services/order/lists/open-orders';
+import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import { approvalBy } from '#test/accounts';
 import { NO_OFFERS } from '@/services/order/price/offers';
 import { useCartStore, type NewCartLine } from './cart.store';

@@ -15,9 +15,9 @@ import { pathOf } from '@/lib/shell/screens';
 import { newId } from '@/lib/uuid';
 import { withBetterDiscount, type MemberBenefits } from '@/services/customers/member-benefits';
 import type { CartContent } from '@/services/order/bill/cart-content';
-import type { ResumedOrder } from '@/services/order/lists/open-orders';
+import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import { priceBill } from '@/services/order/price/price-bill';
-import type { PriceMember } from '@/services/order/pay/sale-rules';
+import type { PriceMember } from '@/services/order/price/sale-rules';
 import { useOffers } from './offers.store';
 
 /** The member whose membership unlocks a price level. */

@@ -13,7 +13,7 @@ import { committed } from '@/lib/committed';
 import { onIncomingChange } from '@/lib/incoming-change';
 import type { PembayaranTamu } from '@/lib/order/guest-payment';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { gabungBillSemua } from '@/services/bills/merge-bills';
 import { findStillOwed } from '@/services/payment/assess-guest-payment';
 import { noteAcceptance } from '@/services/payment/guest-payment-decisions';

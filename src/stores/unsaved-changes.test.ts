@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { getFirst } from '@/db/database';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { useCartStore } from '@/stores/cart.store';
 import { keepCart, startSale } from '#test/cashier';
 import { hasUnsavedEntries } from './unsaved-changes';

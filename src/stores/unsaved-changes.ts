@@ -2,7 +2,7 @@ import { cartHasUnsavedChanges } from '@/lib/order/cart-line';
 import { cartSignature } from '@/lib/order/cart-signature';
 import { givenByHand } from '@/lib/order/discount';
 import { toMilli } from '@/lib/money/quantity';
-import type { ResumedOrder } from '@/services/order/lists/open-orders';
+import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import type { Cart } from './cart.store';
 
 const ENTRIES = [

@@ -4,7 +4,7 @@ import { settingUpsertStatement } from '@/db/settings';
 import { checkBillWithServer } from '@/services/bills/central-check';
 import { tolakBarang } from '@/services/bills/reject-item';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { listKeptNotices } from '@/services/kitchen/kept-notices';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';

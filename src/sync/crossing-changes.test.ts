@@ -13,7 +13,7 @@ import { listQuarantineGroups, sendQuarantineGroup } from '@/services/device/qua
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { voidOrder } from '@/services/order/undo/cancel-void';
 import { refundOrder } from '@/services/order/undo/refund-order';

@@ -3,7 +3,7 @@ import { defaultPriceLevel } from '@/lib/menu/price-levels';
 import { saveBillFromCart } from '@/services/bills/save-bill';
 import { listPriceLevels } from '@/services/menu/price-level.service';
 import { cartTotals } from '@/services/order/bill/cart-content';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { processPayment } from '@/services/payment/process-payment';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';

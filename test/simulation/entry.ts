@@ -63,7 +63,7 @@ export { cartTariff } from '@/services/order/bill/cart-content';
 export { saveOrderOpen } from '@/services/order/bill/keep-bill';
 export { madeOnlyBill } from '@/services/order/bill/made-portions';
 export { readOffers } from '@/services/order/price/offers';
-export { resumeOrderToCart } from '@/services/order/lists/open-orders';
+export { resumeOrderToCart } from '@/services/order/bill/resume-order';
 export { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 export { priceBill } from '@/services/order/price/price-bill';
 export { refundOrderItems } from '@/services/order/undo/refund-items';

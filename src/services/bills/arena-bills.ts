@@ -8,7 +8,8 @@ import { roundRupiah } from '@/lib/money/order-totals';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { billsMadeItemsOnly } from '@/services/order/bill/made-portions';
-import { hasDeposit, type OrderRow } from '@/services/order/price/money-rules';
+import { hasDeposit } from '@/services/order/price/money-rules';
+import type { OrderRow } from '@/services/order/ground/order-row';
 import { readUnpaidOrders } from './bill-orders';
 import {
   joinBill,

@@ -2,7 +2,8 @@ import { bacaSerentak, query, type Query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { kunciBill } from '@/lib/order/open-bill';
-import { hasDeposit, type OrderRow } from '@/services/order/price/money-rules';
+import { hasDeposit } from '@/services/order/price/money-rules';
+import type { OrderRow } from '@/services/order/ground/order-row';
 import { mergeOpenOrders } from './merge-orders';
 import { holdOrder } from './take-over';
 

@@ -2,7 +2,7 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
-import type { StoredBill, StoredLine } from '@/services/order/bill/stored-bill';
+import type { StoredBill, StoredLine } from '@/services/order/ground/stored-bill';
 
 export interface LineCopy {
   id: string;

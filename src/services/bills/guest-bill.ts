@@ -10,7 +10,7 @@ import { isOnline } from '@/platform/lifecycle';
 import { askServer } from '@/services/central/ask-server';
 import { alamatServerSah } from '@/services/central/server-address';
 import { getTokenPerangkat } from '@/services/central/server-connection';
-import { belumLunas } from '@/services/order/price/money-rules';
+import { belumLunas } from '@/services/order/ground/order-row';
 
 /** A bill that guests may add to from their own phones. */
 export interface GuestBillInfo {

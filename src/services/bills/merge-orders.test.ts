@@ -9,7 +9,7 @@ import { settingUpsertStatement } from '@/db/settings';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { mergeOpenOrders } from './merge-orders';
 
 let counter: Counter;

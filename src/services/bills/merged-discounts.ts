@@ -2,9 +2,9 @@ import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly, updateQuietly, updateRow } from '@/db/statements';
 import { newId } from '@/lib/uuid';
-import { billContent, orderDiscountRow } from '@/services/order/lists/open-orders';
+import { billContent, orderDiscountRow } from '@/services/order/ground/bill-content';
 import { pernyataanPotonganDilepas } from '@/services/order/price/released-discounts';
-import type { StoredBill } from '@/services/order/bill/stored-bill';
+import type { StoredBill } from '@/services/order/ground/stored-bill';
 
 type DiscountRow = Tables['order_discounts'];
 

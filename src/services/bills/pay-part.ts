@@ -1,6 +1,6 @@
 import { coversWholeBill, type SplitChoice, type SplitLine } from '@/lib/money/bill-split';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
-import { getOrderOrFail } from '@/services/order/price/money-rules';
+import { getOrderOrFail } from '@/services/order/ground/order-row';
 import { pisahNotaTerbuka, pratinjauPisahNota } from './split-bill';
 import { bacaBarisPisah } from './split-lines';
 

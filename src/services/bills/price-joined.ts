@@ -4,14 +4,14 @@ import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
 import { discountAmountOf, isSavedLine } from '@/lib/order/cart-line';
 import { prepareCostSnapshots, type CostSnapshots } from '@/services/order/price/cost-snapshots';
-import { readMenu } from '@/services/order/price/menu-facts';
+import { readMenu } from '@/services/order/ground/menu-facts';
 import { newLineStatements } from '@/services/order/bill/new-lines';
 import { readOffers, type Offers } from '@/services/order/price/offers';
-import { billContent } from '@/services/order/lists/open-orders';
+import { billContent } from '@/services/order/ground/bill-content';
 import { discountStatements } from '@/services/order/bill/order-statements';
 import { priceBill } from '@/services/order/price/price-bill';
-import { orderTotalsColumns } from '@/services/order/price/recompute-totals';
-import type { StoredBill } from '@/services/order/bill/stored-bill';
+import { orderTotalsColumns } from '@/services/order/bill/recompute-totals';
+import type { StoredBill } from '@/services/order/ground/stored-bill';
 
 export interface JoinedPriceFacts {
   outlet: Tables['outlets'] | null;

@@ -7,7 +7,7 @@ import type { Approval } from '@/lib/people/approval';
 import { cancelOrder } from '@/services/order/undo/cancel-void';
 import { cartTotals } from '@/services/order/bill/cart-content';
 import { readOffers } from '@/services/order/price/offers';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { priceBill } from '@/services/order/price/price-bill';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';
 import { holdOrder } from './take-over';

@@ -1,5 +1,5 @@
-import { resumeOrderToCart, type ResumedOrder } from '@/services/order/lists/open-orders';
-import { PerluPembatalanBarang } from '@/services/order/bill/refusals';
+import { resumeOrderToCart, type ResumedOrder } from '@/services/order/bill/resume-order';
+import { PerluPembatalanBarang } from '@/services/order/ground/refusals';
 import { recheckBillAfterSync } from './central-check';
 import { saveBillFromCart, type BillSaving } from './save-bill';
 import { holdOrder } from './take-over';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
-import { PerluNamaPembeli, PerluPembatalanBarang } from '@/services/order/bill/refusals';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { PerluNamaPembeli, PerluPembatalanBarang } from '@/services/order/ground/refusals';
 import { moveOpenOrder } from '@/services/floor/tables.service';
 import { useCartStore } from '@/stores/cart.store';
 import { useAuthStore } from '@/stores/auth.store';

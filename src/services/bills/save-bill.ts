@@ -9,12 +9,12 @@ import {
 } from '@/services/customers/pelanggan.service';
 import { withEntriesOfBill } from '@/services/order/bill/bill-entries';
 import { cartTotals, newOrderOf, type CartContent } from '@/services/order/bill/cart-content';
-import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/undo/item-cancellation';
+import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/bill/item-cancellation';
 import { saveOrderOpen, type OpenOrderRequest } from '@/services/order/bill/keep-bill';
 import { readOffers } from '@/services/order/price/offers';
-import { bacaIsiNota } from '@/services/order/lists/open-orders';
+import { bacaIsiNota } from '@/services/order/ground/bill-content';
 import { priceBill } from '@/services/order/price/price-bill';
-import { PerluNamaPembeli } from '@/services/order/bill/refusals';
+import { PerluNamaPembeli } from '@/services/order/ground/refusals';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';
 import { holdOrder } from './take-over';
 

@@ -3,7 +3,7 @@ import { execute, query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { validateSplitSelection, type SplitLine } from '@/lib/money/bill-split';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { openTestDatabase } from '#test/database';

@@ -17,9 +17,10 @@ import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { changeOrder } from '@/services/order/bill/change-order';
-import { belumLunas, hasDeposit, type OrderRow } from '@/services/order/price/money-rules';
-import { assertOrderHeldHere } from '@/services/order/bill/order-holder';
-import { billContent, orderDiscountRow } from '@/services/order/lists/open-orders';
+import { hasDeposit } from '@/services/order/price/money-rules';
+import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
+import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
+import { billContent, orderDiscountRow } from '@/services/order/ground/bill-content';
 import { nextOrderNumber, numberTaken } from '@/services/order/bill/order-number';
 import { totalsColumns } from '@/services/order/bill/order-statements';
 import { partOfBill } from '@/services/order/price/price-bill';
@@ -27,7 +28,7 @@ import {
   pernyataanBuangPotonganBasi,
   pernyataanPotonganDilepas,
 } from '@/services/order/price/released-discounts';
-import { readStoredBill, type StoredBill, type StoredLine } from '@/services/order/bill/stored-bill';
+import { readStoredBill, type StoredBill, type StoredLine } from '@/services/order/ground/stored-bill';
 import { assertNotPriceLocked, resolveTariff } from '@/services/order/price/tariff';
 import {
   copyLine,

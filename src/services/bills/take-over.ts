@@ -3,7 +3,7 @@ import { readSettings } from '@/db/settings';
 import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 import { askServer } from '@/services/central/ask-server';
 import { alamatServerSah } from '@/services/central/server-address';
-import { isHeldElsewhere } from '@/services/order/bill/order-holder';
+import { isHeldElsewhere } from '@/services/order/ground/order-holder';
 
 export const PESAN_AMBIL_ALIH_PERLU_ONLINE =
   'Nyalakan mode online dan sinkron dulu untuk mengambil alih nota dari perangkat lain.';

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
 import { sumLineGross } from '@/lib/money/order-totals';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { saveOrder, type SaveOrderInput } from '@/services/order/pay/save-paid';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { voidOrder } from '@/services/order/undo/cancel-void';

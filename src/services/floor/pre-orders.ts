@@ -25,7 +25,7 @@ import { readPeople } from '@/services/accounts/rights/person';
 import { assertMayManageReservations } from '@/services/accounts/rights/reservations';
 import { listPriceLevels } from '@/services/menu/price-level.service';
 import { assertItemPricesAuthoritative } from '@/services/order/price/authoritative-prices';
-import { readMenu, type MenuFacts } from '@/services/order/price/menu-facts';
+import { readMenu, type MenuFacts } from '@/services/order/ground/menu-facts';
 import type { LockedTariff } from '@/services/order/price/tariff';
 import {
   DP_MUTATION_KIND,

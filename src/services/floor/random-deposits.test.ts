@@ -4,7 +4,7 @@ import { nowIso } from '@/lib/time';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { refundOrder } from '@/services/order/undo/refund-order';
 import { approvalBy } from '#test/accounts';

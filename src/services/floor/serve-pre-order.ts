@@ -5,7 +5,7 @@ import type { CartLine } from '@/lib/order/cart-line';
 import { dishName } from '@/lib/order/dish-name';
 import { newId } from '@/lib/uuid';
 import { saveOrderOpen, type KeptOrder } from '@/services/order/bill/keep-bill';
-import { distinct, readRows } from '@/services/order/price/menu-facts';
+import { distinct, readRows } from '@/services/order/ground/menu-facts';
 import { tariffOfSnapshot, type LockedTariff } from '@/services/order/price/tariff';
 import { depositInUse, reservationChanged } from './deposit-decision';
 import {

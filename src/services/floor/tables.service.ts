@@ -11,10 +11,10 @@ import { todayWib } from '@/lib/time';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { moveBill, readPlace } from '@/services/order/bill/bill-place';
-import { readStoredBill } from '@/services/order/bill/stored-bill';
+import { readStoredBill } from '@/services/order/ground/stored-bill';
 import { changeOrder } from '@/services/order/bill/change-order';
-import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
-import { assertOrderHeldHere, isHeldElsewhere } from '@/services/order/bill/order-holder';
+import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
+import { assertOrderHeldHere, isHeldElsewhere } from '@/services/order/ground/order-holder';
 
 export type ChoosableTable = Tables['dining_tables'] & {
   /** `reserved` also while somebody has booked it for later today. */

@@ -10,7 +10,7 @@ import { moveOpenOrder } from '@/services/floor/tables.service';
 import { refundOrderItems } from '@/services/order/undo/refund-items';
 import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';
 import { approvalBy } from '#test/accounts';

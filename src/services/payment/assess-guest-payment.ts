@@ -7,7 +7,7 @@ import { notaSatuTagihan } from '@/services/bills/bill-orders';
 import { readWithMerges } from '@/services/bills/merge-orders';
 import { barangBelumDibuat } from '@/services/kitchen/kitchen-queue';
 import { billsMadeItemsOnly } from '@/services/order/bill/made-portions';
-import { belumLunas } from '@/services/order/price/money-rules';
+import { belumLunas } from '@/services/order/ground/order-row';
 
 /** Whether the bill can be settled with what its guest has paid. */
 export type GuestPaymentJudgement =

@@ -7,7 +7,7 @@ import type { CentralServer, Trouble } from '#test/central-server/server';
 import { getFirst, query, run } from '@/db/database';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { useCartStore } from '@/stores/cart.store';
 import { settleOpenCharges } from './balance-payment';
 import { findBalanceMember } from './member-balance';

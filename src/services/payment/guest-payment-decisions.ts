@@ -4,7 +4,7 @@ import { guestPaymentsOf, type PembayaranTamu } from '@/lib/order/guest-payment'
 import { parseObject, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { requireGuestPaymentRight } from '@/services/accounts/rights/payment';
-import type { OrderRow } from '@/services/order/price/money-rules';
+import type { OrderRow } from '@/services/order/ground/order-row';
 import type { ServerQuestion } from '@/services/central/ask-server';
 import { askAboutGuestMoney } from '@/services/central/guest-request';
 

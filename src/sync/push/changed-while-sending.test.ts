@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vi
 import { dalamTransaksiTanpaKunciAsing, query, run } from '@/db/database';
 import { tablesWith } from '@/db/tables';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { refundOrderItems } from '@/services/order/undo/refund-items';

@@ -1,4 +1,4 @@
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { useCartStore } from '@/stores/cart.store';
 
 /** The cart holds the bill as it is stored now. */

@@ -11,7 +11,7 @@ import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { whileStoringCart } from '@/stores/cart-storing';
-import { PerluPembatalanBarang, StokDitolak, type CancelledLine } from '@/services/order/bill/refusals';
+import { PerluPembatalanBarang, StokDitolak, type CancelledLine } from '@/services/order/ground/refusals';
 import {
   processPayment,
   type EnteredDebtor,

@@ -7,8 +7,8 @@ import { useIsOpen } from '@/components/use-is-open';
 import { useSave } from '@/components/use-save';
 import { useWithApproval } from '@/components/use-with-approval';
 import { formatQtyTimesSign } from '@/lib/money/quantity';
-import type { CancelledLine } from '@/services/order/bill/refusals';
-import type { ItemCancellation } from '@/services/order/undo/item-cancellation';
+import type { CancelledLine } from '@/services/order/ground/refusals';
+import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
 import { useAuthStore } from '@/stores/auth.store';
 
 /** Saved lines may be in the kitchen already, so taking them off needs a reason and sometimes a superior. */

@@ -69,7 +69,7 @@ function TakenTable({
     setLoading(true);
     try {
       const [{ resumeOrderToCart }, { holdOrder }] = await Promise.all([
-        import('@/services/order/lists/open-orders'),
+        import('@/services/order/bill/resume-order'),
         import('@/services/bills/take-over'),
       ]);
       await holdOrder(orderId);

@@ -15,8 +15,12 @@ import { kabarKodeMenyusul } from '@/lib/people/phone-field';
 import { formatQty } from '@/lib/money/quantity';
 import { pathOf } from '@/lib/shell/screens';
 import type { BuyerOverride, SavedBill } from '@/services/bills/save-bill';
-import type { ItemCancellation } from '@/services/order/undo/item-cancellation';
-import { PerluNamaPembeli, PerluPembatalanBarang, type CancelledLine } from '@/services/order/bill/refusals';
+import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
+import {
+  PerluNamaPembeli,
+  PerluPembatalanBarang,
+  type CancelledLine,
+} from '@/services/order/ground/refusals';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import { useAppStore } from '@/stores/app.store';

@@ -66,7 +66,7 @@ export function useWholeBillCancellation(): {
 }
 
 async function readBill(orderId: string): Promise<ActedOrder> {
-  const { belumLunas, getOrderOrFail } = await import('@/services/order/price/money-rules');
+  const { belumLunas, getOrderOrFail } = await import('@/services/order/ground/order-row');
   const order = await getOrderOrFail(orderId);
   if (belumLunas(order.status)) return order;
   throw new Error('Pesanan sudah berubah atau selesai. Tutup keranjang lalu buka ulang pesanannya.');

@@ -9,7 +9,7 @@ import { TextArea, TextField } from '@/components/ui/TextField';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQty, formatQtyTimesSign, formatQtyUnit } from '@/lib/money/quantity';
 import { refundHandoverText } from '@/lib/money/refund-instruction';
-import type { OrderRow } from '@/services/order/price/money-rules';
+import type { OrderRow } from '@/services/order/ground/order-row';
 import type { PartialRefundPreview } from '@/services/order/undo/refund-items';
 import { usePartialReturn, type ConfirmedReturn } from './use-partial-return';
 

@@ -4,11 +4,11 @@ import {
   PESAN_VOID_SHIFT_LAIN,
   PESAN_VOID_SHIFT_TUTUP,
   bagianSaldoNota,
-  belumLunas,
   bonSudahDicicil,
   nilaiRefundPenuh,
   refundButuhShift,
 } from '@/services/order/price/money-rules';
+import { belumLunas } from '@/services/order/ground/order-row';
 
 export type Offer = 'hidden' | 'disabled' | 'ready';
 

@@ -5,7 +5,7 @@ import { messageOf } from '@/lib/message-of';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { pathOf } from '@/lib/shell/screens';
-import type { ResumedOrder } from '@/services/order/lists/open-orders';
+import type { ResumedOrder } from '@/services/order/bill/resume-order';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 
@@ -66,7 +66,7 @@ export async function holdWholeBill(orderId: string): Promise<string> {
 }
 
 export async function putIntoCart(orderId: string): Promise<ResumedOrder> {
-  const { resumeOrderToCart } = await import('@/services/order/lists/open-orders');
+  const { resumeOrderToCart } = await import('@/services/order/bill/resume-order');
   const bill = await resumeOrderToCart(orderId);
   const { clearCart, hydrateFromOrder } = useCartStore.getState();
   // What another guest didn't want must not come along.

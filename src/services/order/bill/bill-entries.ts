@@ -1,8 +1,8 @@
 import { bacaSerentak } from '@/db/database';
 import type { CartLine } from '@/lib/order/cart-line';
-import { getOrderOrFail, type OrderRow } from '@/services/order/price/money-rules';
+import { getOrderOrFail, type OrderRow } from '@/services/order/ground/order-row';
 import type { CartContent } from './cart-content';
-import type { StoredLine } from './stored-bill';
+import type { StoredLine } from '@/services/order/ground/stored-bill';
 
 /** What a bill knows of its guests, as the cart holds it. */
 export function billEntries(order: OrderRow) {

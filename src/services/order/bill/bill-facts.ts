@@ -4,9 +4,9 @@ import { readCancellationFacts } from '@/services/accounts/rights/order-approval
 import { may, readPeople } from '@/services/accounts/rights/person';
 import { readPlace, type BillPlace, type PlaceFacts } from './bill-place';
 import { addedDiscounts, type GivenDiscounts } from '@/services/order/price/discount-approvals';
-import type { ItemCancellation, ItemCancellationRights } from '@/services/order/undo/item-cancellation';
-import type { SaleFacts } from '@/services/order/pay/sale-facts';
-import { readStoredBill, type StoredBill } from './stored-bill';
+import type { ItemCancellation, ItemCancellationRights } from '@/services/order/bill/item-cancellation';
+import type { SaleFacts } from '@/services/order/ground/sale-facts';
+import { readStoredBill, type StoredBill } from '@/services/order/ground/stored-bill';
 
 /** The cart of a saved bill, as it changes or pays that bill. */
 export interface BillChangeRequest extends Partial<BillPlace> {

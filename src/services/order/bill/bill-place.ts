@@ -4,7 +4,7 @@ import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-statu
 import { updateRow } from '@/db/statements';
 import type { OrderType } from '@/lib/order/order-values';
 import { nowIso } from '@/lib/time';
-import type { OrderRow } from '@/services/order/price/money-rules';
+import type { OrderRow } from '@/services/order/ground/order-row';
 
 /** Where the guests of a bill are. */
 export interface BillPlace {

@@ -2,8 +2,8 @@ import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/money
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
 import type { Approval } from '@/lib/people/approval';
-import type { ResumedOrder } from '@/services/order/lists/open-orders';
-import type { PriceMember } from '@/services/order/pay/sale-rules';
+import type { ResumedOrder } from './resume-order';
+import type { PriceMember } from '@/services/order/price/sale-rules';
 import type { LockedTariff, SavedTariff } from '@/services/order/price/tariff';
 
 /** What a cart hands over to be kept or paid: a new sale's, or a saved bill's. */

@@ -12,7 +12,7 @@ import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { refundOrder } from '@/services/order/undo/refund-order';
 import { refundOrderItems } from '@/services/order/undo/refund-items';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from './resume-order';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { saveOrderOpen } from './keep-bill';
 import { updateOpenOrder } from './update-bill';

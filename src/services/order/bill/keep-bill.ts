@@ -19,12 +19,12 @@ import {
   type NewOrderInput,
 } from './new-order';
 import { discountStatements } from './order-statements';
-import { readSale, type SaleFacts } from '@/services/order/pay/sale-facts';
+import { readSale, type SaleFacts } from '@/services/order/ground/sale-facts';
 import {
   assertDeliveryPartnerRules,
   periksaLevelHargaNota,
   periksaPecahanKeranjang,
-} from '@/services/order/pay/sale-rules';
+} from '@/services/order/price/sale-rules';
 import type { LockedTariff } from '@/services/order/price/tariff';
 
 export interface OpenOrderRequest extends NewOrderInput {

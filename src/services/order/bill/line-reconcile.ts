@@ -13,14 +13,14 @@ import {
   planLineCancellations,
   type ItemCancellation,
   type ItemCancellationRights,
-} from '@/services/order/undo/item-cancellation';
-import type { CancelledLine } from './refusals';
-import type { MenuFacts } from '@/services/order/price/menu-facts';
+} from '@/services/order/bill/item-cancellation';
+import type { CancelledLine } from '@/services/order/ground/refusals';
+import type { MenuFacts } from '@/services/order/ground/menu-facts';
 import { lineColumns, modifierStatement, newLineStatements, type LineStatements } from './new-lines';
 import { discountStatements } from './order-statements';
 import { pernyataanPotonganDilepas } from '@/services/order/price/released-discounts';
 import { assertCartNotStale } from './stale-cart';
-import type { StoredBill, StoredLine } from './stored-bill';
+import type { StoredBill, StoredLine } from '@/services/order/ground/stored-bill';
 
 export interface ReconcileRequest {
   bill: StoredBill;

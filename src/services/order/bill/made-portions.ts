@@ -14,8 +14,8 @@ import {
   type OrderTotals,
   type PricedLine,
 } from '@/lib/money/order-totals';
-import type { OrderRow } from '@/services/order/price/money-rules';
-import { readBillContents } from '@/services/order/lists/open-orders';
+import type { OrderRow } from '@/services/order/ground/order-row';
+import { readBillContents } from '@/services/order/ground/bill-content';
 import { partOfBill } from '@/services/order/price/price-bill';
 import { lacksLockedTariff, readLockedTariff, resolveTariff } from '@/services/order/price/tariff';
 

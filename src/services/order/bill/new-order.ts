@@ -5,10 +5,10 @@ import type { BatchStatement, Query } from '@/db/database';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { OrderTotals } from '@/lib/money/order-totals';
 import type { Approval } from '@/lib/people/approval';
-import type { OrderRow } from '@/services/order/price/money-rules';
+import type { OrderRow } from '@/services/order/ground/order-row';
 import { nextOrderNumber, numberTaken } from './order-number';
 import { totalsColumns } from './order-statements';
-import type { PriceLevelRecord, PriceMember } from '@/services/order/pay/sale-rules';
+import type { PriceLevelRecord, PriceMember } from '@/services/order/price/sale-rules';
 import {
   depositTaken,
   resolveReservationDeposit,

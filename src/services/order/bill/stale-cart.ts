@@ -1,6 +1,6 @@
 import type { CartLine } from '@/lib/order/cart-line';
 import { toMilli } from '@/lib/money/quantity';
-import type { StoredLine } from './stored-bill';
+import type { StoredLine } from '@/services/order/ground/stored-bill';
 import { isRestorableGiftLine } from '@/services/order/price/withdrawn-gifts';
 
 export interface StaleLine {

@@ -8,7 +8,7 @@ import { approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from './resume-order';
 import { saveOrderOpen } from './keep-bill';
 import { refundOrderItems } from '@/services/order/undo/refund-items';
 import { refundOrder } from '@/services/order/undo/refund-order';

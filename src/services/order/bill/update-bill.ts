@@ -16,15 +16,15 @@ import {
 import { moveBill } from './bill-place';
 import { changeOrder } from './change-order';
 import { withApprovals } from '@/services/order/price/discount-approvals';
-import { logItemCancellation } from '@/services/order/undo/item-cancellation';
+import { logItemCancellation } from '@/services/order/bill/item-cancellation';
 import { buildOrderLineStatements, type OrderLineStatements } from './line-reconcile';
-import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
+import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { discountStatements, totalsColumns } from './order-statements';
-import { assertOrderHeldHere } from './order-holder';
-import { PerluNamaPembeli } from './refusals';
-import { readSale, type SaleFacts } from '@/services/order/pay/sale-facts';
-import { periksaPecahanKeranjang } from '@/services/order/pay/sale-rules';
-import { findUnchangedSavedLines } from './stored-bill';
+import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
+import { PerluNamaPembeli } from '@/services/order/ground/refusals';
+import { readSale, type SaleFacts } from '@/services/order/ground/sale-facts';
+import { periksaPecahanKeranjang } from '@/services/order/price/sale-rules';
+import { findUnchangedSavedLines } from '@/services/order/ground/stored-bill';
 import { assertNotPriceLocked, bacaTarifBekuNota } from '@/services/order/price/tariff';
 
 export interface OpenOrderUpdateOptions extends Omit<BillChangeRequest, 'orderId'> {

@@ -6,14 +6,14 @@ import type { Tables } from '@/db/rows';
 import type { PaymentPart } from '@/lib/money/split-payment';
 import { dishName } from '@/lib/order/dish-name';
 import { wibDayBounds } from '@/lib/time';
-import { readLineChildren } from '@/services/order/bill/line-children';
+import { readLineChildren } from '@/services/order/ground/line-children';
 import {
   barangSudahDiretur,
   cicilanBon,
   kasirShift,
   shiftNotaTerbuka,
-  type OrderRow,
 } from '@/services/order/price/money-rules';
+import type { OrderRow } from '@/services/order/ground/order-row';
 
 export const HISTORY_LIMIT = 200;
 

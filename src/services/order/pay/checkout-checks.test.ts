@@ -1,11 +1,11 @@
 import { type CheckoutPayment, validateVoucherAndPromotion } from './checkout-checks';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { saveOrder, type SaveOrderInput } from './save-paid';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { assertItemPricesAuthoritative } from '@/services/order/price/authoritative-prices';
-import { readMenu } from '@/services/order/price/menu-facts';
-import { readSale } from './sale-facts';
-import { findUnchangedSavedLines, readStoredBill } from '@/services/order/bill/stored-bill';
+import { readMenu } from '@/services/order/ground/menu-facts';
+import { readSale } from '@/services/order/ground/sale-facts';
+import { findUnchangedSavedLines, readStoredBill } from '@/services/order/ground/stored-bill';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';

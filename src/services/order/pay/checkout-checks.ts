@@ -13,10 +13,10 @@ import { splitCashTotals, validateSplitPayments, type PaymentPart } from '@/lib/
 import { todayWib } from '@/lib/time';
 import { assertItemPricesAuthoritative, isMoneyEqual } from '@/services/order/price/authoritative-prices';
 import { withApprovals } from '@/services/order/price/discount-approvals';
-import { billContent } from '@/services/order/lists/open-orders';
+import { billContent } from '@/services/order/ground/bill-content';
 import type { BillContent } from '@/services/order/price/price-bill';
-import type { SaleFacts } from './sale-facts';
-import { findUnchangedSavedLines, type StoredBill } from '@/services/order/bill/stored-bill';
+import type { SaleFacts } from '@/services/order/ground/sale-facts';
+import { findUnchangedSavedLines, type StoredBill } from '@/services/order/ground/stored-bill';
 import {
   PESAN_HARGA_TERKUNCI,
   assertLockedCartUnchanged,

@@ -1,4 +1,4 @@
-import { assertOrderHeldHere } from '@/services/order/bill/order-holder';
+import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { shiftClosed } from '@/services/cash/drawer-cash';
 import { logAction } from '@/db/audit';
 import type { CheckedChange } from '@/db/checked-change';
@@ -17,24 +17,12 @@ import {
 } from '@/services/order/bill/bill-facts';
 import { moveBill } from '@/services/order/bill/bill-place';
 import { changeOrder } from '@/services/order/bill/change-order';
-import { logItemCancellation } from '@/services/order/undo/item-cancellation';
+import { logItemCancellation } from '@/services/order/bill/item-cancellation';
 import { buildOrderLineStatements, type OrderLineStatements } from '@/services/order/bill/line-reconcile';
-import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
-import {
-  moneyReceived,
-  paymentColumns,
-  receivableStatement,
-  resolveDebtor,
-  settlementStatements,
-  type Debtor,
-  type SettledOrder,
-} from '@/services/order/bill/order-statements';
-import {
-  judgePayment,
-  readPayment,
-  type PaymentFacts,
-  type PaymentTerms,
-} from '@/services/order/price/payment-terms';
+import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
+import { receivableStatement, resolveDebtor, type Debtor } from './settlement';
+import { moneyReceived, paymentColumns, settlementStatements, type SettledOrder } from './settlement';
+import { judgePayment, readPayment, type PaymentFacts, type PaymentTerms } from './payment-terms';
 import { soldItems } from './save-paid';
 import { bacaTarifBekuNota, depositDecided, readLockedTariff } from '@/services/order/price/tariff';
 

@@ -18,10 +18,10 @@ import { seededRandom } from '#test/random';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
 import { writtenBy } from '#test/written';
 import { PESAN_DP_BERUBAH } from './checkout-checks';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { saveOrder, type SaveOrderInput } from './save-paid';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
-import type { ReceivableRequest } from '@/services/order/price/payment-terms';
+import type { ReceivableRequest } from '@/services/order/pay/payment-terms';
 
 const CASHLESS = { method: 'credit' as const, cashTendered: null, changeAmount: null, proofImage: null };
 

@@ -19,21 +19,10 @@ import {
   type NewOrderFacts,
   type NewOrderInput,
 } from '@/services/order/bill/new-order';
-import {
-  moneyReceived,
-  paymentColumns,
-  receivableStatement,
-  resolveDebtor,
-  settlementStatements,
-  type SettledOrder,
-} from '@/services/order/bill/order-statements';
-import {
-  judgePayment,
-  readPayment,
-  type PaymentFacts,
-  type PaymentTerms,
-} from '@/services/order/price/payment-terms';
-import { periksaLevelHargaNota } from './sale-rules';
+import { receivableStatement, resolveDebtor } from './settlement';
+import { moneyReceived, paymentColumns, settlementStatements, type SettledOrder } from './settlement';
+import { judgePayment, readPayment, type PaymentFacts, type PaymentTerms } from './payment-terms';
+import { periksaLevelHargaNota } from '@/services/order/price/sale-rules';
 
 export type SaveOrderInput = NewOrderInput &
   PaymentTerms & {

@@ -1,8 +1,8 @@
 import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
-import type { MenuFacts } from './menu-facts';
+import type { MenuFacts } from '@/services/order/ground/menu-facts';
 import { unitPriceOf } from '@/lib/menu/unit-price';
-import { periksaPecahanKeranjang } from '@/services/order/pay/sale-rules';
+import { periksaPecahanKeranjang } from '@/services/order/price/sale-rules';
 
 /**
  * Holds the price of what is new against the menu of now, and gives the lines with the charges that it asks for.

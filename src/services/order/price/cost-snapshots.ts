@@ -4,7 +4,7 @@ import type { CartLine } from '@/lib/order/cart-line';
 import { roundRupiah } from '@/lib/money/order-totals';
 import { newId } from '@/lib/uuid';
 import type { BundleComponent } from '@/services/menu/bundles';
-import type { MenuFacts } from './menu-facts';
+import type { MenuFacts } from '@/services/order/ground/menu-facts';
 
 export interface CostSnapshots {
   /** What one unit of the line costs. */

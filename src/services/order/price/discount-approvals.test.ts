@@ -13,7 +13,7 @@ import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, openCounter, type Counter } from '#test/sale';
 import { cartTotals } from '@/services/order/bill/cart-content';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 
 const REASON = { alasan: 'Tamu berubah pikiran' };
 const NOBODY = { customerId: null, name: '', phone: '', due: '' };

@@ -5,11 +5,11 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { holderOf } from '@/lib/people/hak-akses';
 import { ownApproval } from '@/services/accounts/rights/approval';
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
-import { billContent } from '@/services/order/lists/open-orders';
+import { billContent } from '@/services/order/ground/bill-content';
 import type { BillContent } from './price-bill';
-import { PerluPersetujuanDiskon } from '@/services/order/bill/refusals';
-import type { SaleFacts } from '@/services/order/pay/sale-facts';
-import type { StoredBill } from '@/services/order/bill/stored-bill';
+import { PerluPersetujuanDiskon } from '@/services/order/ground/refusals';
+import type { SaleFacts } from '@/services/order/ground/sale-facts';
+import type { StoredBill } from '@/services/order/ground/stored-bill';
 
 const CENT = 0.01;
 

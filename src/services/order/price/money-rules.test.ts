@@ -14,9 +14,9 @@ import {
   shiftWajib,
   uangDiserahkan,
   uangKembaliVoid,
-  type OrderRow,
 } from './money-rules';
-import { readSale } from '@/services/order/pay/sale-facts';
+import type { OrderRow } from '@/services/order/ground/order-row';
+import { readSale } from '@/services/order/ground/sale-facts';
 
 test.each<[string, Partial<OrderRow>, [number, number]]>([
   ['a tip', { tip_amount: 5000 }, [105_000, 105_000]],

@@ -1,14 +1,12 @@
-import { getFirst, query, type Query } from '@/db/database';
+import { getFirst, query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
-import type { Tables } from '@/db/rows';
 import { readSetting } from '@/db/settings';
 import type { MovedMoney } from '@/lib/committed';
 import { amountDueWithTip, depositApplied, positive } from '@/lib/money/order-totals';
 import { SPLIT_METHOD, type PaymentKind, type PaymentMethod } from '@/lib/money/payment-methods';
 import { toMilli } from '@/lib/money/quantity';
-import type { SaleFacts } from '@/services/order/pay/sale-facts';
-
-export type OrderRow = Tables['orders'];
+import type { OrderRow } from '@/services/order/ground/order-row';
+import type { SaleFacts } from '@/services/order/ground/sale-facts';
 
 export const PESAN_VOID_SHIFT_TUTUP =
   'Void hanya untuk transaksi dari shift yang masih berjalan. Pakai Refund.';
@@ -27,22 +25,12 @@ export const PESAN_REFUND_TANPA_NILAI =
 type Money = Pick<OrderRow, 'total'> &
   Partial<Pick<OrderRow, 'deposit_amount' | 'tip_amount' | 'dp_saldo' | 'payment_method'>>;
 
-export function belumLunas(status: string | null): boolean {
-  return status === 'open' || status === 'ready';
-}
-
 /** Such a bill is paid as it stands: with fewer dishes it may cost less than was paid before. */
 export function hasDeposit({
   reservation_id,
   deposit_amount,
 }: Pick<OrderRow, 'reservation_id' | 'deposit_amount'>): boolean {
   return Boolean(reservation_id) || (deposit_amount ?? 0) > 0;
-}
-
-export async function getOrderOrFail(orderId: string, read: Query = query): Promise<OrderRow> {
-  const [order] = await read<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
-  if (!order) throw new Error('Order tidak ditemukan.');
-  return order;
 }
 
 export async function findOpenOrderForTable(

@@ -9,9 +9,9 @@ import { todayWib } from '@/lib/time';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
-import { readStoredBill } from '@/services/order/bill/stored-bill';
+import { readStoredBill } from '@/services/order/ground/stored-bill';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';
 import {
   PESAN_HARGA_TERKUNCI,

@@ -6,8 +6,8 @@ import type { Tables } from '@/db/rows';
 import type { CartLine } from '@/lib/order/cart-line';
 import { ROUNDING_MODES, type RoundingMode, type Tariff, type TaxType } from '@/lib/money/order-totals';
 import { todayWib, wibDate } from '@/lib/time';
-import type { OrderRow } from './money-rules';
-import { isDishOf, type StoredBill } from '@/services/order/bill/stored-bill';
+import type { OrderRow } from '@/services/order/ground/order-row';
+import { isDishOf, type StoredBill } from '@/services/order/ground/stored-bill';
 
 export const PESAN_HARGA_TERKUNCI =
   'Nota ini berasal dari pesanan ber-DP dan harganya sudah dikunci. Lunasi apa adanya, buat nota baru untuk tambahan atau batalkan lewat menu Riwayat Transaksi.';

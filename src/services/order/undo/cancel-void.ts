@@ -26,14 +26,13 @@ import {
   PESAN_VOID_SHIFT_LAIN,
   PESAN_VOID_SHIFT_TUTUP,
   bagianTunaiNota,
-  belumLunas,
   bonSudahDicicil,
   uangKembaliVoid,
-  type OrderRow,
 } from '@/services/order/price/money-rules';
-import { assertOrderHeldHere } from '@/services/order/bill/order-holder';
+import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
+import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { reversePoints } from './points-reversal';
-import { readStoredBill, type StoredBill } from '@/services/order/bill/stored-bill';
+import { readStoredBill, type StoredBill } from '@/services/order/ground/stored-bill';
 import { assertPriceLockAllowsEdit } from '@/services/order/price/tariff';
 import { readUndo, type OrderActionRequest, type UndoFacts } from './undo-facts';
 

@@ -16,9 +16,9 @@ import {
   PESAN_RETUR_SALDO,
   metodeUangRetur,
   refundRefusalReason,
-  type OrderRow,
   type ReturnLine,
 } from '@/services/order/price/money-rules';
+import type { OrderRow } from '@/services/order/ground/order-row';
 import {
   apportionPartialRefund,
   goodsTotal,

@@ -16,9 +16,9 @@ import {
   bonSudahDicicil,
   metodeUangRetur,
   nilaiRefundPenuh,
-  type OrderRow,
   PESAN_REFUND_TANPA_NILAI,
 } from '@/services/order/price/money-rules';
+import type { OrderRow } from '@/services/order/ground/order-row';
 import { reversePoints } from './points-reversal';
 import { cashGivenBack, giveBackCash, requireRefundApprover } from './refund-money';
 import { readUndo, type OrderActionRequest, type UndoFacts } from './undo-facts';

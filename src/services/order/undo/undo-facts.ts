@@ -8,8 +8,8 @@ import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { readPeople } from '@/services/accounts/rights/person';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { readPointFacts, type PointFacts } from '@/services/customers/loyalty-points';
-import type { OrderRow } from '@/services/order/price/money-rules';
-import { SALE_SETTINGS, type SaleSettings } from '@/services/order/pay/sale-facts';
+import type { OrderRow } from '@/services/order/ground/order-row';
+import { SALE_SETTINGS, type SaleSettings } from '@/services/order/ground/sale-facts';
 
 export interface OrderActionRequest {
   orderId: string;

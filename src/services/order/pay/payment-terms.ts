@@ -5,21 +5,17 @@ import type { Query } from '@/db/database';
 import type { Approval } from '@/lib/people/approval';
 import { assertMayGiveCredit, assertMayTakePayment } from '@/services/accounts/rights/payment';
 import { readPointFacts, type PointFacts } from '@/services/customers/loyalty-points';
-import {
-  assertDpUnchanged,
-  validateCheckout,
-  type CheckoutPayment,
-} from '@/services/order/pay/checkout-checks';
-import type { BillContent } from './price-bill';
-import { resolvePaymentShift } from './money-rules';
+import { assertDpUnchanged, validateCheckout, type CheckoutPayment } from './checkout-checks';
+import type { BillContent } from '@/services/order/price/price-bill';
+import { resolvePaymentShift } from '@/services/order/price/money-rules';
 import {
   readSale,
   type SaleFacts,
   type SaleSettings,
   type SaleSubject,
-} from '@/services/order/pay/sale-facts';
-import { assertDeliveryPartnerRules } from '@/services/order/pay/sale-rules';
-import type { StoredBill } from '@/services/order/bill/stored-bill';
+} from '@/services/order/ground/sale-facts';
+import { assertDeliveryPartnerRules } from '@/services/order/price/sale-rules';
+import type { StoredBill } from '@/services/order/ground/stored-bill';
 
 /** What a payment brings, of a new sale and of a saved bill alike. */
 export interface PaymentTerms {

@@ -11,8 +11,8 @@ import { newId } from '@/lib/uuid';
 import { ownApproval } from '@/services/accounts/rights/approval';
 import { cancellingItemsNeedsPin, type CancellationFacts } from '@/services/accounts/rights/order-approval';
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
-import { PerluPembatalanBarang, type CancelledLine } from '@/services/order/bill/refusals';
-import type { StoredLine } from '@/services/order/bill/stored-bill';
+import { PerluPembatalanBarang, type CancelledLine } from '@/services/order/ground/refusals';
+import type { StoredLine } from '@/services/order/ground/stored-bill';
 import {
   ALASAN_HADIAH_BERKURANG,
   ALASAN_HADIAH_DIBATALKAN,

@@ -2,11 +2,11 @@ import { readOutlet } from '@/db/current-outlet';
 import type { BatchStatement } from '@/db/database';
 import { updateRow } from '@/db/statements';
 import { calculateOrderTotals, type Tariff } from '@/lib/money/order-totals';
-import type { OrderRow } from './money-rules';
-import { bacaIsiNota } from '@/services/order/lists/open-orders';
+import type { OrderRow } from '@/services/order/ground/order-row';
+import { bacaIsiNota } from '@/services/order/ground/bill-content';
 import { totalsColumns } from '@/services/order/bill/order-statements';
-import type { BillContent } from './price-bill';
-import { readLockedTariff, resolveTariff } from './tariff';
+import type { BillContent } from '@/services/order/price/price-bill';
+import { readLockedTariff, resolveTariff } from '@/services/order/price/tariff';
 
 /** Prices a stored order again from its lines; null when its outlet is gone. */
 export async function recomputeOrderTotalsStatement(order: OrderRow): Promise<BatchStatement | null> {

@@ -13,8 +13,8 @@ import type { Approval } from '@/lib/people/approval';
 import { isSuperior } from '@/lib/people/hak-akses';
 import { isMeasureUnit, isValidQty, toMilli } from '@/lib/money/quantity';
 import { may } from '@/services/accounts/rights/person';
-import type { MenuFacts } from '@/services/order/price/menu-facts';
-import type { SaleFacts } from './sale-facts';
+import type { MenuFacts } from '@/services/order/ground/menu-facts';
+import type { SaleFacts } from '@/services/order/ground/sale-facts';
 
 /** The member whose membership unlocks a price level of their own. */
 export interface PriceMember {

@@ -7,7 +7,7 @@ import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { readPeople } from '@/services/accounts/rights/person';
 import { listPriceLevels, type PriceLevelRow } from '@/services/menu/price-level.service';
-import { distinct, readMenu, readRows, type MenuFacts } from '@/services/order/price/menu-facts';
+import { distinct, readMenu, readRows, type MenuFacts } from '@/services/order/ground/menu-facts';
 
 export const SALE_SETTINGS = [
   ...DISCOUNT_LIMIT_KEYS,

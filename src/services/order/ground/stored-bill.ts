@@ -3,7 +3,7 @@ import type { Tables } from '@/db/rows';
 import { toMilli } from '@/lib/money/quantity';
 import { isSavedLine, type CartLine } from '@/lib/order/cart-line';
 import { readLineChildren, type LineChildren } from './line-children';
-import { belumLunas, type OrderRow } from '@/services/order/price/money-rules';
+import { belumLunas, type OrderRow } from './order-row';
 import { isHeldElsewhere } from './order-holder';
 
 export type StoredLine = Tables['order_items'];

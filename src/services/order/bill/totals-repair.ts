@@ -3,7 +3,7 @@ import { BATAS_TOLAK } from '@/db/refused-rows';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { updateQuietly } from '@/db/statements';
 import { nowIso } from '@/lib/time';
-import { belumLunas, type OrderRow } from './money-rules';
+import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 
 const REPAIRED = 'pulih_karantina_uang_199';
 

@@ -17,8 +17,9 @@ import {
   ALASAN_HADIAH_DITARIK,
 } from '@/services/order/price/withdrawn-gifts';
 import { type OpenOrderRequest, saveOrderOpen } from '@/services/order/bill/keep-bill';
-import { PerluPembatalanBarang } from '@/services/order/bill/refusals';
-import { listParkedOrders, resumeOrderToCart } from './open-orders';
+import { PerluPembatalanBarang } from '@/services/order/ground/refusals';
+import { listParkedOrders } from '@/services/order/lists/open-orders';
+import { resumeOrderToCart } from './resume-order';
 import { promoteOpenOrderToPaid, type PromoteToPaidRequest } from '@/services/order/pay/pay-bill';
 import { updateOpenOrder, type OpenOrderUpdateOptions } from '@/services/order/bill/update-bill';
 

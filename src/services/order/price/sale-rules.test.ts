@@ -8,11 +8,11 @@ import { nowIso } from '@/lib/time';
 import { addAccount, approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { readMenu } from '@/services/order/price/menu-facts';
-import { resumeOrderToCart } from '@/services/order/lists/open-orders';
-import { readSale, type SaleFacts, type SaleSubject } from './sale-facts';
-import { findUnchangedSavedLines, readStoredBill } from '@/services/order/bill/stored-bill';
-import { saveOrder } from './save-paid';
+import { readMenu } from '@/services/order/ground/menu-facts';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { readSale, type SaleFacts, type SaleSubject } from '@/services/order/ground/sale-facts';
+import { findUnchangedSavedLines, readStoredBill } from '@/services/order/ground/stored-bill';
+import { saveOrder } from '@/services/order/pay/save-paid';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import {
   assertDeliveryPartnerRules,

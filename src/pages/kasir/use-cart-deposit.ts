@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { readOrderDeposit } from '@/services/order/price/money-rules';
-import { resolveReservationDeposit } from '@/services/order/price/tariff';
+import { resolveReservationDeposit } from '@/services/order/price/deposit';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
 

@@ -13,7 +13,7 @@ import {
   depositTaken,
   resolveReservationDeposit,
   type ReservationDeposit,
-} from '@/services/order/price/tariff';
+} from '@/services/order/price/deposit';
 
 /** What every new order brings, whether it is paid at once or later. */
 export interface NewOrderInput {

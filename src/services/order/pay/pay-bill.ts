@@ -24,7 +24,8 @@ import { receivableStatement, resolveDebtor, type Debtor } from './settlement';
 import { moneyReceived, paymentColumns, settlementStatements, type SettledOrder } from './settlement';
 import { judgePayment, readPayment, type PaymentFacts, type PaymentTerms } from './payment-terms';
 import { soldItems } from './save-paid';
-import { bacaTarifBekuNota, depositDecided, readLockedTariff } from '@/services/order/price/tariff';
+import { bacaTarifBekuNota, readLockedTariff } from '@/services/order/price/tariff';
+import { depositDecided } from '@/services/order/price/deposit';
 
 export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   userId: string;

@@ -19,9 +19,9 @@ import {
   PESAN_TARIF_KUNCI_BELUM_LENGKAP,
   assertLockedCartUnchanged,
   assertPriceLockAllowsEdit,
-  resolveReservationDeposit,
   resolveTariff,
 } from './tariff';
+import { resolveReservationDeposit } from './deposit';
 
 const outlet = {
   tax_type: 'pb1',

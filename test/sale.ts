@@ -1,7 +1,8 @@
 import type { Role } from '@/lib/people/hak-akses';
 import { readOutlet, resolveOutletId } from '@/db/current-outlet';
-import { getFirst, run } from '@/db/database';
+import { getFirst, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
+import { insertRow } from '@/db/statements';
 import type { CartLine } from '@/lib/order/cart-line';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { defaultPriceLevel } from '@/lib/menu/price-levels';
@@ -75,6 +76,19 @@ export async function cartOf(...quantities: number[]): Promise<CartLine[]> {
     });
   }
   return lines;
+}
+
+/** Makes the order's lines a game's rent, as the server sells it. */
+export async function makeRent(orderId: string): Promise<void> {
+  const [item, variant] = [newId(), newId()];
+  await runBatch([
+    insertRow('menu_items', { id: item, name: 'Sewa', base_price: 0, is_active: 0, jenis_item: 'jasa' }),
+    insertRow('item_variants', { id: variant, item_id: item, name: 'Main', price: 0, is_active: 0 }),
+    {
+      statement: 'UPDATE order_items SET menu_item_id = ?, variant_id = ? WHERE order_id = ?',
+      values: [item, variant, orderId],
+    },
+  ]);
 }
 
 /** A takeaway sale of these lines, paid with exactly enough cash. */

@@ -1,4 +1,5 @@
 import { getFirst } from '@/db/database';
+import { IS_RENT_BILL_SQL } from '@/db/order-status';
 import { holdOrder } from '@/services/bills/take-over';
 import { assertMayCancel, cancelOrder, type CancelOrderRequest } from '@/services/order/undo/cancel-void';
 import { cancelArenaSession, fetchArenaMap } from './games';
@@ -23,8 +24,8 @@ export async function cancelArenaSessionOfOrder(
   reason: string,
   userId: string,
 ): Promise<string | null> {
-  const order = await getFirst<{ sesi: string; sewa: number }>(
-    `SELECT arena_sesi_id AS sesi, COALESCE(notes, '') LIKE 'Sewa %' AS sewa FROM orders
+  const order = await getFirst<{ sesi: string; isRent: number }>(
+    `SELECT arena_sesi_id AS sesi, ${IS_RENT_BILL_SQL} AS isRent FROM orders AS o
      WHERE id = ? AND arena_sesi_id <> ''`,
     [orderId],
   );
@@ -35,8 +36,10 @@ export async function cancelArenaSessionOfOrder(
     throw new Error(message, { cause: error });
   });
   const found = peta.unit.find(({ sesi }) => sesi?.id === order.sesi && sesi.status === 'main');
-  const isRent = order.sewa === 1 || found?.sesi?.order_id === orderId;
-  if (!found || !isRent) return null;
+  if (!found?.sesi) return null;
+  // Free time is billed once it has ended: rent on a bill of its players is that of another game, which has joined.
+  const isItsRent = found.sesi.order_id === orderId || (found.sesi.cara === 'paket' && order.isRent === 1);
+  if (!isItsRent) return null;
   await cancelArenaSession(order.sesi, reason, userId);
   return found.unit.nama;
 }

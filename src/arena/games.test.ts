@@ -7,6 +7,8 @@ import { cartOf, cashSale, openCounter } from '#test/sale';
 import { getFirst, run } from '@/db/database';
 import { onCommitted, type CommittedChange } from '@/lib/committed';
 import { arenaUnitState, readyUnits } from '@/lib/arena/unit-state';
+import { gabungArenaKeArena } from '@/services/bills/arena-bills';
+import { daftarOpenBill } from '@/services/bills/open-bills';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { daftarAntrean } from '@/services/kitchen/kitchen-queue';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
@@ -95,7 +97,8 @@ test('more food for a game goes on the bill of its food, never on its rent', asy
   const { id } = await startArenaSession({ ...START, cara: 'paket', paket_id: 'paket-1' });
   await syncNow(true);
   expect(await findCafeBillOfSession(id)).toBeNull();
-  const { payment: _, ...food } = cashSale(counter, await cartOf(1));
+  // A note that reads like the rent's makes no rent of it.
+  const { payment: _, ...food } = cashSale(counter, await cartOf(1), { notes: 'Sewa stik 1' });
   const arena = { sesiId: id, meja: 'Meja 1' };
   const { orderId } = await saveOrderOpen({ ...food, deliveryPartnerId: null, arena });
   expect(await findCafeBillOfSession(id)).toBe(orderId);
@@ -120,6 +123,22 @@ test('more food for a game goes on the bill of its food, never on its rent', asy
   ]);
   await run('UPDATE orders SET harga_terkunci = 1 WHERE id = ?', [orderId]);
   expect(await findCafeBillOfSession(id)).toBeNull();
+});
+
+test('another game whose rent has joined the food of one that goes on is called off without it', async () => {
+  const counter = await openCounter();
+  const { id } = await startArenaSession(START);
+  const { payment: _, ...food } = cashSale(counter, await cartOf(1));
+  const arena = { sesiId: id, meja: 'Meja 1' };
+  const { orderId } = await saveOrderOpen({ ...food, deliveryPartnerId: null, arena });
+  const other = await startArenaSession({ ...START, unit_id: 'unit-2', cara: 'paket', paket_id: 'paket-1' });
+  await syncNow(true);
+  const cards = await daftarOpenBill(counter.outlet.id);
+  const kartu = cards.find(({ arenaSesiId }) => arenaSesiId === other.id)!;
+  await gabungArenaKeArena(id, { kartu, cara: 'semua', asalId: null, pilihan: [] }, counter.owner);
+  const request = { orderId, userId: counter.owner, reason: 'Salah', approvedBy: null };
+  expect(await cancelOrderAndGame(request)).toBeNull();
+  expect((await states())[0]).toBe('main');
 });
 
 describe.each<[string, Trouble]>([

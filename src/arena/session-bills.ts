@@ -18,25 +18,14 @@ export function readSessionBills(sessionId: string): Promise<SessionBill[]> {
     if (!first) return [];
     const ids = orders.map(({ id }) => id);
     const totals = await orderBillSummaries(ids, await billsMadeItemsOnly(first.outlet_id!, read), read);
-    return orders.map(({ id, notes }) => ({ id, total: totals.get(id)!.total, isRent: isRentNote(notes) }));
+    return orders.map(({ id, isRent }) => ({ id, total: totals.get(id)!.total, isRent: isRent === 1 }));
   });
 }
 
 /** The bill on which more food for the players goes; none yet, or none that this tablet may change. */
 export async function findCafeBillOfSession(sessionId: string): Promise<string | null> {
-  const orders = await readUnpaidOrders(
-    query,
-    `o.arena_sesi_id = ? AND NOT EXISTS (
-       SELECT 1 FROM order_items AS oi JOIN menu_items AS menu ON menu.id = oi.menu_item_id
-         JOIN item_variants AS varian ON varian.id = oi.variant_id
-       WHERE oi.order_id = o.id AND menu.is_active = 0 AND varian.is_active = 0)`,
-    [sessionId],
-  );
-  const usable = orders.filter(({ notes, harga_terkunci }) => !isRentNote(notes) && harga_terkunci !== 1);
+  const orders = await readUnpaidOrders(query, 'o.arena_sesi_id = ?', [sessionId]);
+  const usable = orders.filter(({ isRent, harga_terkunci }) => isRent === 0 && harga_terkunci !== 1);
   for (const { id } of usable.toReversed()) if ((await ensureOrderOwnership(id)).ok) return id;
   return null;
-}
-
-function isRentNote(notes: string | null): boolean {
-  return notes?.startsWith('Sewa ') ?? false;
 }

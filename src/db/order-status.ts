@@ -15,6 +15,13 @@ export const HELD_HERE_SQL = `COALESCE(owner_device_id, '') IN ('', ${DEVICE_ID_
 /** Whether the line `oi` is work rather than a dish: a wash, or a table's rent. */
 export const IS_SERVICE_SQL = `EXISTS (SELECT 1 FROM menu_items AS jasa WHERE jasa.id = oi.menu_item_id AND jasa.jenis_item = 'jasa')`;
 
+/** Whether the line `oi` is a game's rent, which the server sells as something that no menu offers. */
+export const IS_RENT_LINE_SQL = `EXISTS (SELECT 1 FROM item_variants AS varian JOIN menu_items AS menu ON menu.id = oi.menu_item_id
+  WHERE varian.id = oi.variant_id AND varian.is_active = 0 AND menu.is_active = 0)`;
+/** Whether the order `o` is a game's rent rather than what its players eat and drink. */
+export const IS_RENT_BILL_SQL = `(COALESCE(o.arena_sesi_id, '') <> ''
+  AND EXISTS (SELECT 1 FROM order_items AS oi WHERE oi.order_id = o.id AND ${IS_RENT_LINE_SQL}))`;
+
 /** Where those play who the order `o` is for. */
 export const GAME_TABLE_SQL = `CASE WHEN o.arena_sesi_id <> '' THEN NULLIF(o.arena_meja, '') END`;
 /** Where the order `o` is brought: the id of a dining table, or the name of a game's, which has none here. */

@@ -3,7 +3,7 @@ import { getFirst, run } from '@/db/database';
 import { onIncomingChange } from '@/lib/incoming-change';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { openTestDatabase } from '#test/database';
-import { cartOf, cashSale, openCounter } from '#test/sale';
+import { cartOf, cashSale, makeRent, openCounter } from '#test/sale';
 import { useAuthStore } from './auth.store';
 import { useKitchenPrintStore } from './kitchen-print.store';
 import { announceIncomingOrders, announcePushMessage } from './order-alerts';
@@ -33,7 +33,7 @@ test('orders from outside are news once when they come and once when they are pa
   await announceIncomingOrders('outlet-lain');
   await take('asal_pusat = 1', 'Sudah ada');
   expect(await look()).toEqual([]);
-  const guest = await take("asal_pusat = 1, tagihan_kode = '18', local_order_number = 'TAMU-1'", 'Ani');
+  await take("asal_pusat = 1, tagihan_kode = '18', local_order_number = 'TAMU-1'", 'Ani');
   const waiter = await take("owner_device_id = 'hp', local_order_number = 'K2-1'", 'Budi');
   await take("owner_device_id = 'hp'", 'Dari sini, diambil alih');
   await take('owner_device_id = NULL, asal_pusat = NULL', 'Di sini');
@@ -41,21 +41,25 @@ test('orders from outside are news once when they come and once when they are pa
     "owner_device_id = 'hp', local_order_number = 'K2-2', notes = 'Dipisah dari nota T1-1'",
     'Pisahan',
   );
+  await take("asal_pusat = 1, notes = 'Sisa bill kemarin digabung ya', local_order_number = 'P-3'", 'Citra');
+  const game = await take("asal_pusat = 1, arena_sesi_id = 'sesi', local_order_number = 'P-1'", 'Main');
+  await makeRent(game);
   await take(
-    "asal_pusat = 1, arena_sesi_id = 'sesi', notes = 'Sewa Meja 3', local_order_number = 'P-1'",
-    'Main',
+    "asal_pusat = 1, arena_sesi_id = 'sesi', notes = 'Sewa stik 1', local_order_number = 'P-4'",
+    'Dewi',
   );
   await run("INSERT INTO app_settings (key, value) VALUES ('cuci_outlet_aktif', '1')");
   const wash = await take("asal_pusat = 1, local_order_number = 'P-2'", 'Dicuci');
   const [, { menu_item_id: service }] = (await cartOf(1, 1)) as [object, { menu_item_id: string }];
   await run("UPDATE menu_items SET jenis_item = 'jasa' WHERE id = ?", [service]);
   await run('UPDATE order_items SET menu_item_id = ? WHERE order_id = ?', [service, wash]);
-  expect(await look()).toEqual(['Pesanan baru masuk: Ani', 'Pesanan baru masuk: Budi']);
-  expect(await look()).toHaveLength(2);
+  const ordered = ['Ani', 'Budi', 'Citra', 'Dewi'].map((name) => `Pesanan baru masuk: ${name}`);
+  expect(await look()).toEqual(ordered);
+  expect(await look()).toHaveLength(4);
   expect(refresh).toHaveBeenCalledTimes(1);
 
   await run("UPDATE orders SET status = 'paid', total = 5000 WHERE id = ?", [waiter]);
-  await run("UPDATE orders SET status = 'cancelled' WHERE id = ?", [guest]);
+  await run("UPDATE orders SET status = 'cancelled' WHERE id <> ?", [waiter]);
   expect(await look()).toEqual([expect.stringMatching(/^Transaksi lunas: Rp\s5\.000$/)]);
   await run('DELETE FROM order_items WHERE order_id = ?', [waiter]);
   await run('DELETE FROM orders WHERE id = ?', [waiter]);

@@ -9,6 +9,7 @@ const ORDER: UnpaidOrder = {
   arena_sesi_id: null,
   arena_meja: null,
   notes: null,
+  isRent: 0,
   customer_name: 'Ibu Tuti',
   customer_phone: '0812-3456-7800',
   pelanggan_kode: null,

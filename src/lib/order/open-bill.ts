@@ -1,4 +1,5 @@
 import { namaPembeli, normalNama } from '@/lib/people/buyer-name';
+import { rentedUnit } from './bill-notes';
 import type { OrderType } from './order-values';
 
 /** What guests will pay in one go: the unpaid orders that belong together. */
@@ -48,6 +49,8 @@ export interface UnpaidOrder {
   arena_sesi_id: string | null;
   arena_meja: string | null;
   notes: string | null;
+  /** 1 for the rent of a game. */
+  isRent: number;
   customer_name: string | null;
   customer_phone: string | null;
   pelanggan_kode: string | null;
@@ -91,8 +94,9 @@ export function hitungOpenBillKafe(cards: readonly OpenBillCard[]): number {
 export function arenaUnitName({
   arena_meja,
   notes,
-}: Pick<UnpaidOrder, 'arena_meja' | 'notes'>): string | null {
-  return arena_meja || (notes?.startsWith('Sewa ') ? notes.slice('Sewa '.length).trim() : '') || null;
+  isRent,
+}: Pick<UnpaidOrder, 'arena_meja' | 'notes' | 'isRent'>): string | null {
+  return arena_meja || (isRent === 1 ? rentedUnit(notes) : null);
 }
 
 /** The buyer whom an order's card names. */

@@ -1,10 +1,11 @@
 import { logAction } from '@/db/audit';
 import { bacaSerentak, query, type Query } from '@/db/database';
-import { DISPATCHED_SQL, MADE_PORTIONS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { DISPATCHED_SQL, IS_RENT_LINE_SQL, MADE_PORTIONS_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { marks, updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { groupBy } from '@/lib/group-by';
 import { roundRupiah } from '@/lib/money/order-totals';
+import { movedNote } from '@/lib/order/bill-notes';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { billsMadeItemsOnly } from '@/services/order/bill/made-portions';
@@ -52,7 +53,7 @@ export async function gabungKeBillArena(
     bawaTagihan: true,
     arenaSesiId: sessionId,
     arenaMeja: unitName,
-    keterangan: `Dipindah dari bill ${source?.local_order_number ?? ''} ke bill Arena`.replace('  ', ' '),
+    keterangan: `${movedNote(source?.local_order_number ?? '')} ke bill Arena`,
   });
   logJoined(userId, baruId, {
     asal: source?.local_order_number,
@@ -154,10 +155,8 @@ async function readSessionLines(
     `SELECT oi.id, oi.order_id, oi.name, oi.variant_name, oi.quantity, ${MADE_PORTIONS_SQL} AS porsi,
        oi.subtotal - COALESCE(oi.discount_amount, 0) AS neto, o.arena_sesi_id AS sesi
      FROM orders AS o JOIN order_items AS oi ON oi.order_id = o.id
-     LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
-     LEFT JOIN item_variants AS varian ON varian.id = oi.variant_id
      WHERE o.arena_sesi_id IN (${marks(sessionIds)}) AND o.${UNPAID_STATUS_SQL} AND COALESCE(oi.cancelled, 0) = 0
-       AND NOT COALESCE(varian.is_active = 0 AND menu.is_active = 0, 0)
+       AND NOT ${IS_RENT_LINE_SQL}
      ORDER BY datetime(${DISPATCHED_SQL}), oi.rowid`,
     sessionIds,
   );

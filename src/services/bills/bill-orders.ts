@@ -1,5 +1,5 @@
 import { bacaSerentak, query, type Query } from '@/db/database';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { kunciBill } from '@/lib/order/open-bill';
 import { hasDeposit } from '@/services/order/price/money-rules';
@@ -10,7 +10,7 @@ import { holdOrder } from './take-over';
 /** An order of a bill. */
 export type BillOrderRef = Pick<OrderRow, 'id' | 'local_order_number' | 'table_id' | 'total' | 'created_at'>;
 
-type BillOrder = OrderRow & { isInherited: number };
+type BillOrder = OrderRow & { isInherited: number; isRent: number };
 
 /** The unpaid orders that are paid together with this one; what a game costs leads. */
 export async function notaSatuTagihan(orderId: string): Promise<BillOrderRef[]> {
@@ -47,13 +47,13 @@ export function mayMergeOrder(
   return !order.isInherited && order.harga_terkunci !== 1 && !hasDeposit(order);
 }
 
-/** Unpaid orders, each with whether an earlier shift left it. */
+/** Unpaid orders, the rent of games first, each with whether an earlier shift left it. */
 export function readUnpaidOrders(read: Query, condition: string, values: string[]): Promise<BillOrder[]> {
   return read(
-    `SELECT o.*, COALESCE(asal.status = 'closed', 0) AS isInherited
+    `SELECT o.*, COALESCE(asal.status = 'closed', 0) AS isInherited, ${IS_RENT_BILL_SQL} AS isRent
      FROM orders AS o LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)
      WHERE ${condition} AND o.${UNPAID_STATUS_SQL}
-     ORDER BY COALESCE(o.notes, '') LIKE 'Sewa %' AND COALESCE(o.arena_sesi_id, '') <> '' DESC, o.created_at, o.id`,
+     ORDER BY isRent DESC, o.created_at, o.id`,
     values,
   );
 }

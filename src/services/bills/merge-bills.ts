@@ -3,6 +3,7 @@ import { bacaSerentak, query } from '@/db/database';
 import { marks } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { coversWholeBill, type SplitChoice } from '@/lib/money/bill-split';
+import { movedNote } from '@/lib/order/bill-notes';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { mayMergeOrder, notaUntukDisatukan, readUnpaidOrders } from './bill-orders';
 import { mergeOpenOrders } from './merge-orders';
@@ -85,7 +86,7 @@ export async function gabungBillSebagian(
     throw new Error('Pesanan dari shift sebelumnya tidak bisa digabung sebagian. Bayar nota itu sendiri.');
   }
   const moved = choices.filter(({ jumlah }) => jumlah > 0);
-  const keterangan = `Dipindah dari bill ${source?.local_order_number ?? ''}`.trim();
+  const keterangan = movedNote(source?.local_order_number ?? '');
   const part = { orderId: sourceId, choices: moved, userId, options: { keterangan } };
   const divided = (await mergeOpenOrders(targetId, own, { takesTableOf: own, part }))!;
   const { id, local_order_number } = divided.moved.order;

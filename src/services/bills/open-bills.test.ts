@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
-import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { cartOf, cashSale, makeRent, openCounter, type Counter } from '#test/sale';
 import { getFirst, run } from '@/db/database';
 import { normalNama } from '@/lib/people/buyer-name';
 import { markLineReady } from '@/services/kitchen/kitchen-marks';
@@ -35,6 +35,7 @@ test('what guests order from their phones is one bill; a game leads its food', a
   const game = await openBill(
     `${GUEST}, arena_sesi_id = 's', notes = 'Sewa Meja 3', customer_name = 'Meja 3 · Hendra'`,
   );
+  await makeRent(game);
   const food = await openBill(GUEST);
   const more = await openBill(GUEST);
   const alone = await openBill("customer_name = 'Sari'");

@@ -1,5 +1,5 @@
 import { bacaSerentak, type Query } from '@/db/database';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { groupBills, type OpenBillCard, type UnpaidOrder } from '@/lib/order/open-bill';
 import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/made-portions';
 
@@ -10,7 +10,7 @@ const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND meja.is_active = 1
   AND o.id = (SELECT kini.id FROM orders AS kini WHERE kini.table_id = o.table_id AND kini.${UNPAID_STATUS_SQL}
     ORDER BY kini.id IS meja.current_order_id DESC, kini.created_at, kini.id LIMIT 1)`;
 
-export const UNPAID_COLUMNS_SQL = `o.id, o.tagihan_tamu_id, o.tagihan_kode, o.arena_sesi_id, o.arena_meja, o.notes,
+export const UNPAID_COLUMNS_SQL = `o.id, o.tagihan_tamu_id, o.tagihan_kode, o.arena_sesi_id, o.arena_meja, o.notes, ${IS_RENT_BILL_SQL} AS isRent,
   o.customer_name, o.customer_phone, o.pelanggan_kode, o.asal_pusat, o.server_order_number, o.local_order_number,
   o.order_type, meja.table_number, o.created_at`;
 

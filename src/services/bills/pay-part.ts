@@ -1,4 +1,5 @@
 import { coversWholeBill, type SplitChoice, type SplitLine } from '@/lib/money/bill-split';
+import { restNote } from '@/lib/order/bill-notes';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { getOrderOrFail } from '@/services/order/ground/order-row';
 import { pisahNotaTerbuka, pratinjauPisahNota } from './split-bill';
@@ -19,7 +20,7 @@ export async function bayarSebagian(
   const { local_order_number: number } = await getOrderOrFail(orderId);
   const { baruId } = await pisahNotaTerbuka(orderId, part.moved, userId, {
     bawaTagihan: true,
-    keterangan: `Sisa bill dari nota ${number}, belum dibayar`,
+    keterangan: restNote(number),
   });
   return { bayarId: orderId, sisaId: baruId };
 }

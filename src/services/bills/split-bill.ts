@@ -12,6 +12,7 @@ import {
 } from '@/lib/money/bill-split';
 import { committed } from '@/lib/committed';
 import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
+import { splitNote } from '@/lib/order/bill-notes';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
@@ -46,7 +47,7 @@ export const PESAN_PISAH_NOTA_MEMBER =
   'Nota ini memakai diskon member, jadi tidak bisa dipisah. Lepas diskon membernya dulu atau bayar notanya langsung.';
 
 export interface SplitOptions {
-  /** Instead of "Dipisah dari nota …". */
+  /** Instead of the note that it was split off. */
   keterangan?: string;
   /** The guests' own bill goes with the new order. */
   bawaTagihan?: boolean;
@@ -155,7 +156,7 @@ export function divide(
   const plan = validateSplitSelection(facts.choosable, choices);
   const { discount, ...totals } = priceSplitParts(facts, plan.pindah);
   const now = nowIso();
-  const from = `Dipisah dari nota ${order.local_order_number}${table ? ` meja ${table.table_number}` : ''}`;
+  const from = `${splitNote(order.local_order_number)}${table ? ` meja ${table.table_number}` : ''}`;
   const staysAtTable = !options.arenaSesiId && order.order_type === 'dine_in' && table?.isOfOutlet === 1;
   const baru = {
     ...copiedColumns(order),

@@ -1,5 +1,5 @@
 import { query, type Query } from '@/db/database';
-import { NOT_YET_MADE_SQL } from '@/db/order-status';
+import { IS_RENT_LINE_SQL, NOT_YET_MADE_SQL } from '@/db/order-status';
 import type { SplitLine } from '@/lib/money/bill-split';
 
 /** The bill's lines, with what decides whether each can be taken apart. */
@@ -12,14 +12,12 @@ export async function bacaBarisPisah(orderId: string, read: Query = query): Prom
        oi.added_by_promo IS NOT NULL AS promo,
        EXISTS (SELECT 1 FROM order_item_components WHERE order_item_id = oi.id) AS paket,
        EXISTS (SELECT 1 FROM order_discounts WHERE order_item_id = oi.id) AS berpotongan,
-       COALESCE(varian.is_active = 0 AND menu.is_active = 0, 0) AS sewa,
+       ${IS_RENT_LINE_SQL} AS sewa,
        (COALESCE(oi.status, 'pending') NOT IN ('ready', 'served') AND oi.jumlah_dibuat > 0) AS bertahap,
        MIN(MAX(oi.jumlah_dibuat, 0), oi.quantity) AS dibuat,
        MIN(MAX(oi.jumlah_diantar, 0), oi.quantity) AS diantar,
        ${NOT_YET_MADE_SQL} AS menunggu
      FROM order_items AS oi
-     LEFT JOIN menu_items AS menu ON menu.id = oi.menu_item_id
-     LEFT JOIN item_variants AS varian ON varian.id = oi.variant_id
      WHERE oi.order_id = ? AND COALESCE(oi.cancelled, 0) = 0 ORDER BY oi.rowid`,
     [orderId],
   );

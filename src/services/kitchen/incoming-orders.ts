@@ -1,13 +1,13 @@
 import { query } from '@/db/background';
 import type { Tables } from '@/db/rows';
+import { IS_RENT_BILL_SQL } from '@/db/order-status';
 import { marks } from '@/db/statements';
+import { isMadeOfOthers } from '@/lib/order/bill-notes';
 import type { OrderStatus } from '@/lib/order/order-values';
 
 const LOOK_BACK_MS = 2 * 60 * 60_000;
-/** Bills that were made out of others are no new orders. */
-const MADE_OF_OTHERS = ['Dipisah dari ', 'Dipindah dari ', 'Sisa bill '];
 /** Nobody has ordered these: the server bills a game when it ends, and a vehicle when it comes in. */
-const BILLED_BY_SERVER_SQL = `(COALESCE(o.arena_sesi_id, '') <> '' AND o.notes LIKE 'Sewa %')
+const BILLED_BY_SERVER_SQL = `${IS_RENT_BILL_SQL}
   OR EXISTS (SELECT 1 FROM app_settings
       WHERE key IN ('cuci_outlet_aktif', 'cuci_outlet_selesaikan') AND value = '1')
     AND EXISTS (SELECT 1 FROM order_items WHERE order_id = o.id)
@@ -16,7 +16,7 @@ const BILLED_BY_SERVER_SQL = `(COALESCE(o.arena_sesi_id, '') <> '' AND o.notes L
 
 export type IncomingOrder = Pick<
   Tables['orders'],
-  'id' | 'local_order_number' | 'customer_name' | 'tagihan_kode' | 'status' | 'total'
+  'id' | 'local_order_number' | 'customer_name' | 'tagihan_kode' | 'status' | 'total' | 'notes'
 > & { meja: string | null };
 
 /** What staff is to be told of. */
@@ -35,9 +35,9 @@ export async function readAnnouncementRules(outletId: string, isOwner: boolean):
 
 /**
  * The young orders that other devices and the server have taken, oldest first. A bill of this tablet that another
- * one goes on with isn't new here, but its payment is.
+ * one goes on with isn't new here, but its payment is. One that was made out of others is no news at all.
  */
-export function listIncomingOrders(
+export async function listIncomingOrders(
   outletId: string,
   { orders, sales }: AnnouncementRules,
 ): Promise<IncomingOrder[]> {
@@ -46,8 +46,8 @@ export function listIncomingOrders(
     ...(sales ? (['paid'] as const) : []),
   ];
   const since = new Date(Date.now() - LOOK_BACK_MS).toISOString();
-  return query(
-    `SELECT o.id, o.local_order_number, o.customer_name, o.tagihan_kode, o.status, o.total,
+  const found = await query<IncomingOrder>(
+    `SELECT o.id, o.local_order_number, o.customer_name, o.tagihan_kode, o.status, o.total, o.notes,
        dining_tables.table_number AS meja
      FROM orders AS o LEFT JOIN dining_tables ON dining_tables.id = o.table_id
      WHERE o.outlet_id = ? AND o.created_at >= ? AND o.status IN (${marks(statuses)})
@@ -56,10 +56,10 @@ export function listIncomingOrders(
        AND (o.status = 'paid' OR COALESCE(o.local_order_number, '') NOT LIKE
          COALESCE((SELECT value FROM app_settings WHERE key = 'device_code'), '') || '-%')
        AND (o.status = 'paid' OR NOT COALESCE(${BILLED_BY_SERVER_SQL}, 0))
-       ${MADE_OF_OTHERS.map(() => "AND COALESCE(o.notes, '') NOT LIKE ? || '%'").join(' ')}
      ORDER BY o.created_at`,
-    [outletId, since, ...statuses, ...MADE_OF_OTHERS],
+    [outletId, since, ...statuses],
   );
+  return found.filter(({ notes }) => !isMadeOfOthers(notes));
 }
 
 export async function readOrderStatuses(

@@ -22,24 +22,40 @@ export function derivePreOrderStatus({ status, order_id, order_status }: PreOrde
   return status === 'confirmed' && order_id && order_status !== 'cancelled' ? 'seated' : status;
 }
 
-export function dpPreOrderStatusLabel({
+const STAGE_LABELS = {
+  waiting: 'Menunggu diambil',
+  elsewhere: 'Diproses di perangkat lain',
+  unpaid: 'Diproses, belum lunas',
+  fetched: 'Sudah diambil',
+  billCancelled: 'Nota dibatalkan',
+  billVoided: 'Nota di-void, DP belum diputuskan',
+  cancelled: 'Dibatalkan',
+  forfeited: 'Batal, DP hangus',
+  returned: 'Batal, DP dikembalikan',
+} as const;
+export type DpPreOrderStage = keyof typeof STAGE_LABELS;
+
+type DecidedPreOrder = PreOrderState & { dp_nasib: DepositFate | null };
+
+export function dpPreOrderStage({
   status,
   order_id,
   order_status,
   dp_nasib,
-}: PreOrderState & { dp_nasib: DepositFate | null }): string {
+}: DecidedPreOrder): DpPreOrderStage {
   if (status === 'cancelled') {
-    return dp_nasib === null
-      ? 'Dibatalkan'
-      : dp_nasib === 'hangus'
-        ? 'Batal, DP hangus'
-        : 'Batal, DP dikembalikan';
+    if (dp_nasib === null) return 'cancelled';
+    return dp_nasib === 'hangus' ? 'forfeited' : 'returned';
   }
-  if (status !== 'seated') return 'Menunggu diambil';
-  if (order_status === null || !order_id) return 'Diproses di perangkat lain';
-  if (isUnpaid(order_status)) return 'Diproses, belum lunas';
-  if (order_status === 'cancelled') return 'Nota dibatalkan';
-  return order_status === 'voided' ? 'Nota di-void, DP belum diputuskan' : 'Sudah diambil';
+  if (status !== 'seated') return 'waiting';
+  if (order_status === null || !order_id) return 'elsewhere';
+  if (isUnpaid(order_status)) return 'unpaid';
+  if (order_status === 'cancelled') return 'billCancelled';
+  return order_status === 'voided' ? 'billVoided' : 'fetched';
+}
+
+export function dpPreOrderStatusLabel(order: DecidedPreOrder): string {
+  return STAGE_LABELS[dpPreOrderStage(order)];
 }
 
 export function isDpPreOrderCancellable({ status, order_status }: PreOrderState): boolean {

@@ -1,18 +1,23 @@
 import { Amount } from '@/components/ui/Amount';
 import { StateTag, type TagState } from '@/components/ui/StateTag';
 import { formatClockText } from '@/lib/floor/clock';
-import { dpPreOrderStatusLabel, isActiveDpPreOrder } from '@/lib/floor/pre-order';
+import {
+  dpPreOrderStage,
+  dpPreOrderStatusLabel,
+  isActiveDpPreOrder,
+  type DpPreOrderStage,
+} from '@/lib/floor/pre-order';
 import type { DpPreOrder } from '@/services/floor/dp-pre-order';
 import { DepositBar } from './DepositBar';
 import { pickupDateText } from './pickup-date';
 
 /** What needs a look; waiting to be fetched is how it should be. */
-const TAGS: Readonly<Record<string, TagState>> = {
-  'Diproses, belum lunas': 'info',
-  'Diproses di perangkat lain': 'info',
-  'Sudah diambil': 'baik',
-  'Nota dibatalkan': 'bahaya',
-  'Nota di-void, DP belum diputuskan': 'bahaya',
+const TAGS: Readonly<Partial<Record<DpPreOrderStage, TagState>>> = {
+  unpaid: 'info',
+  elsewhere: 'info',
+  fetched: 'baik',
+  billCancelled: 'bahaya',
+  billVoided: 'bahaya',
 };
 
 export function DepositOrderRow({
@@ -27,7 +32,7 @@ export function DepositOrderRow({
   onOpen: () => void;
 }) {
   const status = dpPreOrderStatusLabel(order);
-  const tag = TAGS[status];
+  const tag = TAGS[dpPreOrderStage(order)];
   // Of what was fetched or called off, nothing is left to be paid.
   const isActive = isActiveDpPreOrder(order);
   return (

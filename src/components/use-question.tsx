@@ -1,7 +1,7 @@
 import { useCallback, useState, type ReactNode } from 'react';
 import { ConfirmDialog } from './ui/ConfirmDialog';
 
-type Question = Omit<Parameters<typeof ConfirmDialog>[0], 'onConfirm' | 'onCancel'>;
+export type Question = Omit<Parameters<typeof ConfirmDialog>[0], 'onConfirm' | 'onCancel'>;
 
 /** Asks in the middle of an action: `if (!(await ask({ title, message }))) return;` */
 export function useQuestion(): { ask: (question: Question) => Promise<boolean>; question: ReactNode } {

@@ -192,6 +192,9 @@ export const useAuthStore = create<AuthState>()((set, get) => {
   };
 });
 
+/** Who does what is being done now; a screen that shows people follows the store itself. */
+export const currentUserId = () => useAuthStore.getState().currentUser?.id ?? '';
+
 /** For services that work on the session without knowing this store. */
 export const sesiKini: SessionPort = {
   userId: () => useAuthStore.getState().currentUser?.id ?? null,

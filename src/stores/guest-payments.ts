@@ -7,7 +7,7 @@ import { holdsPermission } from '@/lib/people/hak-akses';
 import { playOrderChime } from '@/services/settings/push-notification.service';
 import { useActiveShiftStore } from './active-shift.store';
 import { useAppStore } from './app.store';
-import { useAuthStore } from './auth.store';
+import { currentUserId, useAuthStore } from './auth.store';
 import { useCartStore } from './cart.store';
 import { useBayarTamuStore } from './guest-payments.store';
 
@@ -107,7 +107,7 @@ async function markTakenByQris(orderId: string, method: string): Promise<void> {
 
 async function poll(): Promise<void> {
   const { listGuestPayments, resendPendingGuestReports } = await loadDecisions();
-  const userId = signedInId();
+  const userId = currentUserId();
   const unheard = userId ? await resendPendingGuestReports(userId).catch(() => []) : [];
   decided.clear();
   const list = (await listGuestPayments()).filter(({ id }) => !decided.has(id) && !unheard.includes(id));
@@ -173,7 +173,7 @@ async function whileBusy({ id }: PembayaranTamu, act: (userId: string) => Promis
   if (keadaan[id]?.sibuk) return false;
   ubah(id, { sibuk: true });
   try {
-    const news = await act(signedInId());
+    const news = await act(currentUserId());
     decided.add(id);
     const { daftar, setDaftar, setKabar } = useBayarTamuStore.getState();
     setDaftar(daftar.filter((payment) => payment.id !== id));
@@ -192,5 +192,4 @@ function needCashier(payments: readonly PembayaranTamu[]): boolean {
 
 /** Also after the tablet's clock was put back. */
 const isWithin = (ms: number, since: number) => Math.abs(Date.now() - since) < ms;
-const signedInId = () => useAuthStore.getState().currentUser?.id ?? '';
 const orderInCart = () => useCartStore.getState().currentOrderId;

@@ -8,7 +8,7 @@ import { notifyIncomingChange } from '@/lib/incoming-change';
 import { messageOf } from '@/lib/message-of';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { useAppStore } from './app.store';
-import { useAuthStore } from './auth.store';
+import { currentUserId } from './auth.store';
 import { useReservasiOnlineStore } from './online-deposits.store';
 
 const CHECK_GAP_MS = 4000;
@@ -99,7 +99,7 @@ async function decide(
   ubah(id, { sibuk: true, alasan: undefined });
   try {
     const { decideDepositHold } = await loadService();
-    const userId = useAuthStore.getState().currentUser?.id ?? '';
+    const userId = currentUserId();
     const answer = await decideDepositHold(id, decision, userId, reason);
     decided.add(id);
     const { menunggu, tahananHariIni, setData, setKabar } = useReservasiOnlineStore.getState();

@@ -4,7 +4,7 @@ import { countCartUnits } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
 import { resolveReservationDeposit } from '@/services/order/price/deposit';
 import { useAppStore } from '@/stores/app.store';
-import { useAuthStore } from '@/stores/auth.store';
+import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 
 type Ask = ReturnType<typeof useQuestion>['ask'];
@@ -64,7 +64,7 @@ async function leaveBookedTable(tableId: string | null, ask: Ask, leave: () => v
   });
   if (isTheirs && tableId) {
     const { setReservationStatus } = await import('@/services/floor/reservations');
-    const userId = useAuthStore.getState().currentUser?.id ?? '';
+    const userId = currentUserId();
     await setReservationStatus(guests, 'seated', userId, { tableId });
   }
   leave();

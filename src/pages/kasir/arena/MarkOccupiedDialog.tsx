@@ -2,7 +2,7 @@ import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import type { QrStartEntry } from '@/lib/arena/records';
 import { messageOf } from '@/lib/message-of';
-import { currentUserId } from '@/pages/kasir/open-bill/use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 import { useArenaCommand } from './use-arena-command';
 
 /** A guest who has paid by phone stands at the table: their time begins with this answer. */

@@ -4,7 +4,7 @@ import { useSave } from '@/components/use-save';
 import type { ArenaSession } from '@/lib/arena/records';
 import { billDisplayName } from '@/lib/order/bill-search';
 import { picuSinkronSegera } from '@/lib/sync-request';
-import { currentUserId } from '@/pages/kasir/open-bill/use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 import type { BillMergeChoice } from '@/services/bills/merge-bills';
 import { CafeBillPicker, isChoiceComplete } from './CafeBillPicker';
 

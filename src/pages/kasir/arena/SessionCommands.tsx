@@ -8,7 +8,7 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { TextField } from '@/components/ui/TextField';
 import { formatPlayDuration } from '@/lib/arena/play-time';
 import type { ArenaUnit } from '@/lib/arena/records';
-import { currentUserId } from '@/pages/kasir/open-bill/use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 import type { SessionProps } from './SessionScreen';
 import { useArenaCommand } from './use-arena-command';
 

@@ -11,7 +11,7 @@ import type { ArenaAnswer, ArenaMap, ArenaQueueEntry, ArenaUnit, QrStartEntry } 
 import { nounInSentence } from '@/lib/arena/unit-names';
 import { unitForGuest } from '@/lib/arena/unit-state';
 import { formatWibClock } from '@/lib/time';
-import { currentUserId } from '@/pages/kasir/open-bill/use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 import type { Hall } from './hall-clock';
 import { SectionHead } from './SectionHead';
 import { Ticking } from './Ticking';

@@ -13,7 +13,7 @@ import type { ArenaMap, ArenaQueueEntry, ArenaUnit } from '@/lib/arena/records';
 import { normalizeArenaKind } from '@/lib/arena/unit-kinds';
 import { nounInSentence, unitBadgeText } from '@/lib/arena/unit-names';
 import { isPhoneEmptyOrValid } from '@/lib/people/phone-field';
-import { currentUserId } from '@/pages/kasir/open-bill/use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 import type { OpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
 import type { BillMergeChoice } from '@/services/bills/merge-bills';
 import { CafeBillPicker, isChoiceComplete } from './CafeBillPicker';

@@ -1,25 +1,21 @@
 import { useNavigate } from 'react-router';
-import { useQuestion } from '@/components/use-question';
 import { useSave } from '@/components/use-save';
 import type { ArenaSession } from '@/lib/arena/records';
 import { pathOf } from '@/lib/shell/screens';
-import { putIntoCart } from '@/pages/kasir/open-bill/use-open-bill';
+import { putIntoCart, useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import { useCartStore } from '@/stores/cart.store';
-import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 
 /** Leads to the menu, and what is chosen there onto the game's bill. */
 export function useAddCafeOrder(session: ArenaSession) {
   const navigate = useNavigate();
-  const { ask, question } = useQuestion();
+  const { mayReplaceCart, question } = useBillIntoCart();
   const { save, busy, error } = useSave(async () => {
-    const isFree =
-      !hasUnsavedChanges(useCartStore.getState()) ||
-      (await ask({
-        title: 'Tambah pesanan?',
-        message:
-          'Keranjang saat ini berisi item yang belum disimpan. Lanjutkan? Item di keranjang akan hilang.',
-        confirmLabel: 'Ya, lanjutkan',
-      }));
+    const isFree = await mayReplaceCart({
+      title: 'Tambah pesanan?',
+      message:
+        'Keranjang saat ini berisi item yang belum disimpan. Lanjutkan? Item di keranjang akan hilang.',
+      confirmLabel: 'Ya, lanjutkan',
+    });
     if (!isFree) return;
     const { findCafeBillOfSession } = await import('@/arena/session-bills');
     const orderId = await findCafeBillOfSession(session.id);

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { ArenaUnit } from '@/lib/arena/records';
-import { currentUserId } from '@/pages/kasir/open-bill/use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 import type { OpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
 import { useReadHallAnew } from './use-arena-command';
 

@@ -5,7 +5,7 @@ import { satukanTagihan } from '@/services/bills/bill-orders';
 import { payGateQuery, readPayGate } from '@/services/bills/pay-gate';
 import { markLineReady, markLineServed } from '@/services/kitchen/kitchen-marks';
 import type { UnmadeLine } from '@/services/kitchen/kitchen-queue';
-import { useAuthStore } from '@/stores/auth.store';
+import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { useFeatureFlags } from '@/stores/feature-flags';
 import { differsFromSavedBill, hasUnsavedChanges } from '@/stores/unsaved-changes';
@@ -38,7 +38,7 @@ export function useBillPayGate(orderId: string, onPassed: () => void, onBack: ()
     merge: () =>
       act(async () => {
         assertSaved();
-        await loadBill(await satukanTagihan(orderId, useAuthStore.getState().currentUser?.id ?? ''));
+        await loadBill(await satukanTagihan(orderId, currentUserId()));
       }),
     markMade: (lines: readonly UnmadeLine[]) => {
       const ids = lines.map(({ id }) => id);

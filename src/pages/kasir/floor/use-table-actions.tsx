@@ -2,24 +2,18 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useRef, useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { showToast } from '@/components/ui/Toast';
-import { useQuestion } from '@/components/use-question';
 import { bookedTableQuestion, type MealTimes } from '@/lib/floor/table-status';
 import { messageOf } from '@/lib/message-of';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { beginForBooked, chooseTable } from '@/pages/kasir/choose-place';
-import { REPLACE_CART } from '@/pages/kasir/open-bill/ReplaceCartDialog';
-import {
-  checkoutFor,
-  currentUserId,
-  holdWholeBill,
-  putIntoCart,
-  type OpenBillPurpose,
-} from '@/pages/kasir/open-bill/use-open-bill';
+import { screenFor, type OpenBillPurpose } from '@/pages/kasir/open-bill/use-open-bill';
+import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import type { FloorTable } from '@/services/floor/rooms';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
+import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
 import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 
@@ -29,7 +23,7 @@ type Reservation = NonNullable<FloorTable['reservasi_berikut']>;
 export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
   const navigate = useNavigate();
   const queries = useQueryClient();
-  const { ask, question } = useQuestion();
+  const { ask, question, mayReplaceCart, openBill } = useBillIntoCart();
   const [isBusy, setBusy] = useState(false);
   const running = useRef(false);
 
@@ -128,11 +122,8 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
       }),
     continueOrder: (table: FloorTable, purpose: OpenBillPurpose = 'tambah') =>
       run(async () => {
-        const isAgreed = !hasUnsavedChanges(useCartStore.getState()) || (await ask(REPLACE_CART));
-        if (!isAgreed) return;
-        await putIntoCart(await holdWholeBill(table.open_order!.id));
-        closeSheet();
-        void navigate(purpose === 'tambah' ? pathOf('cashier') : checkoutFor(purpose));
+        if (!(await mayReplaceCart())) return;
+        await openBill(table.open_order!.id, { to: screenFor(purpose), onReady: closeSheet });
       }),
     seatReservation: (table: FloorTable, reservation: Reservation) =>
       run(async () => {

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { useNavigate } from 'react-router';
 import { Button } from '@/components/ui/Button';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
@@ -9,10 +8,7 @@ import {
   type KeadaanBayarTamu,
   type PembayaranTamu,
 } from '@/lib/order/guest-payment';
-import { pathOf } from '@/lib/shell/screens';
-import { holdWholeBill, putIntoCart } from '@/pages/kasir/open-bill/use-open-bill';
-import { ReplaceCartDialog } from '@/pages/kasir/open-bill/ReplaceCartDialog';
-import { useCartStore } from '@/stores/cart.store';
+import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import {
   selesaiManualBayarTamu,
   tandaiDiterima,
@@ -20,7 +16,6 @@ import {
   tolakBayarTamu,
 } from '@/stores/guest-payments';
 import { useHasPermission } from '@/stores/hak-akses';
-import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 
 /** One payment, why it isn't settled, and the ways on. */
 export function GuestPaymentCard({
@@ -98,7 +93,7 @@ export function GuestPaymentCard({
             </Button>
           )}
           {!selesai && (
-            <Button size="sedang" disabled={sibuk || bill.busy} onClick={bill.open}>
+            <Button size="sedang" disabled={sibuk || bill.busy} onClick={() => void bill.open()}>
               Buka bill
             </Button>
           )}
@@ -160,28 +155,19 @@ function ManualNote({
 
 /** Leads to the bill at the counter, unless that would cost what is being rung up there. */
 function useOpenGuestBill(payment: PembayaranTamu, onOpened: () => void) {
-  const navigate = useNavigate();
-  const [isAsking, setAsking] = useState(false);
+  const { mayReplaceCart, openBill, question } = useBillIntoCart();
   const { save, busy, error } = useSave(async () => {
     const { findStillOwed } = await import('@/services/payment/assess-guest-payment');
     const orderId = await findStillOwed(payment);
     if (!orderId) throw new Error('Bill ini sudah tidak terbuka di tablet.');
-    await putIntoCart(await holdWholeBill(orderId));
-    onOpened();
-    void navigate(pathOf('cashier'));
+    await openBill(orderId, { onReady: onOpened });
   });
   return {
     busy,
     error,
-    open: () => (hasUnsavedChanges(useCartStore.getState()) ? setAsking(true) : save()),
-    question: isAsking && (
-      <ReplaceCartDialog
-        onCancel={() => setAsking(false)}
-        onConfirm={() => {
-          setAsking(false);
-          save();
-        }}
-      />
-    ),
+    question,
+    open: async () => {
+      if (await mayReplaceCart()) save();
+    },
   };
 }

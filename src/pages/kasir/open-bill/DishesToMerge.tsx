@@ -11,7 +11,7 @@ import type { OpenBillCard } from '@/lib/order/open-bill';
 import { ItemPickList, type PickedQuantities } from '@/pages/kasir/ItemPickList';
 import type { BillMergeChoice } from '@/services/bills/merge-bills';
 import { chooseFromBill, type DishesOfBill } from './choose-from-bill';
-import { currentUserId } from './use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 
 type Way = BillMergeChoice['cara'];
 

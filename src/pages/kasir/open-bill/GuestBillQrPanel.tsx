@@ -10,7 +10,7 @@ import { messageOf } from '@/lib/message-of';
 import { drawQr } from '@/lib/money/gambar-qris';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import { gantiRahasiaTagihan, infoTagihanNota, siapkanTagihanQr } from '@/services/bills/guest-bill';
-import { currentUserId } from './use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 
 /** With this code guests add to their bill from their own phones; it is paid once, at the counter. */
 export function GuestBillQrPanel({

@@ -9,7 +9,7 @@ import type { OpenBillCard } from '@/lib/order/open-bill';
 import { choosableTablesQuery, moveOpenOrder, tableOfOrderQuery } from '@/services/floor/tables.service';
 import { RoomTables } from '@/pages/kasir/RoomTables';
 import { useAppStore } from '@/stores/app.store';
-import { currentUserId } from './use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 
 /** Another table for the guests of a bill; the kitchen is told. */
 export function MoveBillTableDialog({

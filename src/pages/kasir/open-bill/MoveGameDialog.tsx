@@ -10,7 +10,7 @@ import type { ArenaUnit } from '@/lib/arena/records';
 import { freeUnits } from '@/lib/arena/unit-state';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { PlaceButton } from '@/pages/kasir/PlaceButton';
-import { currentUserId } from './use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 
 /** Another table for somebody who plays; the time and the rent go along. */
 export function MoveGameDialog({ sessionId, onClose }: { sessionId: string; onClose: () => void }) {

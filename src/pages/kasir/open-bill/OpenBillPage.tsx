@@ -17,30 +17,27 @@ import { formatRupiah } from '@/lib/money/money';
 import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
+import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
 import { formatRelativeAge } from '@/lib/time';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useArenaEnabled } from '@/stores/arena-settings';
-import { useCartStore } from '@/stores/cart.store';
 import { useHasCancelRight, useHasPermission } from '@/stores/hak-akses';
-import { hasUnsavedChanges } from '@/stores/unsaved-changes';
 import { BillCard, type BillAction } from './BillCard';
 import { BillSearchField } from './BillSearchField';
 import { GuestBillQrPanel } from './GuestBillQrPanel';
 import { MergeBillDialog } from './MergeBillDialog';
 import { MoveBillTableDialog } from './MoveBillTableDialog';
 import { MoveGameDialog } from './MoveGameDialog';
-import { ReplaceCartDialog } from './ReplaceCartDialog';
 import { useBillKind, type BillKind } from './use-bill-kind';
 import { useToldOnArrival } from './use-told-on-arrival';
-import { printOpenBill, useOpenBill, type OpenBillPurpose } from './use-open-bill';
+import { printOpenBill, useOpenBill } from './use-open-bill';
 
 type Opened =
   | { view: 'gabung' | 'qr' | 'batal'; card: OpenBillCard }
   | { view: 'pindah'; card: OpenBillCard; orderId: string }
-  | { view: 'pindah-main'; sessionId: string }
-  | { view: 'buka'; card: OpenBillCard; purpose: OpenBillPurpose };
+  | { view: 'pindah-main'; sessionId: string };
 
 /** Every bill that waits for its money, whoever opened it. */
 export function OpenBillPage() {
@@ -50,7 +47,7 @@ export function OpenBillPage() {
   const [kind, setKind] = useBillKind();
   const [openKey, setOpenKey] = useState<string | null>(null);
   const [opened, setOpened] = useState<Opened | null>(null);
-  const { busyKey, open, run } = useOpenBill();
+  const { busyKey, open, run, question } = useOpenBill();
   const mayCancel = useHasCancelRight();
   const maySettle = useHasPermission('can_settle_payment');
   const { isPhone, isShortViewport } = useViewport();
@@ -72,18 +69,19 @@ export function OpenBillPage() {
         case 'lihat':
           return setOpenKey((before) => (before === card.kunci ? null : card.kunci));
         case 'cetak':
-          return void run(card, (orderId) => printOpenBill(card, orderId));
+          return void run(card, async () => printOpenBill(card, await holdWholeBill(card.orderIds[0]!)));
         case 'pindah':
           // The game is the server's: whoever holds its bill needn't give that away.
           if (card.arenaSesiId) return setOpened({ view: 'pindah-main', sessionId: card.arenaSesiId });
-          return void run(card, async (orderId) => setOpened({ view: action, card, orderId }));
+          return void run(card, async () =>
+            setOpened({ view: action, card, orderId: await holdWholeBill(card.orderIds[0]!) }),
+          );
         case 'gabung':
         case 'qr':
         case 'batal':
           return setOpened({ view: action, card });
         default:
-          if (hasUnsavedChanges(useCartStore.getState())) setOpened({ view: 'buka', card, purpose: action });
-          else void open(card, action);
+          void open(card, action);
       }
     },
     [open, run],
@@ -169,15 +167,7 @@ export function OpenBillPage() {
           }}
         />
       )}
-      {opened?.view === 'buka' && (
-        <ReplaceCartDialog
-          onCancel={close}
-          onConfirm={() => {
-            close();
-            void open(opened.card, opened.purpose);
-          }}
-        />
-      )}
+      {question}
     </Screen>
   );
 }

@@ -1,6 +1,6 @@
 import type { SplitLine } from '@/lib/money/bill-split';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { currentUserId } from './use-open-bill';
+import { currentUserId } from '@/stores/auth.store';
 
 export interface DishesOfBill {
   orderId: string;

@@ -1,13 +1,7 @@
 import { useCallback, useRef, useState, type ReactNode } from 'react';
-import { useNavigate } from 'react-router';
 import { ModalDialog } from '@/components/ui/ModalDialog';
-import { useQuestion } from '@/components/use-question';
 import { messageOf } from '@/lib/message-of';
-import { pathOf } from '@/lib/shell/screens';
-import { useCartStore } from '@/stores/cart.store';
-import { hasUnsavedChanges } from '@/stores/unsaved-changes';
-import { REPLACE_CART } from './ReplaceCartDialog';
-import { holdWholeBill, putIntoCart } from './use-open-bill';
+import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 
 /** Opens the bill at the counter. Gives why it couldn't, or null: it is there, or its cashier would rather not. */
 export type OpenCentralBill = (orderId: string) => Promise<string | null>;
@@ -17,8 +11,7 @@ export type OpenCentralBill = (orderId: string) => Promise<string | null>;
  * the message says what to do where even that didn't bring it.
  */
 export function useOpenCentralBill(message: string): { openBill: OpenCentralBill; question: ReactNode } {
-  const navigate = useNavigate();
-  const { ask, question } = useQuestion();
+  const { mayReplaceCart, openBill: bringIn, question } = useBillIntoCart();
   const [isFetching, setFetching] = useState(false);
   // Each bill that is asked for takes the place of the one before.
   const wanted = useRef<string | null>(null);
@@ -35,17 +28,14 @@ export function useOpenCentralBill(message: string): { openBill: OpenCentralBill
         if (wanted.current !== orderId) return null;
         setFetching(false);
         if (!isHere) return message;
-        const isFree = !hasUnsavedChanges(useCartStore.getState()) || (await ask(REPLACE_CART));
-        if (!isFree) return null;
-        await putIntoCart(await holdWholeBill(orderId));
-        void navigate(pathOf('cashier'));
+        if (await mayReplaceCart()) await bringIn(orderId);
         return null;
       } catch (error) {
         setFetching(false);
         return messageOf(error);
       }
     },
-    [message, navigate, ask],
+    [message, mayReplaceCart, bringIn],
   );
   return {
     openBill,

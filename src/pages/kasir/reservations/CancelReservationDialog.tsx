@@ -10,7 +10,7 @@ import { depositFateText } from '@/lib/floor/deposit-fate';
 import { openOrderOfSeatedReservation, type PreOrderState } from '@/lib/floor/pre-order';
 import type { DepositFate } from '@/lib/floor/reservation';
 import { formatRupiah } from '@/lib/money/money';
-import { holdWholeBill } from '@/pages/kasir/open-bill/use-open-bill';
+import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
 import { cancelCheckQuery, cancelDpPreOrder } from '@/services/floor/cancel-pre-order';
 import { MIN_REASON_LENGTH } from '@/services/floor/deposit-decision';
 import type { ReservationRow } from '@/services/floor/reservations';

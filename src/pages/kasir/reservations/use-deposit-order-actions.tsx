@@ -1,21 +1,16 @@
 import { useRef, useState } from 'react';
-import { useNavigate } from 'react-router';
 import { showToast } from '@/components/ui/Toast';
-import { useQuestion } from '@/components/use-question';
 import { messageOf } from '@/lib/message-of';
-import { pathOf } from '@/lib/shell/screens';
-import { currentUserId, holdWholeBill, putIntoCart } from '@/pages/kasir/open-bill/use-open-bill';
+import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import type { DpPreOrder } from '@/services/floor/dp-pre-order';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
-import { useCartStore } from '@/stores/cart.store';
-import { hasUnsavedChanges } from '@/stores/unsaved-changes';
+import { currentUserId } from '@/stores/auth.store';
 
 type Running = 'serve' | 'open' | 'print';
 
 /** From a pre-order to its bill. One of these runs at a time. */
 export function useDepositOrderActions() {
-  const navigate = useNavigate();
-  const { ask, question } = useQuestion();
+  const { mayReplaceCart, openBill, question } = useBillIntoCart();
   const [running, setRunning] = useState<Running | null>(null);
   const isRunning = useRef(false);
   const run = async (what: Running, task: () => Promise<unknown>) => {
@@ -32,17 +27,13 @@ export function useDepositOrderActions() {
     }
   };
   const openOrder = async (orderId: string) => {
-    const isAgreed =
-      !hasUnsavedChanges(useCartStore.getState()) ||
-      (await ask({
-        title: 'Buka nota ini?',
-        message:
-          'Keranjang saat ini berisi barang yang belum disimpan. Buka nota pesanan ini? Isi keranjang akan hilang.',
-        confirmLabel: 'Ya, buka',
-      }));
-    if (!isAgreed) return;
-    await putIntoCart(await holdWholeBill(orderId));
-    void navigate(pathOf('cashier'));
+    const isAgreed = await mayReplaceCart({
+      title: 'Buka nota ini?',
+      message:
+        'Keranjang saat ini berisi barang yang belum disimpan. Buka nota pesanan ini? Isi keranjang akan hilang.',
+      confirmLabel: 'Ya, buka',
+    });
+    if (isAgreed) await openBill(orderId);
   };
   return {
     running,

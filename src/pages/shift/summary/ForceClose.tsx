@@ -10,7 +10,7 @@ import { formatDateTime } from '@/lib/time';
 import { isDrawerCountStale } from '@/services/cash/drawer-count';
 import { drawerCountQuery } from '@/services/cash/shift.queries';
 import { closeShift } from '@/services/shift/close-shift';
-import { useAuthStore } from '@/stores/auth.store';
+import { currentUserId } from '@/stores/auth.store';
 
 /** For a drawer whose cashier can't close it any more. */
 export function ForceClose({ shiftId, expectedCash }: { shiftId: string; expectedCash: number }) {
@@ -26,7 +26,7 @@ export function ForceClose({ shiftId, expectedCash }: { shiftId: string; expecte
           shiftId,
           closingCashActual: Number(cash),
           notes: 'Force-close oleh admin',
-          userId: useAuthStore.getState().currentUser?.id ?? '',
+          userId: currentUserId(),
           forceCloseWithOpenOrders: true,
           alasanWaris: 'Laci ditutup paksa oleh atasan',
           approvedBy,

@@ -9,7 +9,6 @@ export interface LineCopy {
   orderId: string;
   quantity: number;
   subtotal: number;
-  keepsDiscount: boolean;
   /** This copy's share of the portions that are made, where the line is divided. */
   made: { dibuat: number; diantar: number } | null;
 }
@@ -25,7 +24,7 @@ export interface WholeLine {
   discounts: Tables['order_discounts'][];
 }
 
-/** A line's copy in the same or another order. */
+/** A line's copy in the same or another order. One with a discount is never divided, so that goes along whole. */
 export function copyLine(
   line: StoredLine,
   belongings: LineBelongings,
@@ -34,9 +33,7 @@ export function copyLine(
 ): WholeLine {
   const fresh = { synced_at: null, versi_lokal: 0 };
   const own = <Row extends object>(row: Row) => ({ ...row, ...fresh, id: newId(), order_item_id: copy.id });
-  const discounts = copy.keepsDiscount
-    ? belongings.discounts.filter((row) => row.order_item_id === line.id)
-    : [];
+  const discounts = belongings.discounts.filter((row) => row.order_item_id === line.id);
   return {
     line: {
       ...line,
@@ -45,7 +42,6 @@ export function copyLine(
       order_id: copy.orderId,
       quantity: copy.quantity,
       subtotal: copy.subtotal,
-      discount_amount: copy.keepsDiscount ? line.discount_amount : 0,
       cancelled: 0,
       cancel_reason: null,
       ...(copy.made ? kitchenState(line, copy.quantity, copy.made, now) : {}),

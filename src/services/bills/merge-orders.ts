@@ -136,7 +136,6 @@ function merge(
       orderId: target.order.id,
       quantity,
       subtotal,
-      keepsDiscount: true,
       made: null,
     };
     return copyLine(line, discounts.source, copy, now);

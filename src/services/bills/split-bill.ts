@@ -269,7 +269,6 @@ function copiesOf(
     orderId: baruId,
     quantity: jumlahPindah,
     subtotal: nilaiPindah,
-    keepsDiscount: isWhole,
     made: made?.pindah ?? null,
   };
   const left: LineCopy = {
@@ -277,7 +276,6 @@ function copiesOf(
     orderId: bill.order.id,
     quantity: jumlahSisa,
     subtotal: nilaiSisa,
-    keepsDiscount: false,
     made: made?.sisa ?? null,
   };
   return {

@@ -35,7 +35,7 @@ export function MergeBillSheet({ orderId, onClose }: { orderId: string; onClose:
         try {
           await joinOrder(orderId, choice, userId);
         } finally {
-          // Of several orders, some may have come over before one was refused.
+          // Refused or not: another tablet's newer version may have come for it.
           await loadBill(orderId);
         }
       }}

@@ -135,10 +135,12 @@ export async function setArenaSessionPaused(
 }
 
 /** Rent is due when `per_menit` is above 0: the order is its bill. */
-export function finishArenaSession(
-  sessionId: string,
-  userId: string,
-): Promise<{ order_id?: string | null; rincian?: ArenaRentBreakdown | null }> {
+export interface FinishedSession {
+  order_id?: string | null;
+  rincian?: ArenaRentBreakdown | null;
+}
+
+export function finishArenaSession(sessionId: string, userId: string): Promise<FinishedSession> {
   const body = { user_id: userId };
   return arenaRequest(sessionPath(sessionId, 'selesai'), { method: 'POST', body, needsReply: true });
 }

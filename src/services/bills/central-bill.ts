@@ -3,6 +3,9 @@ import { sinkronSegeraDanTunggu } from '@/lib/sync-request';
 
 const ARRIVAL_MS = 30_000;
 
+/** Opens the bill at the counter. Gives why it couldn't, or null: it is there, or its cashier would rather not. */
+export type OpenCentralBill = (orderId: string) => Promise<string | null>;
+
 /**
  * Whether a bill that the central server has just made is on this tablet. One that isn't yet is fetched, which can
  * take a while.

@@ -10,7 +10,7 @@ import { useViewport } from '@/components/use-viewport';
 import type { ArenaMap, ArenaSession, ArenaUnit } from '@/lib/arena/records';
 import { nounInSentence } from '@/lib/arena/unit-names';
 import { formatWibClock } from '@/lib/time';
-import type { OpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
+import type { OpenCentralBill } from '@/services/bills/central-bill';
 import { CafeDebtNotice } from './CafeDebtNotice';
 import { FinishGame } from './FinishGame';
 import type { Hall } from './hall-clock';

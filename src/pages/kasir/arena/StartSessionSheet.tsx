@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { GameStart } from '@/arena/play-game';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { FormSheet } from '@/components/ui/FormSheet';
@@ -13,13 +14,13 @@ import type { ArenaMap, ArenaQueueEntry, ArenaUnit } from '@/lib/arena/records';
 import { normalizeArenaKind } from '@/lib/arena/unit-kinds';
 import { nounInSentence, unitBadgeText } from '@/lib/arena/unit-names';
 import { isPhoneEmptyOrValid } from '@/lib/people/phone-field';
-import { currentUserId } from '@/stores/auth.store';
-import type { OpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
+import type { OpenCentralBill } from '@/services/bills/central-bill';
 import type { BillMergeChoice } from '@/services/bills/merge-bills';
+import { currentUserId } from '@/stores/auth.store';
 import { CafeBillPicker, isChoiceComplete } from './CafeBillPicker';
 import { SectionHead } from './SectionHead';
 import { UnitNumberBadge } from './UnitPicture';
-import { useStartSession, type ReadyStart } from './use-start-session';
+import { useStartSession } from './use-start-session';
 import { WayToPlay, type PlayChoice } from './WayToPlay';
 
 /** A game begins on a free unit: who plays, since when, how, and what of it is paid now. */
@@ -37,7 +38,7 @@ export function StartSessionSheet({
   openBill: OpenCentralBill;
   onClose: () => void;
 }) {
-  const { id: unitId, nama: unitName } = unit.unit;
+  const { nama: unitName } = unit.unit;
   const [name, setName] = useState(guest?.nama ?? '');
   const [phone, setPhone] = useState(guest?.hp ?? '');
   const now = useNowTicker();
@@ -55,31 +56,29 @@ export function StartSessionSheet({
   const begun = isBackdated ? parseArenaStartTime(clock, new Date(now)) : null;
   const isWrongStart = typeof begun === 'string';
 
-  const gather = (): ReadyStart => {
+  const gather = (): GameStart => {
     if (name.trim() === '') {
       throw new Error(`Isi nama tamu dulu. Nama dipakai untuk mencari bill ${noun} ini.`);
     }
     if (phone.trim() === '' || !isPhoneEmptyOrValid(phone)) {
       throw new Error('Isi nomor HP tamu yang benar, misalnya 081234567890.');
     }
-    const joined = isJoining ? food : null;
     return {
+      unit: unit.unit,
       start: {
-        unit_id: unitId,
         cara: play.way,
         paket_id: isPackage ? play.packageId : '',
         tamu_nama: name,
         tamu_hp: phone,
         antrean_id: guest?.id ?? '',
         user_id: currentUserId(),
-        ...(joined?.kartu.tagihanId && { tagihan_tamu_id: joined.kartu.tagihanId }),
         ...(begun && !isWrongStart && { mulai_sejak: begun.mulaiSejak }),
       },
-      food: joined,
+      food: isJoining ? food : null,
       paysNow: isPackage && play.pays === 'sekarang',
     };
   };
-  const { starting, outcome } = useStartSession(unit, gather, openBill, onClose);
+  const { starting, outcome } = useStartSession(gather, openBill, onClose);
   const title = `Mulai Main · ${unitName}`;
   if (outcome) {
     return (

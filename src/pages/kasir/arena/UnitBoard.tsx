@@ -27,7 +27,7 @@ import {
 } from '@/lib/arena/unit-state';
 import { pathOf } from '@/lib/shell/screens';
 import { formatWibClock } from '@/lib/time';
-import type { OpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
+import type { OpenCentralBill } from '@/services/bills/central-bill';
 import { useToldOnArrival } from '@/pages/kasir/open-bill/use-told-on-arrival';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';

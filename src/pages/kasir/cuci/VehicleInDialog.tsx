@@ -20,7 +20,7 @@ import {
 } from '@/lib/arena/car-wash';
 import { EMPTY_ENTRY, recordedBeforeText, withHistory, withPlate } from '@/lib/arena/vehicle-entry';
 import { formatRupiah } from '@/lib/money/money';
-import type { OpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
+import type { OpenCentralBill } from '@/services/bills/central-bill';
 import { PlateField } from './PlateField';
 import { VehiclePicture } from './VehiclePicture';
 import { VehicleRegisteredSheet } from './VehicleRegisteredSheet';

@@ -8,7 +8,7 @@ import { useSave } from '@/components/use-save';
 import { registeredWhatsAppLink, statusPageLink, type CarWashTicket } from '@/lib/arena/car-wash';
 import { drawQr } from '@/lib/money/gambar-qris';
 import { openExternalLink } from '@/lib/web/external-link';
-import type { OpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
+import type { OpenCentralBill } from '@/services/bills/central-bill';
 import { alamatServerSah } from '@/services/central/server-address';
 import { PlateChip } from './PlateChip';
 

@@ -4,7 +4,7 @@ import type { CarWashActor } from '@/arena/car-wash';
 import { carWashBoardQuery } from '@/arena/car-wash.queries';
 import { actionDoneText, type CarWashAction, type CarWashVehicle } from '@/lib/arena/car-wash';
 import { messageOf } from '@/lib/message-of';
-import type { OpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
+import type { OpenCentralBill } from '@/services/bills/central-bill';
 
 /** What can be done with a vehicle: its next status at the server, or its bill at the counter. */
 export type VehicleStep = CarWashAction | 'tagih';

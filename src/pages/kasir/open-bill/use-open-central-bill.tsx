@@ -2,9 +2,7 @@ import { useCallback, useRef, useState, type ReactNode } from 'react';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { messageOf } from '@/lib/message-of';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
-
-/** Opens the bill at the counter. Gives why it couldn't, or null: it is there, or its cashier would rather not. */
-export type OpenCentralBill = (orderId: string) => Promise<string | null>;
+import type { OpenCentralBill } from '@/services/bills/central-bill';
 
 /**
  * For bills that the central server makes: for games, and for washed vehicles. One that hasn't come yet is fetched;

@@ -2,6 +2,7 @@
 export * from '@/arena/car-wash';
 export { enqueueArenaCoupons } from '@/arena/coupons';
 export * from '@/arena/games';
+export * from '@/arena/play-game';
 export { IdempotencyKeys } from '@/arena/request-keys';
 export { getFirst, initDatabase, query, run, runBatch } from '@/db/database';
 export { seedSampleData } from '@/db/sample-data';

@@ -128,7 +128,6 @@ class Evening {
     const chosen = this.#random(2) ? this.#one(this.#business.hall.packages) : undefined;
     const isLate = this.#random(4) === 0;
     const start = {
-      unit_id: unit.unit.id,
       cara: chosen ? 'paket' : 'menit',
       paket_id: chosen?.id ?? '',
       tamu_nama: `Tamu ${this.story.length}`,
@@ -137,7 +136,9 @@ class Evening {
       user_id: counter.owner,
       ...(isLate ? { mulai_sejak: new Date(this.#time.now - 25 * MINUTE_MS).toISOString() } : {}),
     } as const;
-    const { id } = await this.#surely(() => app.startArenaSession(start), [0, 409]);
+    const game = { unit: unit.unit, start, food: null, paysNow: false };
+    const { session } = await this.#surely(() => app.startGame(game, this.#payLater), [0, 409]);
+    const { id } = session;
     this.#bought.set(id, chosen?.harga ?? 0);
     return `began ${id} on ${unit.unit.nama}${chosen ? ` with ${chosen.nama}` : ''}`;
   }
@@ -247,7 +248,7 @@ class Evening {
     if (!game) return 'nobody plays';
     const session = await this.#sessionOf(app, game.id);
     const rate = this.#business.hall.tariffs[0]!.perHour;
-    await this.#surely(() => app.finishArenaSession(game.id, counter.owner));
+    await this.#surely(() => app.finishGame(game.id, counter.owner, this.#payLater));
     const shown = arenaRentalCost(
       session,
       Date.parse(game.endedAt!),
@@ -260,6 +261,8 @@ class Evening {
     if (isKnown && shown !== billed) this.faults.push(`${game.id} showed ${shown}, and ${billed} was billed`);
     return `finished ${game.id}`;
   }
+
+  readonly #payLater = async () => null;
 
   async #pay(counterpart: Counterpart): Promise<string | null> {
     const { app } = counterpart.tablet;

@@ -1,7 +1,6 @@
 import { type PaymentMethod, paymentMethodLabel } from '@/lib/money/payment-methods';
 import type { OrderType } from '@/lib/order/order-values';
 import { useState } from 'react';
-import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
 import { formatRupiah } from '@/lib/money/money';
 import { depositApplied } from '@/lib/money/order-totals';
@@ -14,6 +13,7 @@ import { ModalDialog } from './ui/ModalDialog';
 import { Notice } from './ui/Notice';
 import { TextArea } from './ui/TextField';
 import { useOrderApproval } from './use-order-approval';
+import { useTask } from './use-task';
 import { useWithApproval } from './use-with-approval';
 
 const ACTIONS = {
@@ -88,8 +88,7 @@ export function CancelVoidRefundDialog({
   const [chosen, setChosen] = useState<string>(CANCEL_REASONS[0]);
   const [detail, setDetail] = useState('');
   const [approver, setApprover] = useState<Approval | null>(null);
-  const [error, setError] = useState('');
-  const [isBusy, setBusy] = useState(false);
+  const { run, busy: isBusy, error, forget } = useTask((task: () => Promise<void>) => task());
   const { title, verb, permission, description } = ACTIONS[action];
   const approval = useOrderApproval(action, order.id);
   const { askSuperior, withApproval, pinPad } = useWithApproval();
@@ -99,19 +98,8 @@ export function CancelVoidRefundDialog({
   const summary = isShown ? summaryOf(order) : '';
   const money = isShown ? moneyText(action, order, payments) : null;
 
-  const attempt = async (task: () => Promise<void>) => {
-    setBusy(true);
-    setError('');
-    try {
-      await task();
-    } catch (failure) {
-      setError(messageOf(failure));
-    } finally {
-      setBusy(false);
-    }
-  };
   const next = () =>
-    attempt(async () => {
+    run(async () => {
       if (chosen === OTHER && !detail.trim()) {
         throw new Error('Wajib isi keterangan untuk alasan "Lainnya".');
       }
@@ -150,7 +138,7 @@ export function CancelVoidRefundDialog({
             kind="hapus"
             busy={isBusy && 'Menyimpan...'}
             onClick={() =>
-              void attempt(async () => {
+              run(async () => {
                 // A rule that is newer than this dialog still gets its PIN.
                 await withApproval((given) => onConfirm(reason, given ?? approver));
                 onClose();
@@ -188,7 +176,7 @@ export function CancelVoidRefundDialog({
           kind="aksi"
           busy={isBusy && 'Memeriksa...'}
           disabled={chosen === OTHER && !detail.trim()}
-          onClick={() => void next()}
+          onClick={() => next()}
         >
           Lanjut
         </Button>
@@ -207,7 +195,7 @@ export function CancelVoidRefundDialog({
             kind="radio"
             checked={chosen === option}
             onSelect={() => {
-              setError('');
+              forget();
               setChosen(option);
             }}
           >

@@ -1,5 +1,5 @@
 import { BellRing } from 'lucide-react';
-import { useState, useSyncExternalStore } from 'react';
+import { useSyncExternalStore } from 'react';
 import {
   getPushStatus,
   onPushStatusChange,
@@ -9,6 +9,7 @@ import {
 } from '@/services/settings/push-notification.service';
 import { Button } from './ui/Button';
 import { Panel } from './ui/Panel';
+import { useAct } from './use-act';
 
 const STATUS_TEXTS: Record<PushStatus, [title: string, explanation: string]> = {
   aktif: ['Menyala', 'Pesanan baru tetap berbunyi walau aplikasi ditutup atau layar terkunci.'],
@@ -29,12 +30,8 @@ const STATUS_TEXTS: Record<PushStatus, [title: string, explanation: string]> = {
 /** Whether this device rings for orders from outside, and what to do when it doesn't. */
 export function PushNotificationSection() {
   const status = useSyncExternalStore(onPushStatusChange, getPushStatus);
-  const [busy, setBusy] = useState(false);
+  const { act, busy } = useAct();
   const [title, explanation] = STATUS_TEXTS[status];
-  const turnOn = () => {
-    setBusy(true);
-    void retryPushSetup().finally(() => setBusy(false));
-  };
   return (
     <Panel title="Notifikasi pesanan masuk">
       <div className="flex flex-col gap-4">
@@ -50,7 +47,7 @@ export function PushNotificationSection() {
         </div>
         <div className="flex flex-wrap gap-3">
           {(status === 'belum' || status === 'gagal') && (
-            <Button busy={busy && 'Memproses…'} onClick={turnOn}>
+            <Button busy={busy && 'Memproses…'} onClick={() => act(retryPushSetup)}>
               Nyalakan notifikasi
             </Button>
           )}

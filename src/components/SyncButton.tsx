@@ -50,7 +50,7 @@ export function SyncButton({ compact, withTime, onlyLinked, label, inSentence }:
           }
           className={`${look} ${inSentence ? 'w-16 bg-kertas inset-ring inset-ring-garis-kuat inset-shadow-tuts' : ''}`}
           disabled={isBusy}
-          onClick={() => void sync()}
+          onClick={sync}
         />
         {badge}
       </span>
@@ -66,7 +66,7 @@ export function SyncButton({ compact, withTime, onlyLinked, label, inSentence }:
           className={look}
           disabled={isBusy}
           title={description}
-          onClick={() => void sync()}
+          onClick={sync}
         >
           <span className="text-left leading-tight">
             {isBusy ? 'Menyinkron…' : isJustSynced ? 'Sudah tersinkron' : idleLabel}

@@ -6,7 +6,7 @@ import { untilReread } from '@/lib/rereading';
 
 const REFUSAL_SHOWN_MS = 6000;
 
-/** For buttons and switches whose change applies at once. What refuses it is told in passing. */
+/** For buttons and switches whose change applies at once, several of them together. What refuses it is told in passing. */
 export function useAct({ fallback = 'Gagal menyimpan.', ms = REFUSAL_SHOWN_MS } = {}) {
   const { mutate, isPending } = useMutation({
     mutationFn: (task: () => Promise<unknown>) => task(),

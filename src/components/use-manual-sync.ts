@@ -1,8 +1,8 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useState } from 'react';
-import { messageOf } from '@/lib/message-of';
 import { nowIso } from '@/lib/time';
 import { showToast } from './ui/Toast';
+import { useTask } from './use-task';
 
 export interface SyncNotice {
   failed: boolean;
@@ -16,7 +16,6 @@ const FAILED = 'Sinkronisasi gagal: ';
 /** A run that somebody asks for with a button, and what to say of it: in passing where it has no place to stay. */
 export function useManualSync(isLinked: boolean, asToast: boolean) {
   const cache = useQueryClient();
-  const [isBusy, setBusy] = useState(false);
   const [isJustSynced, setJustSynced] = useState(false);
   const [notice, setNotice] = useState<SyncNotice | null>(null);
 
@@ -37,20 +36,14 @@ export function useManualSync(isLinked: boolean, asToast: boolean) {
     setNotice(told);
     if (asToast) showToast(told.text, { failed: told.failed });
   };
-  const sync = async (): Promise<void> => {
-    if (isBusy) return;
-    const at = nowIso();
-    setBusy(true);
-    setNotice(null);
-    try {
+  const { run: sync, busy: isBusy } = useTask(
+    async (at: string) => {
+      setNotice(null);
       const outcome = await run();
       if (outcome) tell({ ...outcome, at });
       await cache.invalidateQueries();
-    } catch (error) {
-      tell({ failed: true, text: FAILED + messageOf(error), at });
-    } finally {
-      setBusy(false);
-    }
-  };
-  return { sync, isBusy, isJustSynced, notice };
+    },
+    { onFailed: (reason, at) => tell({ failed: true, text: FAILED + reason, at }) },
+  );
+  return { sync: () => sync(nowIso()), isBusy, isJustSynced, notice };
 }

@@ -1,38 +1,29 @@
-import { useMutation } from '@tanstack/react-query';
-import { useRef } from 'react';
-import { messageOf } from '@/lib/message-of';
-import { NobodyAgreed } from '@/lib/people/approval';
 import { untilReread } from '@/lib/rereading';
 import { refusedEntry } from './ui/refused-entry';
+import { useTask } from './use-task';
 
-/** Runs one save at a time. What refuses it, the form's own checks included, throws the sentence to show. */
+/** The task of a form: it stores nothing that a field refuses, and ends once the screens show what was stored. */
 export function useSave<Input = void, Result = unknown>(
   task: (input: Input) => Promise<Result>,
   { fallback = 'Gagal menyimpan.', onDone }: { fallback?: string; onDone?: (result: Result) => unknown } = {},
 ) {
-  // The state changes only with the next render; a second tap may come before it.
-  const isRunning = useRef(false);
-  const { mutate, reset, isPending, isSuccess, data, error } = useMutation({
-    mutationFn: ({ input, refused }: { input: Input; refused: string | null }) =>
+  const { run, busy, done, result, error, forget } = useTask(
+    ({ input, refused }: { input: Input; refused: string | null }) =>
       refused ? Promise.reject(new Error(refused)) : task(input),
-    onSuccess: async (result) => {
-      await untilReread();
-      await onDone?.(result);
+    {
+      fallback,
+      onDone: async (stored) => {
+        await untilReread();
+        await onDone?.(stored);
+      },
     },
-    onSettled: () => {
-      isRunning.current = false;
-    },
-  });
+  );
   return {
-    save: (input: Input) => {
-      if (isRunning.current) return;
-      isRunning.current = true;
-      mutate({ input, refused: refusedEntry() });
-    },
-    busy: isPending,
-    done: isSuccess,
-    result: data,
-    error: error && !(error instanceof NobodyAgreed) ? messageOf(error) || fallback : null,
-    forget: reset,
+    save: (input: Input) => run({ input, refused: refusedEntry() }),
+    busy,
+    done,
+    result,
+    error,
+    forget,
   };
 }

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { ActionMenu } from '@/components/ui/ActionMenu';
 import { Button } from '@/components/ui/Button';
 import { showToast } from '@/components/ui/Toast';
-import { messageOf } from '@/lib/message-of';
+import { useTask } from '@/components/use-task';
 import type { SavedFile } from '@/services/device/backup-folder';
 import { useCanExportData } from '@/stores/hak-akses';
 
@@ -27,22 +27,18 @@ export function ExportButton({
 }) {
   const mayExport = useCanExportData();
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const [isBusy, setBusy] = useState(false);
-  if (!mayExport) return null;
-  const run = async (kind: ExportKind) => {
-    setAnchor(null);
-    setBusy(true);
-    try {
-      const file = await save(kind);
+  const { run, busy: isBusy } = useTask(save, {
+    onDone: (file) => {
       const told = file ? 'File tersimpan di folder Documents/Sorvena' : 'File diunduh.';
       showToast(note ? `${told} ${note}` : told, { ms: SHOWN_MS });
-    } catch (error) {
-      showToast(messageOf(error) || (kind === 'csv' ? 'Gagal export' : 'Gagal export Excel'), {
-        failed: true,
-      });
-    } finally {
-      setBusy(false);
-    }
+    },
+    onFailed: (text, kind) =>
+      showToast(text || (kind === 'csv' ? 'Gagal export' : 'Gagal export Excel'), { failed: true }),
+  });
+  if (!mayExport) return null;
+  const choose = (kind: ExportKind) => {
+    setAnchor(null);
+    run(kind);
   };
   const labels = { excel: 'Excel', csv: 'CSV' };
   return (
@@ -53,7 +49,7 @@ export function ExportButton({
         disabled={disabled}
         busy={isBusy && 'Menyimpan...'}
         aria-haspopup="menu"
-        onClick={(event) => (kinds.length > 1 ? setAnchor(event.currentTarget) : void run(kinds[0]!))}
+        onClick={(event) => (kinds.length > 1 ? setAnchor(event.currentTarget) : run(kinds[0]!))}
       >
         Ekspor
       </Button>
@@ -61,7 +57,7 @@ export function ExportButton({
         <ActionMenu
           label="Ekspor"
           anchor={anchor}
-          groups={[kinds.map((kind) => ({ id: kind, label: labels[kind], onSelect: () => void run(kind) }))]}
+          groups={[kinds.map((kind) => ({ id: kind, label: labels[kind], onSelect: () => choose(kind) }))]}
           onClose={() => setAnchor(null)}
         />
       )}

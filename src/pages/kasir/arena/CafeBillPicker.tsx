@@ -7,7 +7,7 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { StateTag } from '@/components/ui/StateTag';
 import { useKitchenName } from '@/components/use-kitchen';
-import { messageOf } from '@/lib/message-of';
+import { useTask } from '@/components/use-task';
 import {
   billDisplayName,
   billPlaceLabels,
@@ -132,20 +132,15 @@ function ChosenBill({
 }) {
   const { kartu: card, cara: way, pilihan } = value;
   const [dishes, setDishes] = useState<DishesOfBill | null>(null);
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-  const chooseDishes = async () => {
-    setBusy(true);
-    setError(null);
-    try {
-      const found = await chooseFromBill(card);
-      setDishes(found);
-      onChange({ kartu: card, cara: 'sebagian', asalId: found.orderId, pilihan: [] });
-    } catch (failure) {
-      setError(messageOf(failure));
-    }
-    setBusy(false);
-  };
+  const {
+    run: chooseDishes,
+    busy,
+    error,
+  } = useTask(async () => {
+    const found = await chooseFromBill(card);
+    setDishes(found);
+    onChange({ kartu: card, cara: 'sebagian', asalId: found.orderId, pilihan: [] });
+  });
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-center gap-3 rounded-tombol bg-baki py-1 pl-3">
@@ -163,7 +158,7 @@ function ChosenBill({
         value={way}
         disabled={busy}
         onChange={(chosen) => {
-          if (chosen === 'sebagian') return void chooseDishes();
+          if (chosen === 'sebagian') return chooseDishes();
           setDishes(null);
           onChange({ ...value, cara: 'semua', pilihan: [] });
         }}

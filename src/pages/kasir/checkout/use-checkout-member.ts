@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { messageOf } from '@/lib/message-of';
+import { useTask } from '@/components/use-task';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { lookupMemberBenefits } from '@/services/customers/member-benefits';
 import { kenaliDiTablet } from '@/services/customers/pelanggan.service';
@@ -13,6 +13,12 @@ export interface SignUpValues {
   birthDate: string;
 }
 
+interface Attempt {
+  task: () => Promise<void>;
+  /** For a failure without words. */
+  failed: string;
+}
+
 /** The member who gets the discount and the points of the sale, reckoned on this amount. */
 export function useCheckoutMember(amount: number) {
   const outletId = useAppStore((state) => state.outlet?.id);
@@ -20,18 +26,14 @@ export function useCheckoutMember(amount: number) {
   const [phone, setPhone] = useKnownPhone();
   const [error, setError] = useState('');
   const [isUnknown, setUnknown] = useState(false);
-  const [isBusy, setBusy] = useState(false);
+  const { run, busy: isBusy } = useTask(({ task }: Attempt) => task(), {
+    onFailed: (text, { failed }) => setError(text || failed),
+  });
 
-  const attempt = async (task: (outlet: string) => Promise<void>, failed: string) => {
-    if (isBusy || !outletId) return;
-    setBusy(true);
+  const attempt = (task: (outlet: string) => Promise<void>, failed: string) => {
+    if (!outletId) return;
     setError('');
-    try {
-      await task(outletId);
-    } catch (failure) {
-      setError(messageOf(failure) || failed);
-    }
-    setBusy(false);
+    run({ task: () => task(outletId), failed });
   };
   const findMember = async (outlet: string) => {
     const found = await lookupMemberBenefits(outlet, phone, amount);
@@ -52,9 +54,9 @@ export function useCheckoutMember(amount: number) {
     isBusy,
     /** The number belongs to no member, who can sign up now. */
     isUnknown,
-    lookUp: () => void attempt(findMember, 'Gagal mencari member.'),
+    lookUp: () => attempt(findMember, 'Gagal mencari member.'),
     signUp: (values: SignUpValues) =>
-      void attempt(async (outlet) => {
+      attempt(async (outlet) => {
         if (!userId) return;
         await createLoyaltyMember(outlet, { ...values, phone }, userId);
         await findMember(outlet);

@@ -6,7 +6,7 @@ import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
-import { messageOf } from '@/lib/message-of';
+import { useTask } from '@/components/use-task';
 import { choosableTablesQuery, type ChoosableTable } from '@/services/floor/tables.service';
 import { RoomTables } from '@/pages/kasir/RoomTables';
 import { useCartStore } from '@/stores/cart.store';
@@ -58,16 +58,12 @@ function TakenTable({
   onSelect: () => void;
   onResumed: () => void;
 }) {
-  const [isLoading, setLoading] = useState(false);
   const isOpen = useIsOpen();
   const isBill = useCartStore((cart) => cart.isResumed);
   // Otherwise another table's bill would move here.
   const newSale = useNewSale(onSelect);
-  const orderId = table.current_order_id;
-  const resume = async () => {
-    if (!orderId) return;
-    setLoading(true);
-    try {
+  const { run: resume, busy: isLoading } = useTask(
+    async (orderId: string) => {
       const [{ resumeOrderToCart }, { holdOrder }] = await Promise.all([
         import('@/services/order/bill/resume-order'),
         import('@/services/bills/take-over'),
@@ -81,12 +77,10 @@ function TakenTable({
       if (currentOrderId !== orderId) clearCart();
       hydrateFromOrder(bill);
       onResumed();
-    } catch (error) {
-      showToast(messageOf(error), { failed: true });
-    } finally {
-      setLoading(false);
-    }
-  };
+    },
+    { onFailed: (text) => showToast(text, { failed: true }) },
+  );
+  const orderId = table.current_order_id;
   if (newSale.question) return newSale.question;
   return (
     <ModalDialog
@@ -98,7 +92,7 @@ function TakenTable({
           kind="aksi"
           icon={<Play className="size-4.5 fill-current" aria-hidden />}
           busy={isLoading && 'Memuat...'}
-          onClick={() => void resume()}
+          onClick={() => resume(orderId)}
         >
           Resume Order
         </Button>

@@ -148,7 +148,7 @@ export function VehicleQueue({
                     since={wait.ket}
                     washers={config.pencuci}
                     business={business}
-                    running={running?.vehicleId === vehicle.id ? running.step : undefined}
+                    running={running?.vehicle.id === vehicle.id ? running.step : undefined}
                     disabled={running !== null}
                     notice={notice?.vehicleId === vehicle.id ? notice : null}
                     onStep={take}

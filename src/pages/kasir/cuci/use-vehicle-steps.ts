@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query';
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useState } from 'react';
+import { useTask } from '@/components/use-task';
 import type { CarWashActor } from '@/arena/car-wash';
 import { carWashBoardQuery } from '@/arena/car-wash.queries';
 import { actionDoneText, type CarWashAction, type CarWashVehicle } from '@/lib/arena/car-wash';
-import { messageOf } from '@/lib/message-of';
 import type { OpenCentralBill } from '@/services/bills/central-bill';
 
 /** What can be done with a vehicle: its next status at the server, or its bill at the counter. */
@@ -39,56 +39,46 @@ export function noticeNow(
 
 export type TakeStep = (vehicle: CarWashVehicle, step: VehicleStep, washerId?: string | null) => void;
 
+interface Taken {
+  vehicle: CarWashVehicle;
+  step: VehicleStep;
+  washerId?: string | null;
+}
+
 /** One step at a time for the whole queue, and how the last one went. */
 export function useVehicleSteps(actor: CarWashActor | null, openBill: OpenCentralBill) {
   const queries = useQueryClient();
-  const [running, setRunning] = useState<{ vehicleId: string; step: VehicleStep } | null>(null);
   const [notice, setNotice] = useState<VehicleNotice | null>(null);
-  // The state changes only with the next render; a second tap may come before it.
-  const isRunning = useRef(false);
+  const tell = ({ vehicle, step }: Taken, text: string, failed = false) =>
+    setNotice({ vehicleId: vehicle.id, failed, text, step });
 
-  const take = useCallback<TakeStep>(
-    (vehicle, step, washerId) => {
-      const tell = (text: string, failed = false) => setNotice({ vehicleId: vehicle.id, failed, text, step });
-      const bill = async () => {
-        tell('Membuka nota di kasir…');
-        const refusal = await openBill(vehicle.order_id);
-        if (refusal) tell(refusal, true);
-        else setNotice(null);
-      };
-      const move = async (action: CarWashAction) => {
-        setNotice(null);
-        const { queryKey } = carWashBoardQuery(actor);
-        try {
-          const { carWashAction } = await import('@/arena/car-wash');
-          const moved = await carWashAction(vehicle.id, action, actor, washerId);
-          if (moved) {
-            // An older answer that is still on its way would put the vehicle back.
-            await queries.cancelQueries({ queryKey });
-            queries.setQueryData(queryKey, (board) =>
-              board?.map((one) => (one.id === moved.id ? moved : one)),
-            );
-          }
-          tell(actionDoneText(action, moved ?? vehicle));
-        } finally {
-          void queries.invalidateQueries({ queryKey });
-        }
-      };
-      const run = async () => {
-        isRunning.current = true;
-        setRunning({ vehicleId: vehicle.id, step });
-        try {
-          await (step === 'tagih' ? bill() : move(step));
-        } catch (error) {
-          tell(messageOf(error), true);
-        } finally {
-          isRunning.current = false;
-          setRunning(null);
-        }
-      };
-      if (!isRunning.current) void run();
-    },
-    [actor, openBill, queries],
+  const bill = async (taken: Taken) => {
+    tell(taken, 'Membuka nota di kasir…');
+    const refusal = await openBill(taken.vehicle.order_id);
+    if (refusal) throw new Error(refusal);
+    setNotice(null);
+  };
+  const move = async (taken: Taken, action: CarWashAction) => {
+    const { vehicle, washerId } = taken;
+    setNotice(null);
+    const { queryKey } = carWashBoardQuery(actor);
+    try {
+      const { carWashAction } = await import('@/arena/car-wash');
+      const moved = await carWashAction(vehicle.id, action, actor, washerId);
+      if (moved) {
+        // An older answer that is still on its way would put the vehicle back.
+        await queries.cancelQueries({ queryKey });
+        queries.setQueryData(queryKey, (board) => board?.map((one) => (one.id === moved.id ? moved : one)));
+      }
+      tell(taken, actionDoneText(action, moved ?? vehicle));
+    } finally {
+      void queries.invalidateQueries({ queryKey });
+    }
+  };
+  const { run, running } = useTask(
+    (taken: Taken) => (taken.step === 'tagih' ? bill(taken) : move(taken, taken.step)),
+    { onFailed: (text, taken) => tell(taken, text, true) },
   );
+  const take = useCallback<TakeStep>((vehicle, step, washerId) => run({ vehicle, step, washerId }), [run]);
   return { take, running, notice, forget: () => setNotice(null) };
 }

@@ -35,7 +35,7 @@ export function TableDialogs({
   const close = () => setOpened(null);
   const tellEmptied = useTellEmptied();
   const openWith = (opens: (card: OpenBillCard) => Promise<Opened> | Opened) =>
-    void actions.run(async () => {
+    actions.run(async () => {
       const next = await opens(await actions.billOf(table!));
       onClose();
       setOpened(next);
@@ -57,7 +57,7 @@ export function TableDialogs({
           }
           onMerge={() => openWith((card) => ({ view: 'gabung', card }))}
           onPrint={() =>
-            void actions.run(async () =>
+            actions.run(async () =>
               printOpenBill(await actions.billOf(table), await holdWholeBill(table.open_order!.id)),
             )
           }

@@ -78,14 +78,14 @@ function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactN
       kind="aksi"
       className="w-full"
       disabled={actions.isBusy}
-      onClick={() => void actions.orderForReservation(table, seated)}
+      onClick={() => actions.orderForReservation(table, seated)}
     >
       Buat Pesanan {seated.customer_name}
     </Button>
   ) : (
     <div className="flex gap-3">
       {maySeeNoShow && (
-        <Button disabled={actions.isBusy} onClick={() => void actions.markNoShow(guests)}>
+        <Button disabled={actions.isBusy} onClick={() => actions.markNoShow(guests)}>
           No Show
         </Button>
       )}
@@ -93,7 +93,7 @@ function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactN
         kind="aksi"
         className="min-w-0 flex-1"
         busy={actions.isBusy && 'Memproses…'}
-        onClick={() => void actions.seatReservation(table, guests)}
+        onClick={() => actions.seatReservation(table, guests)}
       >
         Seat · Tamu sudah datang
       </Button>
@@ -116,7 +116,7 @@ function useContents(props: TableSheetProps): { body: ReactNode; footer?: ReactN
         </div>
         {guests.notes && <p className="rounded-tombol bg-baki px-4 py-3">{guests.notes}</p>}
         {!seated && table.status === 'available' && (
-          <Button disabled={actions.isBusy} onClick={() => void actions.startOrder(table)}>
+          <Button disabled={actions.isBusy} onClick={() => actions.startOrder(table)}>
             Pesanan tamu lain di meja ini
           </Button>
         )}
@@ -162,14 +162,14 @@ function OpenOrder({
             <Button
               disabled={isBusy}
               icon={<Split aria-hidden />}
-              onClick={() => void actions.continueOrder(table, 'split')}
+              onClick={() => actions.continueOrder(table, 'split')}
             >
               Bagi rata
             </Button>
             <Button
               disabled={isBusy}
               icon={<ReceiptText aria-hidden />}
-              onClick={() => void actions.continueOrder(table, 'sebagian')}
+              onClick={() => actions.continueOrder(table, 'sebagian')}
             >
               Bayar per menu
             </Button>
@@ -206,7 +206,7 @@ function OrderSteps({ table, actions }: TableSheetProps) {
         kind={maySettle ? 'garis' : 'aksi'}
         className={maySettle ? 'px-3!' : 'min-w-0 flex-1'}
         disabled={actions.isBusy}
-        onClick={() => void actions.continueOrder(table)}
+        onClick={() => actions.continueOrder(table)}
       >
         Lanjutkan Pesanan
       </Button>
@@ -215,7 +215,7 @@ function OrderSteps({ table, actions }: TableSheetProps) {
           kind="aksi"
           className="min-w-0 flex-1"
           disabled={actions.isBusy}
-          onClick={() => void actions.continueOrder(table, 'bayar')}
+          onClick={() => actions.continueOrder(table, 'bayar')}
         >
           Bayar
         </Button>

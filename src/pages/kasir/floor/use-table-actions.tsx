@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query';
-import { useRef, useState, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { showToast } from '@/components/ui/Toast';
+import { useTask } from '@/components/use-task';
 import { bookedTableQuestion, type MealTimes } from '@/lib/floor/table-status';
-import { messageOf } from '@/lib/message-of';
 import { countNewCartUnits } from '@/lib/order/cart-line';
 import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
@@ -24,22 +24,9 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
   const navigate = useNavigate();
   const queries = useQueryClient();
   const { ask, question, mayReplaceCart, openBill } = useBillIntoCart();
-  const [isBusy, setBusy] = useState(false);
-  const running = useRef(false);
-
-  const run = async (task: () => Promise<unknown>) => {
-    if (running.current) return;
-    running.current = true;
-    setBusy(true);
-    try {
-      await task();
-    } catch (error) {
-      showToast(messageOf(error), { failed: true });
-    } finally {
-      running.current = false;
-      setBusy(false);
-    }
-  };
+  const { run, busy: isBusy } = useTask((task: () => Promise<unknown>) => task(), {
+    onFailed: (text) => showToast(text, { failed: true }),
+  });
 
   /** A saved bill leaves the cart, after a question where something of it isn't saved. A new sale stays in it. */
   const freeCart = async (): Promise<boolean> => {

@@ -5,7 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { showToast } from '@/components/ui/Toast';
-import { messageOf } from '@/lib/message-of';
+import { useTask } from '@/components/use-task';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { ItemPickList, type PickedQuantities } from '@/pages/kasir/ItemPickList';
@@ -36,25 +36,13 @@ export function DishesToMerge({
   const [way, setWay] = useState<Way>('semua');
   const [prepared, setPrepared] = useState<DishesOfBill | null>(null);
   const [picked, setPicked] = useState<PickedQuantities>(new Map());
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const { run, busy, error } = useTask((task: () => Promise<void>) => task());
   const from = billDisplayName(source);
 
-  const attempt = async (task: () => Promise<void>) => {
-    setBusy(true);
-    setError(null);
-    try {
-      await task();
-    } catch (failure) {
-      setError(messageOf(failure));
-    } finally {
-      setBusy(false);
-    }
-  };
   const choose = (chosen: Way) => {
     setWay(chosen);
     if (chosen === 'semua' || prepared) return;
-    void attempt(async () => {
+    run(async () => {
       try {
         setPrepared(await chooseFromBill(source));
       } catch (failure) {
@@ -65,7 +53,7 @@ export function DishesToMerge({
   };
   const lines = prepared?.lines ?? [];
   const join = () =>
-    attempt(async () => {
+    run(async () => {
       const pilihan = [...picked].map(([id, jumlah]) => ({ id, jumlah }));
       await merge({ kartu: source, cara: way, asalId: prepared?.orderId ?? null, pilihan }, currentUserId());
       const isWhole = way === 'semua' || lines.every(({ id, quantity }) => picked.get(id) === quantity);
@@ -97,7 +85,7 @@ export function DishesToMerge({
             kind="aksi"
             busy={busy && 'Memproses…'}
             disabled={way === 'sebagian' && picked.size === 0}
-            onClick={() => void join()}
+            onClick={() => join()}
           >
             Gabungkan
           </Button>

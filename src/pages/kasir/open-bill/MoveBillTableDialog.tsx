@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
 import { showToast } from '@/components/ui/Toast';
-import { messageOf } from '@/lib/message-of';
+import { useSave } from '@/components/use-save';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { choosableTablesQuery, moveOpenOrder, tableOfOrderQuery } from '@/services/floor/tables.service';
@@ -25,20 +25,12 @@ export function MoveBillTableDialog({
   const rooms = useQuery(choosableTablesQuery(outletId));
   const { data: here } = useQuery(tableOfOrderQuery(orderId));
   const [chosen, setChosen] = useState<string | null>(null);
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-  const move = async () => {
-    if (!chosen) return;
-    setBusy(true);
-    try {
-      await moveOpenOrder(orderId, chosen, currentUserId());
+  const moving = useSave(() => moveOpenOrder(orderId, chosen!, currentUserId()), {
+    onDone: () => {
       showToast(`Bill ${billDisplayName(card)} sudah pindah meja.`);
       onClose();
-    } catch (failure) {
-      setError(messageOf(failure));
-      setBusy(false);
-    }
-  };
+    },
+  });
   const hasTables = rooms.data?.some(({ meja }) => meja.length > 0);
   return (
     <FormSheet
@@ -48,7 +40,7 @@ export function MoveBillTableDialog({
       saveLabel="Pindahkan"
       busyLabel="Memindahkan..."
       disabled={!chosen}
-      saving={{ save: () => void move(), busy, error }}
+      saving={moving}
       onClose={onClose}
     >
       {rooms.data && !hasTables && <Notice>Belum ada meja makan. Tambahkan di Pengaturan Meja.</Notice>}

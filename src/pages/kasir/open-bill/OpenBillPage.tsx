@@ -69,11 +69,11 @@ export function OpenBillPage() {
         case 'lihat':
           return setOpenKey((before) => (before === card.kunci ? null : card.kunci));
         case 'cetak':
-          return void run(card, async () => printOpenBill(card, await holdWholeBill(card.orderIds[0]!)));
+          return run(card, async () => printOpenBill(card, await holdWholeBill(card.orderIds[0]!)));
         case 'pindah':
           // The game is the server's: whoever holds its bill needn't give that away.
           if (card.arenaSesiId) return setOpened({ view: 'pindah-main', sessionId: card.arenaSesiId });
-          return void run(card, async () =>
+          return run(card, async () =>
             setOpened({ view: action, card, orderId: await holdWholeBill(card.orderIds[0]!) }),
           );
         case 'gabung':

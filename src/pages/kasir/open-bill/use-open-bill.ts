@@ -1,6 +1,6 @@
-import { useCallback, useRef, useState } from 'react';
+import { useCallback } from 'react';
 import { showToast } from '@/components/ui/Toast';
-import { messageOf } from '@/lib/message-of';
+import { useTask } from '@/components/use-task';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { pathOf } from '@/lib/shell/screens';
@@ -16,28 +16,18 @@ export type OpenBillPurpose = 'tambah' | 'bayar' | 'split' | 'sebagian';
 /** What is done from the list of bills, one thing at a time. */
 export function useOpenBill() {
   const { mayReplaceCart, openBill, question } = useBillIntoCart();
-  const [busyKey, setBusyKey] = useState<string | null>(null);
-  const isBusy = useRef(false);
-
+  const { run: start, running } = useTask(({ task }: { key: string; task: () => Promise<void> }) => task(), {
+    onFailed: (text) => showToast(text, { failed: true }),
+  });
   // The same functions at every drawing: two hundred cards hold them.
-  const run = useCallback(async (card: OpenBillCard, task: () => Promise<void>) => {
-    if (isBusy.current) return;
-    isBusy.current = true;
-    setBusyKey(card.kunci);
-    try {
-      await task();
-    } catch (error) {
-      showToast(messageOf(error), { failed: true });
-    } finally {
-      isBusy.current = false;
-      setBusyKey(null);
-    }
-  }, []);
-
+  const run = useCallback(
+    (card: OpenBillCard, task: () => Promise<void>) => start({ key: card.kunci, task }),
+    [start],
+  );
   const open = useCallback(
     async (card: OpenBillCard, purpose: OpenBillPurpose) => {
       if (!(await mayReplaceCart())) return;
-      await run(card, () =>
+      run(card, () =>
         openBill(card.orderIds[0]!, {
           to: screenFor(purpose),
           onReady: ({ kunciHarga }) => {
@@ -49,7 +39,7 @@ export function useOpenBill() {
     },
     [mayReplaceCart, openBill, run],
   );
-  return { busyKey, run, open, question };
+  return { busyKey: running?.key ?? null, run, open, question };
 }
 
 /** Where the counter goes on with the bill. */

@@ -70,14 +70,14 @@ export function ShiftSummaryPage() {
       subtitle={`${summary.shift.name || '(tanpa nama)'} · ${isClosed ? 'DITUTUP' : 'TERBUKA'}`}
       back={pathOf('cashier')}
       wide
-      footer={isVisible && <Exits summary={summary} busy={recap.isBusy} onPrint={() => void recap.print()} />}
+      footer={isVisible && <Exits summary={summary} busy={recap.isBusy} onPrint={() => recap.print()} />}
     >
       {recap.notice && (
         <Notice
           tone={recap.notice.isFailure ? 'awas' : 'baik'}
           action={
             wayOn(recap.notice.text) ?? (
-              <Button size="sedang" busy={recap.isBusy && 'Mencetak...'} onClick={() => void recap.print()}>
+              <Button size="sedang" busy={recap.isBusy && 'Mencetak...'} onClick={() => recap.print()}>
                 Cetak ulang
               </Button>
             )

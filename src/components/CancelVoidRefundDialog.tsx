@@ -1,3 +1,4 @@
+import { billToApprove } from '@/lib/order/to-approve';
 import { type PaymentMethod, paymentMethodLabel } from '@/lib/money/payment-methods';
 import type { OrderType } from '@/lib/order/order-values';
 import { useState } from 'react';
@@ -108,6 +109,11 @@ export function CancelVoidRefundDialog({
         ? await askSuperior(`Masukkan PIN owner atau manajer yang berhak ${verb}.`, {
             right: permission,
             title: `Persetujuan ${title}`,
+            details: [
+              billToApprove(order),
+              ...(hideMoney ? [] : [['Total', formatRupiah(order.total ?? 0)] as const]),
+              ['Alasan', reason],
+            ],
           })
         : own;
       if (needsPin && !given) return;

@@ -75,8 +75,8 @@ function Details({ details }: Required<Pick<WantedApproval, 'details'>>) {
             detail
           ) : (
             <>
-              <span className="shrink-0 text-tinta-2">{detail[0]}</span>
-              <b className="min-w-0 text-right font-tebal wrap-anywhere">{detail[1]}</b>
+              <span className="min-w-0 text-tinta-2 wrap-anywhere">{detail[0]}</span>
+              <b className="max-w-2/3 shrink-0 text-right font-tebal wrap-anywhere">{detail[1]}</b>
             </>
           )}
         </li>

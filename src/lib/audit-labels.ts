@@ -32,6 +32,7 @@ const ACTIONS: Readonly<Record<string, string>> = {
   pin_change_failed: 'Gagal mengganti PIN',
   pin_reset_by_security: 'PIN diatur ulang dengan pertanyaan keamanan',
   pin_reset_failed: 'Gagal mengatur ulang PIN',
+  security_question_failed: 'Gagal mengatur pertanyaan keamanan',
   security_question_set: 'Pertanyaan keamanan diatur',
   'shift/open': 'Shift dibuka',
   'shift/close': 'Shift ditutup',

@@ -155,6 +155,17 @@ describe('what is given in percent is that percentage of what is in the cart now
     cart().updateQty(line().line_id, 1);
     expect(cart().orderDiscount).toMatchObject({ amount: 9000, approved_by: by });
   });
+
+  test('an approval for many dishes is none for the same rupiah on one', () => {
+    cart().addItem({ ...coffee, quantity: 10 });
+    cart().setItemDiscount(line().line_id, discount('manual', 17_000));
+    const by = approvalBy('manajer');
+    cart().approveDiscounts(by);
+    cart().updateQty(line().line_id, 1);
+    expect(line().discount).toMatchObject({ amount: 17_000, approved_by: null });
+    cart().updateQty(line().line_id, 10);
+    expect(line().discount).toMatchObject({ amount: 17_000, approved_by: by });
+  });
 });
 
 test('the order type takes along only what belongs to it', () => {

@@ -8,7 +8,7 @@ import {
   type ChosenModifier,
 } from '@/lib/order/cart-line';
 import { isSameDish, raisedLinesApart } from '@/lib/order/raised-lines';
-import { memberBase } from '@/lib/money/order-totals';
+import { lineAmount, memberBase, sumLineNet } from '@/lib/money/order-totals';
 import { computeLoyaltyDiscount } from '@/lib/people/loyalty-rules';
 import type { Approval } from '@/lib/people/approval';
 import { pathOf } from '@/lib/shell/screens';
@@ -254,8 +254,8 @@ export const useCartStore = create<Cart>()((store, get) => {
       })),
     approveDiscounts: (by) =>
       set(({ items, orderDiscount }) => ({
-        items: items.map((line) => ({ ...line, discount: approved(line.discount, by) })),
-        orderDiscount: approved(orderDiscount, by),
+        items: items.map((line) => ({ ...line, discount: approved(line.discount, lineAmount(line), by) })),
+        orderDiscount: approved(orderDiscount, sumLineNet(items), by),
       })),
     setModeTambah: (modeTambah) => set({ modeTambah }),
     setLoyaltyInfo: (loyaltyInfo) => set({ loyaltyInfo }),
@@ -312,9 +312,9 @@ function mayMerge(line: CartLine, other: CartLine): boolean {
   return !line.notes && !other.teknisi_id && !isSavedLine(other) && isSameDish(line, other);
 }
 
-function approved(discount: AppliedDiscount | null, by: Approval): AppliedDiscount | null {
+function approved(discount: AppliedDiscount | null, of: number, by: Approval): AppliedDiscount | null {
   if (discount?.source !== 'manual' || discount.approved_by) return discount;
-  return { ...discount, approved_by: by, approval: { by, amount: discount.amount } };
+  return { ...discount, approved_by: by, approval: { by, amount: discount.amount, of } };
 }
 
 function nextSale({ orderType, priceLevelId, isResumed, ownLevelId }: Cart): CartFields {

@@ -19,8 +19,8 @@ export interface AppliedDiscount {
   promotion_id: string | null;
   voucher_id: string | null;
   approved_by: Approval | null;
-  /** Who allowed it, and up to which amount. */
-  approval?: { by: Approval; amount: number };
+  /** Who allowed it, up to which amount, and of how much; a stored one no longer knows of how much. */
+  approval?: { by: Approval; amount: number; of?: number };
 }
 
 export interface CartLine {

@@ -21,7 +21,7 @@ export function discountWorth(
 export function discountOn(base: number, discount: AppliedDiscount): AppliedDiscount {
   const amount = discountWorth(base, discount);
   const { approval, approved_by: by } = discount;
-  const approved_by = approval && amount > approval.amount + CENT ? null : (approval?.by ?? by);
+  const approved_by = approval && amount > allowedOn(base, approval) + CENT ? null : (approval?.by ?? by);
   return amount === discount.amount && approved_by === by ? discount : { ...discount, amount, approved_by };
 }
 
@@ -30,6 +30,11 @@ export function storedDiscountOn(base: number, discount: AppliedDiscount): Appli
   const current = discountOn(base, discount);
   const isSame = discount.amount <= base && Math.abs(current.amount - discount.amount) <= HALF_RUPIAH;
   return isSame ? discount : current;
+}
+
+/** A tenth of a party's dishes that a superior has allowed isn't the whole price of the one that is left. */
+function allowedOn(base: number, { amount, of = 0 }: NonNullable<AppliedDiscount['approval']>): number {
+  return of > base ? (amount * base) / of : amount;
 }
 
 /** What somebody has given, to be compared. Promotions come and go with the hour, and find the bill by themselves. */

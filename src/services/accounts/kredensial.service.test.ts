@@ -73,6 +73,28 @@ test('the server’s PIN can’t be reset by an answer', async () => {
   await expect(reset).rejects.toThrow(PESAN_PIN_DIATUR_PUSAT);
 });
 
+test.each<[string, (secret: string) => Promise<void>, string, string]>([
+  [
+    'to change the password',
+    (currentPassword) => changePassword({ userId: 'ani', currentPassword, newPassword: 'sandi-baru' }),
+    'Password lama salah.',
+    'password_change_failed',
+  ],
+  [
+    'to set the question for a forgotten PIN',
+    (currentSecret) =>
+      setSecurityQuestion({ userId: 'ani', currentSecret, question: 'Kota?', answer: 'Metro' }),
+    'Password/PIN salah.',
+    'security_question_failed',
+  ],
+])('who guesses the secret of somebody who is away %s has five tries', async (_, guess, wrong, action) => {
+  for (let time = 0; time < 4; time += 1) await expect(guess('tebakan')).rejects.toThrow(wrong);
+  await expect(guess('tebakan')).rejects.toThrow('Terlalu banyak percobaan');
+  await expect(guess('sandi-ani')).rejects.toThrow('Terlalu banyak percobaan');
+  const traces = await getFirst('SELECT COUNT(*) AS n FROM audit_log WHERE action = ?', [action]);
+  expect(traces).toEqual({ n: 5 });
+});
+
 test('the old PIN is asked for, and five wrong ones stop the asking', async () => {
   const change = (currentPin: string, newPin = '739152') => changePin({ userId: 'ani', currentPin, newPin });
   for (let time = 0; time < 3; time += 1) await expect(change('111222')).rejects.toThrow('PIN lama salah.');

@@ -10,6 +10,7 @@ import { nowIso } from '@/lib/time';
 import { akunDikelolaPusat, aturPinAkun } from './akun-pin.service';
 import {
   attemptLockMessage,
+  checkSecretWithLimit,
   clearAttempts,
   failedAttemptMessage,
   remainingLockMs,
@@ -46,10 +47,9 @@ export async function changePassword({
 }): Promise<void> {
   const user = await loadUserCredentialRow(userId);
   if (!user.password_hash) throw new Error('Akun ini tidak memakai password.');
-  if (!(await verifySecret(currentPassword, user.password_hash))) {
-    await logOwn('password_change_failed', userId);
-    throw new Error('Password lama salah.');
-  }
+  await proveOwn('ganti-sandi', 'password_change_failed', userId, 'Password lama salah.', () =>
+    verifySecret(currentPassword, user.password_hash),
+  );
   // Blanks alone would be stored as an empty password.
   if (newPassword.length < CHANGE_PASSWORD_MIN_LENGTH || !newPassword.trim()) {
     throw new Error(`Password baru minimal ${CHANGE_PASSWORD_MIN_LENGTH} karakter.`);
@@ -113,10 +113,10 @@ export async function setSecurityQuestion({
   const secret = user.password_hash ?? user.pin_hash;
   if (!secret) throw new Error('Akun ini belum punya password maupun PIN.');
   // A cashier may have a password that nobody was told; the PIN is what the person knows.
-  const right =
+  const isRight = async () =>
     (await verifySecret(currentSecret, secret)) ||
     (isPinLoginRole(user.role) && (await verifySecret(currentSecret, user.pin_hash)));
-  if (!right) throw new Error('Password/PIN salah.');
+  await proveOwn('pemulihan', 'security_question_failed', userId, 'Password/PIN salah.', isRight);
   if (!question.trim()) throw new Error('Pertanyaan wajib diisi.');
   const normalised = normalizeSecurityAnswer(answer);
   if (normalised.length < 3) throw new Error('Jawaban terlalu pendek (minimal 3 karakter).');
@@ -166,6 +166,21 @@ async function loadUserCredentialRow(userId: string): Promise<CredentialRow> {
   );
   if (!user) throw new Error('Pengguna tidak ditemukan.');
   return user;
+}
+
+/** Somebody else may stand at a tablet that its user has left signed in: he gets few tries, and leaves a trace. */
+async function proveOwn(
+  purpose: string,
+  failure: string,
+  userId: string,
+  wrong: string,
+  isRight: () => Promise<boolean>,
+): Promise<void> {
+  const refusal = await checkSecretWithLimit(`${purpose}:${userId}`, isRight, async () => {
+    await logOwn(failure, userId);
+    return wrong;
+  });
+  if (refusal) throw new Error(refusal);
 }
 
 async function refuseWhileLocked(purpose: string): Promise<void> {

@@ -7,6 +7,7 @@ import { StateTag } from '@/components/ui/StateTag';
 import { Stepper } from '@/components/ui/Stepper';
 import { TextField } from '@/components/ui/TextField';
 import type { CartLine } from '@/lib/order/cart-line';
+import { dishToApprove } from '@/lib/order/to-approve';
 import { formatRupiah } from '@/lib/money/money';
 import { afterDiscount } from '@/lib/money/order-totals';
 import {
@@ -176,6 +177,7 @@ function LineActions({
           base={priceTimesQty(line.unit_price, line.quantity)}
           baseLabel="Subtotal line"
           labelPrefix="Manual"
+          discounted={dishToApprove(line)}
           onCancel={() => setDiscounting(false)}
           onApply={(discount) => {
             setItemDiscount(line.line_id, discount);

@@ -9,6 +9,7 @@ import type { AppliedDiscount } from '@/lib/order/cart-line';
 import type { Approval } from '@/lib/people/approval';
 import type { PermissionFlag } from '@/lib/people/hak-akses';
 import { discountWorth } from '@/lib/order/discount';
+import { discountToApprove } from '@/lib/order/to-approve';
 import { formatRupiah } from '@/lib/money/money';
 import { afterDiscount } from '@/lib/money/order-totals';
 import { diskonWarisanPerluAtasan } from '@/services/accounts/rights/order-approval';
@@ -26,6 +27,7 @@ export function ManualDiscountDialog({
   base,
   baseLabel,
   labelPrefix,
+  discounted,
   initial,
   onCancel,
   onApply,
@@ -36,6 +38,8 @@ export function ManualDiscountDialog({
   base: number;
   baseLabel: string;
   labelPrefix: string;
+  /** As a superior reads it who is to allow the discount. */
+  discounted: string;
   initial?: AppliedDiscount | null;
   onCancel: () => void;
   onApply: (discount: AppliedDiscount) => void;
@@ -63,14 +67,14 @@ export function ManualDiscountDialog({
       promotion_id: null,
       voucher_id: null,
       approved_by,
-      ...(approved_by && { approval: { by: approved_by, amount } }),
+      ...(approved_by && { approval: { by: approved_by, amount, of: base } }),
     });
 
   const confirm = async () => {
     if (needed.length === 0) return apply(null);
     const approvedBy = await askSuperior(
       reason ?? 'Diskon pada pesanan dari shift sebelumnya butuh persetujuan owner atau manajer.',
-      { right: needed },
+      { right: needed, details: [discountToApprove(discounted, amount, base)] },
     );
     if (approvedBy) apply(approvedBy);
   };

@@ -35,7 +35,10 @@ export function PriceLevelControl() {
   const setApproved = async (id: string | null) => {
     const approvedBy = await askSuperior(
       'Level harga selain level bawaan mengubah harga seluruh nota dan memerlukan PIN manager atau owner.',
-      { title: 'Persetujuan Level Harga' },
+      {
+        title: 'Persetujuan Level Harga',
+        details: levels.flatMap((level) => (level.id === id ? [['Harga khusus', level.name] as const] : [])),
+      },
     );
     if (approvedBy) useCartStore.getState().setPriceLevel(id, approvedBy, user?.id);
   };

@@ -34,6 +34,7 @@ export function useOrderDiscount() {
           base={base}
           baseLabel="Base (subtotal - diskon item)"
           labelPrefix="Diskon order"
+          discounted="Diskon order"
           initial={current}
           onCancel={close}
           onApply={apply}

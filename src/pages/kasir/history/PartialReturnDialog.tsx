@@ -28,7 +28,7 @@ export function PartialReturnDialog({
   onClose: () => void;
   onConfirm: (confirmed: ConfirmedReturn) => Promise<void>;
 }) {
-  const form = usePartialReturn(order.id, async (confirmed) => {
+  const form = usePartialReturn(order, hideMoney, async (confirmed) => {
     await onConfirm(confirmed);
     onClose();
   });

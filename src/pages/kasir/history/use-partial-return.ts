@@ -1,3 +1,6 @@
+import { formatRupiah } from '@/lib/money/money';
+import type { OrderRow } from '@/services/order/ground/order-row';
+import { billToApprove } from '@/lib/order/to-approve';
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useOrderApproval } from '@/components/use-order-approval';
@@ -21,7 +24,12 @@ export interface ConfirmedReturn {
 const MIN_REASON = 3;
 
 /** What comes back, why, and who allows it, up to the confirmation. */
-export function usePartialReturn(orderId: string, onConfirm: (confirmed: ConfirmedReturn) => Promise<void>) {
+export function usePartialReturn(
+  order: Pick<OrderRow, 'id' | 'local_order_number'>,
+  hideMoney: boolean,
+  onConfirm: (confirmed: ConfirmedReturn) => Promise<void>,
+) {
+  const orderId = order.id;
   const userId = useAuthStore((state) => state.currentUser?.id ?? null);
   // One id for all tries: the money goes back once, however often it is confirmed.
   const [refundId] = useState(newId);
@@ -96,10 +104,12 @@ export function usePartialReturn(orderId: string, onConfirm: (confirmed: Confirm
               right: 'can_refund',
               title: 'Persetujuan Retur Sebagian',
               details: [
+                billToApprove(order),
                 ...returned.map(
                   ({ name, quantity, satuan }) => [name, formatQtyTimesSign(quantity, satuan)] as const,
                 ),
-                `Alasan: ${reason.trim()}`,
+                ...(hideMoney || amount === null ? [] : [['Uang retur', formatRupiah(amount)] as const]),
+                ['Alasan', reason.trim()],
               ],
             })
           : own;

@@ -1,4 +1,4 @@
-import { PerluPersetujuan } from '@/lib/people/approval';
+import { PerluPersetujuan, type WantedApproval } from '@/lib/people/approval';
 
 /** Refusals that a screen answers with a question of its own, instead of showing their sentence. */
 
@@ -31,8 +31,8 @@ export class PerluNamaPembeli extends Error {
 export class PerluPersetujuanDiskon extends PerluPersetujuan {
   override readonly name = 'PerluPersetujuanDiskon';
 
-  constructor(sentence: string) {
-    super(sentence, { right: 'can_discount_bypass_approval' });
+  constructor(sentence: string, details: WantedApproval['details']) {
+    super(sentence, { right: 'can_discount_bypass_approval', details });
   }
 }
 

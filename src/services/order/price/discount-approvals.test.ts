@@ -12,6 +12,7 @@ import { loadOffers } from '@/stores/offers.store';
 import { addAccount } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { cartOf, openCounter, type Counter } from '#test/sale';
+import { PerluPersetujuanDiskon } from '@/services/order/ground/refusals';
 import { cartTotals } from '@/services/order/bill/cart-content';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 
@@ -63,6 +64,23 @@ describe('a discount by hand', () => {
     await open(await save('kasir'));
     cart().updateQty(first(), 1);
     await expect(save('kasir')).rejects.toThrow('Diskon order memerlukan persetujuan manager.');
+  });
+
+  test('is allowed with all others in sight that the same PIN lets through', async () => {
+    await run("UPDATE user_permissions SET can_discount_item = 1 WHERE user_id = 'kasir'");
+    const [one, other] = await cartOf(10, 10);
+    for (const dish of [one!, other!]) cart().addItem(dish);
+    const amounts = [one!, other!].map(({ base_unit_price: price }) => price - 1000);
+    cart().items.forEach(({ line_id }, at) =>
+      cart().setItemDiscount(line_id, byHand({ value: amounts[at]! })),
+    );
+    for (const { line_id } of cart().items) cart().updateQty(line_id, 1);
+    const refusal: unknown = await save('kasir').catch((error: unknown) => error);
+    expect(refusal).toBeInstanceOf(PerluPersetujuanDiskon);
+    expect((refusal as PerluPersetujuanDiskon).wanted.details).toEqual([
+      [`1× ${one!.name}`, expect.stringMatching(/^Rp\s24\.000 \(96%\)$/)],
+      [`1× ${other!.name}`, expect.stringMatching(/^Rp\s[\d.]+ \([\d,]+%\)$/)],
+    ]);
   });
 
   test('that an earlier shift left is no new one for being a part of more, unless it is raised', async () => {

@@ -2,6 +2,7 @@ import { discountLimits, isOverAmountLimit, isOverPercentLimit } from '@/lib/mon
 import { lineAmount, sumLineNet } from '@/lib/money/order-totals';
 import { toMilli } from '@/lib/money/quantity';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { discountToApprove, dishToApprove, type RowToApprove } from '@/lib/order/to-approve';
 import { holderOf } from '@/lib/people/hak-akses';
 import { ownApproval } from '@/services/accounts/rights/approval';
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
@@ -31,7 +32,7 @@ export function withApprovals(
 ): BillContent {
   const added = addedDiscounts(bill, given);
   const approved = (discount: AppliedDiscount | null, base: number, kind: 'item' | 'order') =>
-    discount && added.has(discount) ? allowed(facts, given.userId, discount, base, kind) : discount;
+    discount && added.has(discount) ? allowed(facts, given, discount, base, kind) : discount;
   return {
     items: given.items.map((line) => {
       const discount = approved(line.discount, lineAmount(line), 'item');
@@ -76,12 +77,12 @@ function isMore(
 
 function allowed(
   { settings, person }: Pick<SaleFacts, 'settings' | 'person'>,
-  userId: string,
+  given: GivenDiscounts,
   discount: AppliedDiscount,
   base: number,
   kind: 'item' | 'order',
 ): AppliedDiscount {
-  const user = person(userId);
+  const user = person(given.userId);
   if (!may(user, holderOf(`can_discount_${kind}`))) {
     throw new Error(`User tidak memiliki izin memberi diskon ${kind}.`);
   }
@@ -93,8 +94,20 @@ function allowed(
   const own = ownApproval(user, alone);
   if (own) return { ...discount, approved_by: discount.approved_by || own };
   if (!discount.approved_by) {
-    throw new PerluPersetujuanDiskon(`Diskon ${kind} memerlukan persetujuan manager.`);
+    throw new PerluPersetujuanDiskon(`Diskon ${kind} memerlukan persetujuan manager.`, unapproved(given));
   }
   if (!may(person(discount.approved_by), alone)) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
   return discount;
+}
+
+/** All that the superior's name will stand under, and not only the discount that has made us ask. */
+function unapproved({ items, orderDiscount }: GivenDiscounts): RowToApprove[] {
+  const rowOf = (what: string, base: number, discount: AppliedDiscount | null) =>
+    discount?.source === 'manual' && !discount.approved_by
+      ? [discountToApprove(what, discount.amount, base)]
+      : [];
+  return [
+    ...items.flatMap((line) => rowOf(dishToApprove(line), lineAmount(line), line.discount)),
+    ...rowOf('Diskon order', sumLineNet(items), orderDiscount),
+  ];
 }

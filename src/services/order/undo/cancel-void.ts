@@ -1,3 +1,4 @@
+import { billToApprove } from '@/lib/order/to-approve';
 import { auditStatement, logAction } from '@/db/audit';
 import type { CheckedChange } from '@/db/checked-change';
 import { bacaSerentak, type BatchStatement, type Query } from '@/db/database';
@@ -126,6 +127,7 @@ function callOff(
     if (!approvedBy) {
       throw new PerluPersetujuan('Pembatalan order memerlukan persetujuan manager.', {
         right: 'can_cancel_order',
+        details: [billToApprove(order)],
       });
     }
     if (!may(approver, canCancelOrders)) throw new Error(PESAN_PERSETUJUAN_TIDAK_SAH);
@@ -169,6 +171,7 @@ function undoSale(
   if (!may(facts.approver, canVoidOrders)) {
     throw new PerluPersetujuan('Void perlu persetujuan owner atau manajer yang berhak melakukan void.', {
       right: 'can_void_order',
+      details: [billToApprove(order)],
     });
   }
   const money = moneyToHandBack(facts);

@@ -1,3 +1,4 @@
+import { billToApprove } from '@/lib/order/to-approve';
 import type { Obstacle } from '@/db/checked-change';
 import type { BatchStatement } from '@/db/database';
 import type { PaymentKind } from '@/lib/money/payment-methods';
@@ -9,10 +10,14 @@ import { moveDrawerCash } from '@/services/cash/drawer-movement';
 import { depositInHand, resolvePaymentShift } from '@/services/order/price/money-rules';
 import type { OrderActionRequest, UndoFacts } from './undo-facts';
 
-export function requireRefundApprover({ approver }: UndoFacts, { approvedBy }: OrderActionRequest): Approval {
+export function requireRefundApprover(
+  { approver, order }: UndoFacts,
+  { approvedBy }: OrderActionRequest,
+): Approval {
   if (approvedBy && may(approver, canRefundOrders)) return approvedBy;
   throw new PerluPersetujuan('Refund perlu persetujuan owner atau manajer yang berhak melakukan refund.', {
     right: 'can_refund',
+    details: [billToApprove(order)],
   });
 }
 

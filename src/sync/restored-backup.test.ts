@@ -17,6 +17,8 @@ let orderId: string;
 
 beforeEach(async () => {
   server = await openConnectedTablet();
+  // Sales of the accounts that a new tablet comes with would stay here anyway.
+  await syncNow(true);
   counter = await openCounter();
   // Nothing but the tablet keeps old data away from it.
   server.business.sync.believesTablets = true;

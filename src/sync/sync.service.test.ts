@@ -244,6 +244,24 @@ test('a long sending that breaks off goes on where it was, and tells how far it 
 });
 
 describe('when the pull fails', () => {
+  test('as another business answers, nothing leaves until the own outlet is back', async () => {
+    await syncNow(true);
+    await sell();
+    await runBatch([
+      insertRow('dining_rooms', { id: 'teras', outlet_id: OUTLET_ID, name: 'Teras', is_active: 1 }),
+      deleteSettingStatement('aturan_awal_terkirim'),
+    ]);
+    server.calls.length = 0;
+    const stranger = { status: 200, body: { outlet: { id: 'warung-lain' }, server_time: 'x' } };
+    for (const trouble of [stranger, { status: 500 }]) {
+      void server.disturb(PULL, trouble);
+      expect(await syncNow(true)).toMatchObject({ success: false });
+    }
+    expect(server.calls.filter(({ method }) => method !== 'GET')).toEqual([]);
+    expect(await syncNow(true)).toMatchObject({ success: true });
+    expect(await getFirst('SELECT is_dirty FROM orders')).toEqual({ is_dirty: 0 });
+  });
+
   test('without an answer, nothing is sent', async () => {
     await sell();
     void server.disturb(PULL, 'cut off');

@@ -15,8 +15,8 @@ import { periksaReservasiOnline } from '@/stores/online-deposits';
 import { downloadServerImages } from './pictures/downloads';
 import { flushImageActionQueue } from './pictures/photo-actions';
 import { uploadExpensePhotos, uploadMenuImages } from './pictures/uploads';
-import { hasStaleMarks } from './pull/after-restore';
 import { reportPullRejections } from './pull/held-rows-report';
+import { mustHearServerFirst } from './pull/before-sending';
 import { PESAN_TARIKAN_GAGAL } from './pull/write-plan';
 import { pullFromServer, type PullOutcome } from './pull/pull.service';
 import { pushOutletSettings } from './push/outlet-settings';
@@ -184,21 +184,20 @@ async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Pro
 }
 
 async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): Promise<SyncRunResult> {
-  const mustPullFirst = await hasStaleMarks();
-  if (!mustPullFirst) {
-    await ignoringFailure(flushImageActionQueue());
-    await ignoringFailure(pushTabletSettings());
-    await ignoringFailure(pushRoomsAndTables(outletId));
-  }
   const pullStart = new Date();
   const pull = await tellTogether(() => pullFromServer(outletId, onProgress));
   await ignoringFailure(useAppStore.getState().muatUlangSetelan());
   void followPull(outletId, pullStart);
   void periksaBayarTamu();
   void periksaReservasiOnline();
-  if (!pull.success && (mustPullFirst || pull.tahap === 'jaringan'))
+  if (!pull.success && (pull.tahap === 'jaringan' || (await mustHearServerFirst()))) {
     return { success: false, error: pull.error };
+  }
 
+  await ignoringFailure(flushImageActionQueue());
+  await ignoringFailure(pushTabletSettings());
+  // Before the orders of their guests.
+  await ignoringFailure(pushRoomsAndTables(outletId));
   await ignoringFailure(rapikanAkunBawaan(sesiKini));
   // Whoever was switched off on the dashboard is out, whatever becomes of the sending.
   await ignoringFailure(useAuthStore.getState().segarkanSesi());

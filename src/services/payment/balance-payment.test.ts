@@ -126,6 +126,7 @@ describe('whoever is charged for a bill that stays open gets it back', () => {
     ['an answer that got lost', 'answer lost', NO_NETWORK],
     ['one that broke off', 'cut off', NO_NETWORK],
     ['a broken server', { status: 502, body: 'Bad gateway' }, 'Pusat menolak (kode 502).'],
+    ['a page that asks for the password of the network', { status: 200, body: '<html>' }, NO_NETWORK],
   ])('after %s', async (_, trouble, message) => {
     void server.disturb(CHARGE, trouble);
     await expect(pay()).rejects.toThrow(message);
@@ -139,6 +140,7 @@ describe('whoever is charged for a bill that stays open gets it back', () => {
     ['no answer', 'cut off'],
     ['a broken server', { status: 500 }],
     ['a refusal', { status: 403, body: { error: 'Tidak berhak.' } }],
+    ['a page for people', { status: 200, body: '<html>' }],
   ])('after the next sync, where giving back met %s', async (_, trouble) => {
     void server.disturb(CHARGE, 'answer lost');
     void server.disturb(UNDO, trouble);

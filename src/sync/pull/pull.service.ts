@@ -1,5 +1,4 @@
 import { query } from '@/db/background';
-import { readSetting } from '@/db/settings';
 import { messageOf } from '@/lib/message-of';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { askServer, serverRefusalText } from '@/services/central/ask-server';
@@ -13,6 +12,7 @@ import { forgetRestore } from './after-restore';
 import { applyPullAnswer, type AppliedPull } from './apply';
 import { PullCursor } from './cursor';
 import { applyServerResetCounter } from './outlet-emptied';
+import { assertOwnOutlet } from './own-outlet';
 import { wantsWholeMasters } from './whole-masters';
 
 /** Where a pull came to its end: without an answer, at the server's refusal, or while its rows were written. */
@@ -29,9 +29,6 @@ export interface PullOutcome {
   /** What went when the owner had emptied the outlet. */
   dikosongkan?: OutletClearResult;
 }
-
-const PESAN_OUTLET_LAIN =
-  'Pusat mengirim data outlet lain. Tidak ada yang disimpan. Hubungi dukungan Sorvena sebelum memakai tablet ini lagi.';
 
 const BODY_MS = { total: 600_000, piece: 30_000 };
 
@@ -97,10 +94,4 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
     return { success: false, recordsPulled: 0, error: message, tahap, ...(dikosongkan && { dikosongkan }) };
   }
   return { success: true, ...sum, ...(dikosongkan && { dikosongkan }) };
-}
-
-/** After a mix-up of tokens, another business's answer would take this menu away and bring in its owner. */
-async function assertOwnOutlet(sentId: string): Promise<void> {
-  const own = await readSetting('outlet_pusat_id', query);
-  if (own && sentId && sentId !== own) throw new Error(PESAN_OUTLET_LAIN);
 }

@@ -1,16 +1,15 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { isOwnerOrManager } from '@/lib/people/hak-akses';
 import { pathOf } from '@/lib/shell/screens';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
-import { useCartStore } from '@/stores/cart.store';
 import { pendingDeviceText, pendingPaymentsText, unsentMoneyQuery } from '@/sync/push/pending-money';
 import { SyncButton } from './SyncButton';
 import { QueryView } from './QueryView';
 import { Button } from './ui/Button';
 import { Notice } from './ui/Notice';
+import { useBetweenSales } from './use-between-sales';
 import { useViewport } from './use-viewport';
 
 /** Money becomes overdue by the clock alone. */
@@ -18,7 +17,7 @@ const REREAD_MS = 20_000;
 
 interface WarningProps {
   otherDevices?: boolean;
-  /** The warning comes and goes between two sales only: a menu that moves puts another dish under the finger. */
+  /** It comes and goes between two sales only. */
   aboveMenu?: boolean;
   /** Which refusals of the server to tell of; none where the screen itself lists them. */
   refusals?: 'money' | 'all' | 'none';
@@ -65,16 +64,13 @@ export function PendingMoneyWarning({ className = '', ...wanted }: WarningProps 
 function useNews({ otherDevices, aboveMenu = false, refusals = 'money' }: WarningProps, mayMend: boolean) {
   const outletId = useAppStore((state) => state.outlet?.id ?? state.settings.outlet_id ?? '');
   const isLinked = useAppStore((state) => state.settings.sync_server_ready === '1');
-  const isSelling = useCartStore((cart) => aboveMenu && cart.items.length > 0);
-  const read = useQuery({
+  const now = useQuery({
     ...unsentMoneyQuery(outletId),
     enabled: isLinked && outletId !== '',
     refetchInterval: REREAD_MS,
   });
-  const { data } = read;
-  const [held, setHeld] = useState(data);
-  if (held !== data && !(isSelling && held)) setHeld(data);
-  const newsIn = (found: typeof data) => {
+  const read = useBetweenSales(now, aboveMenu);
+  const newsIn = (found: typeof now.data) => {
     if (!found || !isLinked) return null;
     const refused = refusals === 'none' ? 0 : found.refused;
     // The same list names them all: one way to it is enough.
@@ -83,7 +79,7 @@ function useNews({ otherDevices, aboveMenu = false, refusals = 'money' }: Warnin
     const count = found.overdue.jumlah + refused + others + devices.length;
     return count > 0 ? { overdue: found.overdue, refused, others, devices } : null;
   };
-  return { news: newsIn(held), isSettled: !newsIn(data), read };
+  return { news: newsIn(read.data), isSettled: !newsIn(now.data), read };
 }
 
 /** To the list of all that is refused, with the way out for each. */

@@ -7,6 +7,7 @@ import { sequenceInNumber } from '@/lib/order/order-number';
 import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/order/unpaid-orders';
 import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { QueryView } from './QueryView';
+import { useBetweenSales } from './use-between-sales';
 import { Amount } from './ui/Amount';
 import { StateTag } from './ui/StateTag';
 import { wayOn } from './ui/WayOn';
@@ -49,16 +50,18 @@ export function UnpaidOrdersList({ orders, max = 8 }: { orders: readonly OpenOrd
 /** Reminds the cashier of bills that an earlier shift left or that have waited for hours. */
 export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | undefined }) {
   const [isOpen, setOpen] = useState(false);
-  const read = useQuery({
+  const now = useQuery({
     ...openOrdersQuery(outletId ?? ''),
     enabled: Boolean(outletId),
     // How long a bill has waited is told by the minute.
     refetchInterval: REREAD_MS,
   });
+  const read = useBetweenSales(now);
   const summary = summarizeUnpaidOrders(read.data ?? [], read.dataUpdatedAt);
   if (!summary) return <QueryView query={read} loading={null} />;
+  const isSettled = !summarizeUnpaidOrders(now.data ?? [], now.dataUpdatedAt);
   return (
-    <section className="rounded-tombol bg-awas-muda text-awas">
+    <section className={`rounded-tombol bg-awas-muda text-awas ${isSettled ? 'invisible' : ''}`}>
       <button
         type="button"
         aria-expanded={isOpen}

@@ -24,8 +24,9 @@ import { ListStretch } from './ListStretch';
 import { useFollowedSearch } from './menu-search';
 import { MenuItemCard } from './MenuItemCard';
 import { useIsLevelSettled } from './OrderSettling';
-import { promotionBadges, type BadgingPromotion } from './promotion-badges';
+import { promotionBadges, type BadgingPromotion, type PromotionBadge } from './promotion-badges';
 import { quickTaps } from './quick-taps';
+import { useSteadyMenu } from './use-steady-menu';
 import { useGrowingList } from '@/components/use-growing-list';
 
 const DENSITY_KEY = 'sv_menu_density';
@@ -33,6 +34,7 @@ const ADDED_MS = 1400;
 const ALL = 'all';
 /** Full rows, whether they hold two, three or four cards. */
 const STRETCH = 12;
+const SOLD_OUT: PromotionBadge = { label: 'Habis', tone: 'awas' };
 
 export interface ScanRequest {
   kode: string;
@@ -60,7 +62,7 @@ export const MenuGrid = memo(function MenuGrid({
 }) {
   const { data: categories = [] } = useQuery(menuCategoriesQuery);
   const sellable = useQuery(sellableItemsQuery);
-  const items = sellable.data;
+  const { items, soldOut } = useSteadyMenu(sellable.data);
   const { data: meta } = useQuery(menuMetaQuery);
   const { data: photos } = useQuery(menuPhotosQuery);
   const levelPrices = useQuery(levelPricesQuery(priceLevelId));
@@ -70,12 +72,16 @@ export const MenuGrid = memo(function MenuGrid({
   const [opened, setOpened] = useState<MenuItem | null>(null);
   const [waiting, setWaiting] = useState<readonly MenuItem[]>([]);
 
-  const badges = useMemo(() => promotionBadges(promotions, items ?? []), [promotions, items]);
+  const badges = useMemo(() => {
+    const all = new Map(promotionBadges(promotions, items));
+    for (const id of soldOut) all.set(id, SOLD_OUT);
+    return all;
+  }, [promotions, items, soldOut]);
   const categoryNames = useMemo(() => new Map(categories.map(({ id, name }) => [id, name])), [categories]);
   const wanted = useFollowedSearch();
   const filtered = useMemo(
     () =>
-      (items ?? []).filter(
+      items.filter(
         (item) => (category === ALL || item.category_id === category) && matchesMenuSearch(item, wanted),
       ),
     [items, category, wanted],
@@ -90,19 +96,29 @@ export const MenuGrid = memo(function MenuGrid({
     [prices],
   );
 
+  const isGone = useCallback(
+    ({ id, name }: MenuItem) => {
+      if (soldOut.has(id)) showToast(`${name} sudah habis.`, { failed: true });
+      return soldOut.has(id);
+    },
+    [soldOut],
+  );
   const pick = useCallback(
     (item: MenuItem) => {
-      if (isRefused()) return;
+      if (isRefused() || isGone(item)) return;
       if (!arePricesKnown) return setWaiting((before) => [...before, item]);
       if (!meta || meta.has(item.id) || isSoldByMeasure(item)) return setOpened(item);
       addToCart(item, priceOf(item));
       showToast(`${item.name} ditambahkan`, { ms: ADDED_MS });
     },
-    [arePricesKnown, meta, priceOf],
+    [arePricesKnown, isGone, meta, priceOf],
   );
-  const open = useCallback((item: MenuItem) => {
-    if (!isRefused()) setOpened(item);
-  }, []);
+  const open = useCallback(
+    (item: MenuItem) => {
+      if (!isRefused() && !isGone(item)) setOpened(item);
+    },
+    [isGone],
+  );
   // At a wrong price the line would be refused at payment, so taps wait for the level's prices.
   useEffect(() => {
     if (!arePricesKnown || waiting.length === 0) return;
@@ -112,14 +128,14 @@ export const MenuGrid = memo(function MenuGrid({
   }, [arePricesKnown, waiting, pick]);
 
   useEffect(() => {
-    if (!scan || !items || !arePricesKnown) return;
-    const found = findMenuItemByCode(items, scan.kode);
+    if (!scan || !sellable.data || !arePricesKnown) return;
+    const found = findMenuItemByCode(sellable.data, scan.kode);
     // eslint-disable-next-line react/set-state-in-effect
     if (found) pick(found);
     onScanned?.(found !== null);
     // Each request is answered once, also when it came before the items.
     // eslint-disable-next-line react/exhaustive-deps
-  }, [scan, items, arePricesKnown]);
+  }, [scan, sellable.data, arePricesKnown]);
 
   const isCompact = density === 'compact';
   const gap = isCompact ? 'gap-2' : 'gap-3';

@@ -124,6 +124,16 @@ describe('what is given in percent is that percentage of what is in the cart now
     expect(amounts()).toEqual([1800, 8100, 810]);
   });
 
+  test('for a member who stays while the bill is joined or divided, until it is paid', () => {
+    resume();
+    cart().setLoyaltyInfo(member);
+    resume({}, { quantity: 1 });
+    expect(cart()).toMatchObject({ loyaltyInfo: { activeDiscountPct: 10 }, loyaltyDiscountAmount: 1800 });
+    cart().clearCart();
+    resume({}, { quantity: 1 });
+    expect(cart()).toMatchObject({ loyaltyInfo: null, loyaltyDiscountAmount: 0 });
+  });
+
   test('for a birthday only while that gives the member as much', () => {
     cart().addItem(coffee);
     cart().setLoyaltyInfo({ ...member, birthday: { percent: 20, cap: 2000 } });

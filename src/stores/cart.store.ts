@@ -16,7 +16,7 @@ import { newId } from '@/lib/uuid';
 import { withBetterDiscount, type MemberBenefits } from '@/services/customers/member-benefits';
 import type { CartContent } from '@/services/order/bill/cart-content';
 import type { ResumedOrder } from '@/services/order/bill/resume-order';
-import { priceBill } from '@/services/order/price/price-bill';
+import { priceBill, type BillContent } from '@/services/order/price/price-bill';
 import type { PriceMember } from '@/services/order/price/sale-rules';
 import { useOffers } from './offers.store';
 
@@ -79,6 +79,8 @@ interface CartActions {
   setReservationId: (reservationId: string | null) => void;
   setSplitCount: (people: number) => void;
   hydrateFromOrder: (order: ResumedOrder) => void;
+  /** The same cart, with what has become of its bill elsewhere. */
+  takeNews: (cart: CartContent & { hadiahDitarik: readonly CartLine[] }) => void;
   setItemTeknisi: (lineId: string, technicianId: string | null) => void;
   setItemDiscount: (lineId: string, discount: AppliedDiscount) => void;
   clearItemDiscount: (lineId: string) => void;
@@ -220,7 +222,7 @@ export const useCartStore = create<Cart>()((store, get) => {
     hydrateFromOrder: (savedBill) => {
       const { orderId: currentOrderId, number: _, ...order } = savedBill;
       // As it was saved.
-      store(({ isResumed, ownLevelId, priceLevelId, declinedFreePromos, ...cart }) => ({
+      store(({ isResumed, ownLevelId, priceLevelId, declinedFreePromos, loyaltyInfo, ...cart }) => ({
         ...order,
         currentOrderId,
         // Loaded anew, a bill's guests still don't want what they declined; those of another may.
@@ -233,9 +235,20 @@ export const useCartStore = create<Cart>()((store, get) => {
         priceLevelApprovedFor: null,
         memberHarga: null,
         modeTambah: null,
-        loyaltyInfo: null,
-        loyaltyDiscountAmount: 0,
+        // Whoever was found at the checkout pays this one too, joined with another bill or divided.
+        ...memberBenefits(order, order.kunciHarga ? null : loyaltyInfo),
         splitCount: 1,
+      }));
+    },
+    takeNews: ({ savedBill, items, orderDiscount, potonganDimuat, hadiahDitarik, ...cart }) => {
+      const { customerName, customerPhone, customerAddress, customerId, notes, orderType, tableId } = cart;
+      const entries = { customerName, customerPhone, customerAddress, customerId, notes, orderType, tableId };
+      const content = { items, orderDiscount, potonganDimuat, hadiahDitarik };
+      store(({ loyaltyInfo }) => ({
+        ...entries,
+        ...content,
+        savedBill,
+        ...memberBenefits(content, loyaltyInfo),
       }));
     },
     setItemTeknisi: (lineId, technicianId) =>
@@ -343,11 +356,17 @@ const PRICED_BY = ['items', 'orderDiscount', 'priceLevelId', 'loyaltyInfo'] as c
 function pricedNow(cart: Cart): Partial<CartFields> {
   const { savedBill } = cart;
   const bill = priceBill({ ...cart, saved: savedBill }, useOffers.getState(), new Date());
-  const base = memberBase(bill.items, bill.orderDiscount);
-  const loyaltyInfo = cart.loyaltyInfo && withBetterDiscount(cart.loyaltyInfo, base);
+  return { ...bill, ...memberBenefits(bill, cart.loyaltyInfo), ...withItems(cart, bill.items) };
+}
+
+function memberBenefits(
+  { items, orderDiscount }: BillContent,
+  member: MemberBenefits | null,
+): Pick<CartFields, 'loyaltyInfo' | 'loyaltyDiscountAmount'> {
+  const base = memberBase(items, orderDiscount);
+  const loyaltyInfo = member && withBetterDiscount(member, base);
   const { activeDiscountPct: percent = 0, activeDiscountCap: cap = 0 } = loyaltyInfo ?? {};
-  const loyaltyDiscountAmount = computeLoyaltyDiscount(base, percent, cap);
-  return { ...bill, loyaltyInfo, loyaltyDiscountAmount, ...withItems(cart, bill.items) };
+  return { loyaltyInfo, loyaltyDiscountAmount: computeLoyaltyDiscount(base, percent, cap) };
 }
 
 useOffers.subscribe(() => useCartStore.getState().reprice());

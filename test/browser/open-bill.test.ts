@@ -78,3 +78,29 @@ test('what a guest orders by phone while the bill is being paid is paid with it'
   const paid = await page.evaluate(() => appDatabase.query('SELECT status, subtotal FROM orders'));
   expect(paid).toEqual([{ status: 'paid', subtotal: 2 * Number(line!.subtotal) }]);
 });
+
+test('what another tablet takes off a bill while it is being paid is seen before the money is taken', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
+  await addFirstItem(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await (await buyerName(page)).fill('Ratna');
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
+  await page.getByRole('button', { name: 'Sudah dibuat' }).click();
+  const exact = page.getByRole('button', { name: /Uang pas/ });
+  await exact.waitFor();
+  await page.evaluate(() =>
+    appDatabase.run(`INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
+      SELECT 'lain', id, 'discount_order', 'nominal', 5000, 5000 FROM orders`),
+  );
+  await exact.click();
+  await page.getByText('Bill sudah dimuat ulang dari pusat.').waitFor();
+  await exact.click();
+  await page.locator('[data-uji="lunas"]').waitFor();
+  const paid = await page.evaluate(() => appDatabase.query('SELECT status, discount_amount FROM orders'));
+  expect(paid).toEqual([{ status: 'paid', discount_amount: 5000 }]);
+});

@@ -1,5 +1,4 @@
 import type { Tables } from '@/db/rows';
-import { givenByHand } from '@/lib/order/discount';
 import { hpBisaKodePribadi, isPhoneEmptyOrValid, rapikanHP } from '@/lib/people/phone-field';
 import type { PelangganPusat } from '@/services/customers/pelanggan-pusat';
 import {
@@ -11,11 +10,9 @@ import { withEntriesOfBill } from '@/services/order/bill/bill-entries';
 import { cartTotals, newOrderOf, type CartContent } from '@/services/order/bill/cart-content';
 import { assertNothingTakenOff, type ItemCancellation } from '@/services/order/bill/item-cancellation';
 import { saveOrderOpen, type OpenOrderRequest } from '@/services/order/bill/keep-bill';
-import { readOffers } from '@/services/order/price/offers';
-import { bacaIsiNota } from '@/services/order/ground/bill-content';
-import { priceBill } from '@/services/order/price/price-bill';
 import { PerluNamaPembeli } from '@/services/order/ground/refusals';
 import { updateOpenOrder } from '@/services/order/bill/update-bill';
+import { withNewsOfBill } from './bill-news';
 import { holdOrder } from './take-over';
 
 /** Who the bill is for, as typed when the cashier was asked. */
@@ -50,7 +47,7 @@ export interface SavedBill {
 export async function saveBillFromCart(request: BillSaving): Promise<SavedBill> {
   // Another tablet may only have looked at it. What that has changed comes with the bill.
   if (request.cart.currentOrderId) await holdOrder(request.cart.currentOrderId);
-  const saving = { ...request, cart: await withNews(await withEntriesOfBill(request.cart)) };
+  const saving = { ...request, cart: await withNewsOfBill(await withEntriesOfBill(request.cart)) };
   const { cart, buyer, cancellation } = saving;
   const { currentOrderId: billId, items } = cart;
   const name = (buyer?.nama ?? cart.customerName).trim();
@@ -69,42 +66,6 @@ export async function saveBillFromCart(request: BillSaving): Promise<SavedBill> 
   // The bill is kept already: without its code it is found by name.
   if (customer) await catatPelangganDiNota(orderId, customer).catch(() => undefined);
   return { orderId, name, phone, customer };
-}
-
-/**
- * The cart with what has become of the bill since it was opened: nobody has taken off what a sync has brought,
- * nor the discounts of another tablet.
- */
-async function withNews(cart: BillSaving['cart']): Promise<BillSaving['cart']> {
-  const { currentOrderId: billId, savedBill } = cart;
-  if (!billId || !savedBill) return cart;
-  const stored = await bacaIsiNota(billId);
-  const before = new Map(savedBill.items.map((line) => [line.line_id, line]));
-  const here = new Set(cart.items.map((line) => line.line_id));
-  const arrived = stored.items.filter(({ line_id }) => !here.has(line_id) && !before.has(line_id));
-  const isKnown = (id: string) => savedBill.potonganDimuat.includes(id);
-  if (arrived.length === 0 && stored.potonganDimuat.every(isKnown)) return cart;
-  const there = new Map(stored.items.map((line) => [line.line_id, line]));
-  const items = cart.items.map((line) => {
-    const [opened, now] = [before.get(line.line_id), there.get(line.line_id)];
-    const isOurs = givenByHand(line.discount) !== givenByHand(opened?.discount);
-    return now && !isOurs ? { ...line, discount: now.discount } : line;
-  });
-  const opened = givenByHand(savedBill.orderDiscount);
-  const isOurs = givenByHand(cart.orderDiscount) !== opened;
-  if (isOurs && givenByHand(stored.orderDiscount) !== opened) {
-    throw new Error(
-      'Diskon nota ini sudah diubah di perangkat lain. Hapus diskon yang diketik di sini, lalu simpan lagi.',
-    );
-  }
-  const bill = {
-    ...cart,
-    items: [...items, ...arrived],
-    orderDiscount: isOurs ? cart.orderDiscount : stored.orderDiscount,
-    saved: { ...stored, hadiahDitarik: savedBill.hadiahDitarik },
-  };
-  const potonganDimuat = [...cart.potonganDimuat, ...stored.potonganDimuat];
-  return { ...cart, ...priceBill(bill, await readOffers(), new Date()), potonganDimuat };
 }
 
 /** Who the phone on the bill belongs to, registered now when the number is new. It never fails. */

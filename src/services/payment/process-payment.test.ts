@@ -7,6 +7,8 @@ import { todayWib } from '@/lib/time';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { saveLoyaltyProgram, saveLoyaltyTiers } from '@/services/customers/loyalty.service';
 import { lookupMemberBenefits } from '@/services/customers/member-benefits';
+import { changedSinceOpened } from '@/services/bills/bill-news';
+import { cartTotals } from '@/services/order/bill/cart-content';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { PerluPembatalanBarang } from '@/services/order/ground/refusals';
 import { useCartStore } from '@/stores/cart.store';
@@ -163,6 +165,28 @@ test('a sale keeps all that came with it: the member, the voucher, the tip, the 
     voucher_usages: [{ voucher_id: 'vouchers', order_id: 'orders', used_at: 'now', used_by: 'Kasir Demo' }],
     vouchers: [{ id: 'vouchers', used_count: 1 }],
   });
+});
+
+test.each<[string, (lineId: string) => void]>([
+  ['as it was opened', () => undefined],
+  ['with more of a dish', (lineId) => cart().updateQty(lineId, 3)],
+])('what another tablet takes off a bill after it was opened is paid too, %s', async (_, change) => {
+  const counter = await startSale([2, 1], { customerName: 'Ratna' });
+  const { orderId } = await keepCart();
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  change(cart().items[0]!.line_id);
+  const before = cartTotals(cart(), counter.outlet).subtotal;
+  await run(`INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
+    SELECT 'lain', id, 'discount_order', 'nominal', 10000, 10000 FROM orders`);
+  await expect(pay(counter)).rejects.toThrow('Diskon bill ini berubah di perangkat lain.');
+  cart().takeNews((await changedSinceOpened(cart(), new Set()))!);
+  expect(await changedSinceOpened(cart(), new Set())).toBeNull();
+  await pay(counter);
+  expect(await query('SELECT status, subtotal, discount_amount FROM orders')).toEqual([
+    { status: 'paid', subtotal: before, discount_amount: 10_000 },
+  ]);
+  // Its row has a new id here: the server is to drop the old one.
+  expect(await query('SELECT discount_id FROM potongan_dilepas')).toEqual([{ discount_id: 'lain' }]);
 });
 
 const CHARGES = {
@@ -327,7 +351,7 @@ function pay(
   input: PaymentInput = { method: 'cash' },
   debtor = NOBODY,
 ): Promise<{ orderId: string }> {
-  const totals = calculateOrderTotals(cart().items, outlet);
+  const totals = cartTotals(cart(), outlet);
   const shown = { deposit: 0, tip: 0, tippedId: null, deliveryFee: 0, debtor };
   return processPayment(
     {

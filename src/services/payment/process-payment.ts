@@ -79,7 +79,13 @@ export async function processPayment(shown: ShownBill, input: PaymentInput): Pro
   const notes = [cart.notes, equalSplitNote(cart.splitCount)].filter(Boolean).join(' · ');
   const terms = { ...order, ...(await paymentTerms(bill, input)), notes };
   const sale = billId
-    ? { ...terms, orderId: billId, potonganDimuat: cart.potonganDimuat, pembatalan: input.cancellation }
+    ? {
+        ...terms,
+        orderId: billId,
+        potonganDimuat: cart.potonganDimuat,
+        savedBill: cart.savedBill,
+        pembatalan: input.cancellation,
+      }
     : { ...terms, orderId: newId(), outletId };
   const decision = await preparePayment(sale);
   if (decision.keputusan === 'tolak') throw new StokDitolak(decision.pesan);

@@ -70,6 +70,7 @@ export async function settleBillFromGuestPayment(
     totals,
     orderDiscount: bill.orderDiscount,
     potonganDimuat: bill.potonganDimuat,
+    savedBill: bill,
     dpLayar: order.deposit_amount,
     payment: {
       method: 'qris',

@@ -162,8 +162,10 @@ function storeOrder(
   for (const { table, data } of children) records.store(table, data, sender);
   const unknown = lacking('order_items');
   if (unknown.length === 0 && lacking('order_discounts').length === 0) return;
-  if (isSettled(order)) billAnew(business, order, unknown);
-  else reprice(business, head.id);
+  if (!isSettled(order)) return reprice(business, head.id);
+  if (unknown.length > 0) billAnew(business, order, unknown);
+  // What the guest has paid didn't have it, and it is no bill by itself.
+  for (const { data } of lacking('order_discounts')) records.remove('order_discounts', data.id);
 }
 
 /** What guests have ordered after the bill was paid isn't paid: it stands on a bill of its own. */

@@ -7,6 +7,7 @@ import { messageOf } from '@/lib/message-of';
 import { billCheckSignature, type BillCheckResult, type BillNews } from '@/lib/order/server-bill';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import { jamMonoton } from '@/lib/web/ambil-berbatas';
+import { changedSinceOpened } from '@/services/bills/bill-news';
 import { checkBillWithServer, logBillPaidRegardless } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
 import { holdOrder } from '@/services/bills/take-over';
@@ -44,6 +45,8 @@ export function useCentralCheck(
   const latest = useRef<{ bill: object; at: number; answer: Promise<BillCheckResult> } | null>(null);
   /** By their signatures; what has none needs no answer. */
   const answered = useRef(new Set<string | null>([null]));
+  /** Lines from elsewhere that aren't paid here. */
+  const leftOut = useRef(new Set<string>());
   const [isAsking, setAsking] = useState(false);
   const [isAskingAside, setAskingAside] = useState(false);
   const [shown, setShown] = useState<{ news: BillNews; pay: (() => void) | null } | null>(null);
@@ -92,17 +95,30 @@ export function useCentralCheck(
     // eslint-disable-next-line react/exhaustive-deps
   }, [isReady, savedBill]);
 
+  /** The cashier has gone on to another bill. */
+  const isLeft = () => !isOpen() || useCartStore.getState().savedBill !== savedBill;
   const beforePayment = async (pay: () => void) => {
     if (!isReady || isAsking) return;
     if (!savedBill) return pay();
     setAsking(true);
     const { refusal, result } = await holdAndAsk(savedBill.orderId, FRESH_MS);
     setAsking(false);
-    // The cashier has gone on to another bill.
-    if (!isOpen() || useCartStore.getState().savedBill !== savedBill) return;
+    if (isLeft()) return;
     if (refusal) onRefused(refusal);
     else if (isNews(result, answered.current)) setShown({ news: result, pay });
-    else pay();
+    else await payAsStored(pay);
+  };
+
+  /** What a sync has brought since the bill was opened is on the screen before any money is taken. */
+  const payAsStored = async (pay: () => void) => {
+    setAsking(true);
+    const changed = await changedSinceOpened(useCartStore.getState(), leftOut.current).catch(messageOf);
+    setAsking(false);
+    if (isLeft()) return;
+    if (typeof changed === 'string') return onRefused(changed);
+    if (!changed) return pay();
+    useCartStore.getState().takeNews(changed);
+    setReloadedBill(changed.savedBill);
   };
 
   const {
@@ -137,9 +153,10 @@ export function useCentralCheck(
     if (!shown) return;
     const userId = useAuthStore.getState().currentUser?.id;
     answered.current.add(billCheckSignature(shown.news));
+    if (shown.news.jenis === 'berubah') for (const { id } of shown.news.baru) leftOut.current.add(id);
     if (userId) logBillPaidRegardless(shown.news, userId, reason);
     hide();
-    shown.pay?.();
+    if (shown.pay) void payAsStored(shown.pay);
   };
   const checkAgain = () => {
     hide();

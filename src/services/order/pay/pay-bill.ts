@@ -5,6 +5,7 @@ import type { CheckedChange } from '@/db/checked-change';
 import type { Query } from '@/db/database';
 import { updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
+import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
 import { nowIso } from '@/lib/time';
 import { findActiveCustomer } from '@/services/customers/customer.service';
 import { runPosting } from '@/services/stock/postings';
@@ -19,7 +20,10 @@ import { moveBill } from '@/services/order/bill/bill-place';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { logItemCancellation } from '@/services/order/bill/item-cancellation';
 import { buildOrderLineStatements, type OrderLineStatements } from '@/services/order/bill/line-reconcile';
+import { billContent } from '@/services/order/ground/bill-content';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
+import type { StoredBill } from '@/services/order/ground/stored-bill';
+import type { BillContent } from '@/services/order/price/price-bill';
 import { receivableStatement, resolveDebtor, type Debtor } from './settlement';
 import { moneyReceived, paymentColumns, settlementStatements, type SettledOrder } from './settlement';
 import { judgePayment, readPayment, type PaymentFacts, type PaymentTerms } from './payment-terms';
@@ -31,6 +35,8 @@ export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   userId: string;
   /** The discount rows that the cart showed. */
   potonganDimuat: readonly string[];
+  /** The bill as the cart took it. */
+  savedBill?: BillContent | null;
   customerName?: string;
   customerPhone?: string;
   customerAddress?: string;
@@ -89,6 +95,7 @@ export function payBill(
   const { order } = bill;
   if (!belumLunas(order.status)) throw new Error(`Order sudah selesai (status: ${order.status}).`);
   assertOrderHeldHere(bill);
+  const shownDiscounts = assertDiscountsShown(bill, request);
   const outletId = order.outlet_id ?? '';
   const deposit = order.deposit_amount ?? 0;
   const moved = moveBill(facts.place, order, wantedPlace(request), userId);
@@ -102,7 +109,6 @@ export function payBill(
     deposit,
   });
   jagaDiskonWarisan(facts, facts, { items, orderDiscount });
-  const { potonganDimuat } = request;
   const lines = buildOrderLineStatements({
     bill,
     items,
@@ -110,7 +116,7 @@ export function payBill(
     rights,
     pembatalan,
     final: true,
-    potonganDimuat,
+    potonganDimuat: shownDiscounts,
   });
   const debtor = payment.method === 'credit' ? resolveDebtor(facts, request, outletId, null) : null;
   const settled: SettledOrder = {
@@ -152,6 +158,31 @@ export function payBill(
     ],
     result: { order, shiftId, lines },
   };
+}
+
+/**
+ * The guest would pay more than the bill costs where another tablet or the web has given something meanwhile.
+ * Gives the ids of the rows that the payment replaces.
+ */
+function assertDiscountsShown(
+  bill: StoredBill,
+  { potonganDimuat, savedBill }: PromoteToPaidRequest,
+): string[] {
+  if (!savedBill) return [...potonganDimuat];
+  const stored = billContent(bill);
+  const opened = new Map(savedBill.items.map((line) => [line.line_id, line]));
+  const isSame = (one: AppliedDiscount | null, other: AppliedDiscount | null) =>
+    Math.abs(discountAmountOf(one) - discountAmountOf(other)) < 1;
+  const isShown =
+    isSame(stored.orderDiscount, savedBill.orderDiscount) &&
+    stored.items.every(({ line_id, discount }) => {
+      const line = opened.get(line_id);
+      return !line || isSame(line.discount, discount);
+    });
+  if (!isShown) {
+    throw new Error('Diskon bill ini berubah di perangkat lain. Tekan LUNAS lagi, lalu periksa totalnya.');
+  }
+  return [...potonganDimuat, ...stored.potonganDimuat];
 }
 
 /** A payment fills in what is missing of the buyer, and never overwrites it. */

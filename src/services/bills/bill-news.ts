@@ -1,0 +1,72 @@
+import { cartSignature } from '@/lib/order/cart-signature';
+import type { CartLine } from '@/lib/order/cart-line';
+import { givenByHand } from '@/lib/order/discount';
+import { withEntriesOfBill } from '@/services/order/bill/bill-entries';
+import type { CartContent } from '@/services/order/bill/cart-content';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { bacaIsiNota } from '@/services/order/ground/bill-content';
+import { readOffers } from '@/services/order/price/offers';
+import { priceBill, type BillContent } from '@/services/order/price/price-bill';
+
+/**
+ * The cart with what has become of the bill since it was opened: nobody has taken off what a sync has brought,
+ * nor the discounts of another tablet.
+ */
+export async function withNewsOfBill<Cart extends CartContent>(
+  cart: Cart,
+  /** Lines that have come, and that the cashier doesn't want on this bill. */
+  refused: ReadonlySet<string> = new Set(),
+): Promise<Cart> {
+  const { currentOrderId: billId, savedBill } = cart;
+  if (!billId || !savedBill) return cart;
+  const stored = await bacaIsiNota(billId);
+  const before = new Map(savedBill.items.map((line) => [line.line_id, line]));
+  const here = new Set([...refused, ...cart.items.map((line) => line.line_id)]);
+  const arrived = stored.items.filter(({ line_id }) => !here.has(line_id) && !before.has(line_id));
+  const isKnown = (id: string) => savedBill.potonganDimuat.includes(id);
+  if (arrived.length === 0 && stored.potonganDimuat.every(isKnown)) return cart;
+  const there = new Map(stored.items.map((line) => [line.line_id, line]));
+  const items = cart.items.map((line) => {
+    const [opened, now] = [before.get(line.line_id), there.get(line.line_id)];
+    const isOurs = givenByHand(line.discount) !== givenByHand(opened?.discount);
+    return now && !isOurs ? { ...line, discount: now.discount } : line;
+  });
+  const opened = givenByHand(savedBill.orderDiscount);
+  const isOurs = givenByHand(cart.orderDiscount) !== opened;
+  if (isOurs && givenByHand(stored.orderDiscount) !== opened) {
+    throw new Error(
+      'Diskon nota ini sudah diubah di perangkat lain. Hapus diskon yang diketik di sini, lalu coba lagi.',
+    );
+  }
+  const bill = {
+    ...cart,
+    items: [...items, ...arrived],
+    orderDiscount: isOurs ? cart.orderDiscount : stored.orderDiscount,
+    saved: { ...stored, hadiahDitarik: savedBill.hadiahDitarik },
+  };
+  const potonganDimuat = [...cart.potonganDimuat, ...stored.potonganDimuat];
+  return { ...cart, ...priceBill(bill, await readOffers(), new Date()), potonganDimuat };
+}
+
+/** The cart as it is to be paid, once a sync has changed what its bill costs; nothing when it hasn't. */
+export async function changedSinceOpened<Cart extends CartContent & { hadiahDitarik: readonly CartLine[] }>(
+  cart: Cart,
+  refused: ReadonlySet<string>,
+): Promise<Cart | null> {
+  const { currentOrderId: billId, savedBill } = cart;
+  if (!billId || !savedBill || cart.kunciHarga) return null;
+  const wanted = ({ items }: BillContent) => items.filter(({ line_id }) => !refused.has(line_id));
+  const costOf = (bill: BillContent) =>
+    cartSignature({
+      items: wanted(bill).map((line) => ({ ...line, notes: null, teknisi_id: null })),
+      orderDiscount: bill.orderDiscount,
+    });
+  if (costOf(await bacaIsiNota(billId)) === costOf(savedBill)) return null;
+  const bill = await resumeOrderToCart(billId);
+  const current = await withEntriesOfBill(cart);
+  if (cartSignature(cart) !== cartSignature(savedBill)) {
+    return { ...(await withNewsOfBill(current, refused)), savedBill: bill };
+  }
+  const { orderDiscount, potonganDimuat, hadiahDitarik } = bill;
+  return { ...current, items: wanted(bill), orderDiscount, potonganDimuat, hadiahDitarik, savedBill: bill };
+}

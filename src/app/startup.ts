@@ -25,6 +25,9 @@ export async function startApp(): Promise<void> {
   await loadOffers();
   await useAuthStore.getState().restoreSession();
   void retryStockPostings();
+  import('@/services/device/backup-folder')
+    .then(({ removeDocumentCopies }) => removeDocumentCopies())
+    .catch(() => undefined);
 }
 
 /** Reads the old token, so it runs before that is deleted. */

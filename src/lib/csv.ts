@@ -1,3 +1,5 @@
+import { toMilli } from './money/quantity';
+
 type Cell = string | number | null | undefined;
 export type SheetRow = Readonly<Record<string, string | number | null>>;
 
@@ -37,7 +39,15 @@ export function emptySheetRows({ baris }: Sheet): SheetRow[] {
   return rows.length > 0 ? rows : [{ Keterangan: 'Tidak ada data pada rentang ini' }];
 }
 
+/** Sums of measured goods have noise behind the third decimal, as 0.30000000000000004. */
+export const sheetNumber = (value: number) => toMilli(value) / 1000;
+
 function csvField(value: Cell): string {
-  const text = String(value ?? '');
+  const text = typeof value === 'number' ? String(sheetNumber(value)) : harmless(value ?? '');
   return /[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
+/** Spreadsheets run a text that begins like a formula, and guests write their names themselves. */
+function harmless(text: string): string {
+  return /^[=+\-@\t\r]/.test(text) ? `'${text}` : text;
 }

@@ -56,7 +56,7 @@ export interface ItemExportRow {
   catatan: string;
 }
 
-const PLACE_SQL = `COALESCE(orders.server_order_number, orders.local_order_number, '') AS nomor,
+const PLACE_SQL = `orders.local_order_number AS nomor,
   ${wibDaySql('orders.created_at')} AS tanggal, strftime('%H:%M', orders.created_at, '+7 hours') AS jam`;
 const BY_TIME_SQL = 'ORDER BY orders.created_at, orders.id';
 

@@ -13,7 +13,7 @@ import {
   tokenLaporanSah,
 } from '@/services/device/token-laporan.service';
 import { parseSalesReport } from './central-answers';
-import { attachCentralOrderRows } from './central-order-rows';
+import { fetchCentralExport } from './central-order-rows';
 import {
   countUnsentInRange,
   exportSourceOf,
@@ -115,17 +115,37 @@ test('a tablet that works offline by choice asks nobody', async () => {
   expect(await fetchReport(request)).toMatchObject({ alasanLokal: 'tidak_tersambung' });
 });
 
-test('a file gets the bills of the report on the screen, wherever it came from', async () => {
+test('a file gets the report and its bills together, by the numbers on the receipts', async () => {
   const asked = { outletId: OUTLET_ID, userId: 'ibu', dari, sampai, kasirId: null, bentuk: 'excel' } as const;
-  expect(await attachCentralOrderRows(await fetchReport(request), asked, {})).toBeUndefined();
+  expect(await fetchCentralExport('penjualan', await fetchReport(request), asked)).toBeUndefined();
   await mintaTokenLaporan('ibu', PIN);
-  const answer = await fetchReport(request);
-  const rows = await attachCentralOrderRows(answer, asked, { penjualan: answer.data });
-  expect(rows).toMatchObject({ penjualan: answer.data, rincian: { terpotong: false } });
-  expect(rows!.rincian.nota).toMatchObject([{ id: 'nota', total: 50_000, jam: '23:59' }]);
+  const shown = await fetchReport({ ...request, saringan: {} });
+  const { records } = server.business.sync;
+  const sale = { outlet_id: OUTLET_ID, status: 'paid', total: 50_000, created_at: dari };
+  records.store('orders', { ...sale, id: 'lain', server_order_number: 'P-2' });
+  records.store('orders', { ...sale, id: 'sini', server_order_number: 'P-3' });
+  records.store('order_items', { id: 'kopi', order_id: 'sini', name: 'Kopi', quantity: 1, subtotal: 50_000 });
+  await runBatch([
+    insertQuietly('outlets', { id: OUTLET_ID, name: 'Pusat' }),
+    insertRow('orders', {
+      ...sale,
+      status: 'paid',
+      id: 'sini',
+      local_order_number: 'A-7',
+      order_type: 'takeaway',
+    }),
+  ]);
+  const file = await fetchCentralExport('penjualan', shown, asked);
+  expect(file!.penjualan!.total_revenue).toBe(150_000);
+  expect(file!.rincian.nota.map(({ id, nomor, total }) => [id, nomor, total])).toEqual([
+    ['lain', 'P-2', 50_000],
+    ['sini', 'A-7', 50_000],
+    ['nota', expect.anything(), 50_000],
+  ]);
+  expect(file!.rincian.barang).toMatchObject([{ nomor: 'A-7', nama: 'Kopi' }]);
   expect(server.calls.at(-1)!.query.get('batas')).toBe('3000');
   hapusTokenLaporan();
-  await expect(attachCentralOrderRows(answer, asked, {})).rejects.toThrow('butuh koneksi dan PIN');
+  await expect(fetchCentralExport('penjualan', shown, asked)).rejects.toThrow('butuh koneksi dan PIN');
 });
 
 test('what the server’s report lacks is what this tablet hasn’t sent of its days', async () => {

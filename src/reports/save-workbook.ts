@@ -1,7 +1,7 @@
 import type { Sheet } from '@/lib/csv';
 import { canExportData, PESAN_TANPA_HAK_EKSPOR } from '@/lib/people/hak-akses';
 import { requireRight } from '@/services/accounts/rights/person';
-import { saveToBackupFolder, type SavedFile } from '@/services/device/backup-folder';
+import { saveDocument, type SavedFile } from '@/services/device/backup-folder';
 import { buildBesideScreen } from './build-beside-screen';
 
 /**
@@ -32,7 +32,7 @@ export async function saveCsvToDocuments(
   userId: string,
 ): Promise<SavedFile | null> {
   await requireRight(userId, canExportData, PESAN_TANPA_HAK_EKSPOR);
-  return saveForPeople(name, new Blob([text], { type: 'text/csv;charset=utf-8' }));
+  return saveDocument(name, new Blob([text], { type: 'text/csv;charset=utf-8' }));
 }
 
 async function saveSheets(
@@ -42,10 +42,5 @@ async function saveSheets(
   userId: string,
 ): Promise<SavedFile | null> {
   await requireRight(userId, canExportData, PESAN_TANPA_HAK_EKSPOR);
-  return saveForPeople(`${fileName}.${format}`, await buildBesideScreen(sheets, format));
-}
-
-async function saveForPeople(name: string, content: Blob): Promise<SavedFile | null> {
-  const saved = await saveToBackupFolder(name, content);
-  return saved.uri ? saved : null;
+  return saveDocument(`${fileName}.${format}`, await buildBesideScreen(sheets, format));
 }

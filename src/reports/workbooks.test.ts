@@ -2,13 +2,13 @@ import { beforeEach, expect, test } from 'vitest';
 import '#test/workers';
 import { runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
-import { sheetsToCsv } from '@/lib/csv';
 import { wibDaysOf } from '@/lib/report-period';
 import { userOf } from '#test/sale';
 import { keepFilesInMemory } from '#test/files';
 import { playRandomMonth } from '#test/random-month';
 import { readWorkbook, type WorkbookCell } from '#test/read-workbook';
 import { parseOrderRowsReport } from './central-answers';
+import type { WorkbookKind } from './central-order-rows';
 import type { ReportQuery } from './counted-sales';
 import { localProfitReport } from './profit';
 import {
@@ -19,15 +19,10 @@ import {
   exportShiftReport,
 } from './report-exports';
 import { localSalesReport } from './sales';
+import { buildSheetFile } from './sheet-files';
 import { localShiftReport } from './shifts';
 import { localTaxReport } from './taxes';
-import {
-  checkExportRowLimit,
-  exportReportCsv,
-  exportReportXlsx,
-  type ExportQuery,
-  type WorkbookKind,
-} from './workbooks';
+import { checkExportRowLimit, exportReportCsv, exportReportXlsx, type ExportQuery } from './workbooks';
 
 let query: ReportQuery;
 let owner: string;
@@ -82,6 +77,23 @@ test('the workbooks open elsewhere, with the sums of the screen', async () => {
   ]);
 });
 
+test('amounts of any size can be read in an office program', async () => {
+  const baris = [
+    { Nama: 'Total Penjualan (Rp)', Nilai: 3_880_000_000 },
+    { Nama: 'Bahan', Nilai: 0.1 + 0.2 },
+  ];
+  const { read } = await import('@e965/xlsx');
+  const file = await buildSheetFile([{ nama: 'Ringkasan', baris }], 'xlsx');
+  const sheet = read(await file.arrayBuffer(), { cellStyles: true }).Sheets.Ringkasan!;
+  expect([sheet.B2, sheet.B3]).toMatchObject([
+    { t: 'n', w: '3,880,000,000' },
+    { t: 'n', v: 0.3 },
+  ]);
+  const [names, values] = sheet['!cols']!;
+  expect(names!.wch).toBeGreaterThanOrEqual('Total Penjualan (Rp)'.length);
+  expect(values!.wch).toBeGreaterThanOrEqual('3,880,000,000'.length);
+});
+
 test('each report leaves with its own columns, and says where its figures come from', async () => {
   const { kept } = keepFilesInMemory();
   const [shift] = await localShiftReport({ ...query, from: '2026-01-01' });
@@ -126,16 +138,6 @@ test('the same sheets stand below each other in a text, for one cashier too', as
   expect(text).toContain('\nKasir,Owner');
 });
 
-test('an empty sheet says so, and fields keep what would end them', () => {
-  const sheets = [
-    { nama: 'Ringkasan', baris: [{ Keterangan: 'Kopi, "susu"', Nilai: 1.5 }] },
-    { nama: 'Per Hari', baris: [] },
-  ];
-  expect(sheetsToCsv(sheets)).toBe(
-    '\u{FEFF}RINGKASAN\nKeterangan,Nilai\n"Kopi, ""susu""",1.5\n\nPER HARI\nKeterangan\nTidak ada data pada rentang ini\n',
-  );
-});
-
 test.each<[number, 'excel' | 'csv', string | null]>([
   [3000, 'excel', null],
   [
@@ -144,6 +146,11 @@ test.each<[number, 'excel' | 'csv', string | null]>([
     'Rentang ini berisi 3.001 nota. Excel memuat paling banyak 3.000 nota. Persempit rentangnya atau pakai CSV.',
   ],
   [3001, 'csv', null],
+  [
+    20_001,
+    'excel',
+    'Rentang ini berisi 20.001 nota. Excel memuat paling banyak 3.000 nota. Persempit rentangnya.',
+  ],
   [
     20_001,
     'csv',
@@ -168,12 +175,27 @@ test.each<[number, 'excel' | 'csv', string | null]>([
   else await expect(checked).resolves.toBeUndefined();
 });
 
-test('a list that the server has cut is no whole file', async () => {
-  const rincian = parseOrderRowsReport({ terpotong: true });
-  await expect(checkExportRowLimit({ ...query, pusat: { rincian } }, 'excel')).rejects.toThrow(
-    'lebih dari 3.000 nota',
-  );
-});
+test.each([
+  [
+    20_000,
+    'excel',
+    'lebih dari 3.000 nota. Excel memuat paling banyak 3.000 nota. Persempit rentangnya atau pakai CSV.',
+  ],
+  [20_001, 'excel', 'lebih dari 3.000 nota. Excel memuat paling banyak 3.000 nota. Persempit rentangnya.'],
+  [
+    20_001,
+    'csv',
+    'lebih dari 20.000 nota. Satu berkas memuat paling banyak 20.000 nota. Persempit rentangnya.',
+  ],
+] as const)(
+  'a list that the server has cut, of %d bills, is no whole file for %s',
+  async (jumlahNota, format, refusal) => {
+    const rincian = parseOrderRowsReport({ terpotong: true });
+    await expect(checkExportRowLimit({ ...query, pusat: { rincian, jumlahNota } }, format)).rejects.toThrow(
+      refusal,
+    );
+  },
+);
 
 function sumOf([header, ...rows]: WorkbookCell[][], column: string): number {
   const at = header!.indexOf(column);

@@ -4,30 +4,27 @@ import { isPaymentKind, paymentKindLabel } from '@/lib/money/payment-methods';
 import { orderTypeLabel } from '@/lib/order/kasir';
 import { wibDaysOf } from '@/lib/report-period';
 import type { SavedFile } from '@/services/device/backup-folder';
-import type { CentralOrderRows } from './central-answers';
-import { BATAS_NOTA_BERKAS, BATAS_NOTA_EXCEL, type ExportFormat } from './central-order-rows';
+import {
+  BATAS_NOTA_BERKAS,
+  BATAS_NOTA_EXCEL,
+  type CentralExport,
+  type ExportFormat,
+  type WorkbookKind,
+} from './central-order-rows';
 import { readSales } from './counted-sales';
 import { exportFileName, requireOutlet, SOURCE_LABELS } from './export-names';
 import { localOrderItemRows, localOrderRows, type ItemExportRow, type OrderExportRow } from './order-rows';
 import { readOutletTerms } from './outlet-terms';
-import { localProfitReport, marginPercent, type ProfitReport } from './profit';
+import { localProfitReport, marginPercent } from './profit';
 import { sumOf } from './read-in-pieces';
 import { refundRows, type RefundRow } from './refunds';
-import { localSalesReport, UNKNOWN_CASHIER, type SalesQuery, type SalesReport } from './sales';
+import { localSalesReport, UNKNOWN_CASHIER, type SalesQuery } from './sales';
 import { exportSheetsCsv, exportSheetsXlsx } from './save-workbook';
-import { localServiceChargeReport, localTaxReport, type ServiceChargeReport, type TaxReport } from './taxes';
-
-export type WorkbookKind = 'penjualan' | 'profit' | 'pajak' | 'service';
+import { localServiceChargeReport, localTaxReport } from './taxes';
 
 export interface ExportQuery extends SalesQuery {
-  /** What the central server has said, where the screen's report is its. */
-  pusat?: {
-    penjualan?: SalesReport;
-    profit?: ProfitReport;
-    pajak?: TaxReport;
-    service?: ServiceChargeReport;
-    rincian: CentralOrderRows;
-  };
+  /** Where the screen's report is the central server's. */
+  pusat?: CentralExport;
 }
 
 /** The report on the screen as a workbook, with every bill behind it. Returns where the device keeps it. */
@@ -71,18 +68,16 @@ function reportExportName(kind: WorkbookKind, query: ExportQuery): string {
 
 /** Refuses what would be too much for one file, before anything is built. */
 export async function checkExportRowLimit(query: ExportQuery, format: ExportFormat): Promise<void> {
-  const { rincian } = query.pusat ?? {};
-  const number = (value: number) => value.toLocaleString('id-ID');
-  const tooMany = (count: string, limit: number) =>
-    new Error(
-      limit === BATAS_NOTA_EXCEL
-        ? `Rentang ini berisi ${count} nota. Excel memuat paling banyak ${number(limit)} nota. Persempit rentangnya atau pakai CSV.`
-        : `Rentang ini berisi ${count} nota. Satu berkas memuat paling banyak ${number(limit)} nota. Persempit rentangnya.`,
-    );
+  const { rincian, jumlahNota } = query.pusat ?? {};
+  const count = jumlahNota ?? rincian?.nota.length ?? (await countSales(query));
   const limit = format === 'excel' ? BATAS_NOTA_EXCEL : BATAS_NOTA_BERKAS;
-  if (rincian?.terpotong) throw tooMany(`lebih dari ${number(limit)}`, limit);
-  const count = rincian?.nota.length ?? (await countSales(query));
-  if (count > limit) throw tooMany(number(count), limit);
+  if (!rincian?.terpotong && count <= limit) return;
+  const [bills, most] = [count, limit].map((value) => value.toLocaleString('id-ID'));
+  const holder = format === 'excel' ? 'Excel' : 'Satu berkas';
+  const other = format === 'excel' && count <= BATAS_NOTA_BERKAS ? ' atau pakai CSV' : '';
+  throw new Error(
+    `Rentang ini berisi ${rincian?.terpotong ? `lebih dari ${most}` : bills} nota. ${holder} memuat paling banyak ${most} nota. Persempit rentangnya${other}.`,
+  );
 }
 
 async function countSales(query: SalesQuery): Promise<number> {

@@ -62,6 +62,29 @@ export async function saveToBackupFolder(
   throw new Error(`Berkas tidak bisa disimpan di perangkat ini. ${failures.join(' | ')}`);
 }
 
+/**
+ * A file that the app itself never reads again. Returns where the device keeps it; null where the browser has
+ * downloaded it, which keeps no copy.
+ */
+export async function saveDocument(name: string, data: Blob): Promise<SavedFile | null> {
+  if (await keepsDocuments()) return saveToBackupFolder(name, data);
+  await files.write('download', name, data);
+  return null;
+}
+
+/** Browsers used to keep a copy of each, which nobody could see or delete. */
+export async function removeDocumentCopies(): Promise<void> {
+  if (await keepsDocuments()) return;
+  for (const directory of BACKUP_DIRECTORIES) {
+    for (const { name } of await files.list(directory, FOLDER)) {
+      if (/\.(xlsx|csv)$/.test(name)) await files.remove(directory, `${FOLDER}/${name}`);
+    }
+  }
+}
+
+/** Whether people have a folder of documents that other apps can open. */
+const keepsDocuments = async () => Boolean(await files.address('documents', FOLDER));
+
 /** The backups in all folders, people's documents first. A folder that can't be read counts as empty. */
 export async function listBackupFolderFiles(extension = BACKUP_EXTENSION): Promise<BackupFolderFile[]> {
   const found: BackupFolderFile[] = [];

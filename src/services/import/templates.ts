@@ -1,6 +1,6 @@
 import type { WorkSheet } from '@e965/xlsx';
 import { downloadFromServer, serverRefusalText } from '@/services/central/ask-server';
-import { saveToBackupFolder, type SavedFile } from '@/services/device/backup-folder';
+import { saveDocument, type SavedFile } from '@/services/device/backup-folder';
 import { importMode } from './import.service';
 import { IMPORT_SPECS, type ImportKind, type ImportSpec } from './specs';
 import { IMPORT_MARKER_SHEET, IMPORT_MARKER_TEXT, INSTRUCTION_SHEET_NAME } from './workbook';
@@ -23,11 +23,7 @@ export async function downloadImportTemplate(
 ): Promise<SavedFile | null> {
   const content =
     (await importMode()) === 'pusat' ? await fetchTemplate(kind, format) : await makeTemplate(kind, format);
-  const saved = await saveToBackupFolder(
-    `template-impor-${kind}.${format}`,
-    new Blob([content], { type: TYPES[format] }),
-  );
-  return saved.uri ? saved : null;
+  return saveDocument(`template-impor-${kind}.${format}`, new Blob([content], { type: TYPES[format] }));
 }
 
 export async function makeTemplate(

@@ -62,7 +62,7 @@ export function SalesReportTab({ head, period, outletId }: ReportTabProps) {
           />
         )
       }
-      action={<ReportExportButton kind="penjualan" answer={answer} query={query} own="penjualan" />}
+      action={<ReportExportButton kind="penjualan" answer={answer} query={query} />}
     >
       {lockedTo && (
         <p className="text-label text-tinta-2">

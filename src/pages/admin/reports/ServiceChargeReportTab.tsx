@@ -22,7 +22,7 @@ export function ServiceChargeReportTab({ head, period, outletId }: ReportTabProp
   return (
     <ReportScreen
       head={head}
-      action={<ReportExportButton kind="service" answer={report.data} query={query} own="service" />}
+      action={<ReportExportButton kind="service" answer={report.data} query={query} />}
     >
       <QueryView query={report}>
         {({ data }) => (

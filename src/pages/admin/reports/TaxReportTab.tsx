@@ -22,10 +22,7 @@ export function TaxReportTab({ head, period, outletId }: ReportTabProps) {
     },
   );
   return (
-    <ReportScreen
-      head={head}
-      action={<ReportExportButton kind="pajak" answer={report.data} query={query} own="pajak" />}
-    >
+    <ReportScreen head={head} action={<ReportExportButton kind="pajak" answer={report.data} query={query} />}>
       <QueryView query={report}>
         {({ data }) => (
           <>

@@ -3,17 +3,24 @@ import { query, run } from '@/db/database';
 import type { Row } from '@/platform/sqlite';
 import { BACKUP_TABLES } from '@/services/device/backup-tables';
 import { replaceTablesFromBackup } from '@/services/device/restore-tables';
+import { calculateOrderTotals } from '@/lib/money/order-totals';
+import { setReservationStatus } from '@/services/floor/reservations';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { updateOpenOrder } from '@/services/order/bill/update-bill';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { voidOrder } from '@/services/order/undo/cancel-void';
 import { approvalBy } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
+import { reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { sinkronSedangBerjalan, syncNow } from './sync.service';
 
 let server: CentralServer;
 let counter: Counter;
 let orderId: string;
+let reservationId: string;
 
 beforeEach(async () => {
   server = await openConnectedTablet();
@@ -23,6 +30,8 @@ beforeEach(async () => {
   // Nothing but the tablet keeps old data away from it.
   server.business.sync.believesTablets = true;
   ({ orderId } = await saveOrder(cashSale(counter, await cartOf(1))));
+  await run('DELETE FROM dining_reservations');
+  reservationId = await reserveTable(counter, { depositAmount: 0, depositMethod: null });
 });
 afterEach(async () => {
   await server.close();
@@ -33,12 +42,14 @@ const undo = () => {
   const { owner } = counter;
   return voidOrder({ orderId, userId: owner, approvedBy: approvalBy(owner), reason: 'Salah pesan' });
 };
+const sendGuestsAway = () => setReservationStatus(reservationId, 'cancelled', counter.owner);
 const closeDrawer = () =>
   run("UPDATE shifts SET status = 'closed', closing_cash_actual = 500000, is_dirty = 1");
 
 test.each<[string, () => Promise<unknown>, string]>([
   ['a void', undo, 'SELECT status FROM orders'],
   ['a counted drawer', closeDrawer, 'SELECT status, closing_cash_actual FROM shifts'],
+  ['a cancelled reservation', sendGuestsAway, 'SELECT status FROM dining_reservations'],
 ])('%s that the server knows outlives a backup that holds the day as unsent', async (_, act, read) => {
   const restore = await backUp();
   expect(await syncNow(true)).toMatchObject({ success: true });
@@ -50,8 +61,10 @@ test.each<[string, () => Promise<unknown>, string]>([
 
   // Nothing leaves before the server has told what it knows.
   const asked = server.calls.length;
-  void server.disturb('/api/v1/mobile/sync/pull', { status: 500 });
-  expect(await syncNow(true)).toMatchObject({ success: false });
+  for (const trouble of [{ status: 500 }, { status: 200, body: {} }]) {
+    void server.disturb('/api/v1/mobile/sync/pull', trouble);
+    expect(await syncNow(true)).toMatchObject({ success: false });
+  }
   expect(server.calls.slice(asked).filter(({ path }) => path.endsWith('/push'))).toEqual([]);
 
   for (let time = 0; time < 2; time += 1) expect(await syncNow(true)).toMatchObject({ success: true });
@@ -65,6 +78,24 @@ test('what no server has heard of goes there after a restore, too', async () => 
   await restore();
   for (let time = 0; time < 2; time += 1) expect(await syncNow(true)).toMatchObject({ success: true });
   expect(server.business.sync.records.rows('orders')).toMatchObject([{ id: orderId, status: 'paid' }]);
+});
+
+test('dishes that were added offline to a bill that the server knows are sent after a restore', async () => {
+  const dishes = await cartOf(1, 1);
+  const { payment: _, ...bill } = cashSale(counter, dishes.slice(0, 1));
+  const { orderId: id } = await saveOrderOpen({ ...bill, deliveryPartnerId: null });
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  const { items, potonganDimuat } = await resumeOrderToCart(id);
+  const all = [...items, dishes[1]!];
+  const totals = calculateOrderTotals(all, counter.outlet);
+  await updateOpenOrder(id, all, totals, null, { userId: counter.owner, potonganDimuat });
+  const restore = await backUp();
+  await restore();
+  for (let time = 0; time < 2; time += 1) expect(await syncNow(true)).toMatchObject({ success: true });
+  const { records } = server.business.sync;
+  expect(records.find('orders', id)?.data).toMatchObject({ total: totals.total });
+  expect(records.under('order_items', id)).toHaveLength(2);
+  expect(await query('SELECT total FROM orders WHERE id = ?', [id])).toEqual([{ total: totals.total }]);
 });
 
 /** Returns the way back. */

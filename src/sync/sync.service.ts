@@ -190,8 +190,8 @@ async function runSteps(run: Run, outletId: string, onProgress: SyncProgress): P
   void followPull(outletId, pullStart);
   void periksaBayarTamu();
   void periksaReservasiOnline();
-  if (!pull.success && (pull.tahap === 'jaringan' || (await mustHearServerFirst()))) {
-    return { success: false, error: pull.error };
+  if (pull.tahap === 'jaringan' || (await mustHearServerFirst())) {
+    return { success: false, error: pull.error ?? PESAN_TARIKAN_GAGAL };
   }
 
   await ignoringFailure(flushImageActionQueue());

@@ -240,25 +240,6 @@ describe('a restore refuses', () => {
   });
 });
 
-test('open bills that the server knows aren’t sent again after a restore, if the tablet is still registered', async () => {
-  await everythingSent();
-  const bill = { order_type: 'dine_in', status: 'open', outlet_id: counter.outlet.id } as const;
-  await runBatch([
-    insertRow('orders', { ...bill, id: 'dikenal', local_order_number: '1', synced_at: 'x' }),
-    insertRow('orders', { ...bill, id: 'baru', local_order_number: '2' }),
-  ]);
-  const file = await backUp();
-  const dirty = async () =>
-    (await query<{ id: string }>('SELECT id FROM orders WHERE is_dirty = 1 ORDER BY id')).map(({ id }) => id);
-  await everythingSent();
-  await restore(file);
-  expect(await dirty()).toEqual(['baru', 'dikenal']);
-  await everythingSent();
-  await runBatch([settingUpsertStatement('device_token', 'ada')]);
-  await restore(file);
-  expect(await dirty()).toEqual(['baru']);
-});
-
 describe('the backup password', () => {
   const change = (bukti?: string, sandiBaru = 'lebihbaru9') =>
     setBackupPassword({ userId: counter.owner, outletId: counter.outlet.id, sandiBaru, bukti });

@@ -1,6 +1,5 @@
 import { dalamTransaksiTanpaKunciAsing, type BatchStatement, type Query } from '@/db/database';
 import { RESTORED_KEY, rotateDataEpochStatements } from '@/db/data-epoch';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { settingUpsertStatement } from '@/db/settings';
 import { isDeviceLocalSetting } from '@/lib/backup/device-local-settings';
 import type { PayloadRow } from '@/lib/backup/payload';
@@ -54,12 +53,6 @@ export async function replaceTablesFromBackup(source: BackupRows): Promise<void>
     for (const table of restored) await fillTable(tools, source, table);
     await runBatch([
       ...guards.map(({ sql }) => ({ statement: sql })),
-      // The server goes on with these bills; the old copy must not overwrite them there.
-      {
-        statement: `UPDATE orders SET is_dirty = 0
-          WHERE is_dirty = 1 AND synced_at IS NOT NULL AND ${UNPAID_STATUS_SQL}
-            AND EXISTS (SELECT 1 FROM app_settings WHERE key = 'device_token' AND value <> '')`,
-      },
       restoredOrdersStatement(),
       ...rotateDataEpochStatements(epoch?.value ?? ''),
       settingUpsertStatement(RESTORED_KEY, '1'),

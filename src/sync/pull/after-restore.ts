@@ -18,7 +18,7 @@ const IS_OVERTAKEN: Readonly<Record<string, string>> = {
     AND NOT ${isDisputed('orders', { status: 'pusat.status', receipt: 'pusat.struk_kode' })}`,
   shifts: "pusat.status = 'closed'",
   ...Object.fromEntries(
-    ['attendances', 'customers', 'expenses', 'receivables'].map((table) => [
+    ['attendances', 'customers', 'dining_reservations', 'expenses', 'receivables'].map((table) => [
       table,
       `pusat.updated_at > ${table}.updated_at`,
     ]),

@@ -45,6 +45,7 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
   try {
     let cursor = await PullCursor.read();
     const wantsWhole = await wantsWholeMasters();
+    let hasTold = false;
     for (let hasMore = true; hasMore;) {
       tahap = 'jaringan';
       const { place } = cursor;
@@ -70,6 +71,7 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       tahap = 'pusat';
       await assertOwnOutlet(textOf(recordOf(reply.outlet).id));
       tahap = 'perangkat';
+      hasTold = textOf(reply.server_time) !== '';
       const emptied = await applyServerResetCounter(outletId, reply.outlet);
       if (emptied) {
         // Nothing of what this answer goes on from is here any more.
@@ -86,7 +88,8 @@ export async function pullFromServer(outletId: string, onProgress?: SyncProgress
       // The server sends long lists in parts, so that neither side has to hold them whole.
       hasMore = reply.masih_ada === true && cursor.place !== place;
     }
-    await forgetRestore();
+    // Something else may answer in the server's place: "{}" says nothing about what was restored.
+    if (hasTold) await forgetRestore();
     await logDirection(outletId, 'pull', sum.recordsPulled);
   } catch (error) {
     const message = messageOf(error);

@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query';
-import { useRef, useSyncExternalStore } from 'react';
+import { useMemo, useSyncExternalStore } from 'react';
 import {
   fetchReport,
   reportTokenVersion,
@@ -34,18 +34,22 @@ export function useReport<Report>(options: ReportOptions<Report>): UseQueryResul
   const peran = useAuthStore((state) => state.currentUser?.role ?? '');
   const tokenVersion = useSyncExternalStore(dengarTokenLaporan, reportTokenVersion);
   const cache = useQueryClient();
-  const last = useRef({ ended: 0, took: 0 });
   const period = [outletId, dari, sampai, JSON.stringify(saringan)];
   const queryKey = [REPORTS, jalur, bentuk, userId, peran, ...period, tokenVersion];
+  const question = JSON.stringify(queryKey);
+  // Whoever asks something else doesn't rest from what was asked before.
+  const last = useMemo(() => ({ question, ended: 0, took: 0 }), [question]);
   return useQuery({
     queryKey,
     queryFn: async ({ signal }) => {
-      const { ended, took } = last.current;
+      const { ended, took } = last;
       const rest = ended + Math.min(LONGEST_REST_MS, REST * took) - performance.now();
       if (cache.getQueryData(queryKey) && rest > 0 && wantedAt < ended) await pause(rest, signal);
       const began = performance.now();
-      const answer = await fetchReport({ ...request, userId, peran });
-      last.current = { ended: performance.now(), took: performance.now() - began };
+      const answer = await fetchReport({ ...request, userId, peran }, (later) =>
+        cache.setQueryData(queryKey, later),
+      );
+      Object.assign(last, { ended: performance.now(), took: performance.now() - began });
       return answer;
     },
     enabled: enabled && outletId !== '',

@@ -20,6 +20,7 @@ import {
   fetchReport,
   PESAN_LAPORAN_BELUM_TERBARU,
   reportTokenVersion,
+  type ReportAnswer,
   type LocalReason,
   type ReportRequest,
 } from './report-source';
@@ -82,6 +83,30 @@ test('the server’s report comes with a PIN, as this tablet shows it, and is ke
   const earlier = await fetchReport(request);
   expect(earlier).toMatchObject({ ...central, belumTerbaru: true, diperbarui: answer.diperbarui });
   expect(() => exportSourceOf(earlier)).toThrow(PESAN_LAPORAN_BELUM_TERBARU);
+});
+
+test('nobody waits for a server that was silent just now: its answer comes after what is here', async () => {
+  await mintaTokenLaporan('ibu', PIN);
+  void server.disturb(PATH, 'lost');
+  await fetchReport(request, () => expect.unreachable());
+  const askTwice = async () => {
+    let now: ReportAnswer<SalesReport> | undefined;
+    const later = await new Promise<ReportAnswer<SalesReport>>((resolve, reject) => {
+      fetchReport(request, resolve).then((answer) => (now = answer), reject);
+    });
+    return [now, later];
+  };
+  expect(await askTwice()).toMatchObject([
+    { data: HERE, alasanLokal: 'pusat_gagal' },
+    { data: { total_revenue: 50_000 }, belumTerbaru: false },
+  ]);
+  void server.disturb(PATH, 'lost');
+  await fetchReport(request);
+  expect(await askTwice()).toMatchObject([
+    { data: { total_revenue: 50_000 }, belumTerbaru: true },
+    { data: { total_revenue: 50_000 }, belumTerbaru: false },
+  ]);
+  expect(await fetchReport(request, () => expect.unreachable())).toMatchObject({ belumTerbaru: false });
 });
 
 const REFUSED: Trouble = { status: 403 };

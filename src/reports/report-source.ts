@@ -90,45 +90,93 @@ dengarTokenLaporan(() => {
   tokenVersion += 1;
 });
 
+/** So long after it gave no answer, nobody waits for the server any more. */
+const SILENCE_MS = 300_000;
+let silentSince = Number.NEGATIVE_INFINITY;
+
 /**
  * A report of the whole outlet from the central server, for superiors who have proved themselves there; for everybody
  * else, and whenever the server fails, the same report from this tablet's own rows. Fails only when that does.
+ *
+ * A server that was silent just now would keep the screen empty until the time limit: whoever takes a later answer
+ * gets what is here at once, and the server's as soon as it comes.
  */
-export async function fetchReport<Report>(request: ReportRequest<Report>): Promise<ReportAnswer<Report>> {
-  const { peran, lokal, peta, dari, sampai } = request;
+export async function fetchReport<Report>(
+  request: ReportRequest<Report>,
+  onLaterAnswer?: (answer: ReportAnswer<Report>) => void,
+): Promise<ReportAnswer<Report>> {
   const answerLocally = async (alasanLokal: LocalReason): Promise<ReportAnswer<Report>> => {
-    const data = await lokal();
+    const data = await request.lokal();
     return { data, sumber: 'lokal', diperbarui: Date.now(), belumTerbaru: false, alasanLokal };
   };
-  if (!isOwnerOrManager(peran)) return answerLocally('kasir');
+  const answerFromHere = async () => earlierAnswer(request) ?? (await answerLocally('pusat_gagal'));
+  if (!isOwnerOrManager(request.peran)) return answerLocally('kasir');
   const asker = await askerFor(request.userId);
   if (typeof asker === 'string') return answerLocally(asker);
 
+  const isSilent = Date.now() - silentSince < SILENCE_MS;
+  const asked = askForReport(request, asker);
+  if (!onLaterAnswer || !isSilent) {
+    const found = await asked;
+    if (found === 'gagal') return answerFromHere();
+    return typeof found === 'string' ? answerLocally(found) : found;
+  }
+  const here = await answerFromHere();
+  const found = await Promise.race([asked, Promise.resolve()]);
+  if (typeof found === 'object') return found;
+  const takeLater = async () => {
+    const later = await asked;
+    if (typeof later === 'object') onLaterAnswer(later);
+    else if (later !== 'gagal') onLaterAnswer(await answerLocally(later));
+  };
+  takeLater().catch((error: unknown) => console.warn('[laporan] jawaban susulan tidak terbaca', error));
+  return here;
+}
+
+/** Why there is no answer, where there is none: "gagal" leaves the last good one valid. */
+async function askForReport<Report>(
+  request: ReportRequest<Report>,
+  asker: CentralAsker,
+): Promise<ReportAnswer<Report> | LocalReason | 'gagal'> {
+  const { peta, dari, sampai } = request;
   const key = reportCacheKey(request);
   const answer = await askCentral(request, asker, REPORT_TIMEOUT_MS);
+  silentSince = answer.kind === 'unreachable' ? Date.now() : Number.NEGATIVE_INFINITY;
   if (answer.kind === 'refused' && answer.status === 401) {
     hapusTokenLaporan(asker.token);
-    return answerLocally('butuh_pin');
+    return 'butuh_pin';
   }
   if (answer.kind === 'refused' && answer.status === 403) {
     reportCache.delete(key);
-    return answerLocally('ditolak_pusat');
+    return 'ditolak_pusat';
   }
-  const central = { sumber: 'pusat', rentang: { dari, sampai } } as const;
   try {
     const jawaban = dataOf(answer);
     const data = peta(jawaban);
     const waktu = Date.now();
     reportCache.set(key, { jawaban, waktu });
-    return { data, ...central, diperbarui: waktu, belumTerbaru: false };
+    return { data, sumber: 'pusat', rentang: { dari, sampai }, diperbarui: waktu, belumTerbaru: false };
   } catch (error) {
-    const earlier = error instanceof ReportParseError ? undefined : reportCache.get(key);
-    if (!earlier) return answerLocally('pusat_gagal');
-    try {
-      return { data: peta(earlier.jawaban), ...central, diperbarui: earlier.waktu, belumTerbaru: true };
-    } catch {
-      return answerLocally('pusat_gagal');
-    }
+    return error instanceof ReportParseError ? 'pusat_gagal' : 'gagal';
+  }
+}
+
+/** What the server last said to the same question. */
+function earlierAnswer<Report>(request: ReportRequest<Report>): ReportAnswer<Report> | undefined {
+  const { peta, dari, sampai } = request;
+  const earlier = reportCache.get(reportCacheKey(request));
+  if (!earlier) return undefined;
+  try {
+    const data = peta(earlier.jawaban);
+    return {
+      data,
+      sumber: 'pusat',
+      rentang: { dari, sampai },
+      diperbarui: earlier.waktu,
+      belumTerbaru: true,
+    };
+  } catch {
+    return undefined;
   }
 }
 

@@ -47,7 +47,8 @@ export function summariseInheritedOrders(rows: readonly OpenOrderRow[]): Inherit
     nomor: row.local_order_number,
     tempat: orderPlaceLabel(row),
     pelanggan: row.customer_name?.trim() || null,
-    total: row.total ?? 0,
+    // The whole bill: what isn't made yet is the next shift's, too.
+    total: row.total_semua ?? row.total ?? 0,
   }));
 }
 

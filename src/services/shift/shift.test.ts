@@ -253,9 +253,15 @@ describe('closing', () => {
     const closed = (await getFirst<Tables['shifts']>('SELECT * FROM shifts'))!;
     const inherited = parseInheritedOrders(closed.pesanan_diwariskan);
     expect(inherited.alasan).toBe('Tamu masih makan');
-    // Nothing of it is made yet, so nothing is billed yet.
-    expect(inherited.pesanan).toHaveLength(7);
-    expect(inherited.pesanan[0]).toMatchObject({ tempat: 'Bawa pulang', pelanggan: null, total: 0 });
+    // Nothing of it is made yet, but all of it is left to the next shift.
+    const whole = await query<{ total: number }>(
+      "SELECT total FROM orders WHERE status = 'open' ORDER BY created_at",
+    );
+    expect(whole).toHaveLength(7);
+    expect(inherited.pesanan).toMatchObject(
+      whole.map(({ total }) => ({ tempat: 'Bawa pulang', pelanggan: null, total })),
+    );
+    expect(whole[0]!.total).toBeGreaterThan(0);
 
     await expect(open({ userId: manager })).rejects.toThrow('Ada 7 pesanan belum dibayar');
     const next = await open({ userId: manager, terimaWarisan: true });

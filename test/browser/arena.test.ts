@@ -28,7 +28,10 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   const startAt = async (unit: string, guest: string) => {
     await page.getByRole('button', { name: `${unit}, Tersedia` }).click();
     await sheet.getByLabel('Nama tamu').fill(guest);
-    await sheet.getByLabel('Nomor HP').fill('0812 3456 7890');
+    await page.keyboard.press('Enter');
+    await page.keyboard.type('0812 3456 7890');
+    // How they play is still to be chosen.
+    await page.keyboard.press('Enter');
   };
 
   await openHall();
@@ -44,7 +47,7 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
   // A package is paid before the game, and nothing is left of it at its end.
   await startAt('Meja 2', 'Sari');
   await sheet.getByRole('radio', { name: /^Paket Hitung/ }).click();
-  await sheet.getByRole('button', { name: 'Mulai Main' }).click();
+  await sheet.getByRole('button', { name: /^Mulai Main Paket 1 jam · Rp\s28\.000/ }).click();
   await page.getByText(/^Sewa Meja 2 \(/).waitFor();
   await page.getByRole('button', { name: 'Bayar Sekarang' }).click();
   await page.getByRole('button', { name: /Uang pas/ }).click();

@@ -2,11 +2,12 @@ import { useId, useState, type ReactNode } from 'react';
 import { BottomSheet } from './BottomSheet';
 import { Button } from './Button';
 import { ConfirmDialog } from './ConfirmDialog';
+import { leadsOn } from './lead-on';
 import { ResultLine } from './ResultLine';
 
 /**
- * Fields that are saved together, by the button at the right or by the keyboard's: a sheet on a phone, a dialog on
- * a tablet.
+ * Fields that are saved together, by the button at the right or by Enter in the last of them: a sheet on a phone, a
+ * dialog on a tablet.
  */
 export function FormSheet({
   title,
@@ -27,7 +28,7 @@ export function FormSheet({
 }: {
   title: ReactNode;
   subtitle?: ReactNode;
-  saveLabel?: string;
+  saveLabel?: ReactNode;
   busyLabel?: string;
   closeLabel?: string;
   disabled?: boolean;
@@ -93,6 +94,7 @@ export function FormSheet({
           id={id}
           noValidate
           className="flex flex-col gap-4"
+          {...leadsOn}
           onInput={() => setTyped(true)}
           onSubmit={(event) => {
             // The form of a dialog that is opened from here tells its own submit up to this one.

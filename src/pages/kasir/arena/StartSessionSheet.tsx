@@ -13,6 +13,7 @@ import { describeArenaRate } from '@/lib/arena/rate-texts';
 import type { ArenaMap, ArenaQueueEntry, ArenaUnit } from '@/lib/arena/records';
 import { normalizeArenaKind } from '@/lib/arena/unit-kinds';
 import { nounInSentence, unitBadgeText } from '@/lib/arena/unit-names';
+import { formatRupiah } from '@/lib/money/money';
 import { isPhoneEmptyOrValid } from '@/lib/people/phone-field';
 import type { OpenCentralBill } from '@/services/bills/central-bill';
 import type { BillMergeChoice } from '@/services/bills/merge-bills';
@@ -53,6 +54,7 @@ export function StartSessionSheet({
   const [food, setFood] = useState<BillMergeChoice | null>(null);
   const noun = nounInSentence(map.sebutan_unit) || 'meja';
   const isPackage = play.way === 'paket';
+  const chosen = isPackage && map.paket.find(({ id }) => id === play.packageId);
   const begun = isBackdated ? parseArenaStartTime(clock, new Date(now)) : null;
   const isWrongStart = typeof begun === 'string';
 
@@ -98,7 +100,18 @@ export function StartSessionSheet({
         </span>
       }
       subtitle={`${tariff} · ${describeArenaRate(map.tarif_saat_ini, map.satuan_tarif)}`}
-      saveLabel="Mulai Main"
+      saveLabel={
+        chosen ? (
+          <span className="flex flex-col leading-5">
+            Mulai Main
+            <span className="text-label font-tegas">
+              {chosen.nama} · {formatRupiah(chosen.harga)}
+            </span>
+          </span>
+        ) : (
+          'Mulai Main'
+        )
+      }
       busyLabel="Memulai…"
       note={hintFor(play, isBackdated)}
       disabled={(isPackage && !play.packageId) || (isJoining && !isChoiceComplete(food)) || isWrongStart}

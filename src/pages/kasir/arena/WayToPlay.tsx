@@ -1,3 +1,4 @@
+import { bringIntoView } from '@/components/ui/bring-into-view';
 import { ChoiceRow } from '@/components/ui/ChoiceRow';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { describeArenaPackage, formatArenaRupiah, formatRupiahFraction } from '@/lib/arena/rate-texts';
@@ -51,8 +52,15 @@ export function WayToPlay({
             onSelect={() => onChange({ ...value, way: 'paket' })}
           />
         </div>
-        {way === 'paket' && (
-          <div role="radiogroup" aria-label="Paket" className="grid grid-cols-2 gap-2 pt-2 *:h-full">
+      </section>
+      {way === 'menit' ? (
+        <section className="flex flex-col gap-2">
+          <SectionHead>PEMBAYARAN SEWA</SectionHead>
+          <p className="text-label text-tinta-2">Bebas waktu selalu dibayar saat selesai main.</p>
+        </section>
+      ) : (
+        <div ref={bringIntoView} className="flex scroll-mb-4 flex-col gap-4">
+          <div role="radiogroup" aria-label="Paket" className="grid grid-cols-2 gap-2 *:h-full">
             {packages.map((one) => (
               <Card
                 key={one.id}
@@ -63,21 +71,17 @@ export function WayToPlay({
               />
             ))}
           </div>
-        )}
-      </section>
-      <section className="flex flex-col gap-2">
-        <SectionHead>PEMBAYARAN SEWA</SectionHead>
-        {way === 'menit' ? (
-          <p className="text-label text-tinta-2">Bebas waktu selalu dibayar saat selesai main.</p>
-        ) : (
-          <SegmentedChoice
-            label="Pembayaran sewa"
-            value={pays}
-            onChange={(chosen) => onChange({ ...value, pays: chosen })}
-            options={payments}
-          />
-        )}
-      </section>
+          <section className="flex flex-col gap-2">
+            <SectionHead>PEMBAYARAN SEWA</SectionHead>
+            <SegmentedChoice
+              label="Pembayaran sewa"
+              value={pays}
+              onChange={(chosen) => onChange({ ...value, pays: chosen })}
+              options={payments}
+            />
+          </section>
+        </div>
+      )}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import type { SubmitEvent } from 'react';
+import { leadsOn } from '@/components/ui/lead-on';
 import { NumberField } from '@/components/ui/NumberField';
 import { Amount } from '@/components/ui/Amount';
 import { DEFAULT_CASH_DENOMINATIONS } from '@/services/cash/denominations';
@@ -20,7 +20,15 @@ export function DenominationCounter({
   const held = Object.entries(counts).flatMap(([value, pieces]) => (pieces > 0 ? [Number(value)] : []));
   const values = [...new Set([...offered, ...held])].toSorted((a, b) => b - a);
   return (
-    <form aria-label="Per pecahan" className="grid gap-x-8 tegak:grid-cols-2" onSubmit={focusNext}>
+    <form
+      aria-label="Per pecahan"
+      className="grid gap-x-8 tegak:grid-cols-2"
+      {...leadsOn}
+      onSubmit={(event) => {
+        event.preventDefault();
+        (document.activeElement as HTMLElement | null)?.blur();
+      }}
+    >
       {values.map((value) => {
         const pieces = counts[value] ?? 0;
         return (
@@ -45,14 +53,4 @@ export function DenominationCounter({
       <button type="submit" hidden />
     </form>
   );
-}
-
-/** Enter leads on, and closes the keyboard after the last. */
-function focusNext(event: SubmitEvent<HTMLFormElement>): void {
-  event.preventDefault();
-  const fields = [...event.currentTarget.querySelectorAll('input')];
-  const at = fields.findIndex((field) => field === document.activeElement);
-  const next = fields[at + 1];
-  if (next) next.focus();
-  else fields[at]?.blur();
 }

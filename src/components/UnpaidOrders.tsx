@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { ChevronDown, TriangleAlert } from 'lucide-react';
+import { ChevronDown, ChevronRight, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { formatDateTime } from '@/lib/time';
 import { unmadeText } from '@/lib/order/open-bill';
@@ -17,24 +17,39 @@ const ADVICE =
   'Buka pesanannya dari Antrean atau denah meja untuk menagih, mencetak tagihan atau membatalkannya.';
 
 /** Bills that wait for their money, the oldest first. */
-export function UnpaidOrdersList({ orders, max = 8 }: { orders: readonly OpenOrderRow[]; max?: number }) {
+export function UnpaidOrdersList({
+  orders,
+  max = 8,
+  onOpen,
+}: {
+  orders: readonly OpenOrderRow[];
+  max?: number;
+  onOpen?: (order: OpenOrderRow) => void;
+}) {
   const rest = orders.length - max;
+  const Row = onOpen ? 'button' : 'div';
   return (
     <div className="rounded-tombol bg-kertas px-4 text-tinta">
       <ul className="divide-y divide-garis">
         {orders.slice(0, max).map((order) => (
-          <li key={order.id} className="flex items-center gap-3 py-2">
-            <div className="min-w-0 flex-1">
-              <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-tegas">
-                {[orderPlaceLabel(order), order.customer_name?.trim()].filter(Boolean).join(' · ')}
-                {order.warisan === 1 && <StateTag state="awas">dari shift sebelumnya</StateTag>}
-              </p>
-              <p className="text-label text-tinta-2">{waitingText(order)}</p>
-              <p className="text-label text-tinta-2 empty:hidden">
-                {unmadeText(order.total_semua, order.belum)}
-              </p>
-            </div>
-            <Amount value={order.total ?? 0} />
+          <li key={order.id}>
+            <Row
+              {...(onOpen && { type: 'button', onClick: () => onOpen(order) })}
+              className="flex min-h-12 w-full items-center gap-3 py-2 text-left"
+            >
+              <div className="min-w-0 flex-1">
+                <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-tegas">
+                  {[orderPlaceLabel(order), order.customer_name?.trim()].filter(Boolean).join(' · ')}
+                  {order.warisan === 1 && <StateTag state="awas">dari shift sebelumnya</StateTag>}
+                </p>
+                <p className="text-label text-tinta-2">{waitingText(order)}</p>
+                <p className="text-label text-tinta-2 empty:hidden">
+                  {unmadeText(order.total_semua, order.belum)}
+                </p>
+              </div>
+              <Amount value={order.total ?? 0} />
+              {onOpen && <ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />}
+            </Row>
           </li>
         ))}
         {rest > 0 && <li className="py-2 text-label text-tinta-2">dan {rest} pesanan lainnya</li>}

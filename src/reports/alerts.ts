@@ -11,7 +11,8 @@ export type AlertType = 'low_stock' | 'shift_overdue' | 'pesanan_terbuka' | 'syn
 export interface DashboardAlert {
   type: AlertType;
   message: string;
-  linkPath: string;
+  /** Without one, the screen itself has a list of what it is about. */
+  linkPath?: string;
   linkLabel: string;
 }
 
@@ -31,13 +32,19 @@ const BACKUP_LATE_DAYS = 3;
 /** What the owner should look after, in the order of the list. */
 export async function collectDashboardAlerts(
   outletId: string,
+  userId: string,
   sync: SyncFacts | undefined,
   now = new Date(),
 ): Promise<DashboardAlert[]> {
   const settings = await readSettings(['shift_overdue_hours', 'mode', LAST_BACKUP_KEY], query);
   const [stock, shift, unpaid, backup] = await Promise.all([
     stockAlert(outletId),
-    shiftAlert(outletId, Number.parseInt(settings.shift_overdue_hours ?? '', 10) || OVERDUE_HOURS, now),
+    shiftAlert(
+      outletId,
+      userId,
+      Number.parseInt(settings.shift_overdue_hours ?? '', 10) || OVERDUE_HOURS,
+      now,
+    ),
     unpaidAlert(outletId),
     backupAlert(settings[LAST_BACKUP_KEY] ?? '', now),
   ]);
@@ -56,18 +63,26 @@ async function stockAlert(outletId: string): Promise<DashboardAlert | null> {
   return { type: 'low_stock', message, linkPath: pathOf('stock'), linkLabel: 'Lihat Inventori' };
 }
 
-async function shiftAlert(outletId: string, hours: number, now: Date): Promise<DashboardAlert | null> {
-  const open = await query<{ opened_at: string }>(
-    "SELECT opened_at FROM shifts WHERE outlet_id = ? AND status = 'open'",
+async function shiftAlert(
+  outletId: string,
+  userId: string,
+  hours: number,
+  now: Date,
+): Promise<DashboardAlert | null> {
+  const open = await query<{ id: string; user_id: string; opened_at: string }>(
+    "SELECT id, user_id, opened_at FROM shifts WHERE outlet_id = ? AND status = 'open'",
     [outletId],
   );
   const overdue = open
-    .map(({ opened_at: opened }) => parseStoredTime(opened))
-    .filter((opened) => now.getTime() - opened.getTime() >= hours * HOUR_MS);
-  if (overdue.length === 0) return null;
-  const since = formatDateTime(overdue.reduce((first, opened) => (opened < first ? opened : first)));
-  const message = `Shift belum ditutup lebih dari ${hours} jam (sejak ${since})`;
-  return { type: 'shift_overdue', message, linkPath: pathOf('closeShift'), linkLabel: 'Tutup Shift' };
+    .map((shift) => ({ ...shift, opened: parseStoredTime(shift.opened_at) }))
+    .filter(({ opened }) => now.getTime() - opened.getTime() >= hours * HOUR_MS)
+    .toSorted((one, other) => one.opened.getTime() - other.opened.getTime());
+  const [first] = overdue;
+  if (!first) return null;
+  const message = `Shift belum ditutup lebih dari ${hours} jam (sejak ${formatDateTime(first.opened)})`;
+  // Somebody else's drawer is closed by force, from its summary.
+  const linkPath = first.user_id === userId ? pathOf('closeShift') : pathOf('shiftSummary', first.id);
+  return { type: 'shift_overdue', message, linkPath, linkLabel: 'Tutup Shift' };
 }
 
 async function unpaidAlert(outletId: string): Promise<DashboardAlert | null> {
@@ -75,7 +90,7 @@ async function unpaidAlert(outletId: string): Promise<DashboardAlert | null> {
   if (left.length === 0) return null;
   const worth = left.reduce((sum, { total }) => sum + (total ?? 0), 0);
   const message = `${left.length} pesanan dari shift sebelumnya belum dibayar, senilai Rp ${worth.toLocaleString('id-ID')}`;
-  return { type: 'pesanan_terbuka', message, linkPath: pathOf('cashier'), linkLabel: 'Buka Kasir' };
+  return { type: 'pesanan_terbuka', message, linkLabel: 'Lihat Pesanan' };
 }
 
 function syncAlert({ lastSyncAt, pendingBreakdown }: SyncFacts, now: Date): DashboardAlert | null {

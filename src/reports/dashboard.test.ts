@@ -115,7 +115,7 @@ test('the owner is told what to look after, and nothing when all is well', async
   const settings = { mode: 'online', last_backup_date: '2026-05-18' };
   await runBatch(Object.entries(settings).map(([key, value]) => settingUpsertStatement(key, value)));
   const sync = { lastSyncAt: '2026-05-20T09:30:00.000Z', pendingBreakdown: {} };
-  expect(await collectDashboardAlerts(id, sync, NOW)).toEqual([]);
+  expect(await collectDashboardAlerts(id, counter.owner, sync, NOW)).toEqual([]);
 
   await runBatch([
     insertRow('inventory_materials', { id: 'beras', name: 'Beras', unit: 'kg', min_stock: 5 }),
@@ -139,13 +139,18 @@ test('the owner is told what to look after, and nothing when all is well', async
   const later = new Date('2026-05-21T02:10:00.000Z');
   const unsent = { ...sync, pendingBreakdown: { orders: 2, shifts: 1, stock_mutations: 4, customers: 9 } };
   const messages = async () =>
-    (await collectDashboardAlerts(id, unsent, later)).map(({ message }) => message);
+    (await collectDashboardAlerts(id, counter.owner, unsent, later)).map(({ message }) => message);
   expect(await messages()).toEqual([
     '1 bahan baku di bawah stok minimum',
     expect.stringMatching(/^Shift belum ditutup lebih dari 12 jam \(sejak 20\/05\/2026 /),
     '1 pesanan dari shift sebelumnya belum dibayar, senilai Rp 45.000',
     'Belum sync 17 jam lalu. Ada 7 transaksi pending.',
   ]);
+  const wayToShift = async (userId: string) =>
+    (await collectDashboardAlerts(id, userId, sync, later)).find(({ type }) => type === 'shift_overdue')!
+      .linkPath;
+  expect(await wayToShift(counter.owner)).toBe('/shift/close');
+  expect(await wayToShift('atasan lain')).toBe(`/shift/summary/${counter.shiftId}`);
   await run("UPDATE app_settings SET value = 'offline' WHERE key = 'mode'");
   await run("DELETE FROM app_settings WHERE key = 'last_backup_date'");
   expect((await messages()).slice(3)).toEqual([

@@ -20,7 +20,7 @@ import { localPurchaseReport } from './purchases';
 import type { ReportPath } from './report-source';
 import { listReportCashiers, localSalesReport } from './sales';
 import { localShiftReport } from './shifts';
-import { localServiceChargeReport, localTaxReport } from './taxes';
+import { localReturnedTax, localServiceChargeReport, localTaxReport } from './taxes';
 import { localTipsReport } from './tips';
 
 /** What the tablet reckons from its database, and how it reads the same report of the server. */
@@ -60,6 +60,10 @@ test.each([1, 2, 3])('month %d: each report is the sum of its rows, and all agre
     const answer = JSON.parse(JSON.stringify(REPORTS[path as ReportPath]!(facts, filters))) as unknown;
     expect(comparable(await local()), path).toEqual(comparable(parse(answer)));
   }
+
+  const sold = new Set(facts.sold.map(({ id }) => id));
+  const givenBack = rowsOf('refunds').filter(({ order_id }) => sold.has(order_id));
+  expect(await localReturnedTax(query)).toBe(givenBack.reduce((sum, refund) => sum + refund.tax_amount, 0));
 
   const cashiers = await listReportCashiers(query);
   expect(cashiers).toHaveLength(2);

@@ -48,6 +48,16 @@ export async function localTaxReport(query: ReportQuery): Promise<TaxReport> {
   };
 }
 
+/** What of the tax on these sales went back to guests. The reports count it still, as the day's own. */
+export async function localReturnedTax(query: ReportQuery): Promise<number> {
+  const rows = await readSales<{ pajak: number }>(
+    query,
+    (sale) => `SELECT COALESCE(SUM(r.tax_amount), 0) AS pajak
+      FROM orders CROSS JOIN refunds AS r ON r.order_id = orders.id WHERE ${sale}`,
+  );
+  return sumOf(rows, (row) => row.pajak);
+}
+
 export interface ServiceChargeReport {
   daily_sc: { date: string; transaction_count: number; amount: number }[];
   total_amount: number;

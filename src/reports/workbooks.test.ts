@@ -71,6 +71,7 @@ test('the workbooks open elsewhere, with the sums of the screen', async () => {
   ).toBe(profit.total_revenue);
   const taxed = await open('pajak');
   expect(sumOf(taxed['Per Nota']!, 'Pajak (Rp)')).toBe(tax.total_tax);
+  expect(sumOf(taxed['Per Nota']!, 'Sudah Diretur (Rp)')).toBeGreaterThan(0);
   expect(taxed.Ringkasan).toContainEqual([
     'Jenis dan Tarif Pajak',
     'Berbeda antarnota, lihat lembar Per Nota',

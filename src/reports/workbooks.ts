@@ -239,6 +239,7 @@ async function buildTaxWorkbook(query: ExportQuery): Promise<Sheet[]> {
       'Harga Termasuk Pajak': priceIncludesText,
       'Pajak (Rp)': (bill) => bill.pajak,
       'Total Nota (Rp)': (bill) => bill.total,
+      'Sudah Diretur (Rp)': (bill) => bill.retur,
     }),
   ];
 }

@@ -8,14 +8,17 @@ import {
   X,
   type LucideIcon,
 } from 'lucide-react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { QueryView } from '@/components/QueryView';
 import { IconButton } from '@/components/ui/IconButton';
 import { pathOf } from '@/lib/shell/screens';
 import { collectDashboardAlerts, type DashboardAlert } from '@/reports/alerts';
 import { lowStockQuery } from '@/services/stock/low-stock';
+import { useAuthStore } from '@/stores/auth.store';
 import { useDismissedAlerts, type DismissedAlert } from '@/stores/dismissed-alerts';
 import { getSyncStatus } from '@/sync/sync-status';
+import { InheritedOrdersSheet } from './InheritedOrdersSheet';
 
 /** Some alerts come with time alone. */
 const AGAIN_MS = 120_000;
@@ -40,30 +43,40 @@ const LOOKS: Record<ShownAlert['type'], { ground: string; ink: string; Sign: Luc
 /** What needs somebody's care, each with the way to where it is dealt with. */
 export function DashboardAlerts({ outletId }: { outletId: string }) {
   const { dismissed, dismiss } = useDismissedAlerts();
+  const userId = useAuthStore((state) => state.currentUser?.id ?? '');
+  const [isListOpen, setListOpen] = useState(false);
   const stock = useQuery(lowStockQuery(outletId));
   const alerts = useQuery({
-    queryKey: ['peringatan-dashboard', outletId],
-    queryFn: async () => collectDashboardAlerts(outletId, await getSyncStatus(outletId)),
+    queryKey: ['peringatan-dashboard', outletId, userId],
+    queryFn: async () => collectDashboardAlerts(outletId, userId, await getSyncStatus(outletId)),
     enabled: outletId !== '',
     refetchInterval: AGAIN_MS,
   });
   return (
-    <QueryView query={[stock, alerts]} loading={null}>
-      {([levels, found]) => {
-        const shown = [...stockAlerts(levels), ...found].filter(
-          ({ type }) => type === 'empty' || !dismissed.has(type),
-        );
-        return (
-          shown.length > 0 && (
-            <ul aria-label="Perlu perhatian" className="overflow-hidden rounded-kartu">
-              {shown.map((alert) => (
-                <AlertBar key={alert.type} alert={alert} onDismiss={dismiss} />
-              ))}
-            </ul>
-          )
-        );
-      }}
-    </QueryView>
+    <>
+      <QueryView query={[stock, alerts]} loading={null}>
+        {([levels, found]) => {
+          const shown = [...stockAlerts(levels), ...found].filter(
+            ({ type }) => type === 'empty' || !dismissed.has(type),
+          );
+          return (
+            shown.length > 0 && (
+              <ul aria-label="Perlu perhatian" className="overflow-hidden rounded-kartu">
+                {shown.map((alert) => (
+                  <AlertBar
+                    key={alert.type}
+                    alert={alert}
+                    onDismiss={dismiss}
+                    onList={() => setListOpen(true)}
+                  />
+                ))}
+              </ul>
+            )
+          );
+        }}
+      </QueryView>
+      {isListOpen && <InheritedOrdersSheet outletId={outletId} onClose={() => setListOpen(false)} />}
+    </>
   );
 }
 
@@ -82,8 +95,10 @@ function stockAlerts({ low, empty }: { low: number; empty: number }): ShownAlert
 function AlertBar({
   alert: { type, message, linkPath, linkLabel },
   onDismiss,
+  onList,
 }: {
   alert: ShownAlert;
+  onList: () => void;
   onDismiss: (type: DismissedAlert) => void;
 }) {
   const navigate = useNavigate();
@@ -96,7 +111,7 @@ function AlertBar({
       <button
         type="button"
         className="flex min-h-14 min-w-0 flex-1 flex-col justify-center py-1 text-left tegak:flex-row tegak:items-center tegak:justify-between tegak:gap-4"
-        onClick={() => void navigate(linkPath)}
+        onClick={() => (linkPath ? void navigate(linkPath) : onList())}
       >
         <span className="text-balance">{message}</span>{' '}
         <b className="font-tebal whitespace-nowrap underline underline-offset-3">{linkLabel}</b>

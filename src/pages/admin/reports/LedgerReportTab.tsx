@@ -45,7 +45,14 @@ export function LedgerReportTab({ head, period }: ReportTabProps) {
             label={side === 'supplier' ? 'Supplier' : 'Customer'}
             value={party}
             onChange={setParty}
-            options={[{ value: '', label: `— Pilih ${side} —` }, ...(parties ?? [])]}
+            options={[
+              { value: '', label: `— Pilih ${side} —` },
+              ...(parties ?? []),
+              // Of whoever owes nothing new in this period, the ledger is still on the screen.
+              ...(party && !parties?.some(({ value }) => value === party)
+                ? [{ value: party, label: party }]
+                : []),
+            ]}
           />
         )}
       </QueryView>

@@ -10,6 +10,7 @@ import { ExportButton } from './ExportButton';
 import { ProfitSteps } from './ProfitSteps';
 import { ReportFigures } from './ReportFigures';
 import { ReportScreen, type ReportTabProps } from './ReportScreen';
+import { ReturnedTax } from './ReturnedTax';
 import { useTabReport } from './use-tab-report';
 
 const SOURCES = [
@@ -58,7 +59,10 @@ export function ProfitLossReportTab({ head, period, outletId }: ReportTabProps) 
             />
             <ReportSourceBanner hasil={report.data} outletId={outletId} />
             <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-4 lebar:grid-cols-2">
-              <ProfitSteps report={data} />
+              <ProfitSteps
+                report={data}
+                taxNote={<ReturnedTax answer={report.data} query={{ outletId, ...period }} />}
+              />
               <div className="flex min-w-0 flex-col gap-4">
                 <SalesDetails report={data} />
                 {data.total_discount > 0 && <Discounts report={data} />}

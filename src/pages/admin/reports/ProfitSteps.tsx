@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Amount } from '@/components/ui/Amount';
 import { Panel } from '@/components/ui/Panel';
 import type { ProfitLossReport } from '@/reports/profit-loss';
@@ -8,16 +9,17 @@ interface Step {
   /** Goes off; the others are what is left by then. */
   isOff?: boolean;
   isResult?: boolean;
+  note?: ReactNode;
 }
 
 /** Each line lies where it belongs in the money received: green remains, sand goes off. */
-export function ProfitSteps({ report }: { report: ProfitLossReport }) {
+export function ProfitSteps({ report, taxNote }: { report: ProfitLossReport; taxNote: ReactNode }) {
   const whole = Math.max(report.net_revenue, 1);
-  const steps = stepsOf(report);
+  const steps = stepsOf(report, taxNote);
   return (
     <Panel title="Laba Bersih (P&L)">
       <dl className="flex flex-col gap-3">
-        {steps.map(({ label, amount, isOff, isResult }, index) => {
+        {steps.map(({ label, amount, isOff, isResult, note }, index) => {
           const left = leftAfter(steps.slice(0, index + 1));
           const start = isOff ? Math.max(0, left) : 0;
           const length = Math.max(0, Math.min(isOff ? amount : left, whole - start));
@@ -38,6 +40,7 @@ export function ProfitSteps({ report }: { report: ProfitLossReport }) {
                   style={{ marginLeft: `${(start / whole) * 100}%`, width: `${(length / whole) * 100}%` }}
                 />
               </div>
+              {note}
             </div>
           );
         })}
@@ -51,10 +54,10 @@ function leftAfter([received, ...steps]: readonly Step[]): number {
   return steps.reduce((left, { amount, isOff }) => (isOff ? left - amount : left), received!.amount);
 }
 
-function stepsOf(report: ProfitLossReport): Step[] {
+function stepsOf(report: ProfitLossReport, taxNote: ReactNode): Step[] {
   return [
     { label: 'Uang Diterima Kasir (Net Revenue)', amount: report.net_revenue },
-    { label: 'Pajak PPN (disetor ke negara)', amount: report.tax, isOff: true },
+    { label: 'Pajak PPN (disetor ke negara)', amount: report.tax, isOff: true, note: taxNote },
     { label: 'Ongkos Kirim (diteruskan ke kurir)', amount: report.delivery_fee, isOff: true },
     ...(report.refund_revenue === 0
       ? []

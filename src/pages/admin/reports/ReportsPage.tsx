@@ -1,8 +1,8 @@
-import { useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { Notice } from '@/components/ui/Notice';
 import { TabBar } from '@/components/ui/TabBar';
 import { useDrawerOpenSince } from '@/components/use-blind-count';
+import { useKeptState } from '@/components/use-kept-state';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
 import { formatDateTime } from '@/lib/time';
 import { canOpenReportTab, pickAllowedTab, type ReportTab } from '@/reports/report-tabs';
@@ -16,7 +16,7 @@ import { useReportPeriod } from './use-report-period';
 /** One period, and everything that the outlet's owner may want to know of it. */
 export function ReportsPage() {
   const [search] = useSearchParams();
-  const [wanted, setWanted] = useState(() => wantedTab(search.get('tab')));
+  const [wanted, setWanted] = useKeptState('tab', () => wantedTab(search.get('tab')));
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const user = useAuthStore((state) => state.currentUser);
   const permissions = useAuthStore((state) => state.permissions);

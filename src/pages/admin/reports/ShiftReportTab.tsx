@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { QueryView } from '@/components/QueryView';
 import { ReportSourceBanner } from '@/components/ReportSourceBanner';
@@ -12,6 +11,7 @@ import { SelectField } from '@/components/ui/SelectField';
 import { StateTag } from '@/components/ui/StateTag';
 import { useDrawerOpenSince } from '@/components/use-blind-count';
 import { useHistoryPerShiftLock } from '@/components/use-history-per-shift-lock';
+import { useKeptState } from '@/components/use-kept-state';
 import { toCsv } from '@/lib/csv';
 import { wibDayEndIso, wibDayStartIso } from '@/lib/report-period';
 import { pathOf } from '@/lib/shell/screens';
@@ -29,8 +29,8 @@ import { useTabReport } from './use-tab-report';
 export function ShiftReportTab({ head, outletId }: ReportTabProps) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
   const lock = useHistoryPerShiftLock(outletId);
-  const [days, setDays] = useState(() => lastDays(7));
-  const [chosen, setChosen] = useState('');
+  const [days, setDays] = useKeptState('hari-shift', () => lastDays(7));
+  const [chosen, setChosen] = useKeptState('kasir-shift', () => '');
   const { data: people = [] } = useQuery(activeUsersQuery);
   const cut = useDrawerOpenSince(outletId, wibDayEndIso(days.to));
   const kasir = lock.lockedTo ?? (chosen || null);
@@ -66,7 +66,7 @@ export function ShiftReportTab({ head, outletId }: ReportTabProps) {
       }
     >
       <div className="grid gap-3 tegak:grid-cols-3">
-        <DayRangeFields range={days} onChange={(change) => setDays((before) => ({ ...before, ...change }))} />
+        <DayRangeFields range={days} onChange={(change) => setDays({ ...days, ...change })} />
         <SelectField
           label="User"
           disabled={lock.lockedTo !== null}

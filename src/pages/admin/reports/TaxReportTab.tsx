@@ -6,6 +6,7 @@ import { DayAmounts } from './DayAmounts';
 import { ReportExportButton } from './ReportExportButton';
 import { ReportFigures } from './ReportFigures';
 import { ReportScreen, type ReportTabProps } from './ReportScreen';
+import { ReturnedTax } from './ReturnedTax';
 import { useTabReport } from './use-tab-report';
 
 const TYPES: Readonly<Record<string, string>> = { pb1: 'PB1', ppn: 'PPN' };
@@ -33,6 +34,7 @@ export function TaxReportTab({ head, period, outletId }: ReportTabProps) {
                 { label: 'Rate', value: data.mixed_rates ? 'Beragam' : `${data.tax_rate}%` },
               ]}
             />
+            <ReturnedTax answer={report.data} query={query} />
             <ReportSourceBanner hasil={report.data} outletId={outletId} />
             <DayAmounts
               title="Pajak per Hari"

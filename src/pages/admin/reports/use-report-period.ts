@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import { useBusinessDate } from '@/components/use-business-date';
+import { useKeptState } from '@/components/use-kept-state';
 import {
   reportDateRange,
   wibDayEndIso,
@@ -20,8 +20,8 @@ export interface PeriodState {
 /** The one period of all tabs. The presets move on at midnight. */
 export function useReportPeriod(first: PeriodPreset): PeriodState {
   const today = useBusinessDate();
-  const [preset, choose] = useState<PeriodState['preset']>(first);
-  const [days, setDays] = useState({ from: today, to: today });
+  const [preset, choose] = useKeptState<PeriodState['preset']>('periode', () => first);
+  const [days, setDays] = useKeptState('hari', () => ({ from: today, to: today }));
   const period =
     preset === 'custom'
       ? { from: wibDayStartIso(days.from), to: wibDayEndIso(days.to) }
@@ -31,6 +31,6 @@ export function useReportPeriod(first: PeriodPreset): PeriodState {
     days,
     period,
     choose,
-    changeDays: (change) => setDays((before) => ({ ...before, ...change })),
+    changeDays: (change) => setDays({ ...days, ...change }),
   };
 }

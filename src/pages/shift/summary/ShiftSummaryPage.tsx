@@ -44,7 +44,7 @@ interface Arrival {
 /** What one shift has sold, and what became of its drawer. */
 export function ShiftSummaryPage() {
   const { shiftId = '' } = useParams();
-  const arrival = useArrival();
+  const { back, ...arrival } = useArrival();
   const user = useAuthStore((state) => state.currentUser);
   const outletId = useAppStore((state) => state.outlet?.id);
   const isBlind = useBlindCount(outletId);
@@ -60,7 +60,7 @@ export function ShiftSummaryPage() {
   if (!summary) {
     const read = masked.data ? plain : masked;
     return (
-      <Screen back={pathOf('cashier')}>
+      <Screen back={back}>
         <QueryView query={read} failure={read.error ? messageOf(read.error) : undefined} />
       </Screen>
     );
@@ -68,7 +68,7 @@ export function ShiftSummaryPage() {
   return (
     <Screen
       subtitle={`${summary.shift.name || '(tanpa nama)'} · ${isClosed ? 'DITUTUP' : 'TERBUKA'}`}
-      back={pathOf('cashier')}
+      back={back}
       wide
       footer={isVisible && <Exits summary={summary} busy={recap.isBusy} onPrint={() => recap.print()} />}
     >
@@ -107,14 +107,16 @@ export function ShiftSummaryPage() {
 }
 
 /** Read once and then taken out of the history: going back mustn't print again. */
-function useArrival(): Arrival {
-  const { pathname, state } = useLocation();
+function useArrival(): Arrival & { back: string | (() => void) } {
+  const { pathname, state, key } = useLocation();
   const navigate = useNavigate();
   const [arrival] = useState<Arrival>(() => (state as Arrival | null) ?? {});
   useEffect(() => {
     if (state) void navigate(pathname, { replace: true, state: null });
   }, [state, pathname, navigate]);
-  return arrival;
+  // Behind a shift that was just closed lies its counting; behind the first screen of all, nothing.
+  const isAlone = arrival.baruDitutup || key === 'default';
+  return { ...arrival, back: isAlone ? pathOf('cashier') : () => void navigate(-1) };
 }
 
 /** The first thing that the next one asks. */

@@ -1,3 +1,4 @@
+import { nowIso } from '@/lib/time';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { reachCentralServer } from '#test/central-server/reach';
@@ -85,7 +86,10 @@ test('a table that the server refuses is listed, and goes again when somebody as
   expect(await listFailedPushRows()).toEqual([]);
 });
 
-test('a bill that reaches the server before its table goes there once more', async () => {
+test.each([
+  ['goes there once more', {}],
+  ['stays as another tablet has changed it since', { notes: 'Kursi bayi' }],
+])('a bill that reaches the server before its table %s', async (_, changes) => {
   await setUpBusiness();
   await connectWithPairingCode('K7Q2M9', 'Kasir', () => undefined);
   await runBatch([settingUpsertStatement('mode', 'online')]);
@@ -94,9 +98,14 @@ test('a bill that reaches the server before its table goes there once more', asy
   const { records } = server.business.sync;
   const bill = records.rows('orders').find(({ status }) => status === 'open')!;
   expect(records.find('dining_tables', bill.table_id)).toBeUndefined();
+  if ('notes' in changes) {
+    records.store('orders', { ...bill, ...changes, updated_at: nowIso() });
+    void server.disturb('/api/v1/mobile/sync/pull', { status: 500 });
+  }
   await syncNow(true);
   const [table, order] = [records.find('dining_tables', bill.table_id)!, records.find('orders', bill.id)!];
-  expect(order.changedAt > table.changedAt).toBe(true);
+  expect(order.changedAt > table.changedAt).toBe(!('notes' in changes));
+  expect(order.data).toMatchObject(changes);
 });
 
 /** A floor, a menu, prices, people, rules and bills of its own, beside what every tablet begins with. */

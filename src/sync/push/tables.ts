@@ -53,12 +53,16 @@ export async function pushRoomsAndTables(outletId: string): Promise<void> {
   ]);
 }
 
-/** A bill may have gone ahead of its table: only now can the other tablets learn where its guests sit. */
+/**
+ * A bill may have gone ahead of its table: only now can the other tablets learn where its guests sit. It counts as
+ * changed by a thousandth of a second, so that whatever somebody has done to it since stays.
+ */
 function resendBillsAt(tables: readonly unknown[]): BatchStatement {
   return {
-    statement: `UPDATE orders SET is_dirty = 1, updated_at = ? WHERE table_id IN (SELECT value FROM json_each(?))
-      AND ${UNPAID_STATUS_SQL} AND ${HELD_HERE_SQL}`,
-    values: [nowIso(), JSON.stringify(tables)],
+    statement: `UPDATE orders SET is_dirty = 1,
+        updated_at = COALESCE(strftime('%Y-%m-%dT%H:%M:%fZ', updated_at, '+0.001 seconds'), updated_at)
+      WHERE table_id IN (SELECT value FROM json_each(?)) AND ${UNPAID_STATUS_SQL} AND ${HELD_HERE_SQL}`,
+    values: [JSON.stringify(tables)],
   };
 }
 

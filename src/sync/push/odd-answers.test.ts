@@ -6,15 +6,17 @@ import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer, Reply } from '#test/central-server/server';
 import type { Verdict } from '#test/central-server/sync/push';
 import type { Row } from '#test/central-server/sync/records';
-import { cartOf, cashSale, openCounter } from '#test/sale';
-import { listFailedPushRows } from './refusals';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { listFailedPushOrders, listFailedPushRows } from './refusals';
 
 const PUSH = '/api/v1/mobile/sync/push';
 let server: CentralServer;
+let counter: Counter;
 
 beforeEach(async () => {
   server = await openConnectedTablet();
-  await saveOrder(cashSale(await openCounter(), await cartOf(1)));
+  counter = await openCounter();
+  await sell();
 });
 afterEach(async () => {
   await server.close();
@@ -57,6 +59,36 @@ test('an answer that comes after a backup was restored says nothing about its da
   };
   expect(await syncNow(true)).toMatchObject({ error: expect.stringMatching(/^Data perangkat berubah/) });
   expect(await unsent()).toHaveLength(1);
+});
+
+test('a sale over which the server fails each time keeps none of the others here, and is listed', async () => {
+  for (let sale = 0; sale < 20; sale += 1) await sell();
+  const [bad] = await query<{ id: string }>('SELECT id FROM orders ORDER BY rowid LIMIT 1 OFFSET 7');
+  server.business.sync.overrule = (_, { id }) => {
+    if (id === bad!.id) throw new Error('Pembagian dengan nol');
+    return undefined;
+  };
+  for (let run = 0; run < 2; run += 1) expect(await syncNow(true)).toMatchObject({ success: false });
+  expect((await unsent()).length).toBeGreaterThan(10);
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await unsent()).toEqual([bad]);
+  expect(await listFailedPushOrders(counter.outlet.id)).toMatchObject([
+    { ...bad, alasan: expect.stringContaining('500') },
+  ]);
+  await sell();
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await unsent()).toEqual([bad]);
+});
+
+test('while the server fails over everything, nothing counts as refused', async () => {
+  server.business.sync.overrule = () => {
+    throw new Error('Basis data penuh');
+  };
+  for (let run = 0; run < 6; run += 1) expect(await syncNow(true)).toMatchObject({ success: false });
+  expect(await query('SELECT push_gagal FROM orders')).toEqual([{ push_gagal: 0 }]);
+  server.business.sync.overrule = undefined;
+  expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await unsent()).toEqual([]);
 });
 
 test('a refusal without a reason counts like any other, and holds up nothing else', async () => {
@@ -137,6 +169,10 @@ test('a customer whom the server refuses for good does not bring the whole menu 
   const pulls = server.calls.filter(({ path }) => path.endsWith('/pull'));
   expect(pulls.map(({ query: asked }) => asked.get('utuh'))).toEqual([null, null, null, '1', null]);
 });
+
+async function sell(): Promise<void> {
+  await saveOrder(cashSale(counter, await cartOf(1)));
+}
 
 function addCustomer(): Promise<void> {
   return execute(`INSERT INTO customers (id, outlet_id, name, is_dirty)

@@ -11,6 +11,7 @@ import { logDirection } from '@/sync/sync-log';
 import { pushIdempotencyKey } from './batch-key';
 import { pendingMoneyHeaders } from './pending-money';
 import { firstSentAt } from './proposals';
+import { GalatServerGagal, PatientSender } from './patient-sender';
 import { PushPlace } from './push-place';
 import { collectPushRecords } from './records';
 import { applyPushResults, type PushAnswer, type PushResultItem } from './results';
@@ -57,17 +58,18 @@ export async function pushChanges(outletId: string, onProgress?: SyncProgress): 
   if (masihDiJalan(PUSH_LANE)) return { ...outcome, success: false, error: PESAN_MASIH_DI_JALAN };
   const unsent = await countUnsentOrders(outletId);
   let sent = 0;
+  const note = async (batch: readonly PushRecord[], answer: PushAnswer) => {
+    const { accepted, refused } = await applyPushResults(batch, answer);
+    outcome.recordsPushed += accepted;
+    outcome.conflictCount += refused;
+    sent += batch.filter(({ table }) => table === 'orders').length;
+    // Cashiers go on selling meanwhile: there may be more in the end than at the start.
+    const all = Math.max(sent, unsent);
+    if (all > 0) onProgress?.(SENDING_STEP, progressText(sent, all), sent, sent / all);
+  };
+  const sender = new PatientSender((batch) => send(outletId, batch, epoch), note);
   const sendPortion = async (portion: readonly PushRecord[]) => {
-    for (const batch of batchPushRecords(portion)) {
-      const answer = await send(outletId, batch, epoch);
-      const { accepted, refused } = await applyPushResults(batch, answer);
-      outcome.recordsPushed += accepted;
-      outcome.conflictCount += refused;
-      sent += batch.filter(({ table }) => table === 'orders').length;
-      // Cashiers go on selling meanwhile: there may be more in the end than at the start.
-      const all = Math.max(sent, unsent);
-      if (all > 0) onProgress?.(SENDING_STEP, progressText(sent, all), sent, sent / all);
-    }
+    for (const batch of batchPushRecords(portion)) await sender.send(batch);
   };
   try {
     for (;;) {
@@ -77,6 +79,7 @@ export async function pushChanges(outletId: string, onProgress?: SyncProgress): 
       if (place.isAtEnd) break;
       records = await collectPushRecords(outletId, place);
     }
+    sender.end();
   } catch (error) {
     const message = messageOf(error);
     await logDirection(outletId, 'push', outcome.recordsPushed, message).catch(() => undefined);
@@ -123,7 +126,10 @@ async function send(outletId: string, records: readonly PushRecord[], epoch: str
     label: 'kiriman',
   });
   if (answer.kind === 'unreachable') throw answer.error;
-  if (answer.kind === 'refused') throw new Error(serverRefusalText(answer));
+  if (answer.kind === 'refused') {
+    const message = serverRefusalText(answer);
+    throw answer.status >= 500 ? new GalatServerGagal(message) : new Error(message);
+  }
   await assertSameData(epoch);
   const { results, replayed } = readAnswer(answer.reply);
   return { results, repeatedSince: replayed ? sentAt : undefined };

@@ -1,0 +1,82 @@
+import type { PushAnswer } from './results';
+import { unitsOf, type PushRecord } from './units';
+
+/** The server has failed over a batch, which may be its own trouble or that of a record. */
+export class GalatServerGagal extends Error {
+  override readonly name = 'GalatServerGagal';
+}
+
+/** So often the whole batch comes again: most servers recover. */
+const PATIENCE = 2;
+/** With so many failures on end, it is the server's own trouble. */
+const MOST_SUSPECTS = 10;
+
+/** How many pushes on end have met a server that failed. */
+let failedPushes = 0;
+
+/**
+ * Sends batches so that one record, over which the server fails each time, doesn't keep all the others here: after a
+ * few such pushes it goes on one by one. What fails while others get through is parked.
+ */
+export class PatientSender {
+  #suspects: { records: readonly PushRecord[]; error: GalatServerGagal }[] = [];
+  #hasFailed = false;
+
+  constructor(
+    private readonly ask: (records: readonly PushRecord[]) => Promise<PushAnswer>,
+    private readonly note: (records: readonly PushRecord[], answer: PushAnswer) => Promise<void>,
+  ) {}
+
+  async send(batch: readonly PushRecord[]): Promise<void> {
+    try {
+      await this.#deliver(batch);
+    } catch (error) {
+      if (!(error instanceof GalatServerGagal)) throw error;
+      if (!this.#hasFailed) failedPushes += 1;
+      this.#hasFailed = true;
+      if (failedPushes <= PATIENCE) throw error;
+      const units = unitsOf(batch);
+      if (units.length === 1) this.#suspect(batch, error);
+      else for (const { records } of units) await this.#tryAlone(records);
+    }
+  }
+
+  /** Fails for what the server has failed over without getting anything else since. */
+  end(): void {
+    const [suspect] = this.#suspects;
+    if (suspect) throw suspect.error;
+    if (!this.#hasFailed) failedPushes = 0;
+  }
+
+  async #tryAlone(records: readonly PushRecord[]): Promise<void> {
+    try {
+      await this.#deliver(records);
+    } catch (error) {
+      if (!(error instanceof GalatServerGagal)) throw error;
+      this.#suspect(records, error);
+    }
+  }
+
+  #suspect(records: readonly PushRecord[], error: GalatServerGagal): void {
+    this.#suspects.push({ records, error });
+    if (this.#suspects.length >= MOST_SUSPECTS) throw error;
+  }
+
+  async #deliver(records: readonly PushRecord[]): Promise<void> {
+    await this.note(records, await this.ask(records));
+    for (const suspect of this.#suspects.splice(0)) {
+      // The server is well now. Whoever makes it fail once more is the cause.
+      const answer = await this.ask(suspect.records).catch((error: unknown) => {
+        if (!(error instanceof GalatServerGagal)) throw error;
+        return refusalOf(suspect.records, error.message);
+      });
+      await this.note(suspect.records, answer);
+    }
+  }
+}
+
+/** As if the server had refused them for good: they wait until somebody has looked at them. */
+function refusalOf(records: readonly PushRecord[], error: string): PushAnswer {
+  const refusal = { status: 'rejected', kode: 'uang_ganda', error };
+  return { results: records.map(({ table, data }) => ({ ...refusal, table, id: String(data.id) })) };
+}

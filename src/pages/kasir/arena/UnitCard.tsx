@@ -61,28 +61,33 @@ export const UnitCard = memo(function UnitCard(props: UnitCardProps) {
           onClick={() => onTap(unit)}
         />
       )}
-      <UnitPicture kind={kind} badge={badge} {...sceneOf(unit, state, minutes)} alarm={alarm} />
+      <div className="pointer-events-none flex flex-col items-center gap-0.5">
+        <div className="w-11">
+          <UnitPicture kind={kind} badge={badge} {...sceneOf(unit, state, minutes)} alarm={alarm} />
+        </div>
+        {unit.kode_qr && (
+          <button
+            type="button"
+            aria-label={`QR ${name}`}
+            title={`QR ${name}`}
+            onClick={() => onShowQr(unit)}
+            className={`pointer-events-auto relative flex h-5 items-center gap-0.5 text-kecil font-tegas after:absolute after:-inset-x-2 after:-inset-y-3.5 after:min-w-12 active:opacity-60 ${alarm === 'aman' ? 'text-tinta-2' : ''}`}
+          >
+            <QrCode className={code ? 'size-3.5 shrink-0' : 'size-4.5 shrink-0'} aria-hidden />
+            {code}
+          </button>
+        )}
+      </div>
       <div className="pointer-events-none flex min-w-0 flex-col text-label">
         {/* The picture says the rest. */}
-        {name !== `${noun} ${badge}` && <b className="truncate pr-6 font-tebal">{name}</b>}
-        <UnitFace {...props} alarm={alarm} minutes={minutes} code={code} />
+        {name !== `${noun} ${badge}` && <b className="truncate font-tebal">{name}</b>}
+        <UnitFace {...props} alarm={alarm} minutes={minutes} />
         {cafeDebt > 0 && (
           <p className="text-kecil font-tegas text-awas">
-            Bill kafe belum dibayar {formatArenaRupiah(cafeDebt)}
+            Bill kafe belum dibayar <span className="whitespace-nowrap">{formatArenaRupiah(cafeDebt)}</span>
           </p>
         )}
       </div>
-      {unit.kode_qr && (
-        <button
-          type="button"
-          aria-label={`QR ${name}`}
-          title={`QR ${name}`}
-          onClick={() => onShowQr(unit)}
-          className={`absolute right-0 bottom-0 flex size-12 items-end justify-end rounded-kartu p-2.5 active:bg-tinta/5 tegak:top-0 tegak:bottom-auto tegak:items-start tegak:px-3 ${state === 'selesai' ? 'max-tegak:hidden' : ''} ${alarm === 'aman' ? 'text-tinta-2' : ''}`}
-        >
-          <QrCode className="size-4.5 shrink-0" aria-hidden />
-        </button>
-      )}
     </article>
   );
 });

@@ -11,8 +11,6 @@ interface UnitFaceProps extends UnitCardProps {
   alarm: 'aman' | 'hampir' | 'lewat';
   /** What is left of the package, where that is the number to see. */
   minutes: number | null;
-  /** With it, the players order from their phones. */
-  code?: string;
 }
 
 /** What ticks in it moves nothing around it, which the browser needn't find out every second. */
@@ -58,8 +56,8 @@ export function UnitFace(props: UnitFaceProps) {
         <Head icon={<Banknote />} look="bg-awas-muda text-awas">
           {text('subtitle')}
         </Head>
-        <p className="flex items-baseline gap-2">
-          <span className="min-w-0 flex-1 truncate font-tegas">{text('title')}</span>
+        <p className="flex flex-wrap items-baseline justify-between gap-x-2">
+          <span className="max-w-full truncate font-tegas">{text('title')}</span>
           {money}
         </p>
         {awaited.order_id && (
@@ -97,7 +95,6 @@ function GameFace({
   unit,
   alarm,
   minutes,
-  code,
   isNext,
   cafe,
   money,
@@ -124,10 +121,7 @@ function GameFace({
         <Head>{isCounting ? rest : 'Main'}</Head>
       )}
       <Figure large={isNext}>{isCounting ? <Duration minutes={Math.abs(minutes)} /> : text('timer')}</Figure>
-      <p className="flex items-baseline gap-2">
-        <span className="min-w-0 flex-1 truncate font-tegas">{text('title')}</span>
-        {code && <span className="text-kecil font-tegas opacity-80">{code}</span>}
-      </p>
+      <p className="line-clamp-2 leading-5 font-tegas wrap-break-word">{text('title')}</p>
       <Foot
         beside={[
           cafe && `Kafe, ${cafe.menu} menu`,
@@ -144,7 +138,7 @@ function GameFace({
 /** The state, in a plain word where it is the usual one. */
 function Head({ icon, look, children }: { icon?: ReactNode; look?: string; children: ReactNode }) {
   return (
-    <p className="flex h-6 items-center pr-6 text-kecil max-tegak:pr-0">
+    <p className="flex h-6 items-center text-kecil">
       <span
         className={`inline-flex min-w-0 items-center gap-1 [&_svg]:size-4 [&_svg]:shrink-0 ${look ? `rounded-tanda px-1 py-0.5 font-tebal max-tegak:gap-0.5! max-tegak:tracking-tight tegak:px-2 ${look}` : 'opacity-80'}`}
       >

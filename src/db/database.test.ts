@@ -60,7 +60,6 @@ describe('a batch that may hold rows the database refuses', () => {
     ['25 bad units are set aside', 25, {}, 25],
     ['26 are too many', 26, {}, 'GalatBatchBertahan'],
     ['time runs out after the first', 2, { kini: clock(0, 9000) }, 'GalatBatchBertahan'],
-    ['one that needs no search gets none', 1, { tanpaJalurLambat: true }, 'SQLite3Error'],
   ])('%s', async (_, bad, options, outcome) => {
     const batch = [category('baik'), ...Array.from({ length: bad }, (_entry, index) => orphan(`o${index}`))];
     const result = await runBatchBertahan(batch, options).then(

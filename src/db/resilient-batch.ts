@@ -12,8 +12,6 @@ export interface ResilientOptions {
   batasUnit?: number;
   batasWaktuMs?: number;
   kini?: () => number;
-  /** Pass the first failure on instead of searching for the statements that fail. */
-  tanpaJalurLambat?: boolean;
 }
 
 /** Nothing was committed: too many units were refused, or the refusal couldn't be pinned down. */
@@ -44,7 +42,7 @@ export async function applyResiliently(
   db: SqliteConnection,
   statements: readonly SqlStatement[],
   units: readonly string[],
-  { batasUnit = 25, batasWaktuMs = 8000, kini = Date.now, tanpaJalurLambat = false }: ResilientOptions,
+  { batasUnit = 25, batasWaktuMs = 8000, kini = Date.now }: ResilientOptions,
 ): Promise<RejectedUnit[]> {
   let firstFailure: string;
   try {
@@ -52,7 +50,7 @@ export async function applyResiliently(
     return [];
   } catch (error) {
     firstFailure = technicalTextOf(error);
-    if (tanpaJalurLambat || isFatalDbError(firstFailure)) throw error;
+    if (isFatalDbError(firstFailure)) throw error;
   }
 
   const start = kini();

@@ -17,7 +17,6 @@ import { flushImageActionQueue } from './pictures/photo-actions';
 import { uploadExpensePhotos, uploadMenuImages } from './pictures/uploads';
 import { reportPullRejections } from './pull/held-rows-report';
 import { mustHearServerFirst } from './pull/before-sending';
-import { PESAN_TARIKAN_GAGAL } from './pull/write-plan';
 import { pullFromServer, type PullOutcome } from './pull/pull.service';
 import { pushOutletSettings } from './push/outlet-settings';
 import { reportPendingPayments } from './push/pending-money';
@@ -48,6 +47,7 @@ export const PESAN_DILEWATI: Readonly<Record<SyncSkip, string>> = {
 };
 export const PESAN_MODE_OFFLINE = 'Mode offline aktif. Nyalakan mode online untuk sinkron.';
 export const PESAN_KIRIM_TETAP_JALAN = 'Transaksi perangkat ini tetap terkirim ke pusat.';
+const PESAN_TARIKAN_GAGAL = 'Data dari pusat belum bisa diterapkan';
 const PESAN_KONFIGURASI = 'Konfigurasi server tidak lengkap';
 
 const MIN_SYNC_GAP_MS = 30_000;

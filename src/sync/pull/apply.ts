@@ -53,7 +53,7 @@ export async function applyPullAnswer(
   await giveWayAfterRestore(facts.tables);
   const plan = await planPull(facts, onProgress);
   const crowdedOut = await findCrowdedOutDishes(facts.tables);
-  const refused = await writePlan(plan, facts);
+  const refused = await writePlan(plan);
   await tellOfCrowdedOutDishes(crowdedOut);
   tellCounts(plan);
 

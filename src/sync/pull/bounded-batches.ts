@@ -1,39 +1,56 @@
-import { runBatchBertahan } from '@/db/background';
-import { GalatBatchBertahan } from '@/db/database';
+import { runBatch, runBatchBertahan } from '@/db/background';
+import { isFatalDbError } from '@/db/resilient-batch';
+import { technicalTextOf } from '@/lib/message-of';
 import type { RefusedUnit } from './held-rows';
 import { unitAt, type PullStatement } from './statement';
 
 /** A payment waits for at most one of these. */
 const STATEMENTS_AT_ONCE = 200;
-const MOST_REFUSED = 25;
+
+interface Placed {
+  statement: PullStatement;
+  index: number;
+  unit: string;
+}
 
 /**
  * Writes the list in small transactions, each with whole units, so that nobody at the counter waits for a pull.
  * One that breaks off leaves what was written: it is the server's data, and the next pull brings it again.
+ * Returns the units that this database refuses, however many they are.
  */
-export async function runInBoundedBatches(
-  statements: readonly PullStatement[],
-  withoutSearch: boolean,
-): Promise<RefusedUnit[]> {
+export async function runInBoundedBatches(statements: readonly PullStatement[]): Promise<RefusedUnit[]> {
+  const placed = statements.map((statement, index) => ({ statement, index, unit: unitAt(statement, index) }));
   const refused: RefusedUnit[] = [];
-  const inList = ({ indeks, pesan }: RefusedUnit, start: number): RefusedUnit => {
-    const index = start + indeks;
-    return { unit: unitAt(statements[index]!, index), indeks: index, pesan };
-  };
   for (const [start, end] of boundsOf(statements)) {
-    try {
-      const found = await runBatchBertahan(statements.slice(start, end), {
-        batasUnit: MOST_REFUSED - refused.length,
-        tanpaJalurLambat: withoutSearch,
-      });
-      refused.push(...found.map((unit) => inList(unit, start)));
-    } catch (error) {
-      if (!(error instanceof GalatBatchBertahan)) throw error;
-      const found = error.ditolak.map((unit) => inList(unit, start));
-      throw new GalatBatchBertahan(error.message, [...refused, ...found]);
-    }
+    const batch = placed.slice(start, end);
+    const first = await writeUnits(batch);
+    if (first.length === 0) continue;
+    // A unit may have needed one that was written after it.
+    const units = new Set(first.map(({ unit }) => unit));
+    refused.push(...(await writeUnits(batch.filter(({ unit }) => units.has(unit)))));
   }
   return refused;
+}
+
+/** Halves what fails until it is known which units are to blame. The others are written. */
+async function writeUnits(batch: readonly Placed[]): Promise<RefusedUnit[]> {
+  const units = [...new Set(batch.map(({ unit }) => unit))];
+  const statements = batch.map(({ statement }) => statement);
+  if (units.length === 1) {
+    const found = await runBatchBertahan(statements);
+    return found.map(({ indeks, pesan }) => ({ unit: units[0]!, indeks: batch[indeks]!.index, pesan }));
+  }
+  try {
+    await runBatch(statements);
+    return [];
+  } catch (error) {
+    if (isFatalDbError(technicalTextOf(error))) throw error;
+  }
+  const half = new Set(units.slice(0, units.length / 2));
+  return [
+    ...(await writeUnits(batch.filter(({ unit }) => half.has(unit)))),
+    ...(await writeUnits(batch.filter(({ unit }) => !half.has(unit)))),
+  ];
 }
 
 /** Cuts only where no unit has begun that isn't complete. */

@@ -17,6 +17,8 @@ interface ReportState {
 
 const KEY = 'laporan_tarikan_terkirim';
 const LANE = 'lapor-tarikan';
+/** The newest. */
+const MOST_REPORTED = 100;
 const MINUTE_MS = 60_000;
 const AFTER_FAILURE_MS = 15 * MINUTE_MS;
 const UNCHANGED_MS = 6 * 60 * MINUTE_MS;
@@ -58,6 +60,7 @@ export function pullRejectionReportBody(status: PullHoldStatus | null) {
   const { ditolak = [], ditahan = {}, dilepas = {}, tanpaEmail = 0 } = status ?? {};
   return {
     ditolak: ditolak
+      .slice(-MOST_REPORTED)
       .map(({ sidik: _print, ...row }) => row)
       .toSorted((one, other) => (one.unit < other.unit ? -1 : 1)),
     ringkasan: {

@@ -8,7 +8,7 @@ import { insertRow } from '@/db/statements';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { applyPullAnswer } from './apply';
 import { PullCursor } from './cursor';
-import { contentFingerprint, HELD_ROWS_KEY, selectStillRejectedUnits } from './held-rows';
+import { contentFingerprint, HELD_ROWS_KEY, readPullRejections, selectStillRejectedUnits } from './held-rows';
 import { reportPullRejections } from './held-rows-report';
 import type { PulledRow } from './statement';
 import { wantsWholeMasters } from './whole-masters';
@@ -42,6 +42,31 @@ test('what came while its order could not be stored comes in once the order has'
   await pull({ orders: [order] });
   expect(await stored()).toEqual([{ id: 'nota' }, { id: 'a' }, { id: 'b' }]);
   expect(await query('SELECT unit FROM tarikan_tertunda')).toEqual([]);
+});
+
+test('whatever this database refuses, and however much, the rest comes in', async () => {
+  await openTestDatabase();
+  const orders = Array.from({ length: 300 }, (_, at) => ({
+    id: `nota-${at}`,
+    outlet_id: OUTLET_ID,
+    order_type: at % 2 ? null : 'takeaway',
+    status: 'paid',
+  }));
+  const items = orders.map(({ id }) => ({
+    id: `isi-${id}`,
+    order_id: id,
+    name: 'Teh',
+    quantity: 1,
+    unit_price: 1,
+    subtotal: 1,
+  }));
+  await pull({ orders, order_items: items });
+  const counts = () =>
+    query('SELECT (SELECT COUNT(*) FROM orders) AS nota, (SELECT COUNT(*) FROM order_items) AS isi');
+  expect(await counts()).toEqual([{ nota: 150, isi: 150 }]);
+  expect((await readPullRejections()).length).toBe(150);
+  await pull({ customers: [{ id: 'sri', outlet_id: OUTLET_ID, name: 'Bu Sri' }] });
+  expect(await query('SELECT id FROM customers')).toEqual([{ id: 'sri' }]);
 });
 
 test('a size that came before its dish is asked for again, whichever lists come meanwhile', async () => {

@@ -39,7 +39,7 @@ const MINUTE_MS = 60_000;
 const UNCHANGED_PAUSE_MS = 30 * MINUTE_MS;
 const MASTER_PAUSE_MS = 5 * MINUTE_MS;
 const KEPT_MS = 14 * 24 * 60 * MINUTE_MS;
-const MOST_ROWS = 100;
+const MOST_ROWS = 1000;
 const LONGEST_MESSAGE = 240;
 
 /** A time that is still to come, since the clock was set back, holds nothing up. */
@@ -129,12 +129,11 @@ export function mergePullRejections(
   old: readonly HeldPullRow[],
   transactionTables: ReadonlySet<string>,
   now: string,
-  touch = false,
 ): HeldPullRow[] {
   const units = new Set(all.map(unitAt));
   const prints = unitFingerprints(all, new Set(refused.map(({ unit }) => unit)));
   const kept = old.flatMap((row): HeldPullRow[] => {
-    if (leftOut.has(row.unit)) return [touch ? { ...row, terakhir: now } : row];
+    if (leftOut.has(row.unit)) return [row];
     if (units.has(row.unit)) return [];
     const mayComeAgain = transactionTables.has(row.tabel)
       ? Date.parse(now) - Date.parse(row.pertama) < KEPT_MS

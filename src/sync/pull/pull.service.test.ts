@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
@@ -333,15 +333,17 @@ test('what was put off by a clock that ran ahead is asked for again', async () =
   expect(server.calls.at(-1)?.query.get('utuh')).toBe('1');
 });
 
-test('a sale comes in with its lines, though this database refuses the dish that was sold', async () => {
+test('sales come in with their lines, though this database refuses the dish that was sold', async () => {
   const { records } = server.business.sync;
   await syncNow(true);
   records.store('menu_items', { id: 'tanpa-nama', base_price: 1 });
-  otherTabletSells('nota');
-  const line = { id: 'baris', order_id: 'nota', menu_item_id: 'tanpa-nama', name: 'Kopi' };
-  records.store('order_items', { ...line, quantity: 1, unit_price: 1000, subtotal: 1000 });
-  for (let run = 0; run < 2; run += 1) await syncNow(true);
-  expect(await query('SELECT order_id, name FROM order_items')).toEqual([{ order_id: 'nota', name: 'Kopi' }]);
+  for (let sale = 0; sale < 30; sale += 1) {
+    otherTabletSells(`nota-${sale}`);
+    const line = { id: `baris-${sale}`, order_id: `nota-${sale}`, menu_item_id: 'tanpa-nama', name: 'Kopi' };
+    records.store('order_items', { ...line, quantity: 1, unit_price: 1000, subtotal: 1000 });
+  }
+  for (let run = 0; run < 2; run += 1) expect(await syncNow(true)).toMatchObject({ success: true });
+  expect(await getFirst('SELECT COUNT(*) AS n FROM order_items WHERE name = ?', ['Kopi'])).toEqual({ n: 30 });
 });
 
 test('a drawer that was counted and closed here stays closed, whatever the server still says of it', async () => {
@@ -355,28 +357,6 @@ test('a drawer that was counted and closed here stays closed, whatever the serve
   records.change('shifts', shiftId, { status: 'open', closing_cash_actual: null });
   await syncNow(true);
   expect(await getFirst('SELECT status, closing_cash_actual FROM shifts')).toEqual(closed);
-});
-
-test('a pull of which this database refuses too much says so in plain words, and goes on the next time', async () => {
-  // After that, pulls search less for ten minutes: those are over when the next test begins.
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 11 * 60_000 });
-  onTestFinished(() => void vi.useRealTimers());
-  const { records } = server.business.sync;
-  await syncNow(true);
-  records.store('menu_items', { id: 'tanpa-nama', base_price: 1 });
-  for (let sale = 0; sale < 30; sale += 1) {
-    otherTabletSells(`nota-${sale}`);
-    const line = { id: `baris-${sale}`, order_id: `nota-${sale}`, menu_item_id: 'tanpa-nama', name: 'Kopi' };
-    records.store('order_items', { ...line, quantity: 1, unit_price: 1000, subtotal: 1000 });
-  }
-  expect(await syncNow(true)).toEqual({
-    success: false,
-    error: expect.stringMatching(
-      /^Data dari pusat belum bisa diterapkan: ada isian wajib yang kosong\. Trans/,
-    ),
-  });
-  expect(await syncNow(true)).toMatchObject({ success: true, ditahan: 1 });
-  expect(await getFirst('SELECT COUNT(*) AS n FROM orders')).toEqual({ n: 30 });
 });
 
 function otherTabletSells(id: string, columns = {}): void {

@@ -25,7 +25,7 @@ export function isPastArrivalGrace(reservation: ReservationTimes, now = Date.now
   return window !== null && now > window.akhirTenggang;
 }
 
-/** "4j 30m lagi", "Grace 12m", "Terlambat 20m", with how urgent that is. */
+/** "4j 30m lagi", "Grace 12m", "Telat 35m" since the agreed time, with how urgent that is. */
 export function reservationCountdown(
   reservation: ReservationTimes,
   now = Date.now(),
@@ -41,5 +41,5 @@ export function reservationCountdown(
   const left = (window.akhirTenggang - now) / MINUTE_MS;
   return left >= 0
     ? { level: 'grace', label: `Grace ${Math.ceil(left)}m` }
-    : { level: 'late', label: `Terlambat ${Math.floor(-left)}m` };
+    : { level: 'late', label: `Telat ${Math.floor(-ahead)}m` };
 }

@@ -144,7 +144,7 @@ test.each([
   [-60, 'near', '60m lagi'],
   [0, 'grace', 'Grace 15m'],
   [15, 'grace', 'Grace 0m'],
-  [35, 'late', 'Terlambat 20m'],
+  [35, 'late', 'Telat 35m'],
 ])('%i minutes after the booked time the countdown is %s: %s', (minutes, level, label) => {
   const booked = { reservation_date: '2026-12-23', arrival_time: '19:00', grace_period_minutes: 15 };
   const now = new Date('2026-12-23T19:00:00').getTime() + minutes * 60_000;

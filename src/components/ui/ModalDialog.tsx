@@ -39,7 +39,8 @@ export function ModalDialog({
 }) {
   const inRow = stacked ? 'ceper:auto-cols-fr ceper:grid-flow-col' : 'auto-cols-fr grid-flow-col';
   const back = onClose && (
-    <Button disabled={busy} onClick={onClose}>
+    // Beside each other, the way back is always at the left.
+    <Button disabled={busy} className={stacked ? 'ceper:order-first' : ''} onClick={onClose}>
       {closeLabel}
     </Button>
   );

@@ -5,11 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
 import { paymentMethodLabel } from '@/lib/money/payment-methods';
-import {
-  receiptQrQuery,
-  receiptSettingsQuery,
-  receiptShareInfoQuery,
-} from '@/services/printing/receipt.queries';
+import { receiptSettingsQuery, receiptShareInfoQuery } from '@/services/printing/receipt.queries';
 import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 import { OtherUnpaidBillsWarning } from '@/pages/kasir/open-bill/OtherUnpaidBillsWarning';
@@ -68,11 +64,15 @@ export function PaidPanel({
             />
           </div>
           <div className="flex flex-col gap-3">
-            <PrintStatusLine state={printState} isAutomatic={settings?.cetakOtomatis ?? true} />
             <ReceiptActions orderId={orderId} info={info} />
+            <PrintStatusLine state={printState} isAutomatic={settings?.cetakOtomatis ?? true} />
+            {info?.url && (
+              <p className="text-label text-balance text-tinta-2">
+                Minta tamu memindai kode ini dengan kamera ponselnya untuk menyimpan struk.
+              </p>
+            )}
           </div>
           <EarnedCoupons orderId={orderId} />
-          {info?.url && <DigitalReceipt url={info.url} />}
         </div>
       </div>
       <footer className="border-t border-garis px-4 py-3 tegak:max-lebar:border-0 tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-start-1 tegak:max-lebar:pendek:border-0 tegak:max-lebar:pendek:py-1">
@@ -109,20 +109,5 @@ function AmountsOf({ paid }: { paid: PaidAmounts }) {
         </div>
       )}
     </>
-  );
-}
-
-function DigitalReceipt({ url }: { url: string }) {
-  const { data: picture } = useQuery(receiptQrQuery(url));
-  return (
-    <div className="flex flex-col items-center gap-2 text-center">
-      <div className="size-65 rounded-kartu bg-baki">
-        {picture && <img src={picture} alt="QR struk digital" className="size-full rounded-kartu" />}
-      </div>
-      <p className="font-tebal">Struk digital</p>
-      <p className="text-label text-balance text-tinta-2">
-        Minta tamu memindai kode ini dengan kamera ponselnya untuk menyimpan struk.
-      </p>
-    </div>
   );
 }

@@ -1,8 +1,10 @@
+import { useQuery } from '@tanstack/react-query';
 import { Image, Link, MessageCircle, Printer } from 'lucide-react';
 import { lazy, Suspense, useState } from 'react';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { Button } from '@/components/ui/Button';
 import { useShareReceipt } from '@/components/use-share-receipt';
+import { receiptQrQuery } from '@/services/printing/receipt.queries';
 import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
 import { useAuthStore } from '@/stores/auth.store';
 import { useHasPermission } from '@/stores/hak-akses';
@@ -26,7 +28,10 @@ export function ReceiptActions({ orderId, info }: { orderId: string; info?: Rece
   const isRefused = isCopy && !mayReprint;
   return (
     <div className="flex flex-col gap-2">
-      <div className="grid grid-cols-2 gap-2 *:px-1!">
+      <div
+        className={`grid gap-2 *:px-1! ${info?.url ? 'auto-rows-fr grid-cols-[minmax(0,1fr)_9.25rem] gap-x-3' : 'grid-cols-2'}`}
+      >
+        {info?.url && <ReceiptQr url={info.url} />}
         <Button
           size="sedang"
           icon={<Printer className="size-5 shrink-0" aria-hidden />}
@@ -79,5 +84,18 @@ export function ReceiptActions({ orderId, info }: { orderId: string; info?: Rece
         </Suspense>
       )}
     </div>
+  );
+}
+
+/** Whole beside the ways to give a receipt: no guest waits until somebody has scrolled to it. */
+function ReceiptQr({ url }: { url: string }) {
+  const { data: picture } = useQuery(receiptQrQuery(url));
+  return (
+    <figure className="row-span-4 flex flex-col items-center justify-center gap-1">
+      <div className="aspect-square w-full max-w-65 rounded-tombol bg-baki pendek:max-w-48">
+        {picture && <img src={picture} alt="QR struk digital" className="size-full rounded-tombol" />}
+      </div>
+      <figcaption className="text-label font-tebal">Struk digital</figcaption>
+    </figure>
   );
 }

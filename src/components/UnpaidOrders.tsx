@@ -2,9 +2,14 @@ import { useQuery } from '@tanstack/react-query';
 import { ChevronDown, ChevronRight, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 import { formatDateTime } from '@/lib/time';
-import { unmadeText } from '@/lib/order/open-bill';
 import { sequenceInNumber } from '@/lib/order/order-number';
-import { orderPlaceLabel, summarizeUnpaidOrders, type OpenOrderRow } from '@/lib/order/unpaid-orders';
+import {
+  orderPlaceLabel,
+  sumOfBills,
+  summarizeUnpaidOrders,
+  unmadeText,
+  type OpenOrderRow,
+} from '@/lib/order/unpaid-orders';
 import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { QueryView } from './QueryView';
 import { useBetweenSales } from './use-between-sales';
@@ -28,6 +33,7 @@ export function UnpaidOrdersList({
 }) {
   const rest = orders.length - max;
   const Row = onOpen ? 'button' : 'div';
+  const sum = sumOfBills(orders);
   return (
     <div className="rounded-tombol bg-kertas px-4 text-tinta">
       <ul className="divide-y divide-garis">
@@ -43,9 +49,7 @@ export function UnpaidOrdersList({
                   {order.warisan === 1 && <StateTag state="awas">dari shift sebelumnya</StateTag>}
                 </p>
                 <p className="text-label text-tinta-2">{waitingText(order)}</p>
-                <p className="text-label text-tinta-2 empty:hidden">
-                  {unmadeText(order.total_semua, order.belum)}
-                </p>
+                <p className="text-label text-tinta-2 empty:hidden">{unmadeText(order)}</p>
               </div>
               <Amount value={order.total ?? 0} />
               {onOpen && <ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />}
@@ -54,10 +58,13 @@ export function UnpaidOrdersList({
         ))}
         {rest > 0 && <li className="py-2 text-label text-tinta-2">dan {rest} pesanan lainnya</li>}
       </ul>
-      <p className="flex items-center justify-between gap-3 border-t border-garis-kuat py-3 font-tebal">
-        {orders.length} pesanan belum dibayar
-        <Amount value={orders.reduce((sum, order) => sum + (order.total ?? 0), 0)} />
-      </p>
+      <div className="border-t border-garis-kuat py-3">
+        <p className="flex items-center justify-between gap-3 font-tebal">
+          {orders.length} pesanan belum dibayar
+          <Amount value={sum.total} />
+        </p>
+        <p className="text-right text-label text-tinta-2 empty:hidden">{unmadeText(sum)}</p>
+      </div>
     </div>
   );
 }

@@ -44,6 +44,8 @@ export interface ReceiptOptions {
   bagianKe?: number | null;
   /** What is to be paid, instead of what was. */
   tagihan?: boolean;
+  /** What is still to come to it. */
+  menyusul?: string | null;
 }
 
 export interface ReceiptText {
@@ -88,6 +90,7 @@ export function buildReceiptText(
       rule,
     ]),
     ...dueLines(order, width, rule),
+    ...plainLines(options.menyusul ? centredLines(options.menyusul, width) : []),
     ...plainLines([rule, ...lastLines(), '']),
   ];
   return { lines, textContent: paperText(lines), bitmapLogoBytes };

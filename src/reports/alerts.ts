@@ -4,6 +4,7 @@ import { pathOf } from '@/lib/shell/screens';
 import { formatDateTime, parseStoredTime } from '@/lib/time';
 import { hasBackupPassword } from '@/services/device/backup-keys';
 import { LAST_BACKUP_KEY, localDate } from '@/services/device/backup.service';
+import { sumOfBills, unmadeText } from '@/lib/order/unpaid-orders';
 import { listOpenOrders } from '@/services/order/bill/made-portions';
 
 export type AlertType = 'low_stock' | 'shift_overdue' | 'pesanan_terbuka' | 'sync_warning' | 'backup_warning';
@@ -88,8 +89,9 @@ async function shiftAlert(
 async function unpaidAlert(outletId: string): Promise<DashboardAlert | null> {
   const left = (await listOpenOrders(outletId, query)).filter(({ warisan }) => warisan === 1);
   if (left.length === 0) return null;
-  const worth = left.reduce((sum, { total }) => sum + (total ?? 0), 0);
-  const message = `${left.length} pesanan dari shift sebelumnya belum dibayar, senilai Rp ${worth.toLocaleString('id-ID')}`;
+  const sum = sumOfBills(left);
+  const unmade = unmadeText(sum);
+  const message = `${left.length} pesanan dari shift sebelumnya belum dibayar, senilai Rp ${sum.total.toLocaleString('id-ID')}${unmade ? ` (${unmade})` : ''}`;
   return { type: 'pesanan_terbuka', message, linkLabel: 'Lihat Pesanan' };
 }
 

@@ -1,5 +1,5 @@
 import { getFirst } from '@/db/database';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { IS_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { loadTodayStats } from './today';
 
 export interface HomeCounters {
@@ -17,7 +17,7 @@ export async function loadHomeCounters(
 ): Promise<HomeCounters> {
   const open = await getFirst<{ orders: number; tables: number }>(
     `SELECT COUNT(*) AS orders, COUNT(DISTINCT CASE WHEN order_type = 'dine_in' THEN table_id END) AS tables
-     FROM orders WHERE outlet_id = ? AND ${UNPAID_STATUS_SQL}`,
+     FROM orders AS o WHERE outlet_id = ? AND ${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL}`,
     [outletId],
   );
   const sales = withSales ? await loadTodayStats(outletId, date) : null;

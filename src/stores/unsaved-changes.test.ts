@@ -6,7 +6,7 @@ import { useCartStore } from '@/stores/cart.store';
 import { keepCart, startSale } from '#test/cashier';
 import { hasUnsavedEntries } from './unsaved-changes';
 
-test('a discount or a note that only the cart has is told from what its bill has saved', async () => {
+test('a discount, a note or a technician that only the cart has is told from what its bill has saved', async () => {
   await startSale([2], { customerName: 'Ratna' });
   const cart = useCartStore.getState;
   await keepCart();
@@ -20,6 +20,7 @@ test('a discount or a note that only the cart has is told from what its bill has
     () => cart().setOrderDiscount(TEN_OFF),
     () => cart().setItemDiscount(line_id, TEN_OFF),
     () => cart().updateItemNote(line_id, 'Tanpa gula'),
+    () => cart().setItemTeknisi(line_id, 'joko'),
     () => cart().setNotes('Alergi kacang'),
   ]) {
     change();

@@ -39,9 +39,13 @@ export function hasUnsavedEntries(cart: Cart): boolean {
   return (
     ENTRIES.some((field) => (cart[field] ?? '').trim() !== (savedBill[field] ?? '').trim()) ||
     givenByHand(cart.orderDiscount) !== givenByHand(savedBill.orderDiscount) ||
-    cart.items.some(({ line_id, notes, discount }) => {
+    cart.items.some(({ line_id, notes, teknisi_id, discount }) => {
       const line = lines.get(line_id);
-      return (notes ?? '') !== (line?.notes ?? '') || givenByHand(discount) !== givenByHand(line?.discount);
+      return (
+        (notes ?? '') !== (line?.notes ?? '') ||
+        (teknisi_id ?? '') !== (line?.teknisi_id ?? '') ||
+        givenByHand(discount) !== givenByHand(line?.discount)
+      );
     })
   );
 }

@@ -32,6 +32,8 @@ export interface OpenBillCard {
   terakhir: string;
   /** Not all of it was ordered by the guests themselves. */
   adaNotaKasir?: true;
+  /** The floor plan shows it at its table. */
+  diDenah?: true;
   /** Why the bill is thought to be the same buyer's. */
   cocok?: 'bill' | 'tagihan' | 'hp' | 'nama';
 }
@@ -59,6 +61,8 @@ export interface UnpaidOrder {
   local_order_number: string;
   order_type: OrderType;
   table_number: string | null;
+  /** 1 for the bill that its table shows. */
+  isTables?: number;
   created_at: string;
   total: number;
   totalSemua: number;
@@ -78,11 +82,6 @@ export function kunciBill({ id, tagihan_tamu_id, arena_sesi_id }: BillMembership
 /** A bill of which the kitchen has made nothing yet costs nothing yet, where only what is made is charged. */
 export function tampilDiOpenBill({ hanyaDibuat, jumlahMenu, belumDibuat }: OpenBillCard): boolean {
   return !(hanyaDibuat && jumlahMenu === 0 && belumDibuat > 0);
-}
-
-/** Below what is charged so far: what the guests will pay once all is made. */
-export function unmadeText(total = 0, unmade = 0): string | null {
-  return unmade > 0 ? `Total ${total.toLocaleString('id-ID')}, ${unmade} menu belum dibuat` : null;
 }
 
 /** As the list shows them, without those of the games. */
@@ -155,6 +154,7 @@ function addOrder(card: OpenBillCard, order: UnpaidOrder): void {
   card.kodePribadi ??= order.pelanggan_kode || null;
   card.hp ??= order.customer_phone?.trim() || null;
   if (!order.asal_pusat) card.adaNotaKasir = true;
+  if (order.isTables === 1) card.diDenah = true;
   if (order.table_number && !card.meja.includes(order.table_number)) card.meja.push(order.table_number);
   card.orderIds.push(order.id);
   card.nomor.push(orderNumberOf(order));

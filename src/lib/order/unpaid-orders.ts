@@ -2,20 +2,24 @@ import type { OrderType } from '@/lib/order/order-values';
 import { parseObject } from '@/lib/parse-object';
 import { parseStoredTime } from '@/lib/time';
 
-export interface OpenOrderRow {
+/** What is to be paid of an unpaid bill now, and what is still to come. */
+export interface BillDue {
+  total: number | null;
+  /** Where only what is made is charged: the rest, and what all will come to. */
+  belum?: number;
+  total_semua?: number;
+}
+
+export interface OpenOrderRow extends BillDue {
   id: string;
   local_order_number: string;
   order_type: OrderType;
   table_number: string | null;
   customer_name: string | null;
-  total: number | null;
   created_at: string | null;
   shift_id: string | null;
   /** 1 when a closed shift left it. */
   warisan: number;
-  /** Where only what is made is charged: the rest, and what all will come to. */
-  belum?: number;
-  total_semua?: number;
 }
 
 /** The unpaid orders that a closing shift hands to the next, kept with the closed shift. */
@@ -32,6 +36,21 @@ export interface InheritedOrder {
 }
 
 export const UNPAID_ORDER_OLD_MS = 2 * 60 * 60_000;
+
+export function sumOfBills(bills: readonly BillDue[]): Required<BillDue> & { total: number } {
+  const sum = (amount: (bill: BillDue) => number | null | undefined) =>
+    bills.reduce((all, bill) => all + (amount(bill) ?? 0), 0);
+  return {
+    total: sum(({ total }) => total),
+    total_semua: sum(({ total, total_semua }) => total_semua ?? total),
+    belum: sum(({ belum }) => belum),
+  };
+}
+
+/** Below what is charged so far: what the guests will pay once all is made. */
+export function unmadeText({ total_semua = 0, belum = 0 }: Omit<BillDue, 'total'>): string | null {
+  return belum > 0 ? `Total ${total_semua.toLocaleString('id-ID')}, ${belum} menu belum dibuat` : null;
+}
 
 export function orderPlaceLabel({
   order_type: type,

@@ -1,8 +1,19 @@
 import { useQuery } from '@tanstack/react-query';
 import { readOrderDeposit } from '@/services/order/price/money-rules';
 import { resolveReservationDeposit } from '@/services/order/price/deposit';
+import type { OrderMoney } from '@/lib/money/order-totals';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
+import { useCartTotals } from './use-cart-totals';
+
+/** What the bill in the cart costs, and what of it is paid already. */
+export function useCartMoney(): Required<Pick<OrderMoney, 'deposit_amount' | 'dp_saldo'>> & {
+  total: number;
+} {
+  const totals = useCartTotals();
+  const { data } = useCartDeposit();
+  return { total: totals?.total ?? 0, deposit_amount: data?.dp ?? 0, dp_saldo: data?.dpSaldo ?? 0 };
+}
 
 /** What the guests have paid for this bill before it is settled. */
 export function useCartDeposit() {

@@ -1,5 +1,5 @@
 import { bacaSerentak, type Query } from '@/db/database';
-import { IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { IS_BILL_SQL, IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { groupBills, type OpenBillCard, type UnpaidOrder } from '@/lib/order/open-bill';
 import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/made-portions';
 
@@ -25,8 +25,8 @@ export async function readOpenBills(
   semuaNota: boolean,
 ): Promise<OpenBillCard[]> {
   const orders = await read<Omit<UnpaidOrder, 'total' | 'jumlahMenu' | 'jumlahSemua' | 'belum'>>(
-    `SELECT ${UNPAID_COLUMNS_SQL} FROM orders AS o LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
-     WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} ${semuaNota ? '' : `AND NOT (${IS_TABLES_OWN_SQL})`}
+    `SELECT ${UNPAID_COLUMNS_SQL}, ${IS_TABLES_OWN_SQL} AS isTables FROM orders AS o LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
+     WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL} ${semuaNota ? '' : `AND NOT (${IS_TABLES_OWN_SQL})`}
      ORDER BY o.created_at, o.id`,
     [outletId],
   );

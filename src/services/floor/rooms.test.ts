@@ -24,14 +24,14 @@ test('the floor knows of every table who sits there, what they owe, and who come
   await reserve('batal', todayWib(), '09:00', 'cancelled');
 
   // The outlet charges only what the kitchen has made.
-  expect((await tableOf(tables[0]!)).total_bill).toBe(0);
+  expect((await tableOf(tables[0]!)).tagihan.total).toBe(0);
   await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
   const totals = await query<{ total: number }>('SELECT total FROM orders');
   expect(await tableOf(tables[0]!)).toMatchObject({
     status: 'occupied',
     open_order: { id: last },
     jumlah_bill: 2,
-    total_bill: totals.reduce((sum, { total }) => sum + total, 0),
+    tagihan: { total: totals.reduce((sum, { total }) => sum + total, 0) },
     reservasi_berikut: null,
   });
   expect(await tableOf(tables[1]!)).toMatchObject({

@@ -5,6 +5,7 @@ import type { Tables } from '@/db/rows';
 import type { PlanTable } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import { kunciBill } from '@/lib/order/open-bill';
+import { sumOfBills, type BillDue } from '@/lib/order/unpaid-orders';
 import { todayWib } from '@/lib/time';
 import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/bill/made-portions';
 import {
@@ -28,7 +29,8 @@ export interface FloorTable extends ChoosableTable, PlanTable {
   reservasi_menunggu: Reservation[];
   open_order: UnpaidOrderRow | null;
   jumlah_bill: number;
-  total_bill: number;
+  /** What all its bills come to. */
+  tagihan: Required<BillDue> & { total: number };
 }
 
 export interface FloorRoom extends RoomWithTables {
@@ -82,7 +84,7 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
         reservasi_menunggu: waiting,
         open_order: unpaid.find(({ id }) => id === table.current_order_id) ?? null,
         jumlah_bill: new Set(unpaid.map(kunciBill)).size,
-        total_bill: unpaid.reduce((sum, { total }) => sum + (total ?? 0), 0),
+        tagihan: sumOfBills(unpaid),
       };
     }),
     ornamen: ornamentsOf.get(room.id) ?? [],

@@ -1,7 +1,7 @@
 import type { OrderType } from '@/lib/order/order-values';
 import { queryOptions } from '@tanstack/react-query';
 import { getFirst, query } from '@/db/database';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { IS_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { updateQuietly } from '@/db/statements';
 import { committed } from '@/lib/committed';
@@ -86,8 +86,9 @@ export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTable
              (SELECT pesan.table_id FROM ${RESERVED_TABLES_SQL} AND pesan.status = 'confirmed') THEN 'reserved'
            ELSE 'available' END AS status
        FROM dining_tables AS meja
-       LEFT JOIN orders AS bill ON bill.id = (SELECT id FROM orders WHERE table_id = meja.id
-         AND ${UNPAID_STATUS_SQL} ORDER BY id IS meja.current_order_id DESC, created_at, id LIMIT 1)
+       LEFT JOIN orders AS bill ON bill.id = (SELECT o.id FROM orders AS o WHERE o.table_id = meja.id
+         AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL}
+         ORDER BY o.id IS meja.current_order_id DESC, o.created_at, o.id LIMIT 1)
        WHERE meja.is_active = 1 ORDER BY meja.table_number`,
       [outletId, today, outletId, today],
     ),

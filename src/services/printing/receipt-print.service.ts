@@ -15,7 +15,8 @@ import { printDocuments } from '@/printing/transport';
 import { buildShiftSummaryText } from '@/services/cash/shift-recap';
 import { getShiftSummary } from '@/services/cash/shift-summary.service';
 import { getShiftById, shiftRecapPeople } from '@/services/cash/shift.service';
-import { madeOnlyBill } from '@/services/order/bill/made-portions';
+import { unmadeText } from '@/lib/order/unpaid-orders';
+import { madeOnlyBill, orderBillSummary, billTotalsOfNow } from '@/services/order/bill/made-portions';
 import { printAtCounter, type PrintResult } from './print-result';
 import { loadReceiptData, type ReceiptData } from './receipt-data';
 
@@ -70,14 +71,19 @@ export async function cetakTagihanNota(orderId: string, actorId: string | null):
   if (data.order.status !== 'open' && data.order.status !== 'ready') {
     return { status: 'gagal', pesan: 'Tagihan hanya untuk pesanan yang belum dibayar.' };
   }
-  const made = await madeOnlyBill(orderId);
+  const [made, now, { totalSemua, belum }] = await Promise.all([
+    madeOnlyBill(orderId),
+    billTotalsOfNow(orderId),
+    orderBillSummary(orderId, false),
+  ]);
   if (made?.porsi.size === 0) {
     return { status: 'gagal', pesan: 'Belum ada menu yang sudah dibuat untuk ditagih.' };
   }
-  const { order, items } = made ? limitedToMade(data, made) : data;
+  const { order, items } = made ? limitedToMade(data, made) : { ...data, order: { ...data.order, ...now } };
+  const menyusul = made && unmadeText({ total_semua: totalSemua, belum });
   const result = await printAtCounter(async (printer) => {
     const { outlet, cashierName, tableNumber } = data;
-    const options = { widthMm: paperWidth(printer), cashierName, tableNumber, tagihan: true };
+    const options = { widthMm: paperWidth(printer), cashierName, tableNumber, tagihan: true, menyusul };
     const { lines } = buildReceiptText(order, items, outlet, options);
     return [receiptPrintBytes(lines, await loadLogoBytes(outlet), cutsPaper(printer))];
   });

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
+import { refusedEntry } from '@/components/ui/refused-entry';
 import { useWithApproval } from '@/components/use-with-approval';
 import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
 import type { SplitPartKind } from '@/lib/money/split-payment';
@@ -91,7 +92,10 @@ export function useCheckoutFlow() {
     });
   };
   const openPayment = () => {
-    setError('');
+    // The sheet that follows lies over the fields.
+    const refused = refusedEntry();
+    setError(refused ?? '');
+    if (refused) return;
     if (method === 'cash') void pay({ method, namedId });
     else if (method === 'saldo') setStep({ is: 'saldo' });
     else if (method === 'credit' && bon.isMissing) void bon.ask(() => setStep({ is: 'konfirmasi' }));

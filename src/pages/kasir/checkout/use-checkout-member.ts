@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { refusedEntry } from '@/components/ui/refused-entry';
 import { useTask } from '@/components/use-task';
 import { createLoyaltyMember } from '@/services/customers/loyalty-members';
 import { lookupMemberBenefits } from '@/services/customers/member-benefits';
@@ -55,12 +56,15 @@ export function useCheckoutMember(amount: number) {
     /** The number belongs to no member, who can sign up now. */
     isUnknown,
     lookUp: () => attempt(findMember, 'Gagal mencari member.'),
-    signUp: (values: SignUpValues) =>
+    signUp: (values: SignUpValues) => {
+      const refused = refusedEntry();
+      if (refused) return setError(refused);
       attempt(async (outlet) => {
         if (!userId) return;
         await createLoyaltyMember(outlet, { ...values, phone }, userId);
         await findMember(outlet);
-      }, 'Gagal mendaftarkan member.'),
+      }, 'Gagal mendaftarkan member.');
+    },
     skipSignUp: () => {
       setUnknown(false);
       setError('');

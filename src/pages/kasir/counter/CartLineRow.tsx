@@ -18,6 +18,7 @@ import {
   priceTimesQty,
 } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
+import { useOffers } from '@/stores/offers.store';
 import { LineDiscount } from './LineDiscount';
 import { ManualDiscountDialog } from './ManualDiscountDialog';
 import { TechnicianSelect } from './TechnicianSelect';
@@ -102,6 +103,9 @@ function LineActions({
   const [isNoting, setNoting] = useState(false);
   const [isDiscounting, setDiscounting] = useState(false);
   const isGift = line.added_by_promo !== null;
+  // A game's rent grows where its time is added, and what has left the menu can't be ordered again.
+  const isOffered = useOffers(({ items }) => items.get(line.menu_item_id)?.is_active !== 0);
+  const most = isOffered ? undefined : line.jumlah_tersimpan;
   const isAutomatic = line.discount !== null && line.discount.source !== 'manual';
   const action =
     'flex min-h-12 max-w-16 flex-1 flex-col items-center justify-center rounded-tombol text-kecil font-tegas text-tinta-2 active:bg-kertas disabled:opacity-50 [&_svg]:size-5';
@@ -117,7 +121,7 @@ function LineActions({
         ) : line.satuan ? (
           <MeasureEditor line={line} onUpdateQty={onUpdateQty} />
         ) : (
-          <Stepper label="jumlah" value={line.quantity} min={0} onChange={onUpdateQty} />
+          <Stepper label="jumlah" value={line.quantity} min={0} max={most} onChange={onUpdateQty} />
         )}
         <div className="flex flex-1 justify-end">
           {!isGift && (

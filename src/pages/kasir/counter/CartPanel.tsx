@@ -21,7 +21,7 @@ import { useCheckoutReadiness, type CheckoutReadiness } from '@/pages/kasir/chec
 import { GuestBillQrPanel } from '@/pages/kasir/open-bill/GuestBillQrPanel';
 import { PreOrderButton } from '@/pages/kasir/reservations/PreOrderButton';
 import { TotalsRows } from '@/pages/kasir/TotalsRows';
-import { useCartDeposit } from '@/pages/kasir/use-cart-deposit';
+import { useCartMoney } from '@/pages/kasir/use-cart-deposit';
 import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
 import { PayButton } from './PayButton';
 import { PrintBillButton } from './PrintBillButton';
@@ -100,7 +100,7 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
           <span className="text-judul font-tebal">Total</span>
           <Amount value={totals?.total ?? 0} size="uang" className="ml-auto" />
         </div>
-        {totals && <PaidBefore total={totals.total} />}
+        <PaidBefore />
         {!readiness.ok && readiness.kolom !== 'tableId' && cart.items.length > 0 && (
           <BlockReason readiness={readiness} />
         )}
@@ -205,9 +205,8 @@ function BlockReason({ readiness: { reason, kolom } }: { readiness: CheckoutRead
 }
 
 /** The total is the bill's; with a deposit, less of it is still to be paid. */
-function PaidBefore({ total }: { total: number }) {
-  const { data } = useCartDeposit();
-  const money = { total, deposit_amount: data?.dp ?? 0, dp_saldo: data?.dpSaldo ?? 0 };
+function PaidBefore() {
+  const money = useCartMoney();
   const paid = depositApplied(money);
   if (paid === 0) return null;
   return (

@@ -3,10 +3,11 @@ import { useKitchenName } from '@/components/use-kitchen';
 import { Button } from '@/components/ui/Button';
 import { ConfirmDialog } from '@/components/ui/ConfirmDialog';
 import { countCartUnits, countNewCartUnits } from '@/lib/order/cart-line';
+import { amountDue } from '@/lib/money/order-totals';
 import { formatQty } from '@/lib/money/quantity';
 import { useCartStore } from '@/stores/cart.store';
 import { useCheckoutReadiness } from '@/pages/kasir/checkout/checkout-readiness';
-import { useCartTotals } from '@/pages/kasir/use-cart-totals';
+import { useCartMoney } from '@/pages/kasir/use-cart-deposit';
 import { useHasPermission } from '@/stores/hak-akses';
 import { PayButton, WithAmount } from './PayButton';
 
@@ -29,7 +30,7 @@ export function CounterPayBar({
 }: CounterPayBarProps & { isBuyerOptional: boolean; onCheckout: () => void }) {
   const { items, isResumed, currentOrderId, kunciHarga, clearCart } = useCartStore();
   const readiness = useCheckoutReadiness(isBuyerOptional);
-  const totals = useCartTotals();
+  const toPay = amountDue(useCartMoney());
   const maySettle = useHasPermission('can_settle_payment');
   const [isEmptying, setEmptying] = useState(false);
   if (items.length === 0) return null;
@@ -55,7 +56,7 @@ export function CounterPayBar({
           busy={isStoring && 'Menyimpan…'}
           onClick={onPark}
         >
-          {maySettle ? 'Bayar Nanti' : <WithAmount label="Bayar Nanti" amount={totals?.total ?? 0} />}
+          {maySettle ? 'Bayar Nanti' : <WithAmount label="Bayar Nanti" amount={toPay} />}
         </Button>
       )}
       {maySettle && (
@@ -63,7 +64,7 @@ export function CounterPayBar({
           className={`px-2! ${kunciHarga ? 'col-span-2' : ''}`}
           readiness={readiness}
           disabled={isStoring}
-          amount={totals?.total}
+          amount={toPay}
           onPay={readiness.ok || readiness.kolom === 'tableId' ? onCheckout : onShowCart}
         />
       )}

@@ -1,5 +1,6 @@
 import { Amount } from '@/components/ui/Amount';
 import { TABLE_STATE_STYLES, type FloorTableStatus } from '@/lib/floor/table-status';
+import { unmadeText } from '@/lib/order/unpaid-orders';
 import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
 import type { FloorTable } from '@/services/floor/rooms';
 import { ReservationCountdownLabel } from './ReservationCountdownLabel';
@@ -40,14 +41,15 @@ export function TableCards({
 }
 
 function CardDetails({ table }: { table: FloorTable }) {
-  const { open_order: order, jumlah_bill: bills, total_bill, reservasi_berikut, reservasi_duduk } = table;
+  const { open_order: order, jumlah_bill: bills, tagihan, reservasi_berikut, reservasi_duduk } = table;
   const guests = reservasi_duduk ?? reservasi_berikut;
   return (
     <span className="mt-auto flex min-w-0 flex-col pt-1">
       {order && (
         <>
           <span>{bills > 1 ? `${bills} bill belum dibayar` : `#${order.local_order_number}`}</span>
-          <Amount value={bills > 1 ? total_bill : (order.total ?? 0)} size="baris" />
+          <Amount value={tagihan.total} size="baris" />
+          <span className="text-tinta-2 empty:hidden">{unmadeText(tagihan)}</span>
         </>
       )}
       {guests && (

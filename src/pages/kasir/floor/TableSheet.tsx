@@ -8,6 +8,7 @@ import type { FloorTableStatus } from '@/lib/floor/table-status';
 import { formatClockText } from '@/lib/floor/clock';
 import { formatRupiah } from '@/lib/money/money';
 import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
+import { unmadeText } from '@/lib/order/unpaid-orders';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
 import { useMayManageReservations } from '@/pages/kasir/reservations/use-may-manage-reservations';
 import type { FloorTable } from '@/services/floor/rooms';
@@ -146,14 +147,15 @@ function OpenOrder({
           <p className="text-label text-tinta-2">
             {order.status === 'ready' ? 'Siap diantar' : 'Belum dibayar'}
           </p>
-          <Amount value={order.total ?? 0} size="uang" />
+          <Amount value={order.total} size="uang" />
+          <p className="text-label text-balance text-tinta-2 empty:hidden">{unmadeText(order)}</p>
           <p className="text-label text-tinta-2">Nota #{order.local_order_number}</p>
         </div>
       </div>
       {table.jumlah_bill > 1 && (
         <p className="rounded-tombol bg-baki px-4 py-3 text-label">
-          Meja ini punya {table.jumlah_bill} bill belum dibayar, total {formatRupiah(table.total_bill)}. Bill
-          lainnya ada di Open Bill.
+          Meja ini punya {table.jumlah_bill} bill belum dibayar, total {formatRupiah(table.tagihan.total)}.
+          Bill lainnya ada di Open Bill.
         </p>
       )}
       <div className="grid grid-cols-2 gap-2">

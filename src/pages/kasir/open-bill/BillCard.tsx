@@ -7,7 +7,8 @@ import { IconButton } from '@/components/ui/IconButton';
 import { MoreMenu } from '@/components/ui/MoreMenu';
 import { StateTag } from '@/components/ui/StateTag';
 import { billDisplayName, billPlaceLabels } from '@/lib/order/bill-search';
-import { billNumberLabel, unmadeText, type OpenBillCard } from '@/lib/order/open-bill';
+import { billNumberLabel, type OpenBillCard } from '@/lib/order/open-bill';
+import { unmadeText } from '@/lib/order/unpaid-orders';
 import { bisaQrTambahPesanan } from '@/services/bills/guest-bill';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
 import type { OpenBillPurpose } from './use-open-bill';
@@ -62,7 +63,7 @@ export const BillCard = memo(function BillCard({
       </header>
       {hanyaDibuat && belumDibuat > 0 && (
         <p className="-mt-3 pr-15 text-right text-label text-tinta-2">
-          {unmadeText(card.totalSemua, belumDibuat)}
+          {unmadeText({ total_semua: card.totalSemua, belum: belumDibuat })}
         </p>
       )}
       <div className="flex flex-wrap items-center gap-2">

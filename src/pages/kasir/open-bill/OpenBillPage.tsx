@@ -5,6 +5,7 @@ import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
 import { SyncButton } from '@/components/SyncButton';
 import { QueryView } from '@/components/QueryView';
+import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { EmptyState } from '@/components/ui/StateMessage';
@@ -14,7 +15,7 @@ import { useNowTicker } from '@/components/use-now-ticker';
 import { useOrdersFromServer } from '@/components/use-orders-from-server';
 import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
-import { matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
+import { billPlaceLabels, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
 import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
@@ -23,6 +24,7 @@ import { formatRelativeAge } from '@/lib/time';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
 import { useArenaEnabled } from '@/stores/arena-settings';
+import { useFeatureFlags } from '@/stores/feature-flags';
 import { useHasCancelRight, useHasPermission } from '@/stores/hak-akses';
 import { BillCard, type BillAction } from './BillCard';
 import { BillSearchField } from './BillSearchField';
@@ -51,17 +53,24 @@ export function OpenBillPage() {
   const mayCancel = useHasCancelRight();
   const maySettle = useHasPermission('can_settle_payment');
   const { isPhone, isShortViewport } = useViewport();
-  const bills = useQuery(openBillsQuery(outletId));
+  const bills = useQuery(openBillsQuery(outletId, { semuaNota: true }));
   const now = useNowTicker();
+  const { table } = useFeatureFlags().labels;
   useOrdersFromServer();
   useToldOnArrival(showToast);
 
-  const shown = useMemo(() => bills.data?.filter(tampilDiOpenBill) ?? [], [bills.data]);
+  const { shown, seated, hidden } = useMemo(() => {
+    const listed = bills.data?.filter(({ diDenah }) => !diDenah) ?? [];
+    const ready = listed.filter(tampilDiOpenBill);
+    const atTables = bills.data?.filter(({ diDenah }) => diDenah) ?? [];
+    return { shown: ready, seated: atTables, hidden: listed.length - ready.length };
+  }, [bills.data]);
   const key = normalizeBillSearch(useDeferredValue(search));
   const games = shown.filter(({ arenaSesiId }) => arenaSesiId);
   const listed = shown.filter((card) =>
     key ? matchesBillSearch(card, key) : !hasArena || Boolean(card.arenaSesiId) === (kind === 'arena'),
   );
+  const found = key ? seated.filter((card) => matchesBillSearch(card, key)) : [];
   const close = () => setOpened(null);
   const act = useCallback(
     (card: OpenBillCard, action: BillAction) => {
@@ -91,8 +100,13 @@ export function OpenBillPage() {
     <Screen
       wide
       subtitle={
-        bills.data &&
-        `${shown.length} bill belum dibayar · ${formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}`
+        bills.data && (
+          <>
+            {shown.length} bill belum dibayar ·{' '}
+            {formatRupiah(shown.reduce((sum, { total }) => sum + total, 0))}
+            {seated.length > 0 && <span className="block">tanpa {seated.length} bill di meja</span>}
+          </>
+        )
       }
       aside={<SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />}
     >
@@ -115,16 +129,11 @@ export function OpenBillPage() {
       <PendingMoneyWarning otherDevices />
       <KitchenPrintAlerts />
       <RejectedMenuPanel />
+      {found.length > 0 && listed.length > 0 && <Notice>{whereSeated(found, table)}</Notice>}
       <QueryView
         query={bills}
         shown={listed}
-        empty={
-          <NoBills
-            search={key}
-            kind={hasArena ? kind : null}
-            hidden={(bills.data?.length ?? 0) - shown.length}
-          />
-        }
+        empty={<NoBills search={key} kind={hasArena ? kind : null} hidden={hidden} found={found} />}
       >
         {(cards) => (
           <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-3 tegak:grid-cols-2 lebar:grid-cols-3">
@@ -172,8 +181,21 @@ export function OpenBillPage() {
   );
 }
 
-function NoBills({ search, kind, hidden }: { search: string; kind: BillKind | null; hidden: number }) {
+function NoBills({
+  search,
+  kind,
+  hidden,
+  found,
+}: {
+  search: string;
+  kind: BillKind | null;
+  hidden: number;
+  /** Bills at tables that match. */
+  found: readonly OpenBillCard[];
+}) {
   const kitchen = useKitchenName();
+  const { table } = useFeatureFlags().labels;
+  if (found.length > 0) return <EmptyState message={whereSeated(found, table)} />;
   if (search) return <EmptyState message="Tidak ada bill yang cocok." />;
   const which = kind === null ? '' : kind === 'arena' ? 'Arena ' : 'kafe ';
   return (
@@ -186,6 +208,14 @@ function NoBills({ search, kind, hidden }: { search: string; kind: BillKind | nu
       }
     />
   );
+}
+
+function whereSeated(cards: readonly OpenBillCard[], table: string): string {
+  const names = cards
+    .slice(0, 3)
+    .map((card) => [card.nama, ...billPlaceLabels(card)].filter(Boolean).join(' · '));
+  const rest = cards.length > 3 ? ` dan ${cards.length - 3} lainnya` : '';
+  return `${names.join(', ')}${rest} ada di Denah ${table}.`;
 }
 
 /** The table at which a café guest also plays. */

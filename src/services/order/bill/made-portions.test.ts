@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query, run } from '@/db/database';
 import { madePortionsByLine, refreshTableStatusStatement } from '@/db/order-status';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
@@ -8,6 +9,7 @@ import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import {
   billItemRows,
+  billTotalsOfNow,
   listOpenOrders,
   madeOnlyBill,
   openOrdersOfShift,
@@ -103,6 +105,29 @@ describe('a bill of what is made', () => {
     await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
     expect([await shown(), await madeOnlyBill(bill)]).toEqual([total, null]);
   });
+});
+
+test.each([
+  ['service_charge_rate = 20', 0],
+  ["price_mode = 'include', tax_rate = 25", 0],
+  ["rounding_mode = 'up', rounding_to = 5000", 0],
+  ['service_charge_rate = 20', 10_000],
+])('an open bill follows the outlet where %s, less the %i that were paid', async (change, deposit) => {
+  const items = await cartOf(2, 1);
+  const bill = await openBill(items, { orderDiscount: discount(1000) });
+  await run(`UPDATE outlets SET tagih_hanya_dibuat = 0, ${change}`);
+  await run('UPDATE orders SET deposit_amount = ?', [deposit]);
+  const { total } = calculateOrderTotals(items, (await readOutlet(counter.outlet.id))!, [discount(1000)]);
+  expect((await orderBillSummary(bill, false)).total).toBe(total - deposit);
+  expect(await listOpenOrders(counter.outlet.id)).toMatchObject([{ total: total - deposit }]);
+  expect(await billTotalsOfNow(bill)).toMatchObject({ total });
+});
+
+test('an order without a dish or an amount is nobody’s bill', async () => {
+  await openBill(await cartOf(1));
+  await run(`INSERT INTO orders (id, outlet_id, local_order_number, status, order_type, total)
+    SELECT 'kosong', outlet_id, 'P-2', 'open', order_type, 0 FROM orders`);
+  expect(await listOpenOrders(counter.outlet.id)).toHaveLength(1);
 });
 
 test('a bill whose locked tariff has not arrived yet is listed as it was stored, and stops no other', async () => {

@@ -1,6 +1,8 @@
 import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query, type Query } from '@/db/database';
 import {
+  COUNTED_DEPOSIT_SQL,
+  IS_BILL_SQL,
   MADE_PORTIONS_SQL,
   NOT_YET_MADE_SQL,
   UNPAID_STATUS_SQL,
@@ -9,16 +11,19 @@ import {
 import { marks } from '@/db/statements';
 import type { CartLine } from '@/lib/order/cart-line';
 import {
+  amountDue,
   calculateOrderTotals,
   roundRupiah,
   type OrderTotals,
   type PricedLine,
 } from '@/lib/money/order-totals';
-import type { OrderRow } from '@/services/order/ground/order-row';
+import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
+import { orderTotalsColumns } from '@/services/order/bill/recompute-totals';
 import { readBillContents } from '@/services/order/ground/bill-content';
 import { partOfBill } from '@/services/order/price/price-bill';
 import { lacksLockedTariff, readLockedTariff, resolveTariff } from '@/services/order/price/tariff';
 
+/** What is still to be paid of a bill: after the deposit, with the charges of now. */
 export interface OrderBillSummary {
   total: number;
   /** With what isn't made yet. */
@@ -43,6 +48,8 @@ export type UnpaidOrderRow = OrderRow & {
   table_number: string | null;
   /** An earlier shift left it. */
   warisan: number;
+  /** What is still to be paid; the stored total may be of other charges, and knows no deposit. */
+  total: number;
   /** Where only what is made is charged: the rest, and what all will come to. */
   belum?: number;
   total_semua?: number;
@@ -68,15 +75,15 @@ export async function orderBillSummary(orderId: string, madeOnly: boolean): Prom
   return summaries.get(orderId) ?? { total: 0, totalSemua: 0, jumlahMenu: 0, jumlahSemua: 0, belum: 0 };
 }
 
-/** One question for all bills; only those that are partly made are priced anew. */
+/** One question for all bills. */
 export async function orderBillSummaries(
   orderIds: readonly string[],
   madeOnly: boolean,
   read: Query = query,
 ): Promise<Map<string, OrderBillSummary>> {
-  type Counted = OrderRow & { semua: number; belum: number; dibuat: number };
+  type Counted = OrderRow & { semua: number; belum: number; dibuat: number; dp: number };
   const orders = await read<Counted>(
-    `SELECT o.*, COUNT(oi.id) AS semua,
+    `SELECT o.*, COUNT(oi.id) AS semua, ${COUNTED_DEPOSIT_SQL} AS dp,
        COALESCE(SUM(${NOT_YET_MADE_SQL}), 0) AS belum, COALESCE(SUM((${MADE_PORTIONS_SQL}) > 0), 0) AS dibuat
      FROM orders AS o LEFT JOIN order_items AS oi ON oi.order_id = o.id AND COALESCE(oi.cancelled, 0) = 0
      WHERE o.id IN (${marks(orderIds)}) GROUP BY o.id`,
@@ -86,18 +93,45 @@ export async function orderBillSummaries(
   const isWhole = (order: Counted) =>
     !madeOnly || order.belum === 0 || (order.dibuat > 0 && lacksLockedTariff(order));
   const partly = orders.filter((order) => !isWhole(order) && order.dibuat > 0).map(({ id }) => id);
-  const made = await madeBillsOf(partly, orders[0]?.outlet_id ?? '', read);
+  const [made, whole] = [await madeBillsOf(partly, read), await totalsOfNow(orders, read)];
   return new Map(
-    orders.map((order) => [
-      order.id,
-      {
-        total: isWhole(order) ? (order.total ?? 0) : (made.get(order.id)?.totals.total ?? 0),
-        totalSemua: order.total ?? 0,
-        jumlahMenu: isWhole(order) ? order.semua : order.dibuat,
-        jumlahSemua: order.semua,
-        belum: order.belum,
-      },
-    ]),
+    orders.map((order) => {
+      const all = whole.get(order.id)?.total ?? order.total;
+      const due = (total: number | null) => amountDue({ total, deposit_amount: order.dp });
+      return [
+        order.id,
+        {
+          total: due(isWhole(order) ? all : (made.get(order.id)?.totals.total ?? 0)),
+          totalSemua: due(all),
+          jumlahMenu: isWhole(order) ? order.semua : order.dibuat,
+          jumlahSemua: order.semua,
+          belum: order.belum,
+        },
+      ];
+    }),
+  );
+}
+
+/**
+ * An open bill follows the outlet's charges, which may have changed since it was stored. Without a dish, or
+ * without the charges that it was promised, there is nothing to reckon with: its stored amounts stand.
+ */
+async function totalsOfNow(
+  orders: readonly OrderRow[],
+  read: Query,
+): Promise<Map<string, ReturnType<typeof orderTotalsColumns>>> {
+  const open = orders.filter((order) => belumLunas(order.status) && !lacksLockedTariff(order));
+  const outlet = open[0] ? await readOutlet(open[0].outlet_id, read) : null;
+  if (!outlet) return new Map();
+  const contents = await readBillContents(
+    open.map(({ id }) => id),
+    read,
+  );
+  return new Map(
+    open.flatMap((order) => {
+      const content = contents.get(order.id)!;
+      return content.items.length > 0 ? [[order.id, orderTotalsColumns(order, content, outlet)]] : [];
+    }),
   );
 }
 
@@ -108,20 +142,22 @@ interface MadeBill {
 }
 
 /** The bill as if only the portions existed that the kitchen has made. */
-export async function madeOnlyTotals(orderId: string, outletId: string): Promise<MadeBill | null> {
-  return (await madeBillsOf([orderId], outletId)).get(orderId) ?? null;
+/** The amounts of a whole bill, to be put on paper. */
+export async function billTotalsOfNow(orderId: string) {
+  const orders = await query<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
+  return (await totalsOfNow(orders, query)).get(orderId);
+}
+
+export async function madeOnlyTotals(orderId: string): Promise<MadeBill | null> {
+  return (await madeBillsOf([orderId])).get(orderId) ?? null;
 }
 
 /** Of many bills of an outlet with few questions: those of a full house are read anew after every order. */
-async function madeBillsOf(
-  orderIds: readonly string[],
-  outletId: string,
-  read: Query = query,
-): Promise<Map<string, MadeBill>> {
-  const outlet = orderIds.length > 0 ? await readOutlet(outletId, read) : null;
+async function madeBillsOf(orderIds: readonly string[], read: Query = query): Promise<Map<string, MadeBill>> {
+  const orders = await read<OrderRow>(`SELECT * FROM orders WHERE id IN (${marks(orderIds)})`, orderIds);
+  const outlet = orders[0] ? await readOutlet(orders[0].outlet_id, read) : null;
   if (!outlet) return new Map();
-  const [orders, made, contents] = await Promise.all([
-    read<OrderRow>(`SELECT * FROM orders WHERE id IN (${marks(orderIds)})`, orderIds),
+  const [made, contents] = await Promise.all([
     madePortionsByLine(orderIds, read),
     readBillContents(orderIds, read),
   ]);
@@ -152,7 +188,7 @@ export async function madeOnlyBill(orderId: string): Promise<MadeBill | null> {
   if (!order || !(await billsMadeItemsOnly(order.outlet_id))) return null;
   const { belum } = await orderBillSummary(orderId, false);
   if (belum === 0) return null;
-  const made = await madeOnlyTotals(orderId, order.outlet_id);
+  const made = await madeOnlyTotals(orderId);
   const porsi = new Map([...(made?.porsi ?? [])].filter(([, quantity]) => quantity > 0));
   return { totals: made && porsi.size > 0 ? made.totals : NO_TOTALS, porsi };
 }
@@ -204,18 +240,19 @@ export async function listOpenOrders(outletId: string, read: Query = query): Pro
      FROM orders AS o
      LEFT JOIN dining_tables AS meja ON meja.id = o.table_id
      LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)
-     WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} ORDER BY o.created_at`,
+     WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL} ORDER BY o.created_at`,
     [outletId],
   );
-  if (orders.length === 0 || !(await billsMadeItemsOnly(outletId, read))) return orders;
+  if (orders.length === 0) return orders;
+  const madeOnly = await billsMadeItemsOnly(outletId, read);
   const bills = await orderBillSummaries(
     orders.map(({ id }) => id),
-    true,
+    madeOnly,
     read,
   );
   return orders.map((order) => {
     const { total = 0, totalSemua, belum } = bills.get(order.id) ?? {};
-    return { ...order, total, total_semua: totalSemua, belum };
+    return { ...order, total, ...(madeOnly && { total_semua: totalSemua, belum }) };
   });
 }
 

@@ -3,9 +3,8 @@ import { insertQuietly } from '@/db/statements';
 import type { OrderTotals } from '@/lib/money/order-totals';
 import { discountAmountOf, type AppliedDiscount } from '@/lib/order/cart-line';
 import { newId } from '@/lib/uuid';
-import type { OrderRow } from '@/services/order/ground/order-row';
 
-export function totalsColumns(totals: OrderTotals): Partial<OrderRow> {
+export function totalsColumns(totals: OrderTotals) {
   return {
     subtotal: totals.subtotal,
     discount_amount: totals.discountAmount,

@@ -17,11 +17,7 @@ export async function recomputeOrderTotalsStatement(order: OrderRow): Promise<Ba
 }
 
 /** The totals of an order with this content, its member's discount and its delivery. */
-export function orderTotalsColumns(
-  order: OrderRow,
-  { items, orderDiscount }: BillContent,
-  outlet: Tariff,
-): Partial<OrderRow> {
+export function orderTotalsColumns(order: OrderRow, { items, orderDiscount }: BillContent, outlet: Tariff) {
   const tariff = resolveTariff(outlet, readLockedTariff(order), order);
   const member = order.loyalty_discount_amount ?? 0;
   const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [], member);

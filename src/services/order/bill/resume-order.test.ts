@@ -598,6 +598,18 @@ describe('paying a bill', () => {
     });
   });
 
+  test('takes more of what was weighed at the price at which it was ordered', async () => {
+    const [line] = await cartOf(1);
+    await run("UPDATE menu_items SET jual_pecahan = 1, satuan_jual = 'kg'");
+    const bill = await keep([{ ...line!, quantity: 1.2, satuan: 'kg' }]);
+    await run('UPDATE menu_items SET base_price = base_price + 5000');
+    const { items } = await resumeOrderToCart(bill);
+    const heavier = [{ ...items[0]!, quantity: 1.5 }];
+    const { payment, totals } = cashSale(counter, heavier);
+    await pay(bill, { items: heavier, payment, totals });
+    expect(await order(bill)).toMatchObject({ status: 'paid', subtotal: line!.unit_price * 1.5 });
+  });
+
   test('needs an open shift, unless the outlet works without', async () => {
     const bill = await keep(await cartOf(1));
     await expect(pay(bill, { shiftId: null })).rejects.toThrow(

@@ -63,7 +63,8 @@ export function findUnchangedSavedLines(
       isDishOf(line, row) &&
       (row.variant_id || null) === (line.variant_id || null) &&
       Math.abs(row.unit_price - line.unit_price) <= 0.01 &&
-      toMilli(row.quantity) >= toMilli(line.quantity) &&
+      // What is weighed stays one piece, and more of it a part of that.
+      (line.satuan !== null || toMilli(row.quantity) >= toMilli(line.quantity)) &&
       optionKey(bill?.modifiers.get(row.id) ?? []) === optionKey(line.modifiers)
     );
   });

@@ -1,5 +1,5 @@
 import { getFirst, query } from '@/db/database';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { COUNTED_DEPOSIT_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { readSetting } from '@/db/settings';
 import type { MovedMoney } from '@/lib/committed';
 import { amountDueWithTip, depositApplied, positive } from '@/lib/money/order-totals';
@@ -163,9 +163,8 @@ export function refundRefusalReason(
 /** What was paid of the order beforehand, and how much of it from the member's balance. */
 export async function readOrderDeposit(orderId: string): Promise<{ dp: number; dpSaldo: number }> {
   const order = await getFirst<Pick<OrderRow, 'deposit_amount' | 'dp_saldo'>>(
-    `SELECT dp_saldo, CASE WHEN ${UNPAID_STATUS_SQL} AND EXISTS (SELECT 1 FROM dining_reservations
-         WHERE id = orders.reservation_id AND dp_nasib IS NOT NULL) THEN 0 ELSE deposit_amount END AS deposit_amount
-     FROM orders WHERE id = ?`,
+    `SELECT dp_saldo, CASE WHEN ${UNPAID_STATUS_SQL} THEN ${COUNTED_DEPOSIT_SQL} ELSE deposit_amount END AS deposit_amount
+     FROM orders AS o WHERE id = ?`,
     [orderId],
   );
   return { dp: positive(order?.deposit_amount), dpSaldo: positive(order?.dp_saldo) };

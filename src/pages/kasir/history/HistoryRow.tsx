@@ -23,24 +23,31 @@ export const HistoryRow = memo(function HistoryRow({
 }) {
   const [, start = '', number = ''] = /^(.*-)?(.*)$/.exec(order.local_order_number) ?? [];
   const bill = orderBillLabel(order);
-  // Beside the time, a phone has no room for whose bill it is.
-  const details = [formatDateTime(order.created_at), orderPlaceLabel(order), !isPhone && bill];
   const mark = <StatusMark order={order} />;
-  // Nor for the number beside a tag.
+  // A phone has no room for the number beside a tag.
   const isTagBelow = isPhone && exceptionOf(order) !== null;
   return (
     <li className="not-first:border-t not-first:border-garis">
       <ListRow
         title={
-          <>
-            <span className="font-biasa">#{start}</span>
-            <b className="font-tebal">{number}</b>
-          </>
+          // Its last digits tell a bill from the others.
+          <span className="flex">
+            <span className="truncate font-biasa">#{start}</span>
+            <b className="shrink-0 font-tebal">{number}</b>
+          </span>
         }
         tag={!isTagBelow && mark}
         detail={
           <>
-            {details.filter(Boolean).join(' • ')}
+            {/* The table is as telling as the time: on a phone each may have its own line. */}
+            {isPhone ? (
+              <span className="flex flex-wrap gap-x-2 whitespace-normal">
+                <span>{formatDateTime(order.created_at)}</span>
+                <span>{orderPlaceLabel(order)}</span>
+              </span>
+            ) : (
+              [formatDateTime(order.created_at), orderPlaceLabel(order), bill].filter(Boolean).join(' • ')
+            )}
             {isPhone && bill && <span className="block truncate">{bill}</span>}
             {isTagBelow && <span className="mt-1 block">{mark}</span>}
           </>

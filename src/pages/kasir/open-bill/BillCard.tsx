@@ -46,70 +46,80 @@ export const BillCard = memo(function BillCard({
   return (
     <article
       aria-label={name}
-      className="flex flex-col gap-3 rounded-kartu bg-kertas p-4 inset-ring inset-ring-garis [contain-intrinsic-size:auto_220px] [content-visibility:auto]"
+      className="flex flex-col gap-2 rounded-kartu bg-kertas px-4 py-2.5 inset-ring inset-ring-garis [contain-intrinsic-size:auto_140px] [content-visibility:auto]"
     >
-      <header className="flex items-start gap-3">
-        <div className="min-w-0 flex-1">
-          <h2 className="truncate text-judul font-tebal">{name}</h2>
-          <p className="truncate text-label text-tinta-2">
-            {[nama && kode, billNumberLabel(card)].filter(Boolean).join(' · ')}
-          </p>
-        </div>
-        <Amount value={card.total} size="judul" />
-        <MoreMenu
-          label={`Pilihan lain untuk ${name}`}
-          groups={menuOf(card, { isOpen, mayCancel, maySettle }, (action) => onAct(card, action))}
-        />
-      </header>
-      {hanyaDibuat && belumDibuat > 0 && (
-        <p className="-mt-3 pr-15 text-right text-label text-tinta-2">
-          {unmadeText({ total_semua: card.totalSemua, belum: belumDibuat })}
-        </p>
-      )}
-      <div className="flex flex-wrap items-center gap-2">
-        {billPlaceLabels(card).map((place) => (
-          <StateTag key={place} state={card.arenaSesiId ? 'pilih' : 'info'} sign={false}>
-            {place}
-          </StateTag>
-        ))}
-        {playsAt && <StateTag state="awas">Punya bill Arena di {playsAt}</StateTag>}
-        {!hanyaDibuat && belumDibuat > 0 && <StateTag state="awas">{belumDibuat} menu belum dibuat</StateTag>}
-      </div>
-      {kodePribadi && (
-        <p className="text-label text-tinta-2">
-          {[hp, `Kode pribadi ${kodePribadi}`].filter(Boolean).join(' · ')}
-        </p>
-      )}
       <button
         type="button"
         aria-expanded={isOpen}
         disabled={isEmpty}
         onClick={() => onAct(card, 'lihat')}
-        className="-my-1 flex min-h-12 items-center gap-2 text-left text-label"
+        className="flex min-h-12 flex-col gap-1 text-left"
       >
-        <span className="min-w-0 flex-1">
-          {nomor.length > 1 && `${nomor.length} pesanan · `}
-          {isEmpty ? 'Belum ada menu' : `${jumlahMenu} menu`} · {age}
+        <span className="flex w-full items-baseline gap-3">
+          <b className="min-w-0 flex-1 truncate text-judul font-tebal">{name}</b>
+          <Amount value={card.total} size="judul" />
         </span>
-        {!isEmpty && (
-          <span className="flex items-center gap-1 font-tebal">
-            {isOpen ? 'Tutup' : 'Lihat'}
-            <ChevronDown className={`size-5 ${isOpen ? 'rotate-180' : ''}`} aria-hidden />
+        <span className="flex w-full items-center gap-2 text-label text-tinta-2">
+          {billPlaceLabels(card).map((place) => (
+            <StateTag key={place} state={card.arenaSesiId ? 'pilih' : 'info'} sign={false}>
+              {place}
+            </StateTag>
+          ))}
+          <span className="min-w-0 flex-1 truncate">
+            {[
+              nama && kode,
+              nomor.length > 1 && `${nomor.length} pesanan`,
+              isEmpty ? 'Belum ada menu' : `${jumlahMenu} menu`,
+              age,
+            ]
+              .filter(Boolean)
+              .join(' · ')}
           </span>
-        )}
+          {!isEmpty && (
+            <ChevronDown className={`size-5 shrink-0 ${isOpen ? 'rotate-180' : ''}`} aria-hidden />
+          )}
+        </span>
       </button>
+      {hanyaDibuat && belumDibuat > 0 && (
+        <p className="-mt-1 text-right text-label text-tinta-2">
+          {unmadeText({ total_semua: card.totalSemua, belum: belumDibuat })}
+        </p>
+      )}
+      <div className="flex flex-wrap items-center gap-2 empty:hidden">
+        {playsAt && <StateTag state="awas">Punya bill Arena di {playsAt}</StateTag>}
+        {!hanyaDibuat && belumDibuat > 0 && <StateTag state="awas">{belumDibuat} menu belum dibuat</StateTag>}
+      </div>
+      {isOpen && (
+        <p className="text-label text-tinta-2">
+          {[billNumberLabel(card), hp, kodePribadi && `Kode pribadi ${kodePribadi}`]
+            .filter(Boolean)
+            .join(' · ')}
+        </p>
+      )}
       {isOpen && <BillContents card={card} />}
       <footer className="mt-auto flex gap-2">
+        <div className="-mr-1 -ml-3">
+          <MoreMenu
+            label={`Pilihan lain untuk ${name}`}
+            groups={menuOf(card, { isOpen, mayCancel, maySettle }, (action) => onAct(card, action))}
+          />
+        </div>
         {bisaQrTambahPesanan(card) && (
           <IconButton
             label={`QR tambah pesanan untuk ${name}`}
             icon={<QrCode />}
             disabled={isBusy}
-            className="inset-ring inset-ring-garis-kuat"
+            // A phone has it in the menu.
+            className="inset-ring inset-ring-garis-kuat max-tegak:hidden"
             onClick={() => onAct(card, 'qr')}
           />
         )}
-        <Button size="sedang" className="flex-1" disabled={isBusy} onClick={() => onAct(card, 'tambah')}>
+        <Button
+          size="sedang"
+          className="flex-1 px-1!"
+          disabled={isBusy}
+          onClick={() => onAct(card, 'tambah')}
+        >
           Tambah pesanan
         </Button>
         {maySettle && (

@@ -136,7 +136,7 @@ export function OpenBillPage() {
         empty={<NoBills search={key} kind={hasArena ? kind : null} hidden={hidden} found={found} />}
       >
         {(cards) => (
-          <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-3 tegak:grid-cols-2 lebar:grid-cols-3">
+          <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-2 tegak:grid-cols-2 tegak:gap-3 lebar:grid-cols-3">
             {cards.map((card) => (
               <BillCard
                 key={card.kunci}

@@ -13,6 +13,8 @@ import {
   formatWaitMinutes,
   normalisePlate,
   statusPageLink,
+  vehicleWaitInfo,
+  type CarWashVehicle,
   type VehicleForm,
 } from '@/lib/arena/car-wash';
 import { recordedBeforeText } from '@/lib/arena/vehicle-entry';
@@ -148,5 +150,7 @@ test.each([
 });
 
 test('waiting times', () => {
+  const vehicle = { status: 'antre', masuk_pada: 'rusak' } as CarWashVehicle;
+  expect(vehicleWaitInfo(vehicle)).toEqual({ menit: null, ket: 'menunggu' });
   expect([59, 60, 61].map(formatWaitMinutes)).toEqual(['59 mnt', '1 j 0 mnt', '1 j 1 mnt']);
 });

@@ -197,9 +197,11 @@ describe.each<[string, Trouble]>([
   test('a game is paused, moved and finished once', async () => {
     const { id } = await startArenaSession(START);
     const path = `/sesi/${id}`;
-    await disturbed(`${path}/jeda`, () => setArenaSessionPaused(id, true, 'ibu'));
+    // What has been done isn't asked for again.
+    const told = isObeyed ? null : expect.stringMatching(REFUSED);
+    expect(await disturbed(`${path}/jeda`, () => setArenaSessionPaused(id, true, 'ibu'))).toEqual(told);
     await setArenaSessionPaused(id, true, 'ibu');
-    await disturbed(`${path}/pindah`, () => moveArenaSession(id, 'unit-2', 'ibu'));
+    expect(await disturbed(`${path}/pindah`, () => moveArenaSession(id, 'unit-2', 'ibu'))).toEqual(told);
     await moveArenaSession(id, 'unit-2', 'ibu');
     expect(await disturbed(`${path}/selesai`, () => finishArenaSession(id, 'ibu'))).toMatch(REFUSED);
     await finishArenaSession(id, 'ibu').catch(() => undefined);

@@ -63,8 +63,7 @@ export async function startArenaSession(typed: SessionStart): Promise<StartedSes
     return await arenaRequest('/meja/sesi', { method: 'POST', body: start, needsReply: true });
   } catch (error) {
     // Where the answer got lost, the guest plays already; a second try finds the table taken by themselves.
-    const isUnclear = [0, 409].includes(arenaErrorStatus(error));
-    const begun = isUnclear ? await findSession(isTheirs).catch(() => undefined) : undefined;
+    const begun = isUnclear(error) ? await findSession(isTheirs).catch(() => undefined) : undefined;
     if (begun) return begun;
     throw error;
   }
@@ -109,7 +108,10 @@ export async function moveArenaSession(
   userId: string,
   unitName?: string,
 ): Promise<void> {
-  await tell(sessionPath(sessionId, 'pindah'), { unit_id: unitId, user_id: userId });
+  const move = { unit_id: unitId, user_id: userId };
+  await tellOrFind(sessionPath(sessionId, 'pindah'), move, ({ unit }) =>
+    unit.some(({ unit: { id }, sesi }) => id === unitId && sesi?.id === sessionId),
+  );
   if (!unitName) return;
   const since = new Date(Date.now() - LONGEST_GAME_MS).toISOString();
   // The server names the bills by itself, so nothing of it is sent.
@@ -131,7 +133,9 @@ export async function setArenaSessionPaused(
   paused: boolean,
   userId: string,
 ): Promise<void> {
-  await tell(sessionPath(sessionId, paused ? 'jeda' : 'lanjut'), { user_id: userId });
+  const isSo = ({ unit }: ArenaMap) =>
+    unit.some(({ sesi }) => sesi?.id === sessionId && (sesi.dijeda === true) === paused);
+  await tellOrFind(sessionPath(sessionId, paused ? 'jeda' : 'lanjut'), { user_id: userId }, isSo);
 }
 
 /** Rent is due when `per_menit` is above 0: the order is its bill. */
@@ -172,6 +176,21 @@ async function findSession(
 ): Promise<ArenaSession | undefined> {
   const { peta } = await fetchArenaMap();
   return peta.unit.find(({ unit, sesi }) => sesi && isWanted(sesi, unit.id))?.sesi ?? undefined;
+}
+
+/** Without an answer that can be read, the hall tells whether the server has done it after all. */
+async function tellOrFind(path: string, body: object, isDone: (map: ArenaMap) => boolean): Promise<void> {
+  try {
+    await arenaRequest(path, { method: 'POST', body, needsReply: true });
+  } catch (error) {
+    const answer = isUnclear(error) ? await fetchArenaMap().catch(() => null) : null;
+    if (!answer || !isDone(answer.peta)) throw error;
+  }
+}
+
+/** No answer came, or the server says that things aren't as they were: perhaps because of an earlier try. */
+function isUnclear(error: unknown): boolean {
+  return [0, 409].includes(arenaErrorStatus(error));
 }
 
 async function tell(path: string, body: object): Promise<void> {

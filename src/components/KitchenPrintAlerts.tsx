@@ -12,7 +12,14 @@ const OWED_EVERY_MS = 60_000;
 const STALE_EVERY_MS = 5000;
 
 /** What the kitchen didn't get, and what has come from outside. Draws nothing when all is well. */
-export function KitchenPrintAlerts({ className = '' }: { className?: string }) {
+export function KitchenPrintAlerts({
+  className = '',
+  brief = false,
+}: {
+  className?: string;
+  /** Even a single one takes no more than a line, and opens at a touch. */
+  brief?: boolean;
+}) {
   const outletId = useAppStore((state) => state.outlet?.id);
   const entries = useKitchenPrintStore((state) => state.gagal);
   useEffect(() => {
@@ -29,7 +36,11 @@ export function KitchenPrintAlerts({ className = '' }: { className?: string }) {
     .map((entry) => <Alert key={`${entry.orderId}:${entry.kabar}`} entry={entry} />);
   return (
     <div role="region" aria-label="Kabar dapur" className={`shrink-0 ${className}`}>
-      {entries.length === 1 && !isOpen ? cards : <Summary entries={entries} onOpen={() => setOpen(true)} />}
+      {entries.length === 1 && !brief && !isOpen ? (
+        cards
+      ) : (
+        <Summary entries={entries} onOpen={() => setOpen(true)} />
+      )}
       {isOpen && (
         <BottomSheet title="Kabar dapur" onClose={() => setOpen(false)}>
           <div className="flex flex-col gap-3">{cards}</div>

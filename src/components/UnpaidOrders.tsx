@@ -8,18 +8,17 @@ import {
   sumOfBills,
   summarizeUnpaidOrders,
   unmadeText,
+  unpaidOrderPlace,
   type OpenOrderRow,
 } from '@/lib/order/unpaid-orders';
 import { openOrdersQuery } from '@/services/order/lists/open-orders.queries';
 import { QueryView } from './QueryView';
+import { useShowBills } from './show-bills';
 import { useBetweenSales } from './use-between-sales';
 import { Amount } from './ui/Amount';
 import { StateTag } from './ui/StateTag';
-import { wayOn } from './ui/WayOn';
 
 const REREAD_MS = 60_000;
-const ADVICE =
-  'Buka pesanannya dari Antrean atau denah meja untuk menagih, mencetak tagihan atau membatalkannya.';
 
 /** Bills that wait for their money, the oldest first. */
 export function UnpaidOrdersList({
@@ -29,31 +28,17 @@ export function UnpaidOrdersList({
 }: {
   orders: readonly OpenOrderRow[];
   max?: number;
+  /** Where their bills can be opened from here. */
   onOpen?: (order: OpenOrderRow) => void;
 }) {
   const rest = orders.length - max;
-  const Row = onOpen ? 'button' : 'div';
   const sum = sumOfBills(orders);
   return (
     <div className="rounded-tombol bg-kertas px-4 text-tinta">
       <ul className="divide-y divide-garis">
         {orders.slice(0, max).map((order) => (
           <li key={order.id}>
-            <Row
-              {...(onOpen && { type: 'button', onClick: () => onOpen(order) })}
-              className="flex min-h-12 w-full items-center gap-3 py-2 text-left"
-            >
-              <div className="min-w-0 flex-1">
-                <p className="flex flex-wrap items-center gap-x-2 gap-y-1 font-tegas">
-                  {[orderPlaceLabel(order), order.customer_name?.trim()].filter(Boolean).join(' · ')}
-                  {order.warisan === 1 && <StateTag state="awas">dari shift sebelumnya</StateTag>}
-                </p>
-                <p className="text-label text-tinta-2">{waitingText(order)}</p>
-                <p className="text-label text-tinta-2 empty:hidden">{unmadeText(order)}</p>
-              </div>
-              <Amount value={order.total ?? 0} />
-              {onOpen && <ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />}
-            </Row>
+            <UnpaidOrder order={order} onOpen={onOpen} />
           </li>
         ))}
         {rest > 0 && <li className="py-2 text-label text-tinta-2">dan {rest} pesanan lainnya</li>}
@@ -69,9 +54,37 @@ export function UnpaidOrdersList({
   );
 }
 
+function UnpaidOrder({
+  order,
+  onOpen,
+}: {
+  order: OpenOrderRow;
+  onOpen: ((order: OpenOrderRow) => void) | undefined;
+}) {
+  const Row = onOpen ? 'button' : 'div';
+  return (
+    <Row
+      {...(onOpen && { type: 'button' as const, onClick: () => onOpen(order) })}
+      className={`flex min-h-12 w-full items-center gap-3 py-2 text-left ${onOpen ? '-mx-4 w-[calc(100%+2rem)] px-4 active:bg-baki' : ''}`}
+    >
+      <span className="min-w-0 flex-1">
+        <span className="flex flex-wrap items-center gap-x-2 gap-y-1 font-tegas">
+          {[orderPlaceLabel(order), order.customer_name?.trim()].filter(Boolean).join(' · ')}
+          {order.warisan === 1 && <StateTag state="awas">dari shift sebelumnya</StateTag>}
+        </span>
+        <span className="block text-label text-tinta-2">{waitingText(order)}</span>
+        <span className="block text-label text-tinta-2 empty:hidden">{unmadeText(order)}</span>
+      </span>
+      <Amount value={order.total ?? 0} />
+      {onOpen && <ChevronRight className="size-5 shrink-0 text-tinta-2" aria-hidden />}
+    </Row>
+  );
+}
+
 /** Reminds the cashier of bills that an earlier shift left or that have waited for hours. */
 export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | undefined }) {
   const [isOpen, setOpen] = useState(false);
+  const showBills = useShowBills();
   const now = useQuery({
     ...openOrdersQuery(outletId ?? ''),
     enabled: Boolean(outletId),
@@ -99,11 +112,10 @@ export function UnpaidOrdersBanner({ outletId }: { outletId: string | null | und
       </button>
       {isOpen && (
         <div className="max-h-[50vh] space-y-2 overflow-y-auto px-2 pb-3">
-          <UnpaidOrdersList orders={summary.pesanan} />
-          <div className="flex flex-wrap items-center justify-end gap-3 px-2">
-            <p className="flex-1 basis-48 text-label">{ADVICE}</p>
-            {wayOn(ADVICE)}
-          </div>
+          <UnpaidOrdersList orders={summary.pesanan} onOpen={(order) => showBills(unpaidOrderPlace(order))} />
+          <p className="px-2 text-label">
+            Ketuk pesanannya untuk menagih, mencetak tagihan atau membatalkannya.
+          </p>
         </div>
       )}
     </section>

@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { create } from 'zustand';
+import { parseObject } from '@/lib/parse-object';
 import { todayWib } from '@/lib/time';
 import { useAuthStore } from './auth.store';
 
@@ -7,16 +8,24 @@ interface Kept {
   draft: unknown;
   /** On which it was begun. */
   day: string;
+  /** It outlives the app, too. */
+  isLasting: boolean;
 }
 
-const useDrafts = create<{ drafts: Readonly<Record<string, Kept | undefined>> }>()(() => ({ drafts: {} }));
+type Drafts = Readonly<Record<string, Kept | undefined>>;
+
+const STORAGE_KEY = 'sorvena-isian';
+
+const useDrafts = create<{ drafts: Drafts }>()(() => ({ drafts: storedDrafts() }));
 
 /**
  * What somebody is filling in and hasn't saved. It outlives the screen, so that looking something up elsewhere
- * costs nothing; only its owner finds it again. Undefined when there is none, and to forget it.
+ * costs nothing; only its owner finds it again. Undefined when there is none, and to forget it. Texts alone can be
+ * lasting: no photos.
  */
 export function useDraft<Draft>(
   name: string,
+  { isLasting = false } = {},
 ): [
   draft: Draft | undefined,
   change: (next: (before: Draft | undefined) => Draft | undefined) => void,
@@ -26,14 +35,16 @@ export function useDraft<Draft>(
   const key = `${userId}:${name}`;
   const kept = useDrafts((state) => state.drafts[key]);
   const change = useCallback(
-    (next: (before: Draft | undefined) => Draft | undefined) =>
+    (fill: (before: Draft | undefined) => Draft | undefined) =>
       useDrafts.setState(({ drafts }) => {
         const before = drafts[key];
-        const draft = next(before?.draft as Draft | undefined);
-        const after = draft === undefined ? undefined : { draft, day: before?.day ?? todayWib() };
-        return { drafts: { ...drafts, [key]: after } };
+        const draft = fill(before?.draft as Draft | undefined);
+        const after = draft === undefined ? undefined : { draft, day: before?.day ?? todayWib(), isLasting };
+        const next = { ...drafts, [key]: after };
+        if (isLasting) storeDrafts(next);
+        return { drafts: next };
       }),
-    [key],
+    [key, isLasting],
   );
   return [kept?.draft as Draft | undefined, change, kept?.day];
 }
@@ -43,11 +54,28 @@ export function useDraft<Draft>(
  * since it is another one tomorrow.
  */
 export function useFormDraft<Form extends object>(name: string, now: Form) {
-  const [typed, setTyped] = useDraft<Partial<Form>>(name);
+  const [typed, setTyped] = useDraft<Partial<Form>>(name, { isLasting: true });
   return {
     form: { ...now, ...typed },
     isBegun: typed !== undefined,
     change: (changes: Partial<Form>) => setTyped((before) => ({ ...before, ...changes })),
     forget: () => setTyped(() => undefined),
   };
+}
+
+function storedDrafts(): Drafts {
+  try {
+    return (parseObject(localStorage.getItem(STORAGE_KEY)) ?? {}) as Drafts;
+  } catch {
+    return {};
+  }
+}
+
+function storeDrafts(drafts: Drafts): void {
+  const lasting = Object.entries(drafts).filter(([, kept]) => kept?.isLasting);
+  try {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(lasting)));
+  } catch {
+    // Without room they last as long as the app is open.
+  }
 }

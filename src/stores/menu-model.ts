@@ -1,15 +1,19 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { holdsPermission } from '@/lib/people/hak-akses';
 import { buildMenuModel, type PermissionTest, type RoleMenu } from '@/lib/shell/menu-model';
+import type { Offers } from '@/services/order/price/offers';
 import { useAuthStore } from './auth.store';
 import { useFeatureFlags } from './feature-flags';
+import { useOffers } from './offers.store';
 import { entryModeVersion, readEntryMode, subscribeEntryMode, type EntryMode } from './pintu-masuk';
 
 /** The role menu of whoever is signed in. Not `siap` until the door they came through is known. */
 export function useMenuModel(refreshKey?: unknown): { menu: RoleMenu | null; siap: boolean } {
   const user = useAuthStore((state) => state.currentUser);
   const holds = usePermissionTest();
-  const features = useFeatureFlags();
+  const flags = useFeatureFlags();
+  const countsGoods = useOffers(({ items }) => hasGoods(items));
+  const features = useMemo(() => ({ ...flags, countsGoods }), [flags, countsGoods]);
   const version = useSyncExternalStore(subscribeEntryMode, entryModeVersion, entryModeVersion);
   const [entry, setEntry] = useState<{ userId: string; mode: EntryMode | null } | null>(null);
   const userId = user?.id;
@@ -40,4 +44,11 @@ export function usePermissionTest(): PermissionTest {
   const user = useAuthStore((state) => state.currentUser);
   const permissions = useAuthStore((state) => state.permissions);
   return useMemo(() => (flag) => holdsPermission(user, permissions, flag), [user, permissions]);
+}
+
+function hasGoods(items: Offers['items']): boolean {
+  for (const { jenis_item, is_active } of items.values()) {
+    if (jenis_item === 'barang' && is_active === 1) return true;
+  }
+  return false;
 }

@@ -56,6 +56,14 @@ test('orders from outside are news once when they come and once when they are pa
   const ordered = ['Ani', 'Budi', 'Citra', 'Dewi'].map((name) => `Pesanan baru masuk: ${name}`);
   expect(await look()).toEqual(ordered);
   expect(await look()).toHaveLength(4);
+  // Staff add a drink to the vehicle's bill.
+  const [drink] = await cartOf(1);
+  await run(
+    `INSERT INTO order_items (id, order_id, menu_item_id, name, unit_price, quantity, subtotal)
+     VALUES ('minum', ?, ?, ?, 0, 1, 0)`,
+    [wash, drink!.menu_item_id, drink!.name],
+  );
+  expect(await look()).toHaveLength(4);
   expect(refresh).toHaveBeenCalledTimes(1);
 
   await run("UPDATE orders SET status = 'paid', total = 5000 WHERE id = ?", [waiter]);

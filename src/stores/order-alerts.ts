@@ -36,8 +36,12 @@ export async function announceIncomingOrders(outletId: string): Promise<void> {
   const before = lastLook?.outletId === outletId ? lastLook.rules : null;
   lastLook = { outletId, rules };
   const fresh = orders.filter(
-    (order) => before?.[order.status === 'paid' ? 'sales' : 'orders'] && !announced.has(newsOf(order)),
+    (order) =>
+      before?.[order.status === 'paid' ? 'sales' : 'orders'] &&
+      !order.isBilledByServer &&
+      !announced.has(newsOf(order)),
   );
+  // Also the bills that are no news: the drink that staff add to one is none either.
   for (const order of orders) {
     known.add(order.id);
     announced.add(newsOf(order));

@@ -118,7 +118,7 @@ export function formatPlate(plate: string): string {
 export function vehicleWaitInfo(
   { status, masuk_pada, mulai_pada, selesai_pada }: CarWashVehicle,
   now = Date.now(),
-): { menit: number; ket: string } {
+): { menit: number | null; ket: string } {
   if (status === 'antre') return { menit: minutesSince(masuk_pada, now), ket: 'menunggu' };
   if (status === 'dicuci') return { menit: minutesSince(mulai_pada, now), ket: 'dicuci' };
   return { menit: minutesSince(selesai_pada, now), ket: 'belum diambil' };
@@ -178,6 +178,8 @@ function messageTo(phone: string | null | undefined, text: string): string | nul
   return number && whatsAppLink(number, text);
 }
 
-function minutesSince(time: string | null | undefined, now: number): number {
-  return time ? Math.max(0, Math.floor((now - Date.parse(time)) / MINUTE_MS)) : 0;
+/** Null for a time that can't be read. */
+function minutesSince(time: string | null | undefined, now: number): number | null {
+  const minutes = time ? Math.floor((now - Date.parse(time)) / MINUTE_MS) : 0;
+  return Number.isNaN(minutes) ? null : Math.max(0, minutes);
 }

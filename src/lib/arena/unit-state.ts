@@ -1,5 +1,5 @@
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import type { ArenaAnswer, ArenaMap, ArenaQueueEntry, ArenaUnit, QrStartEntry } from './records';
+import type { ArenaAnswer, ArenaQueueEntry, ArenaUnit, QrStartEntry } from './records';
 
 export type UnitState = 'turnamen' | 'paket' | 'main' | 'tunggu' | 'selesai' | 'kosong';
 
@@ -44,10 +44,15 @@ export function unitForGuest(
   return wanted ? free.find(({ unit }) => unit.id === wanted) : free[0];
 }
 
-/** Bills of games that no unit shows any more. */
-export function leftArenaBills(cards: readonly OpenBillCard[], { unit }: ArenaMap): OpenBillCard[] {
-  const sessions = new Set(unit.map(({ sesi }) => sesi?.id));
-  const awaited = new Set(unit.map(({ menunggu_bayar }) => menunggu_bayar?.order_id));
+/** Bills of games that no unit shows any more: somebody else plays there, or is about to. */
+export function leftArenaBills(cards: readonly OpenBillCard[], { peta, qr }: ArenaAnswer): OpenBillCard[] {
+  const ready = readyUnits(qr);
+  const sessions = new Set(peta.unit.map(({ sesi }) => sesi?.id));
+  const awaited = new Set(
+    peta.unit.flatMap((unit) =>
+      arenaUnitState(unit, ready) === 'selesai' ? [unit.menunggu_bayar!.order_id] : [],
+    ),
+  );
   return cards.filter(
     ({ arenaSesiId, orderIds }) =>
       arenaSesiId && !sessions.has(arenaSesiId) && !orderIds.some((id) => awaited.has(id)),

@@ -38,6 +38,9 @@ export interface OpenBillCard {
   cocok?: 'bill' | 'tagihan' | 'hp' | 'nama';
 }
 
+/** Open Bill lists those of the games apart. */
+export type BillKind = 'kafe' | 'arena';
+
 /** The number by which a bill is found, and how many more orders it has. */
 export function billNumberLabel({ nomor }: Pick<OpenBillCard, 'nomor'>): string {
   return `#${nomor[0]}${nomor.length > 1 ? ` +${nomor.length - 1}` : ''}`;

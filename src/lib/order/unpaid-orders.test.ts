@@ -4,6 +4,7 @@ import {
   orderPlaceLabel,
   parseInheritedOrders,
   summarizeUnpaidOrders,
+  unpaidOrderPlace,
   type OpenOrderRow,
 } from './unpaid-orders';
 
@@ -37,6 +38,13 @@ test.each<[OrderType, string | null, string]>([
   ['canvasser', null, 'Canvasser'],
 ])('an order of kind %s at table %s waits at "%s"', (order_type, table_number, place) => {
   expect(orderPlaceLabel({ order_type, table_number })).toBe(place);
+});
+
+test('the bill of a game waits at its table, among the games', () => {
+  const order = { order_type: 'takeaway', table_number: null, arena_sesi_id: 'sesi', arena_meja: 'Meja 1' };
+  expect(orderPlaceLabel(order as OpenOrderRow)).toBe('Meja 1');
+  const places = [order, { ...order, arena_sesi_id: null }, { order_type: 'dine_in', table_number: 'A1' }];
+  expect(places.map((one) => unpaidOrderPlace(one as OpenOrderRow))).toEqual(['arena', 'kafe', 'denah']);
 });
 
 test.each([

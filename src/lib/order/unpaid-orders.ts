@@ -1,4 +1,5 @@
 import type { OrderType } from '@/lib/order/order-values';
+import type { BillKind } from './open-bill';
 import { parseObject } from '@/lib/parse-object';
 import { parseStoredTime } from '@/lib/time';
 
@@ -18,6 +19,9 @@ export interface OpenOrderRow extends BillDue {
   customer_name: string | null;
   created_at: string | null;
   shift_id: string | null;
+  /** Of the game that it belongs to, and what that is played at. */
+  arena_sesi_id?: string | null;
+  arena_meja?: string | null;
   /** 1 when a closed shift left it. */
   warisan: number;
 }
@@ -55,10 +59,23 @@ export function unmadeText({ total_semua = 0, belum = 0 }: Omit<BillDue, 'total'
 export function orderPlaceLabel({
   order_type: type,
   table_number: table,
-}: Pick<OpenOrderRow, 'order_type' | 'table_number'>): string {
+  arena_sesi_id: game,
+  arena_meja: unit,
+}: Pick<OpenOrderRow, 'order_type' | 'table_number' | 'arena_sesi_id' | 'arena_meja'>): string {
+  if (game) return unit || 'Arena';
   if (type === 'dine_in') return table ? `Meja ${table}` : 'Makan di tempat';
   if (type === 'takeaway') return 'Bawa pulang';
   return type === 'delivery' ? 'Antar' : 'Canvasser';
+}
+
+/** The floor plan shows whose bill is a table's own; all others wait in Open Bill, the games apart. */
+export function unpaidOrderPlace({
+  order_type: type,
+  table_number: table,
+  arena_sesi_id: game,
+}: OpenOrderRow): 'denah' | BillKind {
+  if (game) return 'arena';
+  return type === 'dine_in' && table ? 'denah' : 'kafe';
 }
 
 export function summariseInheritedOrders(rows: readonly OpenOrderRow[]): InheritedOrder[] {

@@ -15,6 +15,7 @@ const FEATURES: MenuFeatures = {
   priceLevel: true,
   promo: true,
   materialInventory: true,
+  countsGoods: false,
 };
 
 interface Person {
@@ -108,6 +109,8 @@ test.each<[search: string, person: Person, linked: boolean, entries: string]>([
     'pengaturan_outlet jenis_usaha mode_operasional kelola_meja master_data',
   ],
   ['pengaturan usaha', { role: 'owner' }, true, 'kelola_usaha pengaturan_arena master_data'],
+  ['opname', { role: 'owner', features: { materialInventory: false } }, false, ''],
+  ['opname', { role: 'owner', features: { materialInventory: false, countsGoods: true } }, false, 'stok'],
   ['mode operasional', { role: 'owner' }, true, 'pengaturan_perangkat'],
   ['audit log', { role: 'cashier', flags: ['can_view_audit_log'] }, false, 'audit_log'],
 ])('"%s" finds what the person may open', (search, person, linked, entries) => {

@@ -42,6 +42,8 @@ export interface MenuFeatures {
   priceLevel: boolean;
   promo: boolean;
   materialInventory: boolean;
+  /** Some product is goods, which are counted whatever kind of business this is. */
+  countsGoods: boolean;
 }
 
 const NOTHING: RoleMenu = {
@@ -79,7 +81,8 @@ export function buildMenuModel(
   entry: string | null,
   features: MenuFeatures,
 ): RoleMenu {
-  const stocks = holds('can_input_stock_mutation') && features.materialInventory;
+  const mayStock = holds('can_input_stock_mutation');
+  const stocks = mayStock && features.materialInventory;
   if (isKitchenStationEntry(entry, features.kitchen)) {
     return { ...NOTHING, stasiunDapur: true, layarDapur: true, absensi: true, produksi: stocks };
   }
@@ -105,7 +108,7 @@ export function buildMenuModel(
     piutang: superior || role === 'cashier',
     labelPiutang: superior ? 'Piutang & Hutang' : 'Piutang Pelanggan',
     mitraPengantaran: superior,
-    inventori: stocks,
+    inventori: stocks || (mayStock && features.countsGoods),
     absensi: true,
     produksi: stocks && superior,
     staf: holds('can_manage_staff'),

@@ -159,7 +159,7 @@ export const SCREENS = {
     path: '/kasir/tables',
     title: ({ labels }) => `Denah ${labels.table}`,
     icon: 'Armchair',
-    signposts: ['atau denah meja', 'ada di denah'],
+    signposts: ['ada di denah'],
     right: { openShift: true },
     menu: {
       id: 'denah',

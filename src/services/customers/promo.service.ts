@@ -176,7 +176,10 @@ export type PromoItem = Pick<
 
 /** Every menu item as promotions see it; a saved bill may hold one that is no longer sold. */
 export function listPromoItems(): Promise<PromoItem[]> {
-  return query('SELECT id, name, category_id, base_price, jual_pecahan, is_active FROM menu_items');
+  return query(
+    `SELECT id, name, category_id, base_price, jual_pecahan, is_active FROM menu_items
+     ORDER BY name COLLATE NOCASE, id`,
+  );
 }
 
 function columnsOf(input: PromotionInput): Partial<Promotion> {

@@ -6,7 +6,6 @@ import { isMadeOfOthers } from '@/lib/order/bill-notes';
 import type { OrderStatus } from '@/lib/order/order-values';
 
 const LOOK_BACK_MS = 2 * 60 * 60_000;
-/** Nobody has ordered these: the server bills a game when it ends, and a vehicle when it comes in. */
 const BILLED_BY_SERVER_SQL = `${IS_RENT_BILL_SQL}
   OR EXISTS (SELECT 1 FROM app_settings
       WHERE key IN ('cuci_outlet_aktif', 'cuci_outlet_selesaikan') AND value = '1')
@@ -17,7 +16,11 @@ const BILLED_BY_SERVER_SQL = `${IS_RENT_BILL_SQL}
 export type IncomingOrder = Pick<
   Tables['orders'],
   'id' | 'local_order_number' | 'customer_name' | 'tagihan_kode' | 'status' | 'total' | 'notes'
-> & { meja: string | null };
+> & {
+  meja: string | null;
+  /** Nobody has ordered anything yet: the server bills a game when it ends, and a vehicle when it comes in. */
+  isBilledByServer: number;
+};
 
 /** What staff is to be told of. */
 export interface AnnouncementRules {
@@ -48,14 +51,14 @@ export async function listIncomingOrders(
   const since = new Date(Date.now() - LOOK_BACK_MS).toISOString();
   const found = await query<IncomingOrder>(
     `SELECT o.id, o.local_order_number, o.customer_name, o.tagihan_kode, o.status, o.total, o.notes,
-       dining_tables.table_number AS meja
+       dining_tables.table_number AS meja,
+       o.status <> 'paid' AND COALESCE(${BILLED_BY_SERVER_SQL}, 0) AS isBilledByServer
      FROM orders AS o LEFT JOIN dining_tables ON dining_tables.id = o.table_id
      WHERE o.outlet_id = ? AND o.created_at >= ? AND o.status IN (${marks(statuses)})
        AND CASE WHEN COALESCE(o.owner_device_id, '') = '' THEN o.asal_pusat = 1
          ELSE o.owner_device_id <> COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '') END
        AND (o.status = 'paid' OR COALESCE(o.local_order_number, '') NOT LIKE
          COALESCE((SELECT value FROM app_settings WHERE key = 'device_code'), '') || '-%')
-       AND (o.status = 'paid' OR NOT COALESCE(${BILLED_BY_SERVER_SQL}, 0))
      ORDER BY o.created_at`,
     [outletId, since, ...statuses],
   );

@@ -124,6 +124,17 @@ test('goods take over the stock that was already counted under their name, witho
   expect(await getGoodsStockStatus(id)).toMatchObject({ satuan: 'botol', stok: 5 });
   expect(await query('SELECT unit, quantity FROM item_recipes')).toEqual([{ unit: 'botol', quantity: 6 }]);
 
+  // Once it is in other dishes, too, its unit is theirs as well.
+  await addProduct(product('Es Sirup'), ACTOR);
+  await run(
+    `INSERT INTO item_recipes (id, item_id, material_id, quantity, unit)
+     SELECT 'sirup', id, ?, 0.2, 'botol' FROM menu_items WHERE name = 'Es Sirup'`,
+    [material],
+  );
+  await change('Air Mineral', { goods: { satuan: 'ml', stokAwal: 0 } });
+  expect(await getFirst('SELECT unit FROM inventory_materials')).toEqual({ unit: 'botol' });
+  expect(await getGoodsStockStatus(id)).toMatchObject({ satuan: 'botol', dipakaiLain: 1 });
+
   await change('Air Mineral', { item: { jenis_item: 'jasa' }, goods: 'stop' });
   await change('Air Mineral', { goods: 'stop' });
   expect(await getGoodsStockStatus(id)).toMatchObject({ jumlahBahan: 0, materialId: null });

@@ -35,6 +35,8 @@ export interface GoodsStockStatus {
   satuan: string | null;
   isiPerUnit: number;
   stok: number;
+  /** 1 while other dishes are made of the same material: their recipes and its stock are in its unit. */
+  dipakaiLain: number;
 }
 
 export interface GoodsTrackingInput {
@@ -57,6 +59,7 @@ const UNTRACKED: GoodsStockStatus = {
   satuan: null,
   isiPerUnit: 0,
   stok: 0,
+  dipakaiLain: 0,
 };
 
 export const goodsStockQuery = (itemId: string, outletId: string) =>
@@ -72,7 +75,9 @@ export async function getGoodsStockStatus(
   const outlet = await resolveOutletId(outletId);
   const lines = await query<Omit<GoodsStockStatus, 'jumlahBahan'>>(
     `SELECT resep.id AS resepId, resep.material_id AS materialId, bahan.unit AS satuan,
-       resep.quantity AS isiPerUnit, COALESCE(stok.quantity, 0) AS stok
+       resep.quantity AS isiPerUnit, COALESCE(stok.quantity, 0) AS stok,
+       EXISTS (SELECT 1 FROM item_recipes AS lain WHERE lain.material_id = bahan.id
+         AND lain.item_id <> resep.item_id AND lain.quantity > 0 AND lain.dicabut = 0) AS dipakaiLain
      FROM item_recipes AS resep JOIN inventory_materials AS bahan ON bahan.id = resep.material_id
      LEFT JOIN outlet_stocks AS stok ON stok.material_id = bahan.id AND stok.outlet_id = ?
      WHERE resep.item_id = ? AND resep.quantity > 0 AND resep.dicabut = 0`,
@@ -119,8 +124,9 @@ export async function prepareGoodsTracking(
   }
 
   const materialId = known?.id ?? newId();
-  // A material that was there before keeps its unit; only one that the product already has takes another.
-  const isTyped = typed !== '' && (!known || status.resepId !== null);
+  // A material that was there before keeps its unit; only one that is the product's alone takes another.
+  const isOwn = status.resepId !== null && status.dipakaiLain === 0;
+  const isTyped = typed !== '' && (!known || isOwn);
   const unit = (isTyped ? typed : known?.unit) || DEFAULT_GOODS_UNIT;
   const changes = {
     ...(isTyped && known && known.unit !== typed ? { unit } : {}),

@@ -51,7 +51,9 @@ export function StockOpnameDialog({
   const [sesiId] = useState(newId);
   const [current, setCurrent] = useState(opened);
   // Counting takes an hour, in which somebody may need another screen.
-  const [{ typed, seen, notes } = NOTHING, setCount, day] = useDraft<Count>(`opname:${outletId}`);
+  const [{ typed, seen, notes } = NOTHING, setCount, day] = useDraft<Count>(`opname:${outletId}`, {
+    isLasting: true,
+  });
   const stocks = current.map((stock) => ({ ...stock, quantity: seen[stock.id] ?? stock.quantity }));
   const [search, setSearch] = useState('');
   const searched = useDeferredValue(search);

@@ -105,6 +105,7 @@ function ComponentRow({
         hideLabel
         value={contents.typedQuantity(component)}
         onChange={(typed) => contents.changeQuantity(id, typed)}
+        onBlur={() => contents.leave(id)}
       />
       <IconButton label={`Hapus ${name}`} icon={<Trash2 />} disabled={contents.busy} onClick={onRemove} />
     </li>

@@ -8,6 +8,7 @@ import { Panel } from '@/components/ui/Panel';
 import { ResultLine } from '@/components/ui/ResultLine';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
+import { wayOn } from '@/components/ui/WayOn';
 import { useSave } from '@/components/use-save';
 import { itemKindOptions, type ItemKind } from '@/lib/menu/item-kind';
 import { formatQtyUnit } from '@/lib/money/quantity';
@@ -106,6 +107,9 @@ function RecipeHint({ isNew }: { isNew: boolean }) {
 function GoodsStock({ editor: { form, status, rules, edit } }: { editor: ProductEditor }) {
   const isTracked = status?.jumlahBahan === 1;
   const unit = goodsUnitOf(form, status);
+  const advice = isTracked
+    ? 'Stok bertambah lewat Pembelian dan dikoreksi lewat halaman Inventori.'
+    : 'Stok awal boleh dikosongkan. Sesudah itu stok bertambah lewat Pembelian dan berkurang tiap barang terjual.';
   const stock = status && formatQtyUnit(status.stok, unit);
   if (!rules.countsStock) {
     return (
@@ -125,6 +129,9 @@ function GoodsStock({ editor: { form, status, rules, edit } }: { editor: Product
           maxLength={MAX_GOODS_UNIT}
           placeholder="pcs"
           autoCapitalize="none"
+          lockedBy={
+            status?.dipakaiLain ? 'Bahan ini juga dipakai menu lain, jadi satuannya tetap.' : undefined
+          }
           value={unit}
           onChange={(typed) => edit({ unit: typed })}
         />
@@ -142,11 +149,10 @@ function GoodsStock({ editor: { form, status, rules, edit } }: { editor: Product
           />
         )}
       </div>
-      <p className="text-label text-tinta-2">
-        {isTracked
-          ? 'Stok bertambah lewat Pembelian dan dikoreksi lewat halaman Inventori.'
-          : 'Stok awal boleh dikosongkan. Sesudah itu stok bertambah lewat Pembelian dan berkurang tiap barang terjual.'}
-      </p>
+      <div className="flex flex-wrap items-center justify-end gap-3 text-label text-tinta-2">
+        <p className="flex-1 basis-48">{advice}</p>
+        {wayOn(advice)}
+      </div>
     </section>
   );
 }

@@ -176,5 +176,6 @@ export function goodsChange(
 }
 
 export function goodsUnitOf({ unit }: ProductForm, status: GoodsStockStatus | null): string {
+  if (status?.dipakaiLain) return status.satuan ?? DEFAULT_GOODS_UNIT;
   return unit ?? status?.satuan ?? DEFAULT_GOODS_UNIT;
 }

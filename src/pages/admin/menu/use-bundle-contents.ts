@@ -36,6 +36,8 @@ export function useBundleContents(bundleId: string, userId: string) {
       .catch((failure: unknown) => setError(messageOf(failure) || 'Gagal menyimpan isi paket.'))
       .finally(() => setWaiting((count) => count - 1));
   };
+  /** What was typed gives way to what is stored. */
+  const forget = (id: string) => setTyped(({ [id]: _, ...others }) => others);
   const save = (list: readonly BundleComponentInput[]) => saveBundleComponents(bundleId, list, userId);
 
   return {
@@ -50,6 +52,12 @@ export function useBundleContents(bundleId: string, userId: string) {
       if (!quantity) return;
       run((listed) => save(listed.map((one) => (one.child_item_id === id ? { ...one, quantity } : one))));
     },
+    /** Once the field is left, and the last change is stored or refused. */
+    leave(id: string) {
+      void inSequence([bundleId], () => cache.fetchQuery({ ...stored, staleTime: 0 }))
+        .catch(() => undefined)
+        .then(() => forget(id));
+    },
     add(read: () => BundleComponentInput, onDone: () => void) {
       run(async (listed) => {
         const added = read();
@@ -58,7 +66,10 @@ export function useBundleContents(bundleId: string, userId: string) {
       }, onDone);
     },
     remove(id: string) {
-      run((listed) => save(listed.filter((one) => one.child_item_id !== id)));
+      run(
+        (listed) => save(listed.filter((one) => one.child_item_id !== id)),
+        () => forget(id),
+      );
     },
     end() {
       run(() => clearBundle(bundleId, userId));

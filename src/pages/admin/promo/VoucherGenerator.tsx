@@ -27,12 +27,13 @@ export function VoucherGenerator({
   const codes = making.result;
   if (codes) {
     return (
+      // A second tap on "Generate" must not close the list: its button stands where "Batal" was, and nothing else does.
       <BottomSheet
+        isForm
         title="Generate Voucher"
-        closeLabel="Selesai"
         onClose={onClose}
         footer={
-          <Button kind="aksi" className="w-full" onClick={onClose}>
+          <Button kind="aksi" className="px-3!" onClick={onClose}>
             Selesai
           </Button>
         }

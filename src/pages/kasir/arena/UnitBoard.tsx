@@ -3,6 +3,7 @@ import { Plus, Settings } from 'lucide-react';
 import { useCallback, useMemo, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { sessionCafesQuery } from '@/arena/games.queries';
+import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { PendingMoneyWarning } from '@/components/PendingMoneyWarning';
 import { QueryView } from '@/components/QueryView';
 import { SyncButton } from '@/components/SyncButton';
@@ -123,6 +124,9 @@ export function UnitBoard({
   const units = map.unit.map((unit) => ({ unit, state: arenaUnitState(unit, ready) }));
   const shownBy = ({ states }: (typeof CHIPS)[number]) =>
     units.filter(({ state }) => !states || states.includes(state));
+  const left = leftArenaBills(bills.data ?? [], answer);
+  const countOf = (one: (typeof CHIPS)[number]) =>
+    shownBy(one).length + (one.id === 'selesai' ? left.length : 0);
   const shown = shownBy(CHIPS.find(({ id }) => id === chip)!);
   const arrive = (
     <Button
@@ -153,7 +157,14 @@ export function UnitBoard({
           title={`Arena · ${noun}${map.jenis === 'billiard' ? ' Billiard' : ''}`}
           subtitle={<HallLine map={map} hall={hall} />}
           aside={<BoardButtons map={map} />}
-          footer={!isLargeTablet && arrive}
+          footer={
+            !isLargeTablet && (
+              <div className="flex w-full flex-col gap-2 tegak:pendek:flex-row">
+                <KitchenPrintAlerts brief />
+                {arrive}
+              </div>
+            )
+          }
         >
           <div className="flex flex-col gap-2">
             <PendingMoneyWarning otherDevices />
@@ -175,16 +186,13 @@ export function UnitBoard({
                 id: one.id,
                 label: (
                   <>
-                    {one.label} <span className="font-tegas opacity-75">{shownBy(one).length}</span>
+                    {one.label} <span className="font-tegas opacity-75">{countOf(one)}</span>
                   </>
                 ),
               }))}
             />
             <QueryView query={[bills, cafes]} loading={null} />
-            <LeftBills
-              cards={leftArenaBills(bills.data ?? [], map)}
-              onBill={(orderId) => void bill(orderId)}
-            />
+            <LeftBills cards={left} onBill={(orderId) => void bill(orderId)} />
             {map.unit.length === 0 ? (
               <EmptyState
                 message={`Belum ada ${nounInSentence(noun)}. Owner menambahkannya di Pengaturan Arena.`}
@@ -223,7 +231,10 @@ export function UnitBoard({
         <aside className="flex w-75 shrink-0 flex-col py-3 pr-4">
           <div className="flex min-h-0 flex-1 flex-col rounded-kartu bg-kertas">
             <div className="min-h-0 flex-1 overflow-y-auto px-4 py-3">{side}</div>
-            <div className="border-t border-garis p-3">{arrive}</div>
+            <div className="flex flex-col gap-2 border-t border-garis p-3">
+              <KitchenPrintAlerts brief />
+              {arrive}
+            </div>
           </div>
         </aside>
       )}

@@ -12,7 +12,6 @@ import { countNewCartUnits } from '@/lib/order/cart-line';
 import { messageOf } from '@/lib/message-of';
 import { NobodyAgreed } from '@/lib/people/approval';
 import { kabarKodeMenyusul } from '@/lib/people/phone-field';
-import { formatQty } from '@/lib/money/quantity';
 import { pathOf } from '@/lib/shell/screens';
 import type { BuyerOverride, SavedBill } from '@/services/bills/save-bill';
 import type { ItemCancellation } from '@/services/order/bill/item-cancellation';
@@ -29,7 +28,9 @@ import { whileStoringCart } from '@/stores/cart-storing';
 import { useCartStore, type Cart } from '@/stores/cart.store';
 import { GuestBillQrPanel } from '@/pages/kasir/open-bill/GuestBillQrPanel';
 import { guestQrAfterSave } from '@/services/bills/guest-bill';
+import { useOffers } from '@/stores/offers.store';
 import { CancelSavedItemsDialog } from './CancelSavedItemsDialog';
+import { addedToBillText, keptBillText } from './kept-bill-text';
 
 /** What must be known before the bill can be kept, or what its buyer is to be told or shown afterwards. */
 type Question =
@@ -45,7 +46,7 @@ const loadSaving = () => import('@/services/bills/save-bill');
 export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () => void; dialog: ReactNode } {
   const queries = useQueryClient();
   const navigate = useNavigate();
-  const destination = useKitchenName();
+  const kitchen = useKitchenName();
   const isMadeOnly = useBillsMadeItemsOnly();
   const [question, setQuestion] = useState<Question | null>(null);
   const isOpen = useIsOpen();
@@ -89,8 +90,14 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     { orderId, name, phone, customer }: SavedBill,
   ) => {
     const isUpdate = currentOrderId !== null;
-    const newUnits = countNewCartUnits(items);
-    const sent = `${formatQty(newUnits)} menu`;
+    const known = useOffers.getState().items;
+    const made = items.filter((line) => known.get(line.menu_item_id)?.jenis_item !== 'jasa');
+    const news = {
+      toMake: countNewCartUnits(made),
+      added: countNewCartUnits(items),
+      isMadeOnly,
+      kitchen,
+    };
     const code =
       !isUpdate && customer?.kode
         ? { nama: customer.nama || name, hp: customer.hp || phone, kode: customer.kode }
@@ -98,22 +105,13 @@ export function useSaveBill({ onKept }: { onKept: () => void }): { saveBill: () 
     const codeNote = isUpdate || customer ? '' : kabarKodeMenyusul(phone);
     const codeText = code ? ` Kode pribadi ${code.nama}: ${code.kode}.` : codeNote;
     if (addMode) {
-      const wait = isMadeOnly ? ' Masuk ke bill sesudah diterima.' : '';
-      const kabar = `${sent} untuk ${addMode.nama} masuk ${destination}.${wait}${codeText}`;
+      const kabar = addedToBillText(addMode.nama, news) + codeText;
       return void navigate(addMode.kembali, { state: { kabar } });
     }
     const isAtTable = orderType === 'dine_in' && tableId !== null;
     const qr = isUpdate || isAtTable ? 'tidak' : await guestQrAfterSave();
     onKept();
-    const named = name ? ` atas nama ${name}` : '';
-    const kept =
-      newUnits === 0
-        ? `Bill${named} diperbarui${isAtTable ? '' : ' di Open Bill'}.`
-        : isAtTable
-          ? `Pesanan${named} tersimpan di mejanya. ${sent} masuk ${destination}.`
-          : isMadeOnly
-            ? `Pesanan${named} tersimpan. ${sent} masuk ${destination} dan tampil di Open Bill sesudah dibuat.`
-            : `Pesanan${named} tersimpan di Open Bill. ${sent} masuk ${destination}.`;
+    const kept = keptBillText(name, { ...news, isAtTable });
     const qrNote =
       qr === 'tanpa-internet'
         ? ' QR tambah pesanan bisa dibuat dari tombol QR di Open Bill saat internet tersambung.'

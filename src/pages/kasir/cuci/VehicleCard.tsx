@@ -17,7 +17,7 @@ import { VehiclePicture } from './VehiclePicture';
 interface VehicleCardProps {
   vehicle: CarWashVehicle;
   /** How long it has been so, and since when that counts. */
-  minutes: number;
+  minutes: number | null;
   since: string;
   washers: CarWashConfig['pencuci'];
   business: string;
@@ -153,21 +153,22 @@ function WasherChoice({
   );
 }
 
-function Waited({ minutes, since }: { minutes: number; since: string }) {
+function Waited({ minutes, since }: { minutes: number | null; since: string }) {
   return (
     <p className="text-right text-kecil leading-3.5 text-tinta-2 tegak:max-lebar:text-left">
       <b className="text-layar leading-6.5 font-tebal tracking-tight text-tinta">
-        {formatWaitMinutes(minutes)
-          .split(' ')
-          .map((part, place) =>
-            place % 2 === 0 ? (
-              part
-            ) : (
-              <small key={part} className="mr-1 ml-0.5 text-label font-tegas tracking-normal last:mr-0">
-                {part}
-              </small>
-            ),
-          )}
+        {minutes !== null &&
+          formatWaitMinutes(minutes)
+            .split(' ')
+            .map((part, place) =>
+              place % 2 === 0 ? (
+                part
+              ) : (
+                <small key={part} className="mr-1 ml-0.5 text-label font-tegas tracking-normal last:mr-0">
+                  {part}
+                </small>
+              ),
+            )}
       </b>
       <span className="block tegak:max-lebar:ml-1 tegak:max-lebar:inline">{since}</span>
     </p>

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { Plus, Tv } from 'lucide-react';
 import { useEffect, useState, type ReactNode } from 'react';
 import { carWashBoardQuery } from '@/arena/car-wash.queries';
+import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { QueryView } from '@/components/QueryView';
 import { SyncButton } from '@/components/SyncButton';
 import { Button } from '@/components/ui/Button';
@@ -86,8 +87,11 @@ export function VehicleQueue({
   );
   // A lying phone has more room beside the title than below the queue.
   const isBesideTitle = !isPhone && isShortViewport;
-  const foot = (lastNotice || (takeIn && !isBesideTitle)) && (
+  const alerts = <KitchenPrintAlerts brief />;
+  const isFootNeeded = !isPhone || Boolean(lastNotice || takeIn);
+  const foot = isFootNeeded && (
     <div className="flex w-full flex-col gap-2">
+      {alerts}
       {lastNotice}
       {!isBesideTitle && takeIn}
     </div>
@@ -158,7 +162,7 @@ export function VehicleQueue({
                 {column.status === 'selesai' && !isPhone && (
                   <>
                     <div className="mt-auto">{pickedUpLine}</div>
-                    {foot && <div className="sticky -bottom-6 -mb-6 bg-meja pt-2 pb-6">{foot}</div>}
+                    <div className="sticky -bottom-6 -mb-6 bg-meja pt-2 pb-6">{foot}</div>
                   </>
                 )}
               </VehicleColumn>
@@ -167,6 +171,7 @@ export function VehicleQueue({
         )}
       </QueryView>
       {isPhone && pickedUpLine}
+      {!isFootNeeded && alerts}
       {opened === 'masuk' && (
         <VehicleInDialog
           config={config}

@@ -16,7 +16,7 @@ import { useOrdersFromServer } from '@/components/use-orders-from-server';
 import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
 import { billPlaceLabels, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
-import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
+import { tampilDiOpenBill, type BillKind, type OpenBillCard } from '@/lib/order/open-bill';
 import { normalNama } from '@/lib/people/buyer-name';
 import { holdWholeBill } from '@/pages/kasir/hold-whole-bill';
 import { RejectedMenuPanel } from '@/pages/kasir/dapur/RejectedMenuPanel';
@@ -32,7 +32,7 @@ import { GuestBillQrPanel } from './GuestBillQrPanel';
 import { MergeBillDialog } from './MergeBillDialog';
 import { MoveBillTableDialog } from './MoveBillTableDialog';
 import { MoveGameDialog } from './MoveGameDialog';
-import { useBillKind, type BillKind } from './use-bill-kind';
+import { useBillKind } from './use-bill-kind';
 import { useToldOnArrival } from './use-told-on-arrival';
 import { printOpenBill, useOpenBill } from './use-open-bill';
 
@@ -46,7 +46,6 @@ export function OpenBillPage() {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const hasArena = useArenaEnabled();
   const [search, setSearch] = useState('');
-  const [kind, setKind] = useBillKind();
   const [openKey, setOpenKey] = useState<string | null>(null);
   const [opened, setOpened] = useState<Opened | null>(null);
   const { busyKey, open, run, question } = useOpenBill();
@@ -67,6 +66,7 @@ export function OpenBillPage() {
   }, [bills.data]);
   const key = normalizeBillSearch(useDeferredValue(search));
   const games = shown.filter(({ arenaSesiId }) => arenaSesiId);
+  const [kind, setKind] = useBillKind({ arena: games.length, kafe: shown.length - games.length });
   const listed = shown.filter((card) =>
     key ? matchesBillSearch(card, key) : !hasArena || Boolean(card.arenaSesiId) === (kind === 'arena'),
   );

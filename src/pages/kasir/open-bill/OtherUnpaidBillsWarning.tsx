@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { QueryView } from '@/components/QueryView';
+import { useShowBills } from '@/components/show-bills';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
 import { formatRupiah } from '@/lib/money/money';
@@ -42,15 +43,25 @@ function UnpaidBills({
     : areAll('nama')
       ? 'Ada bill lain dengan nama yang sama'
       : 'Pembeli ini masih punya bill lain';
+  const showBills = useShowBills();
   const total = bills.reduce((sum, bill) => sum + bill.total, 0);
   return (
     <Notice
       tone="awas"
       action={
-        onMerge &&
-        !areAll('bill') && (
-          <Button size="sedang" className="text-tinta" onClick={onMerge}>
-            Gabungkan ke bill ini
+        onMerge ? (
+          !areAll('bill') && (
+            <Button size="sedang" className="text-tinta" onClick={onMerge}>
+              Gabungkan ke bill ini
+            </Button>
+          )
+        ) : (
+          <Button
+            size="sedang"
+            className="text-tinta"
+            onClick={() => showBills(bills[0]!.arenaSesiId ? 'arena' : 'kafe')}
+          >
+            Buka Open Bill
           </Button>
         )
       }

@@ -1,29 +1,17 @@
 import { useState } from 'react';
+import { rememberBillKind, rememberedBillKind } from '@/components/show-bills';
+import type { BillKind } from '@/lib/order/open-bill';
 
-export type BillKind = 'kafe' | 'arena';
-
-const STORAGE_KEY = 'open-bill-jenis';
-
-/** Which bills the cashier wants to see, for as long as the app is open. */
-export function useBillKind(): [BillKind, (kind: BillKind) => void] {
-  const [kind, setKind] = useState(readKind);
+/** Which bills the cashier sees: those last looked at, unless only the other list has any. */
+export function useBillKind(counts: Record<BillKind, number>): [BillKind, (kind: BillKind) => void] {
+  const [chosen, setChosen] = useState<BillKind | null>(null);
+  const before = rememberedBillKind();
+  const other = before === 'kafe' ? 'arena' : 'kafe';
   return [
-    kind,
-    (chosen) => {
-      setKind(chosen);
-      try {
-        sessionStorage.setItem(STORAGE_KEY, chosen);
-      } catch {
-        // The choice then holds for this visit.
-      }
+    chosen ?? (counts[before] === 0 && counts[other] > 0 ? other : before),
+    (kind) => {
+      setChosen(kind);
+      rememberBillKind(kind);
     },
   ];
-}
-
-function readKind(): BillKind {
-  try {
-    return sessionStorage.getItem(STORAGE_KEY) === 'arena' ? 'arena' : 'kafe';
-  } catch {
-    return 'kafe';
-  }
 }

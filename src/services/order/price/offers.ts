@@ -27,7 +27,7 @@ type OfferedItem = Pick<
   | 'is_active'
   | 'is_taxable'
   | 'is_service_charged'
-> & { isOwn?: boolean };
+> & { isOwn?: boolean; jenis_item?: Tables['menu_items']['jenis_item'] };
 
 export const NO_OFFERS: Offers = {
   promotions: [],
@@ -54,7 +54,7 @@ export async function readOffers(read: Query = query): Promise<Offers> {
     listActiveVouchers(read),
     read<OfferedItem & Parameters<typeof isExample>[0]>(
       `SELECT id, name, category_id, base_price, jual_pecahan, is_active, is_taxable, is_service_charged,
-         synced_at, is_dirty
+         jenis_item, synced_at, is_dirty
        FROM menu_items`,
     ),
     read<Tables['item_variants']>('SELECT * FROM item_variants'),

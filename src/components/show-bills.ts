@@ -1,0 +1,33 @@
+import { useNavigate } from 'react-router';
+import type { BillKind } from '@/lib/order/open-bill';
+import { pathOf } from '@/lib/shell/screens';
+import { leaveScreen } from './leave-screen';
+
+const STORAGE_KEY = 'open-bill-jenis';
+
+/** Leads to the bills of a kind, or to those of the tables. */
+export function useShowBills(): (place: 'denah' | BillKind) => void {
+  const navigate = useNavigate();
+  return (place) =>
+    leaveScreen(() => {
+      if (place !== 'denah') rememberBillKind(place);
+      void navigate(pathOf(place === 'denah' ? 'floorPlan' : 'openBills'));
+    });
+}
+
+/** Which bills Open Bill shows, for as long as the app is open. */
+export function rememberBillKind(kind: BillKind): void {
+  try {
+    sessionStorage.setItem(STORAGE_KEY, kind);
+  } catch {
+    // The choice then holds for this visit.
+  }
+}
+
+export function rememberedBillKind(): BillKind {
+  try {
+    return sessionStorage.getItem(STORAGE_KEY) === 'arena' ? 'arena' : 'kafe';
+  } catch {
+    return 'kafe';
+  }
+}

@@ -1,4 +1,5 @@
-import { Component, type ReactNode } from 'react';
+import { useQueryClient } from '@tanstack/react-query';
+import { Component, useEffect, type ReactNode } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ErrorState } from '@/components/ui/StateMessage';
 
@@ -26,15 +27,24 @@ export class ScreenBoundary extends Component<Props, State> {
 
   override render() {
     if (!this.state.failed) return this.props.children;
-    return (
-      <div className="flex h-full">
-        <ErrorState
-          isScreen
-          title="Layar ini tidak bisa dibuka"
-          message="Data yang tersimpan tetap aman. Pilih layar lain, atau muat ulang aplikasi."
-          action={<Button onClick={() => location.reload()}>Muat ulang</Button>}
-        />
-      </div>
-    );
+    return <FailedScreen />;
   }
+}
+
+function FailedScreen() {
+  const cache = useQueryClient();
+  useEffect(() => {
+    // An answer that can't be shown is asked for anew, not shown again.
+    cache.removeQueries({ predicate: (query) => query.getObserversCount() === 0 });
+  }, [cache]);
+  return (
+    <div className="flex h-full">
+      <ErrorState
+        isScreen
+        title="Layar ini tidak bisa dibuka"
+        message="Data yang tersimpan tetap aman. Pilih layar lain, atau muat ulang aplikasi."
+        action={<Button onClick={() => location.reload()}>Muat ulang</Button>}
+      />
+    </div>
+  );
 }

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react';
+import { CircleCheck, TriangleAlert, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useAppStore } from '@/stores/app.store';
 import { useKitchenPrintStore, type KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
@@ -17,7 +17,7 @@ export function KitchenPrintAlerts({
   brief = false,
 }: {
   className?: string;
-  /** Even a single one takes no more than a line, and opens at a touch. */
+  /** They take no more than a button's room, in low windows beside others, and open at a touch. */
   brief?: boolean;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id);
@@ -39,7 +39,7 @@ export function KitchenPrintAlerts({
       {entries.length === 1 && !brief && !isOpen ? (
         cards
       ) : (
-        <Summary entries={entries} onOpen={() => setOpen(true)} />
+        <Summary entries={entries} brief={brief} onOpen={() => setOpen(true)} />
       )}
       {isOpen && (
         <BottomSheet title="Kabar dapur" onClose={() => setOpen(false)}>
@@ -51,20 +51,48 @@ export function KitchenPrintAlerts({
 }
 
 /** Whatever the kitchen misses, the counter keeps its room. */
-function Summary({ entries, onOpen }: { entries: readonly KitchenPrintAlertEntry[]; onOpen: () => void }) {
+function Summary({
+  entries,
+  brief,
+  onOpen,
+}: {
+  entries: readonly KitchenPrintAlertEntry[];
+  brief: boolean;
+  onOpen: () => void;
+}) {
   const owed = entries.filter(({ kabar }) => !kabar).length;
   const news = entries.length - owed;
   const counts = [owed > 0 && `${owed} pesanan belum sampai ke dapur`, news > 0 && `${news} kabar pesanan`];
+  const text = counts.filter(Boolean).join(', ');
+  const isGood = entries.every(({ info }) => info);
+  if (brief) {
+    const look = isGood ? 'bg-baik-muda text-baik' : 'bg-bahaya-muda text-bahaya';
+    const Sign = isGood ? CircleCheck : TriangleAlert;
+    return (
+      <button
+        type="button"
+        onClick={onOpen}
+        className={`flex min-h-12 w-full items-center gap-3 rounded-tombol px-4 py-2 text-left text-label font-tebal inset-shadow-tuts active:inset-shadow-none ${look}`}
+      >
+        <Sign className="size-5.5 shrink-0" aria-hidden />
+        <span className="min-w-0 flex-1 font-tegas text-tinta tegak:pendek:sr-only">{text}</span>
+        <span className="tegak:pendek:sr-only">Lihat</span>
+        <span className="hidden tegak:pendek:inline" aria-hidden>
+          {entries.length}
+        </span>
+      </button>
+    );
+  }
   return (
     <Notice
-      tone={entries.every(({ info }) => info) ? 'baik' : 'bahaya'}
+      tone={isGood ? 'baik' : 'bahaya'}
       action={
         <Button size="sedang" className="text-tinta" onClick={onOpen}>
           Lihat
         </Button>
       }
     >
-      <p className="text-tinta">{counts.filter(Boolean).join(', ')}</p>
+      <p className="text-tinta">{text}</p>
     </Notice>
   );
 }

@@ -65,7 +65,7 @@ function UnpaidOrder({
   return (
     <Row
       {...(onOpen && { type: 'button' as const, onClick: () => onOpen(order) })}
-      className={`flex min-h-12 w-full items-center gap-3 py-2 text-left ${onOpen ? '-mx-4 w-[calc(100%+2rem)] px-4 active:bg-baki' : ''}`}
+      className={`flex min-h-12 items-center gap-3 py-2 text-left ${onOpen ? '-mx-4 w-[calc(100%+2rem)] px-4 active:bg-baki' : ''}`}
     >
       <span className="min-w-0 flex-1">
         <span className="flex flex-wrap items-center gap-x-2 gap-y-1 font-tegas">

@@ -34,6 +34,14 @@ test('guests play by the minute and for a package, eat meanwhile, and pay each o
     await page.keyboard.press('Enter');
   };
 
+  // An answer that makes no sense costs one visit.
+  const unit = [{ unit: { id: 'tanpa-nama' } }];
+  const peta = { unit, tarif_saat_ini: 30_000, sekarang: new Date().toISOString() };
+  void server.disturb('/api/v1/mobile/sync/arena/meja/peta', { body: { data: { peta } } });
+  await openHall();
+  await page.getByText('Layar ini tidak bisa dibuka').waitFor();
+  await page.evaluate(() => (location.hash = '/beranda'));
+  await page.getByText('Layar ini tidak bisa dibuka').waitFor({ state: 'detached' });
   await openHall();
   await startAt('Meja 1', 'Andi');
   await sheet.getByRole('button', { name: 'Mulai Main' }).click();

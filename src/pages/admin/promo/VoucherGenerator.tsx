@@ -33,7 +33,7 @@ export function VoucherGenerator({
         title="Generate Voucher"
         onClose={onClose}
         footer={
-          <Button kind="aksi" className="px-3!" onClick={onClose}>
+          <Button className="px-3!" onClick={onClose}>
             Selesai
           </Button>
         }

@@ -159,7 +159,7 @@ export function UnitBoard({
           aside={<BoardButtons map={map} />}
           footer={
             !isLargeTablet && (
-              <div className="flex w-full flex-col gap-2 tegak:pendek:flex-row">
+              <div className="flex w-full flex-col gap-2 tegak:pendek:flex-row tegak:pendek:items-center">
                 <KitchenPrintAlerts brief />
                 {arrive}
               </div>

@@ -91,7 +91,7 @@ export function VehicleQueue({
   const isFootNeeded = !isPhone || Boolean(lastNotice || takeIn);
   const foot = isFootNeeded && (
     <div className="flex w-full flex-col gap-2">
-      {alerts}
+      {!isBesideTitle && alerts}
       {lastNotice}
       {!isBesideTitle && takeIn}
     </div>
@@ -112,7 +112,16 @@ export function VehicleQueue({
           <SyncButton withTime compact={isPhone} label="Refresh" />
         </>
       }
-      footer={isPhone ? foot : isBesideTitle && takeIn}
+      footer={
+        isPhone
+          ? foot
+          : isBesideTitle && (
+              <>
+                {alerts}
+                {takeIn}
+              </>
+            )
+      }
     >
       {isPhone && (
         <div className="sticky top-0 z-10 -mb-2 bg-meja pb-2">

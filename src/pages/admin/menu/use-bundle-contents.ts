@@ -23,7 +23,7 @@ export function useBundleContents(bundleId: string, userId: string) {
   const cache = useQueryClient();
   const stored = bundleComponentsQuery(bundleId);
   const { data: components } = useQuery(stored);
-  const [typed, setTyped] = useState<Readonly<Record<string, string>>>({});
+  const [typed, setTyped] = useState<Readonly<Record<string, string | undefined>>>({});
   const [error, setError] = useState<string | null>(null);
   const [waiting, setWaiting] = useState(0);
 
@@ -37,7 +37,7 @@ export function useBundleContents(bundleId: string, userId: string) {
       .finally(() => setWaiting((count) => count - 1));
   };
   /** What was typed gives way to what is stored. */
-  const forget = (id: string) => setTyped(({ [id]: _, ...others }) => others);
+  const forget = (id: string) => setTyped((before) => ({ ...before, [id]: undefined }));
   const save = (list: readonly BundleComponentInput[]) => saveBundleComponents(bundleId, list, userId);
 
   return {

@@ -43,6 +43,43 @@ test('two guests who sit apart pay together: their bills are found, joined and p
   ]);
 });
 
+test('for a bill that the server doesn’t have, its QR is asked for once, until somebody wants it again', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  await openShift(page, '200000');
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
+  await addFirstItem(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await (await buyerName(page)).fill('Ratna');
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
+  await connectByCode(page, server);
+  const { records } = server.business.sync;
+  await expect.poll(() => records.rows('orders').length).toBe(1);
+  const [bill] = records.rows('orders');
+  records.remove('orders', bill!.id);
+  const asked = () => server.calls.filter(({ path }) => path.endsWith('/tagihan-tamu')).length;
+
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  const pulls = () => server.calls.filter(({ path }) => path.endsWith('/pull')).length;
+  const before = pulls();
+  await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: /^QR/ }).click();
+  const again = page.getByRole('dialog').getByRole('button', { name: 'Coba lagi' });
+  await again.waitFor();
+  // The sync that follows writes tables.
+  await expect.poll(pulls).toBeGreaterThan(before);
+  await page.waitForTimeout(1000);
+  expect(asked()).toBe(1);
+  records.store('orders', bill!);
+  await again.click();
+  await page
+    .getByRole('dialog')
+    .getByRole('img', { name: /^QR tagihan/ })
+    .waitFor();
+  expect(asked()).toBe(2);
+});
+
 test('what a guest orders by phone while the bill is being paid is paid with it', async () => {
   const { page } = await openBusiness(WITH_DATABASE);
   const server = await startCentralServer();

@@ -28,17 +28,30 @@ export function GuestBillQrPanel({
 }) {
   const [progress, setProgress] = useState('Memuat…');
   const { act, busy } = useAct();
-  const { data, error, isFetching, refetch } = useQuery({
-    queryKey: ['tagihan-tamu', orderId, opensBill],
+  const opening = useQuery({
+    queryKey: ['buka-tagihan-tamu', orderId],
     queryFn: async () => {
-      if (opensBill) await siapkanTagihanQr(orderId, setProgress);
+      await siapkanTagihanQr(orderId, setProgress);
+      return true;
+    },
+    enabled: opensBill,
+    meta: { outside: true },
+    retry: false,
+    gcTime: 0,
+  });
+  const shown = useQuery({
+    queryKey: ['tagihan-tamu', orderId],
+    queryFn: async () => {
       const info = await infoTagihanNota(orderId);
       if (!info) throw new Error('QR belum bisa dibuat. Coba lagi sebentar lagi.');
       return { ...info, picture: info.tautanGabung && (await drawQr(info.tautanGabung)) };
     },
+    enabled: !opensBill || opening.isSuccess,
     retry: false,
     gcTime: 0,
   });
+  const { data } = shown;
+  const { error, isFetching, refetch } = opening.error ? opening : shown;
   const renew = () =>
     act(async () => {
       await gantiRahasiaTagihan(data!.tagihanId);

@@ -120,6 +120,15 @@ const MODIFIERS: {
   },
 ];
 
+/** What the sample menu calls its rows, by table. */
+export const SAMPLE_NAMES: Readonly<Record<string, readonly string[]>> = {
+  menu_categories: MENU.map(([name]) => name),
+  menu_items: MENU.flatMap(([, , items]) => items.map(([name]) => name)),
+  item_variants: VARIANTS.map(([, name]) => name),
+  modifiers: MODIFIERS.map(({ name }) => name),
+  modifier_options: MODIFIERS.flatMap(({ options }) => options.map(([name]) => name)),
+};
+
 /** The sample café's menu with its bundles, options, price level, promotions and vouchers. */
 export function sampleMenu(): BatchStatement[] {
   const categoryIds = new Map(MENU.map(([name]) => [name, newId()]));

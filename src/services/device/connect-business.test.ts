@@ -14,6 +14,7 @@ import { hashSecret } from '@/lib/people/secret';
 import { ALAMAT_SERVER_BAWAAN, PESAN_ALAMAT_SERVER } from '@/lib/web/alamat-server';
 import { PESAN_TABLET_TERIKAT_OUTLET } from '@/services/central/bound-outlet';
 import { recordDeviceBusiness } from '@/services/central/device-business';
+import { deleteMenuItem } from '@/services/menu/menu.service';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { linkDeviceToServerOutlet } from './outlet-rekey';
 import { daftarkanPerangkat, getStatusPerangkat } from './perangkat.service';
@@ -235,6 +236,18 @@ describe('the clean-up of the sample business', () => {
       expect(await query(`SELECT 1 FROM ${table} WHERE is_dirty = 0 OR is_active = 0`), table).toEqual([]);
     }
     expect((await countRemainingSampleRows()).total).toBe(0);
+  });
+
+  test('takes deleted dishes along, but for those that were sold', async () => {
+    const counter = await openCounter();
+    await saveOrder(cashSale(counter, await cartOf(1)));
+    const [sold] = await query<{ name: string }>('SELECT name FROM order_items');
+    for (const { id } of await query<{ id: string }>('SELECT id FROM menu_items')) {
+      await deleteMenuItem(id, counter.owner);
+    }
+    await cleanSampleData();
+    expect(await names('menu_items')).toEqual([sold!.name]);
+    expect(await query('SELECT 1 FROM menu_categories')).toHaveLength(1);
   });
 
   test.each<[string, string]>([

@@ -2,6 +2,7 @@ import { bacaSerentak, getFirst, runBatch, type BatchStatement, type Query, type
 import { buildChildReferenceMap, type ChildReferenceMap } from '@/db/foreign-keys';
 import type { Tables } from '@/db/rows';
 import { SAMPLE_FLOOR, SAMPLE_GUEST } from '@/db/sample-data';
+import { SAMPLE_NAMES } from '@/db/sample-menu';
 import { readSetting, settingUpsertStatement } from '@/db/settings';
 import { totalOf } from '@/lib/counts';
 import { nowIso } from '@/lib/time';
@@ -184,6 +185,9 @@ async function planRows(references: ChildReferenceMap): Promise<SampleCleanupPla
 async function readCandidates(query: Query): Promise<Candidates> {
   const rows: Candidates = new Map();
   const floor = await findUntouchedRooms(query);
+  const sold = new Set(
+    (await query<{ id: string }>('SELECT DISTINCT menu_item_id AS id FROM order_items')).map(({ id }) => id),
+  );
   for (const table of new Set([...SAMPLE_DATA_TABLES, ...NEEDS.map(([needing]) => needing)])) {
     const found = await query<Row & { rowid: number }>(`SELECT rowid AS rowid, * FROM ${table}`);
     rows.set(
@@ -192,7 +196,8 @@ async function readCandidates(query: Query): Promise<Candidates> {
         rowid: row.rowid,
         id: typeof row.id === 'string' ? row.id : null,
         row,
-        isSample: isNeverSynced(table, row, floor),
+        isSample:
+          isNeverSynced(table, row, floor) || (isDeletedSample(table, row) && !sold.has(String(row.id))),
       })),
     );
   }
@@ -209,6 +214,11 @@ function isNeverSynced(table: string, row: Row, untouchedRooms: ReadonlySet<unkn
   return table === 'dining_reservations'
     ? isUntouched && String(row.customer_name).startsWith(SAMPLE_GUEST)
     : isUntouched;
+}
+
+/** Deleting marks a row as the business's own, and only hides it. What was sold is the history's. */
+function isDeletedSample(table: string, { synced_at, is_active, name }: Row): boolean {
+  return !synced_at && is_active === 0 && Boolean(SAMPLE_NAMES[table]?.includes(String(name)));
 }
 
 /** The rooms that still are what the first start made of them, and at whose tables nobody has ever sat. */

@@ -19,6 +19,7 @@ export async function joinBusiness(
   await app.finishConnecting(joined.pengguna.id, undefined, {
     onProgress: () => undefined,
     navigate: () => undefined,
+    isLeft: () => false,
   });
   counter.outlet = await app.outletHere();
   return true;

@@ -14,11 +14,18 @@ const PULLING = 'Menarik menu dan data usaha';
 const UNFINISHED = 'Sebagian data belum tertarik. Tablet melanjutkannya sendiri di latar.';
 const PULL_MS = 300_000;
 
+interface ConnectScreen {
+  onProgress: (text: string) => void;
+  navigate: NavigateFunction;
+  /** The first pull takes minutes, and by then the tablet may be in other hands. */
+  isLeft: () => boolean;
+}
+
 /** The first pull, and in with the owner's new PIN. Whatever fails here is made up for by itself later. */
 export async function finishConnecting(
   ownerId: string,
   pin: string | undefined,
-  { onProgress, navigate }: { onProgress: (text: string) => void; navigate: NavigateFunction },
+  { onProgress, navigate, isLeft }: ConnectScreen,
 ): Promise<void> {
   onProgress(PULLING);
   if (!(await pullAll(onProgress))) onProgress(UNFINISHED);
@@ -26,6 +33,7 @@ export async function finishConnecting(
   await nonaktifkanAkunBawaanLewatKode().catch(() => undefined);
   await useAppStore.getState().hydrateFromDb();
   await leaveSamplePrices().catch(() => undefined);
+  if (isLeft()) return;
   // Whoever connects amid their own shift goes on with their sale and their drawer.
   const isSelling = useActiveShiftStore.getState().activeShift !== null;
   const isSignedIn =

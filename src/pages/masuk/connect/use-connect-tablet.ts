@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { messageOf } from '@/lib/message-of';
 import type { Approval } from '@/lib/people/approval';
@@ -40,6 +40,12 @@ export function useConnectTablet(approval: Approval | null) {
   const [profile, setProfile] = useState(NO_PROFILE);
   const [connected, setConnected] = useState<Connected | null>(null);
   const [pullText, setPullText] = useState('');
+
+  const isOpen = useRef(false);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => void (isOpen.current = false);
+  }, []);
 
   const consent = (): OwnerConsent => ({
     approval,
@@ -97,7 +103,11 @@ export function useConnectTablet(approval: Approval | null) {
 
   const finish = async (pin?: string) => {
     show('tarik');
-    await finishConnecting(connected!.pengguna.id, pin, { onProgress: setPullText, navigate });
+    await finishConnecting(connected!.pengguna.id, pin, {
+      onProgress: setPullText,
+      navigate,
+      isLeft: () => !isOpen.current,
+    });
   };
 
   return {

@@ -1,10 +1,11 @@
 import { queryOptions } from '@tanstack/react-query';
-import { query } from '@/db/background';
+import { query, runBatch } from '@/db/background';
 import { BATAS_TOLAK, isGivenUp } from '@/db/refused-rows';
 import type { Tables } from '@/db/rows';
-import { readSetting, readSettings } from '@/db/settings';
+import { deleteSettingStatement, readSetting, readSettings } from '@/db/settings';
 import { totalOf } from '@/lib/counts';
 import { sinkronSedangBerjalan } from '@/lib/sync-request';
+import { CUT_OFF_KEY, cutOffStep, RUN_KEYS } from './cut-off-run';
 
 export interface SyncStatus {
   /** When everything was sent and fetched last. */
@@ -105,12 +106,16 @@ export const unfinishedRunQuery = queryOptions({
   queryFn: readUnfinishedRun,
 });
 
-/** How far the last run had come, when nothing has told of its end. */
+/** How far a run had come that never ended: the last one, or the one before this start of the app. */
 async function readUnfinishedRun(): Promise<{ label: string; at: string } | null> {
-  if (sinkronSedangBerjalan()) return null;
-  const stored = await readSettings(['sync_mulai_pada', 'sync_selesai_pada', 'sync_tahap_terakhir'], query);
-  const { sync_mulai_pada: start, sync_selesai_pada: end, sync_tahap_terakhir: step } = stored;
-  if (!start || !step || (end && end >= start)) return null;
+  const stored = await readSettings([CUT_OFF_KEY, ...RUN_KEYS], query);
+  const step = stored[CUT_OFF_KEY] ?? (sinkronSedangBerjalan() ? null : cutOffStep(stored));
+  if (!step) return null;
   const [, label = '', at = ''] = step.split('|');
   return { label, at };
+}
+
+/** It has been read. */
+export function forgetUnfinishedRun(): Promise<void> {
+  return runBatch([deleteSettingStatement(CUT_OFF_KEY), deleteSettingStatement('sync_tahap_terakhir')]);
 }

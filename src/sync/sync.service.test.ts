@@ -1,3 +1,4 @@
+import { QueryClient } from '@tanstack/react-query';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
@@ -18,6 +19,7 @@ import { useAuthStore } from '@/stores/auth.store';
 import { wantWholeMastersStatement } from './pull/whole-masters';
 import { SENDING_STEP } from './push/push.service';
 import type { PushRecord } from './push/units';
+import { forgetUnfinishedRun, unfinishedRunQuery } from './sync-status';
 import {
   PESAN_MODE_OFFLINE,
   picuSinkronSegera,
@@ -182,6 +184,20 @@ test('of many requests during a run, one more run follows; a forced one is told 
   await vi.waitUntil(() => ends === 2, { timeout: 15_000 });
   expect(await syncNow()).toEqual({ success: true, dilewati: 'baru-saja' });
   stop();
+});
+
+test('a run that the app’s end has cut off is told of until somebody has read it', async () => {
+  await runBatch([
+    settingUpsertStatement('sync_mulai_pada', '2026-12-01T08:00:00Z'),
+    settingUpsertStatement('sync_tahap_terakhir', 'sending|Mengirim nota|2026-12-01T08:01:00Z'),
+  ]);
+  const read = () => new QueryClient().fetchQuery(unfinishedRunQuery);
+  const told = { label: 'Mengirim nota', at: '2026-12-01T08:01:00Z' };
+  expect(await read()).toEqual(told);
+  for (let run = 0; run < 2; run += 1) await syncNow(true);
+  expect(await read()).toEqual(told);
+  await forgetUnfinishedRun();
+  expect(await read()).toBeNull();
 });
 
 test('who waits is answered by a run that began after the question', async () => {

@@ -12,6 +12,7 @@ import { settleOpenCharges } from '@/services/payment/balance-payment';
 import { followPull } from '@/stores/follow-pull';
 import { periksaBayarTamu } from '@/stores/guest-payments';
 import { periksaReservasiOnline } from '@/stores/online-deposits';
+import { CUT_OFF_KEY, cutOffStep, RUN_KEYS } from './cut-off-run';
 import { downloadServerImages } from './pictures/downloads';
 import { flushImageActionQueue } from './pictures/photo-actions';
 import { uploadExpensePhotos, uploadMenuImages } from './pictures/uploads';
@@ -165,12 +166,17 @@ async function guardedRun(run: Run, now: number, onProgress?: SyncProgress): Pro
     console.info('[sync] sync_server_ready=0 — syncNow skipped');
     return { success: true, dilewati: 'belum-terdaftar' };
   }
-  const stored = await readSettings(['mode', 'server_url', 'outlet_id', 'device_token'], query);
+  const stored = await readSettings(['mode', 'server_url', 'outlet_id', 'device_token', ...RUN_KEYS], query);
   if (stored.mode !== 'online') return { success: false, error: PESAN_MODE_OFFLINE };
   lastSyncStartAt = now;
   run.hasStarted = true;
   const start = nowIso();
-  note({ sync_mulai_pada: start, sync_tahap_terakhir: `mulai|Memulai|${start}` });
+  const cutOff = cutOffStep(stored);
+  note({
+    ...(cutOff && { [CUT_OFF_KEY]: cutOff }),
+    sync_mulai_pada: start,
+    sync_tahap_terakhir: `mulai|Memulai|${start}`,
+  });
   const { server_url: server, outlet_id: outletId, device_token: token } = stored;
   if (!server || !outletId || !token) return { success: false, error: PESAN_KONFIGURASI };
   if (!alamatServerDiizinkan(asalServer(server) ?? server)) {

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { useEffect } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { Notice } from '@/components/ui/Notice';
@@ -8,7 +9,7 @@ import { formatDateTime } from '@/lib/time';
 import { useAppStore } from '@/stores/app.store';
 import { describeTableCounts } from '@/sync/pull/held-rows-texts';
 import { stuckDataQuery } from '@/sync/stuck-data.queries';
-import { syncStatusQuery, unfinishedRunQuery } from '@/sync/sync-status';
+import { forgetUnfinishedRun, syncStatusQuery, unfinishedRunQuery } from '@/sync/sync-status';
 import type { SyncRun } from './use-sync-run';
 
 /** Whether the central server knows everything, and how the last run went. */
@@ -96,6 +97,7 @@ function RunResult({ run: { isRunning, outcome, current, seconds, isSlow, steps 
 
 function UnfinishedRun() {
   const { data: run } = useQuery(unfinishedRunQuery);
+  useEffect(() => (run ? () => void forgetUnfinishedRun() : undefined), [run]);
   if (!run) return null;
   return (
     <Notice tone="awas">

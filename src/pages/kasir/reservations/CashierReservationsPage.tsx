@@ -5,7 +5,9 @@ import { Button } from '@/components/ui/Button';
 import { DateField } from '@/components/ui/DateField';
 import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { useBusinessDate } from '@/components/use-business-date';
+import { useViewport } from '@/components/use-viewport';
 import { formatDay } from '@/lib/time';
 import { pathOf } from '@/lib/shell/screens';
 import { useMenuModel } from '@/stores/menu-model';
@@ -15,6 +17,8 @@ import { useMayManageReservations } from './use-may-manage-reservations';
 import { useReservationActions } from './use-reservation-actions';
 
 type Tab = 'meja' | 'pesanan';
+
+const LOW = 640;
 
 /** Who comes today and to which table, and what was ordered for later. */
 export function CashierReservationsPage() {
@@ -26,14 +30,52 @@ export function CashierReservationsPage() {
   const [tab, setTab] = useState<Tab>('meja');
   const [chosen, setChosen] = useState<string | null>(null);
   const date = (mayManage && chosen) || today;
+  const { isPhone, height } = useViewport();
+  // In low windows the actions stand in the title's row.
+  const isInHead = !isPhone && height > LOW;
   const isTables = tab === 'meja';
   const dayTitle = date === today ? 'Reservasi Hari Ini' : 'Reservasi';
+  const kinds = (
+    <SegmentedChoice
+      label="Jenis pesanan"
+      value={tab}
+      onChange={setTab}
+      options={[
+        { id: 'meja', label: 'Reservasi Meja' },
+        { id: 'pesanan', label: 'Pesanan DP' },
+      ]}
+    />
+  );
+  const day = isTables && mayManage && (
+    <div className="flex items-end gap-2">
+      <DateField
+        label="Tanggal reservasi"
+        hideLabel
+        className="min-w-0 flex-1 tegak:w-40 tegak:flex-none"
+        value={date}
+        onChange={(chosenDay) => setChosen(chosenDay || null)}
+      />
+      {date !== today && (
+        <Button size="sedang" onClick={() => setChosen(null)}>
+          Hari ini
+        </Button>
+      )}
+    </div>
+  );
   return (
     <Screen
       wide
-      beside={null}
+      beside={isTables ? null : <EmptyState message="Ketuk satu pesanan untuk melihat rinciannya." />}
+      aside={
+        isInHead && (
+          <>
+            {day}
+            {kinds}
+          </>
+        )
+      }
       title={isTables ? dayTitle : 'Pesanan ber-DP'}
-      subtitle={isTables ? formatDay(date) : 'Dipesan sekarang, diambil nanti'}
+      subtitle={isTables ? !mayManage && formatDay(date) : 'Dipesan sekarang, diambil nanti'}
       back={pathOf('floorPlan')}
       footer={
         isTables && (
@@ -52,35 +94,12 @@ export function CashierReservationsPage() {
         )
       }
     >
-      <div className="flex flex-col gap-3 tegak:flex-row tegak:items-end">
-        <div className="flex-1">
-          <SegmentedChoice
-            label="Jenis pesanan"
-            value={tab}
-            onChange={setTab}
-            options={[
-              { id: 'meja', label: 'Reservasi Meja' },
-              { id: 'pesanan', label: 'Pesanan DP' },
-            ]}
-          />
+      {!isInHead && (
+        <div className="flex flex-col gap-3 tegak:flex-row tegak:*:flex-1">
+          {kinds}
+          {day}
         </div>
-        {isTables && mayManage && (
-          <div className="flex items-end gap-2">
-            <DateField
-              label="Tanggal reservasi"
-              hideLabel
-              className="min-w-0 flex-1 tegak:w-48"
-              value={date}
-              onChange={(day) => setChosen(day || null)}
-            />
-            {date !== today && (
-              <Button size="sedang" onClick={() => setChosen(null)}>
-                Hari ini
-              </Button>
-            )}
-          </div>
-        )}
-      </div>
+      )}
       {!mayManage && (
         <p className="text-label text-tinta-2">
           {isTables

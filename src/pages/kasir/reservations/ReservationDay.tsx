@@ -6,20 +6,23 @@ import { Button } from '@/components/ui/Button';
 import { DetailPanel } from '@/components/ui/DetailPanel';
 import { Panel } from '@/components/ui/Panel';
 import { useNowTicker } from '@/components/use-now-ticker';
+import { useViewport } from '@/components/use-viewport';
 import { formatClockText, minutesUntilClock, wibClockText } from '@/lib/floor/clock';
 import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
+import type { FloorStatusCode } from '@/lib/floor/table-status';
 import { DepositHoldList } from '@/pages/kasir/floor/DepositHoldList';
 import { ReservationCountdownLabel } from '@/pages/kasir/floor/ReservationCountdownLabel';
+import { TableSign } from '@/pages/kasir/floor/TableSign';
 import {
   tableReservationsQuery,
   todayReservationsQuery,
   type ReservationRow,
 } from '@/services/floor/reservations';
-import { choosableTablesQuery } from '@/services/floor/tables.service';
+import { choosableTablesQuery, type ChoosableTable } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
 import { RESERVATION_STATUS_LABELS } from './reservation-texts';
 import { ReservationDetails } from './ReservationDetails';
-import { ReservationRowButton } from './ReservationRowButton';
+import { ReservationRowButton, reservationTableCode } from './ReservationRowButton';
 import type { useReservationActions } from './use-reservation-actions';
 
 type Actions = ReturnType<typeof useReservationActions>;
@@ -45,8 +48,12 @@ export function ReservationDay({
   });
   const { data: rooms } = useQuery(choosableTablesQuery(outletId));
   const now = useNowTicker();
-  const [openId, setOpenId] = useState<string | null>(null);
+  const [openId, setOpenId] = useState<string | null>();
   const reservations = isToday ? todays : others;
+  // Beside the list there is room for whoever has been expected longest. They stay until somebody else is tapped.
+  const { isLargeTablet } = useViewport();
+  const urgent = reservations.data?.find(({ status }) => status === 'confirmed');
+  if (openId === undefined && urgent && isLargeTablet) setOpenId(urgent.id);
   const open = reservations.data?.find(({ id }) => id === openId);
   const places = new Map(
     rooms?.flatMap(({ name, meja }) => meja.map((table) => [table.id, { room: name, ...table }] as const)),
@@ -102,11 +109,18 @@ export function ReservationDay({
             )
           }
         >
+          <BookedTable table={tableOf(open)} code={reservationTableCode(open)} />
           <ReservationDetails reservation={open} place={placeText(tableOf(open))} />
         </DetailPanel>
       )}
     </>
   );
+}
+
+function BookedTable({ table, code }: { table: ChoosableTable | undefined; code: FloorStatusCode }) {
+  if (!table) return null;
+  const { table_number: number, capacity, bentuk } = table;
+  return <TableSign number={number} seats={capacity ?? 0} isRound={bentuk === 'bulat'} kode={code} />;
 }
 
 const placeText = (table: { room: string; table_number: string } | undefined) =>

@@ -134,12 +134,11 @@ export function ReservationFormDialog({
         value={form.notes}
         onChange={(notes) => change({ notes })}
       />
-      <p className="text-kecil text-tinta-2">
-        Deposit belum diaktifkan sampai ledger pembayaran sebagian dan rekonsiliasi shift tersedia. Reservasi
-        tetap dapat dibuat tanpa deposit.
-        {deposit > 0 &&
-          ` Data lama memiliki deposit ${formatRupiah(deposit)} dan perlu direkonsiliasi manual.`}
-      </p>
+      {deposit > 0 && (
+        <p className="text-label text-tinta-2">
+          Deposit {formatRupiah(deposit)} sudah tercatat untuk reservasi ini.
+        </p>
+      )}
     </FormSheet>
   );
 }

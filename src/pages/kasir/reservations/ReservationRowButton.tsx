@@ -42,7 +42,9 @@ export function ReservationRowButton({
         <b className={`block text-judul font-tebal ${isOver ? 'text-tinta-2' : ''}`}>
           {formatClockText(arrival_time)}
         </b>
-        {showsDay ? formatDay(reservation_date) : <ReservationCountdownLabel reservation={reservation} />}
+        {showsDay
+          ? formatDay(reservation_date)
+          : status === 'confirmed' && <ReservationCountdownLabel reservation={reservation} />}
       </span>
       <span className="min-w-0 flex-1">
         <span className="flex flex-wrap items-center gap-2">
@@ -54,12 +56,13 @@ export function ReservationRowButton({
         </span>
         <span className="block text-label text-tinta-2">{details.filter(Boolean).join(' · ')}</span>
       </span>
-      <TableBadge number={tableNumber} code={stateOf(reservation)} />
+      <TableBadge number={tableNumber} code={reservationTableCode(reservation)} />
     </button>
   );
 }
 
-function stateOf(reservation: ReservationRow): FloorStatusCode {
+/** How the table looks for which the guests are expected. */
+export function reservationTableCode(reservation: ReservationRow): FloorStatusCode {
   if (reservation.status === 'seated') return 'terisi';
   if (reservation.status !== 'confirmed') return 'kosong';
   return isPastArrivalGrace(reservation) ? 'telat' : 'dipesan';

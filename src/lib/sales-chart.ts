@@ -12,14 +12,11 @@ export interface SalesChart {
   /** Bars of days, a line of days, or bars of months. */
   bentuk: 'batang' | 'garis' | 'bulanan';
   titik: { label: string; kunci: string; value: number; transaksi: number }[];
-  /** Few enough to write the amount at each point. */
-  berangka: boolean;
 }
 
 const DAY_MS = 86_400_000;
 const MOST_BARS = 7;
 const MOST_DAYS = 31;
-const MOST_AMOUNTS = 14;
 const SALES_CHART_MAX_DAYS = 800;
 const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'Mei', 'Jun', 'Jul', 'Agu', 'Sep', 'Okt', 'Nov', 'Des'];
 
@@ -75,7 +72,7 @@ function chartOf(
       transaksi: own.reduce((sum, day) => sum + day.transaction_count, 0),
     };
   });
-  return { bentuk, titik, berangka: titik.length <= MOST_AMOUNTS };
+  return { bentuk, titik };
 }
 
 function oneDecimal(value: number): string {

@@ -18,18 +18,18 @@ export function SharesPanel({
   const whole = parts.reduce((sum, { value }) => sum + value, 0);
   return (
     <Panel title={title}>
-      <div className="flex items-center gap-4">
-        <div aria-hidden className="size-32 shrink-0">
+      <div className="flex flex-wrap items-center gap-4">
+        <div aria-hidden className="mx-auto size-32 shrink-0">
           <RingChart parts={parts} />
         </div>
-        <ul className="flex min-w-0 flex-1 flex-col gap-2 text-label">
+        <ul className="flex min-w-0 grow basis-56 flex-col gap-2 text-label">
           {parts.map(({ name, value }, index) => (
             <li key={name} className="flex flex-wrap items-center gap-x-2">
               <i aria-hidden className="size-3 rounded-bulat" style={{ background: partColour(index) }} />
-              <span className="min-w-0 flex-1">
+              <span className="grow">
                 {name} <b className="font-tebal">{whole > 0 ? Math.round((value / whole) * 100) : 0}%</b>
               </span>
-              <span className="whitespace-nowrap">{worth(value)}</span>
+              <span className="ml-auto whitespace-nowrap">{worth(value)}</span>
             </li>
           ))}
         </ul>

@@ -1,5 +1,5 @@
-import { Fragment } from 'react';
 import { formatRupiah } from '@/lib/money/money';
+import { OneLine } from './OneLine';
 
 const SIZES = {
   baris: 'text-label font-tegas',
@@ -9,11 +9,8 @@ const SIZES = {
   besar: 'text-uang-besar font-tebal tracking-tight',
 } as const;
 
-/** Where letters are set larger than the place allows, such an amount breaks at its dots: a lost digit is another sum. */
-const BREAKS: Partial<Record<keyof typeof SIZES, string>> = {
-  uang: 'inline-block max-w-full shrink-0 text-right',
-  besar: 'inline-block max-w-full shrink-0 text-right',
-};
+/** Large enough to need more room than there may be. */
+const IS_LARGE: readonly (keyof typeof SIZES)[] = ['judul', 'uang', 'besar'];
 
 const SYMBOL = {
   baris: '',
@@ -41,18 +38,15 @@ export function Amount({ value, size = 'isi', struck, plus, className = '' }: Am
   const tone = struck ? 'text-tinta-2 line-through' : '';
   // The line through the large digits would run below the small "Rp", which therefore has its own.
   const symbol = struck ? 'inline-block line-through' : '';
-  return (
-    <span className={`${BREAKS[size] ?? 'whitespace-nowrap'} ${SIZES[size]} ${tone} ${className}`}>
+  const look = `${SIZES[size]} ${tone} ${className}`;
+  const text = (
+    <>
       {minus && '− '}
       {plus && !minus && '+ '}
       <span className={`font-biasa ${struck ? '' : 'opacity-85'} ${SYMBOL[size]} ${symbol}`}>Rp</span>{' '}
-      {digits!.split('.').map((group, place) => (
-        <Fragment key={place}>
-          {place > 0 && '.'}
-          {place > 0 && BREAKS[size] && <wbr />}
-          {group}
-        </Fragment>
-      ))}
-    </span>
+      {digits}
+    </>
   );
+  if (IS_LARGE.includes(size)) return <OneLine className={look}>{text}</OneLine>;
+  return <span className={`whitespace-nowrap ${look}`}>{text}</span>;
 }

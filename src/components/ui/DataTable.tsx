@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react';
-import { ListRow } from './ListRow';
 
 export interface Column<Row> {
   id: string;
@@ -11,7 +10,7 @@ export interface Column<Row> {
   wideOnly?: boolean;
 }
 
-/** All columns on a tablet; on a phone each row becomes a list row with its main number at the right. */
+/** All columns on a tablet; on a phone each row names them below its first one and its main number. */
 export function DataTable<Row>({
   label,
   columns,
@@ -30,18 +29,21 @@ export function DataTable<Row>({
   const place = (column: Column<Row>) =>
     `px-4 py-3 ${column.number ? 'text-right' : 'text-left'} ${column.wideOnly ? 'hidden lebar:table-cell' : ''}`;
   const listRow = (key: string, cell: (column: Column<Row>) => ReactNode) => (
-    <ListRow
-      key={key}
-      title={cell(first!)}
-      detail={others
-        .filter((column) => column !== main && cell(column) !== undefined)
-        .map((column) => (
-          <span key={column.id} className="mr-3">
-            {column.title}: {cell(column)}
-          </span>
-        ))}
-      amount={main && cell(main)}
-    />
+    <div key={key} className="px-4 py-2.5 not-first:border-t not-first:border-garis">
+      <p className="flex items-baseline justify-between gap-4">
+        <span className="min-w-0 font-tegas wrap-anywhere">{cell(first!)}</span>
+        {main && <span className="shrink-0">{cell(main)}</span>}
+      </p>
+      <p className="flex flex-wrap gap-x-4 text-label text-tinta-2 wrap-anywhere">
+        {others
+          .filter((column) => column !== main && cell(column) !== undefined)
+          .map((column) => (
+            <span key={column.id}>
+              {column.title}: {cell(column)}
+            </span>
+          ))}
+      </p>
+    </div>
   );
   return (
     <>

@@ -8,6 +8,7 @@ export function ListRow({
   amount,
   before,
   selected,
+  whole,
   onClick,
 }: {
   title: ReactNode;
@@ -16,8 +17,11 @@ export function ListRow({
   amount?: ReactNode;
   before?: ReactNode;
   selected?: boolean;
+  /** Nothing of it stands anywhere else: it takes as many lines as it needs. */
+  whole?: boolean;
   onClick?: () => void;
 }) {
+  const length = whole ? 'min-w-0 wrap-anywhere' : 'truncate';
   const Row = onClick ? 'button' : 'div';
   return (
     <Row
@@ -26,11 +30,11 @@ export function ListRow({
     >
       {before}
       <span className="min-w-0 flex-1">
-        <span className="flex items-center gap-2">
-          <span className="truncate font-tegas">{title}</span>
+        <span className={`flex items-center gap-x-2 ${whole ? 'flex-wrap' : ''}`}>
+          <span className={`font-tegas ${length}`}>{title}</span>
           {tag}
         </span>
-        {detail && <span className="block truncate text-label text-tinta-2">{detail}</span>}
+        {detail && <span className={`block text-label text-tinta-2 ${length}`}>{detail}</span>}
       </span>
       {amount}
     </Row>

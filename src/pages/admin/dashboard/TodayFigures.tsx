@@ -1,15 +1,11 @@
 import type { ReactNode } from 'react';
 import { QueryView, type Reading } from '@/components/QueryView';
 import { Amount } from '@/components/ui/Amount';
-import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
 import type { ReportAnswer } from '@/reports/report-source';
 import type { OpenShift, TodayStats } from '@/reports/today';
 
 export type TodaySales = Omit<TodayStats, 'activeShift'>;
-
-/** From this amount on, the large digits are wider than a phone. */
-const WIDE = 100_000_000;
 
 /** Today's amount is the largest thing on the screen, and always at the same place. */
 export function TodayFigures({
@@ -27,17 +23,15 @@ export function TodayFigures({
 }
 
 function FigureCard({ sales, shift }: { sales?: TodaySales; shift?: OpenShift | null }) {
-  const { isPhone } = useViewport();
-  const revenue = sales?.todayRevenue ?? 0;
   return (
     <dl
       aria-busy={!sales}
-      className="grid grid-cols-2 gap-x-3 gap-y-2 rounded-kartu bg-kertas p-4 tegak:flex tegak:justify-between tegak:gap-5"
+      className="grid grid-cols-2 gap-x-3 gap-y-2 rounded-kartu bg-kertas p-4 tegak:flex tegak:flex-wrap tegak:*:grow tegak:gap-5"
     >
       <div className="max-tegak:col-span-2">
         <dt className="text-label text-tinta-2">Penjualan Hari Ini</dt>
         <dd className="min-h-14 text-uang-besar font-tebal">
-          {sales ? <Amount value={revenue} size={isPhone && revenue >= WIDE ? 'uang' : 'besar'} /> : '—'}
+          {sales ? <Amount value={sales.todayRevenue} size="besar" /> : '—'}
         </dd>
       </div>
       <Figure label="Jumlah Transaksi">

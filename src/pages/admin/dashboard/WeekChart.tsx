@@ -53,7 +53,6 @@ export function WeekChart({
           >
             <AmountChart
               points={points.map(({ date, value }) => ({ label: formatDayOfYear(date), value }))}
-              hasLabels
             />
           </ChartPanel>
         );

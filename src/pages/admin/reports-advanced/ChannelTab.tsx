@@ -92,13 +92,7 @@ function Hours({ hourly }: Pick<ChannelReport, 'hourly'>) {
         ({ hour, cnt, revenue }) => `Jam ${clock(hour)}: ${transactions(cnt)}, ${formatRupiah(revenue)}`,
       )}
     >
-      <AmountChart
-        points={points}
-        strong={busiestOf(hourly)?.hour}
-        labelEvery={4}
-        hasLabels={false}
-        say={transactions}
-      />
+      <AmountChart points={points} strong={busiestOf(hourly)?.hour} say={transactions} />
     </ChartPanel>
   );
 }

@@ -11,7 +11,8 @@ import { ReportTable } from '@/pages/admin/reports/ReportTable';
 import { localCogsHistory, type CogsHistory } from '@/reports/cogs-history';
 import { NOTHING, type AnalysisProps } from './Analysis';
 
-const ShareAreaChart = lazyChart(() => import('@/components/charts/ShareAreaChart'));
+const AreasChart = lazyChart(() => import('@/components/charts/AreasChart'));
+const percent = (value: number) => `${value.toLocaleString('id-ID', { maximumFractionDigits: 1 })}%`;
 const NAMED = 5;
 const GOOD_MARGIN = 50;
 const FAIR_MARGIN = 30;
@@ -51,12 +52,17 @@ export function HppHistorisTab({ outletId, period }: AnalysisProps) {
                 tall={false}
                 summary={found.rows.map(({ date, margin_pct: margin }) => `${formatDay(date)}: ${margin}%`)}
               >
-                <ShareAreaChart
-                  name="Margin"
-                  points={found.rows.map(({ date, margin_pct: value }) => ({
-                    label: formatDayOfYear(date),
-                    value,
-                  }))}
+                <AreasChart
+                  labels={found.rows.map(({ date }) => formatDayOfYear(date))}
+                  series={[
+                    {
+                      name: 'Margin',
+                      colour: 'var(--color-baik)',
+                      values: found.rows.map(({ margin_pct: margin }) => margin),
+                    },
+                  ]}
+                  say={percent}
+                  sayShort={percent}
                 />
               </ChartPanel>
               <Days rows={found.rows} />

@@ -73,7 +73,6 @@ export function PeriodikTab({ outletId, period }: AnalysisProps) {
                 { label: 'Sebelumnya', value: previous.revenue },
                 { label: 'Periode Ini', value: current.revenue },
               ]}
-              hasLabels
             />
           </ChartPanel>
         </>

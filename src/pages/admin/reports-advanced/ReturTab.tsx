@@ -67,7 +67,13 @@ export function ReturTab({ outletId, period }: AnalysisProps) {
             <Panel title="Alasan Void / Refund" flush>
               {byReason.map(({ reason, cnt, nominal }, place) => (
                 // A reason may stand twice: of bills and of refunds.
-                <ListRow key={place} title={reason} detail={`${cnt}×`} amount={<Amount value={nominal} />} />
+                <ListRow
+                  whole
+                  key={place}
+                  title={reason}
+                  detail={`${cnt}×`}
+                  amount={<Amount value={nominal} />}
+                />
               ))}
             </Panel>
           )}

@@ -6,7 +6,6 @@ import { formatRupiah } from '@/lib/money/money';
 import { formatDay, formatDayOfYear } from '@/lib/time';
 
 const AmountChart = lazyChart(() => import('@/components/charts/AmountChart'));
-const MOST_LABELS = 14;
 
 interface Day {
   date: string;
@@ -25,7 +24,6 @@ export function DayAmounts({ title, column, days }: { title: string; column: str
         >
           <AmountChart
             points={days.map(({ date, amount: value }) => ({ label: formatDayOfYear(date), value }))}
-            hasLabels={days.length <= MOST_LABELS}
           />
         </ChartPanel>
       )}

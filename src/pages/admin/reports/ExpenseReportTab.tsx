@@ -19,7 +19,6 @@ import { ReportTable } from './ReportTable';
 import { useTabReport } from './use-tab-report';
 
 const AmountChart = lazyChart(() => import('@/components/charts/AmountChart'));
-const MOST_LABELS = 14;
 const CUT = 'Daftar dibatasi 1.000 catatan terbaru.';
 
 /** What running the business has cost. */
@@ -93,7 +92,6 @@ function Expenses({ report }: { report: ExpenseReport }) {
           >
             <AmountChart
               points={harian.map((day) => ({ label: formatDayOfYear(day.date), value: day.total }))}
-              hasLabels={harian.length <= MOST_LABELS}
             />
           </ChartPanel>
         )}

@@ -1,4 +1,5 @@
 import { ChartPanel, lazyChart } from '@/components/charts/Chart';
+import { partColour } from '@/components/charts/part-colour';
 import { QueryView } from '@/components/QueryView';
 import { ReportSourceBanner } from '@/components/ReportSourceBanner';
 import { Amount } from '@/components/ui/Amount';
@@ -6,6 +7,7 @@ import { DataTable } from '@/components/ui/DataTable';
 import { Panel } from '@/components/ui/Panel';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyUnit } from '@/lib/money/quantity';
+import { formatShortAmount } from '@/lib/sales-chart';
 import { formatDay, formatDayOfYear } from '@/lib/time';
 import { parseProfitReport } from '@/reports/central-answers';
 import { localProfitReport, type ProfitReport, type TopItemRow } from '@/reports/profit';
@@ -14,7 +16,7 @@ import { ReportFigures } from './ReportFigures';
 import { ReportScreen, type ReportTabProps } from './ReportScreen';
 import { useTabReport } from './use-tab-report';
 
-const TwoAmountsChart = lazyChart(() => import('@/components/charts/TwoAmountsChart'));
+const AreasChart = lazyChart(() => import('@/components/charts/AreasChart'));
 
 /** What is left of the sales once the goods are paid for, by day and by product. */
 export function ProfitReportTab({ head, period, outletId }: ReportTabProps) {
@@ -33,7 +35,6 @@ export function ProfitReportTab({ head, period, outletId }: ReportTabProps) {
       head={head}
       action={<ReportExportButton kind="profit" answer={report.data} query={query} />}
     >
-      <ReportSourceBanner hasil={report.data} outletId={outletId} />
       <QueryView query={report}>
         {({ data }) => (
           <>
@@ -47,6 +48,7 @@ export function ProfitReportTab({ head, period, outletId }: ReportTabProps) {
                 },
               ]}
             />
+            <ReportSourceBanner hasil={report.data} outletId={outletId} />
             {(data.retur_pendapatan !== 0 || data.retur_hpp !== 0) && (
               <p className="text-label text-tinta-2">
                 Sudah dikurangi retur di periode ini: pendapatan {formatRupiah(data.retur_pendapatan)} dan HPP
@@ -61,13 +63,18 @@ export function ProfitReportTab({ head, period, outletId }: ReportTabProps) {
                     `${formatDay(date)}: revenue ${formatRupiah(revenue)}, HPP ${formatRupiah(hpp)}`,
                 )}
               >
-                <TwoAmountsChart
-                  names={['Revenue', 'HPP']}
-                  points={data.daily_profit.map(({ date, revenue: first, hpp: second }) => ({
-                    label: formatDayOfYear(date),
-                    first,
-                    second,
-                  }))}
+                <AreasChart
+                  labels={data.daily_profit.map(({ date }) => formatDayOfYear(date))}
+                  series={[
+                    {
+                      name: 'Revenue',
+                      colour: partColour(2),
+                      values: data.daily_profit.map(({ revenue }) => revenue),
+                    },
+                    { name: 'HPP', colour: partColour(0), values: data.daily_profit.map(({ hpp }) => hpp) },
+                  ]}
+                  say={formatRupiah}
+                  sayShort={formatShortAmount}
                 />
               </ChartPanel>
             )}

@@ -92,14 +92,14 @@ export function SalesReportTab({ head, period, outletId }: ReportTabProps) {
 }
 
 function SalesOverTime({ report, period }: { report: SalesReport; period: ReportTabProps['period'] }) {
-  const { bentuk, titik, berangka } = bucketSalesChart(report.daily_sales, period);
+  const { bentuk, titik } = bucketSalesChart(report.daily_sales, period);
   if (titik.length === 0) return null;
   return (
     <ChartPanel
       title={bentuk === 'bulanan' ? 'Penjualan per Bulan' : 'Penjualan per Hari'}
       summary={titik.map(({ kunci, value }) => `${kunci}: ${formatRupiah(value)}`)}
     >
-      <AmountChart points={titik} shape={bentuk === 'garis' ? 'line' : 'bars'} hasLabels={berangka} />
+      <AmountChart points={titik} shape={bentuk === 'garis' ? 'line' : 'bars'} />
     </ChartPanel>
   );
 }
@@ -110,16 +110,16 @@ function Methods({ report }: { report: SalesReport }) {
   const named = report.rincian_metode.filter(({ rincian }) => rincian.length > 0);
   return (
     <Panel title="Per Metode Bayar" className="flex flex-col gap-4">
-      <div className="flex items-center gap-4">
-        <div aria-hidden className="size-32 shrink-0">
+      <div className="flex flex-wrap items-center gap-4">
+        <div aria-hidden className="mx-auto size-32 shrink-0">
           <RingChart parts={methods} />
         </div>
-        <ul className="flex min-w-0 flex-1 flex-col gap-2 text-label">
+        <ul className="flex min-w-0 grow basis-56 flex-col gap-2 text-label">
           {methods.map(({ name, value }, index) => (
-            <li key={name} className="flex items-center gap-2">
+            <li key={name} className="flex flex-wrap items-center gap-x-2">
               <i aria-hidden className="size-3 rounded-bulat" style={{ background: partColour(index) }} />
-              <span className="min-w-0 flex-1 truncate">{paymentMethodLabel(name)}</span>
-              <Amount value={value} size="baris" />
+              <span className="grow">{paymentMethodLabel(name)}</span>
+              <Amount value={value} size="baris" className="ml-auto" />
             </li>
           ))}
         </ul>

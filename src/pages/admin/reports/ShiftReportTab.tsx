@@ -112,6 +112,7 @@ function ShiftRow({ shift }: { shift: ShiftReportRow }) {
   );
   return (
     <ListRow
+      whole
       title={`${formatDateTime(shift.opened_at)} · ${shift.user_name ?? '—'}`}
       tag={shift.status === 'open' && <StateTag state="awas">Masih terbuka</StateTag>}
       detail={

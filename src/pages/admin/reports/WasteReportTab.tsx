@@ -51,6 +51,7 @@ export function WasteReportTab({ head, period }: ReportTabProps) {
               <Panel title="Riwayat Pembuangan" flush>
                 {entries.map((entry) => (
                   <ListRow
+                    whole
                     key={entry.id}
                     title={`${entry.material_name} ${quantityText(entry.quantity, entry.unit)}`}
                     detail={[formatDateTime(entry.created_at), entry.user_name, entry.notes]

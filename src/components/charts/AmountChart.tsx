@@ -21,7 +21,7 @@ const LABELS = {
   fontWeight: 500,
   // A line that passes behind a number leaves room for it.
   stroke: 'var(--color-kertas)',
-  strokeWidth: 4,
+  strokeWidth: 8,
   style: { paintOrder: 'stroke' },
 } as const;
 

@@ -47,6 +47,30 @@ test('the owner reads the day on the dashboard while it goes on, and every repor
   expect(broken).toEqual([]);
 });
 
+test('an owner without a shift finds the way to what others have left open, and back', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { stretchesWaits: false });
+  await leaveUnpaid(page);
+  await leaveOpen(page);
+  await arriveAt(page, '/admin/dashboard');
+  const alerts = page.getByRole('list', { name: 'Perlu perhatian' });
+  await alerts.getByRole('button', { name: /Tutup Shift/ }).click();
+  await page.getByRole('button', { name: 'Tutup Paksa Shift' }).waitFor();
+  await page.getByRole('button', { name: 'Kembali' }).click();
+  await alerts.getByRole('button', { name: /Lihat Pesanan/ }).click();
+  await page.getByRole('dialog', { name: 'Dari shift sebelumnya' }).getByText('Bawa pulang').click();
+  await page.waitForURL(/#\/pos$/);
+
+  await arriveAt(page, '/admin/reports');
+  await page.getByRole('radio', { name: '30 Hari' }).click();
+  await page.getByRole('tab', { name: 'Shift' }).click();
+  await page.getByRole('button', { name: /Masih terbuka/ }).click();
+  await page.getByRole('button', { name: 'Tutup Paksa Shift' }).waitFor();
+  await page.getByRole('button', { name: 'Kembali' }).click();
+  await page.getByRole('tab', { name: 'Shift', selected: true }).waitFor();
+  await page.getByRole('tab', { name: 'Penjualan' }).click();
+  await page.getByRole('radio', { name: '30 Hari', checked: true }).waitFor();
+});
+
 async function sell(page: Page, bills: number): Promise<void> {
   await page.evaluate(async (times) => {
     const { paySavedBills } = await appDatabase.savedBills();
@@ -74,6 +98,25 @@ async function leaveUnpaid(page: Page): Promise<void> {
         order_type: 'takeaway',
         status: 'open',
         total: 45_000,
+      }),
+    ]);
+  });
+}
+
+/** Somebody else's drawer, since yesterday. */
+async function leaveOpen(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const { query, insertRow, runBatch } = appDatabase;
+    const [outlet] = await query<{ id: string }>('SELECT id FROM outlets');
+    const [cashier] = await query<{ id: string }>("SELECT id FROM users WHERE role = 'cashier'");
+    const opened_at = new Date(Date.now() - 86_400_000).toISOString();
+    await runBatch([
+      insertRow('shifts', {
+        id: 'laci-lain',
+        outlet_id: outlet!.id,
+        user_id: cashier!.id,
+        opened_at,
+        status: 'open',
       }),
     ]);
   });

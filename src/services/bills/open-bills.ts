@@ -1,7 +1,14 @@
 import { bacaSerentak, type Query } from '@/db/database';
 import { IS_BILL_SQL, IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { marks } from '@/db/statements';
 import { groupBills, type OpenBillCard, type UnpaidOrder } from '@/lib/order/open-bill';
-import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/made-portions';
+import {
+  billsMadeItemsOnly,
+  orderBillSummaries,
+  sumsPaidAsOne,
+  type OrderBillSummary,
+} from '@/services/order/bill/made-portions';
+import { mayMergeOrder, readUnpaidOrders } from './bill-orders';
 
 /** The order that its table shows: the floor plan has it already, unless it has lost the table meanwhile. */
 const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND meja.is_active = 1
@@ -36,8 +43,34 @@ export async function readOpenBills(
     madeOnly,
     read,
   );
-  return groupBills(
+  const cards = groupBills(
     orders.map((order) => ({ ...order, ...summaries.get(order.id)! })),
     madeOnly,
   );
+  return withSumsPaidAsOne(cards, summaries, madeOnly, read);
+}
+
+async function withSumsPaidAsOne(
+  cards: OpenBillCard[],
+  summaries: ReadonlyMap<string, OrderBillSummary>,
+  madeOnly: boolean,
+  read: Query,
+): Promise<OpenBillCard[]> {
+  const ids = cards.flatMap(({ orderIds }) => (orderIds.length > 1 ? orderIds : []));
+  if (ids.length === 0) return cards;
+  const orders = await readUnpaidOrders(read, `o.id IN (${marks(ids)})`, ids);
+  const isMergeable = new Set(orders.filter(mayMergeOrder).map(({ id }) => id));
+  const groups = cards.map(({ orderIds }) => orderIds.filter((id) => isMergeable.has(id)));
+  const joined = groups.filter((group) => group.length > 1);
+  const sums = await sumsPaidAsOne(joined, madeOnly, read);
+  return cards.map((card, index) => {
+    const sum = sums[joined.indexOf(groups[index]!)];
+    if (!sum) return card;
+    const apart = groups[index]!.map((id) => summaries.get(id)!);
+    return {
+      ...card,
+      total: apart.reduce((all, { total }) => all - total, card.total + sum.total),
+      totalSemua: apart.reduce((all, { totalSemua }) => all - totalSemua, card.totalSemua + sum.totalSemua),
+    };
+  });
 }

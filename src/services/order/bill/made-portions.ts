@@ -9,7 +9,7 @@ import {
   madePortionsByLine,
 } from '@/db/order-status';
 import { marks } from '@/db/statements';
-import type { CartLine } from '@/lib/order/cart-line';
+import { discountAmountOf, type CartLine } from '@/lib/order/cart-line';
 import {
   amountDue,
   calculateOrderTotals,
@@ -139,6 +139,47 @@ interface MadeBill {
   totals: OrderTotals;
   /** Made portions by line. */
   porsi: Map<string, number>;
+}
+
+/**
+ * What guests pay who have ordered several times: their orders are paid as one, which is rounded once. Null where
+ * one of them can't be reckoned here.
+ */
+export async function sumsPaidAsOne(
+  groups: readonly (readonly string[])[],
+  madeOnly: boolean,
+  read: Query,
+): Promise<({ total: number; totalSemua: number } | null)[]> {
+  const ids = groups.flat();
+  const orders = await read<OrderRow>(`SELECT * FROM orders WHERE id IN (${marks(ids)})`, ids);
+  const outlet = orders[0] ? await readOutlet(orders[0].outlet_id, read) : null;
+  const [made, contents] = await Promise.all([madePortionsByLine(ids, read), readBillContents(ids, read)]);
+  return groups.map((group) => {
+    const [first, ...others] = group.map((id) => orders.find((order) => order.id === id)!);
+    if (!outlet || !first || group.some((id) => contents.get(id)!.items.length === 0)) return null;
+    const add = (column: 'loyalty_discount_amount' | 'delivery_fee') =>
+      others.reduce((sum, order) => sum + (order[column] ?? 0), first[column] ?? 0);
+    const order = {
+      ...first,
+      loyalty_discount_amount: add('loyalty_discount_amount'),
+      delivery_fee: add('delivery_fee'),
+    };
+    const sumOf = (portions: (line: CartLine) => number) => {
+      const parts = group.map((id) => {
+        const content = contents.get(id)!;
+        return partOfBill(
+          content,
+          content.items.flatMap((line) => madePart(line, portions(line))),
+        );
+      });
+      const amount = parts.reduce((sum, { orderDiscount }) => sum + discountAmountOf(orderDiscount), 0);
+      const items = parts.flatMap((part) => part.items);
+      if (items.length === 0) return 0;
+      return orderTotalsColumns(order, { items, orderDiscount: { amount } }, outlet).total;
+    };
+    const totalSemua = sumOf(({ quantity }) => quantity);
+    return { total: madeOnly ? sumOf(({ line_id }) => made.get(line_id) ?? 0) : totalSemua, totalSemua };
+  });
 }
 
 /** The bill as if only the portions existed that the kitchen has made. */

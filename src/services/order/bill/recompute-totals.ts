@@ -1,11 +1,10 @@
 import { readOutlet } from '@/db/current-outlet';
 import type { BatchStatement } from '@/db/database';
 import { updateRow } from '@/db/statements';
-import { calculateOrderTotals, type Tariff } from '@/lib/money/order-totals';
+import { calculateOrderTotals, type PricedLine, type Tariff } from '@/lib/money/order-totals';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { bacaIsiNota } from '@/services/order/ground/bill-content';
 import { totalsColumns } from '@/services/order/bill/order-statements';
-import type { BillContent } from '@/services/order/price/price-bill';
 import { readLockedTariff, resolveTariff } from '@/services/order/price/tariff';
 
 /** Prices a stored order again from its lines; null when its outlet is gone. */
@@ -17,7 +16,11 @@ export async function recomputeOrderTotalsStatement(order: OrderRow): Promise<Ba
 }
 
 /** The totals of an order with this content, its member's discount and its delivery. */
-export function orderTotalsColumns(order: OrderRow, { items, orderDiscount }: BillContent, outlet: Tariff) {
+export function orderTotalsColumns(
+  order: OrderRow,
+  { items, orderDiscount }: { items: readonly PricedLine[]; orderDiscount: { amount: number } | null },
+  outlet: Tariff,
+) {
   const tariff = resolveTariff(outlet, readLockedTariff(order), order);
   const member = order.loyalty_discount_amount ?? 0;
   const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [], member);

@@ -118,10 +118,11 @@ test('more food for a game goes on the bill of its food, never on its rent', asy
   expect((await states())[0]).toBe('paket');
   await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
   expect(await readSessionBills(id)).toMatchObject([
-    { isRent: true, total: 28_000 },
-    { id: orderId, isRent: false, total: food.totals.total },
+    { isRent: true, total: 28_000, isApart: false },
+    { id: orderId, isRent: false, total: food.totals.total, isApart: false },
   ]);
   await run('UPDATE orders SET harga_terkunci = 1 WHERE id = ?', [orderId]);
+  expect(await readSessionBills(id)).toMatchObject([{ isApart: false }, { isApart: true }]);
   expect(await findCafeBillOfSession(id)).toBeNull();
 });
 

@@ -89,5 +89,6 @@ async function billOfFinished(
   const isRentDue = (rincian?.per_menit ?? 0) > 0;
   if (isRentDue && order_id) return order_id;
   // A game that was paid before may still have food on its bill.
-  return (await readSessionBills(sessionId))[0]?.id;
+  const bills = await readSessionBills(sessionId);
+  return (bills.find(({ isApart }) => !isApart) ?? bills[0])?.id;
 }

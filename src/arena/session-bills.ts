@@ -1,5 +1,5 @@
 import { bacaSerentak, query } from '@/db/database';
-import { readUnpaidOrders } from '@/services/bills/bill-orders';
+import { mayMergeOrder, readUnpaidOrders } from '@/services/bills/bill-orders';
 import { ensureOrderOwnership } from '@/services/bills/take-over';
 import { billsMadeItemsOnly, orderBillSummaries } from '@/services/order/bill/made-portions';
 
@@ -8,6 +8,8 @@ export interface SessionBill {
   id: string;
   total: number;
   isRent: boolean;
+  /** An earlier shift left it, or its price was promised: it is paid by itself. */
+  isApart: boolean;
 }
 
 /** The rent first. */
@@ -18,7 +20,12 @@ export function readSessionBills(sessionId: string): Promise<SessionBill[]> {
     if (!first) return [];
     const ids = orders.map(({ id }) => id);
     const totals = await orderBillSummaries(ids, await billsMadeItemsOnly(first.outlet_id!, read), read);
-    return orders.map(({ id, isRent }) => ({ id, total: totals.get(id)!.total, isRent: isRent === 1 }));
+    return orders.map((order) => ({
+      id: order.id,
+      total: totals.get(order.id)!.total,
+      isRent: order.isRent === 1,
+      isApart: !mayMergeOrder(order),
+    }));
   });
 }
 

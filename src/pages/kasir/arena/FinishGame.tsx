@@ -5,7 +5,7 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { useSave } from '@/components/use-save';
 import { formatArenaRupiah } from '@/lib/arena/rate-texts';
 import { useHallClock } from './hall-clock';
-import { runningRent, totalOfBills } from './running-rent';
+import { runningRent, unpaidAtEnd } from './running-rent';
 import type { SessionProps } from './SessionScreen';
 
 /** The clock stops and the guest pays: the amount is what the counter will ask for. */
@@ -18,7 +18,7 @@ export function FinishGame({
 }: SessionProps & { bills: readonly SessionBill[] | undefined; onFinish: () => Promise<unknown> }) {
   const { save, busy, error } = useSave(onFinish);
   const rent = useHallClock(hall, (now) => runningRent(session, now));
-  const unpaid = totalOfBills(bills ?? []);
+  const { total: unpaid, apart } = unpaidAtEnd(bills ?? [], rent);
   return (
     <div className="flex w-full flex-col gap-2">
       <ResultLine error={error} />
@@ -36,6 +36,7 @@ export function FinishGame({
         {unpaid > 0
           ? `Timer berhenti, lalu bill ${noun} ini dibuka di kasir. Sudah termasuk ${formatArenaRupiah(unpaid)} yang belum dibayar.`
           : 'Timer berhenti, nota sewa dibuat lalu dibuka di kasir.'}
+        {apart > 0 && ` ${formatArenaRupiah(apart)} dibayar terpisah di Open Bill.`}
       </p>
     </div>
   );

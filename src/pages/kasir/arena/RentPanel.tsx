@@ -10,7 +10,7 @@ import { packageAlarm, packageMinutesShown } from '@/lib/arena/unit-card';
 import { normalizeArenaKind } from '@/lib/arena/unit-kinds';
 import { unitBadgeText } from '@/lib/arena/unit-names';
 import { formatWibClock } from '@/lib/time';
-import { runningRent, totalOfBills } from './running-rent';
+import { runningRent, unpaidAtEnd } from './running-rent';
 import { useHallClock, type Hall } from './hall-clock';
 import { SectionHead } from './SectionHead';
 import type { SessionProps } from './SessionScreen';
@@ -39,7 +39,7 @@ export function RentPanel({
   const isPackage = session.cara === 'paket';
   const rent = useHallClock(hall, (now) => runningRent(session, now));
   // A package is on a bill already: its end asks for what is still unpaid, too.
-  const amount = isPackage ? rent + totalOfBills(bills) : rent;
+  const amount = isPackage ? rent + unpaidAtEnd(bills, rent).total : rent;
   const packageDetail = useHallClock(hall, ({ now }) => packageRow(session, now, isUnpaid).detail);
   const kind = normalizeArenaKind(map.jenis);
   const stretches = session.rincian?.bagian ?? [];

@@ -9,6 +9,11 @@ export function runningRent(session: ArenaSession, { now, ratePerHour, minimumMi
   return arenaRentalCost(session, now, ratePerHour, minimumMinutes);
 }
 
-/** What the players haven't paid yet. */
-export const totalOfBills = (bills: readonly SessionBill[]) =>
-  bills.reduce((sum, { total }) => sum + total, 0);
+/** What the players haven't paid yet: with the end of the game, or by itself. */
+export function unpaidAtEnd(bills: readonly SessionBill[], rent: number): { total: number; apart: number } {
+  const sum = (some: readonly SessionBill[]) => some.reduce((all, { total }) => all + total, 0);
+  const together = bills.filter(({ isApart }) => !isApart);
+  // Without any other, the counter opens the first of those.
+  const paid = together.length > 0 || rent > 0 ? together : bills.slice(0, 1);
+  return { total: sum(paid), apart: sum(bills) - sum(paid) };
+}

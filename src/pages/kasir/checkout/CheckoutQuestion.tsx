@@ -20,7 +20,8 @@ export function CheckoutQuestion({ flow }: { flow: CheckoutFlow }) {
   return (
     <>
       <OpenStep flow={flow} />
-      {orderId && !flow.mayBePaid && (
+      {/* A bill that couldn't be loaded anew says so first. */}
+      {orderId && !flow.mayBePaid && !central.question && (
         <BillPayGate key={orderId} orderId={orderId} onPassed={flow.passBill} onBack={flow.leave} />
       )}
       {central.question && !pinPad && (

@@ -8,6 +8,9 @@ import { billPlaceLabels } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { otherBillsQuery } from '@/services/bills/open-bills.queries';
 
+/** Such bills can't join. */
+const PAID_APART = 'Tagih juga sebelum pembeli pulang, sesudah bill ini lunas.';
+
 /** The guest would leave without having paid everything. */
 export function OtherUnpaidBillsWarning({
   orderId,
@@ -74,7 +77,7 @@ function UnpaidBills({
           <li key={bill.kunci}>{describe(bill)}</li>
         ))}
       </ul>
-      <p className="font-biasa">{advice}</p>
+      <p className="font-biasa">{onMerge && areAll('bill') ? PAID_APART : advice}</p>
     </Notice>
   );
 }

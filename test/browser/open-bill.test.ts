@@ -136,6 +136,8 @@ test('what another tablet takes off a bill while it is being paid is seen before
   );
   await exact.click();
   await page.getByText('Bill sudah dimuat ulang dari pusat.').waitFor();
+  // Nobody has given the old amount.
+  expect(await page.getByLabel('Diterima tunai').inputValue()).toBe('');
   await exact.click();
   await page.locator('[data-uji="lunas"]').waitFor();
   const paid = await page.evaluate(() => appDatabase.query('SELECT status, discount_amount FROM orders'));

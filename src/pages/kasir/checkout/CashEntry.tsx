@@ -40,10 +40,7 @@ export function CashEntry({
         className="text-aksi inset-ring-2! inset-ring-aksi!"
         icon={<Check className="size-5.5 shrink-0" aria-hidden />}
         disabled={isStoring || !isReady}
-        onClick={() => {
-          setTendered(String(toPay));
-          onExact();
-        }}
+        onClick={onExact}
       >
         <span>
           Uang pas <Amount value={toPay} size="baris" />, selesai

@@ -157,7 +157,12 @@ export function useCheckoutFlow() {
     },
     pay: (input: PaymentInput) => void pay(input),
     payNow: () => central.beforePayment(openPayment),
-    payExactly: () => central.beforePayment(() => void pay({ method: 'cash', namedId, received: toPay })),
+    payExactly: () =>
+      central.beforePayment(() => {
+        // Not before: the bill may cost something else by then.
+        checkout.setTendered(String(toPay));
+        void pay({ method: 'cash', namedId, received: toPay });
+      }),
     payInParts: (parts: NonNullable<PaymentInput['parts']>) =>
       central.beforePayment(() => void pay({ method: 'split', parts })),
     payConfirmed: (proof: Blob | null) => {

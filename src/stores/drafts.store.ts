@@ -21,7 +21,7 @@ const useDrafts = create<{ drafts: Drafts }>()(() => ({ drafts: storedDrafts() }
 /**
  * What somebody is filling in and hasn't saved. It outlives the screen, so that looking something up elsewhere
  * costs nothing; only its owner finds it again. Undefined when there is none, and to forget it. Texts alone can be
- * lasting: no photos.
+ * lasting: no photos. A lasting form whose fields change their meaning needs another name.
  */
 export function useDraft<Draft>(
   name: string,

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { WITH_DATABASE } from './app';
+import { OWNER_PIN, tapPin } from './business';
 import { openBusiness } from './for-test';
 
 const DAY_MS = 86_400_000;
@@ -77,6 +78,10 @@ test('what somebody was typing is there the next day, with its date and stock as
   await count.fill('9');
   await goTo(page, '/beranda');
   await page.evaluate(() => appDatabase.run('UPDATE outlet_stocks SET quantity = 8'));
+  // The system may end the app meanwhile.
+  await page.reload();
+  await tapPin(page, OWNER_PIN);
+  await page.getByRole('navigation').waitFor();
   await page.clock.setFixedTime(Date.now() + DAY_MS);
 
   await goTo(page, '/admin/inventory/purchase/new');
@@ -115,4 +120,55 @@ test('a form that was saved is never open with what stood in it before', async (
   );
   await save.click();
   expect(await shown).toBe('Sahabat');
+});
+
+test('new vouchers stay in sight when somebody taps twice, however slowly', async () => {
+  const { page } = await openBusiness('', { screen: 'phone' });
+  await goTo(page, '/admin/promo');
+  await page.getByRole('tab', { name: 'Voucher' }).tap();
+  await page.getByRole('button', { name: 'Generate Voucher' }).tap();
+  const sheet = page.getByRole('dialog');
+  const make = sheet.getByRole('button', { name: 'Generate' });
+  const { x, y, width, height } = (await make.boundingBox())!;
+  await make.tap();
+  const codes = sheet.getByText('Berhasil generate 1 voucher');
+  await codes.waitFor();
+  for (const place of [0.02, 0.5]) {
+    await page.waitForTimeout(400);
+    await page.touchscreen.tap(x + width * place, y + height / 2);
+  }
+  await page.waitForTimeout(200);
+  expect(await codes.isVisible()).toBe(true);
+  await sheet.getByRole('button', { name: 'Selesai' }).tap();
+  await sheet.waitFor({ state: 'detached' });
+});
+
+test('a bundle shows how much of a dish is stored, also of one that was taken off before', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await goTo(page, '/admin/menu');
+  await page.getByLabel('Cari produk').fill('hemat');
+  await page.getByRole('button', { name: 'Edit Paket Hemat A' }).click();
+  const count = page.getByLabel('Jumlah Es Teh Manis');
+  const stored = () =>
+    page.evaluate(() =>
+      appDatabase.query<{ quantity: number }>(
+        `SELECT part.quantity FROM menu_item_components AS part
+         JOIN menu_items AS bundle ON bundle.id = part.parent_item_id AND bundle.name = 'Paket Hemat A'
+         JOIN menu_items AS dish ON dish.id = part.child_item_id AND dish.name = 'Es Teh Manis'`,
+      ),
+    );
+  await count.fill('3');
+  await expect.poll(stored).toEqual([{ quantity: 3 }]);
+  await page.getByRole('button', { name: 'Hapus Es Teh Manis' }).click();
+  await count.waitFor({ state: 'detached' });
+  const dish = page.getByLabel('Tambah menu');
+  await dish.selectOption({ label: await dish.getByRole('option', { name: /^Es Teh Manis/ }).innerText() });
+  await page.getByRole('button', { name: 'Tambah', exact: true }).click();
+  await count.waitFor();
+  expect(await stored()).toEqual([{ quantity: 1 }]);
+  expect(await count.inputValue()).toBe('1');
+  // What can't be stored doesn't stay either.
+  await count.fill('0');
+  await count.blur();
+  await expect.poll(() => count.inputValue()).toBe('1');
 });

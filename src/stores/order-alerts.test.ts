@@ -76,4 +76,12 @@ test('orders from outside are news once when they come and once when they are pa
   expect(await look()).toEqual(['Pesanan QR: ']);
   forget();
   useKitchenPrintStore.setState({ gagal: [] });
+
+  // What came while the dashboard had them switched off is told of once they are on.
+  await run('UPDATE outlets SET notif_pesanan_masuk = 0');
+  await take("asal_pusat = 1, local_order_number = 'TAMU-2'", 'Eko');
+  expect(await look()).toEqual([]);
+  await run('UPDATE outlets SET notif_pesanan_masuk = 1');
+  expect(await look()).toEqual(['Pesanan baru masuk: Eko']);
+  useKitchenPrintStore.setState({ gagal: [] });
 });

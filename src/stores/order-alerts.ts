@@ -1,7 +1,7 @@
 import { createChimeRepeater } from '@/lib/chime-repeater';
 import { notifyIncomingChange } from '@/lib/incoming-change';
 import { formatRupiah } from '@/lib/money/money';
-import type { AnnouncementRules, IncomingOrder } from '@/services/kitchen/incoming-orders';
+import type { IncomingOrder } from '@/services/kitchen/incoming-orders';
 import { playOrderChime } from '@/services/settings/push-notification.service';
 import { useAuthStore } from './auth.store';
 import { useKitchenPrintStore } from './kitchen-print.store';
@@ -14,8 +14,8 @@ const NEW_SALE = 'Transaksi lunas';
 
 /** What was announced, with the kind of it: a bill that was told of as new may still be told of as paid. */
 const announced = new Set<string>();
-/** The first look for a kind of news only learns what is there: a restart or a new owner at the till is none. */
-let lastLook: { outletId: string; rules: AnnouncementRules } | null = null;
+/** The first look only learns what is there: a restart is no news, nor are sales for an owner who comes to the till. */
+let lastLook: { outletId: string; isOwner: boolean } | null = null;
 /** Orders that have been here. One that vanishes later needs nobody any more. */
 const known = new Set<string>();
 
@@ -31,13 +31,15 @@ const orderChime = createChimeRepeater(
 export async function announceIncomingOrders(outletId: string): Promise<void> {
   await closeStaleOrderNotices().catch(() => undefined);
   const { listIncomingOrders, readAnnouncementRules } = await import('@/services/kitchen/incoming-orders');
-  const rules = await readAnnouncementRules(outletId, useAuthStore.getState().currentUser?.role === 'owner');
+  const isOwner = useAuthStore.getState().currentUser?.role === 'owner';
+  const rules = await readAnnouncementRules(outletId, isOwner);
   const orders = rules.orders || rules.sales ? await listIncomingOrders(outletId, rules) : [];
-  const before = lastLook?.outletId === outletId ? lastLook.rules : null;
-  lastLook = { outletId, rules };
+  const before = lastLook?.outletId === outletId ? lastLook : null;
+  lastLook = { outletId, isOwner };
   const fresh = orders.filter(
     (order) =>
-      before?.[order.status === 'paid' ? 'sales' : 'orders'] &&
+      before !== null &&
+      (order.status !== 'paid' || before.isOwner) &&
       !order.isBilledByServer &&
       !announced.has(newsOf(order)),
   );

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
+import { wayOn } from '@/components/ui/WayOn';
 import {
   describeOutletResetNotice,
   isResetFromDialog,
@@ -27,16 +28,19 @@ export function OutletResetNoticeHost() {
   );
   if (!cleared) return null;
   const { title, text } = describeOutletResetNotice(cleared);
+  const close = () => setCleared(null);
   return (
     <ModalDialog
       aboveSheets
       title={title}
       message={text}
       footer={
-        <Button kind="aksi" onClick={() => setCleared(null)}>
+        <Button kind="aksi" onClick={close}>
           Mengerti
         </Button>
       }
-    />
+    >
+      {wayOn(text, '', close)}
+    </ModalDialog>
   );
 }

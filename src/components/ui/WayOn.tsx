@@ -6,15 +6,18 @@ import { mayOpen, screensNamedIn } from '@/lib/shell/way-on';
 import { Button } from './Button';
 
 /** The button to where a message sends its reader, null for one that names no place. */
-export function wayOn(message: string, className = 'text-tinta') {
+export function wayOn(message: string, className = 'text-tinta', onLeave?: () => void) {
   const screens = screensNamedIn(message);
-  return screens.length > 0 ? <WayOn message={message} screens={screens} className={className} /> : null;
+  const way = { message, screens, className, onLeave };
+  return screens.length > 0 ? <WayOn {...way} /> : null;
 }
 
 interface WayOnProps {
   message: string;
   screens: ScreenId[];
   className: string;
+  /** Where the message would otherwise stay above the screen there. */
+  onLeave?: () => void;
 }
 
 /** While the app starts, or once it has ended, there is nowhere to go. */
@@ -23,7 +26,7 @@ function WayOn(way: WayOnProps) {
 }
 
 /** Leads to the first of these screens that the person may open, by the name that the message gives it. */
-function ButtonThere({ message, screens, className }: WayOnProps) {
+function ButtonThere({ message, screens, className, onLeave }: WayOnProps) {
   const facts = useScreenFacts();
   const here = screenAt(useLocation().pathname);
   const navigate = useNavigate();
@@ -35,7 +38,12 @@ function ButtonThere({ message, screens, className }: WayOnProps) {
     <Button
       size="sedang"
       className={`shrink-0 ${className}`}
-      onClick={() => leaveScreen(() => void navigate(pathOf(screen)))}
+      onClick={() =>
+        leaveScreen(() => {
+          onLeave?.();
+          void navigate(pathOf(screen));
+        })
+      }
     >
       {name.startsWith('Buka ') ? name : `Buka ${name}`}
     </Button>

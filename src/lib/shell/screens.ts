@@ -703,6 +703,7 @@ export const SCREENS = {
     icon: 'RefreshCw',
     signposts: [
       'koneksi sync',
+      'koneksi server',
       'belum tersambung ke pusat',
       'belum terhubung ke pusat',
       'belum didaftarkan ke pusat',

@@ -5,9 +5,6 @@ export interface OutletClearedEvent {
   asal: 'tablet' | 'pusat';
   total: number;
   belumTerkirim: number;
-  /** The safety backup's file name. */
-  cadangan: string | null;
-  cadanganGagal: string | null;
   dipulihkan: boolean;
 }
 
@@ -27,23 +24,17 @@ export function isResetFromDialog(): boolean {
   return isFromDialog;
 }
 
-export function describeOutletResetNotice({
-  dipulihkan,
-  belumTerkirim,
-  cadangan,
-  cadanganGagal,
-}: OutletClearedEvent): { title: string; text: string } {
+export function describeOutletResetNotice({ dipulihkan, belumTerkirim }: OutletClearedEvent): {
+  title: string;
+  text: string;
+} {
   const title = dipulihkan ? 'Data outlet dipulihkan' : 'Data outlet dikosongkan';
   const base = dipulihkan
     ? 'Owner memulihkan data outlet ini dari arsip. Data di tablet ini dihapus lalu ditarik ulang dari pusat. Periksa shift yang terbuka sebelum berjualan lagi.'
     : 'Owner mengosongkan data outlet ini. Transaksi lama di tablet ini sudah dihapus. Buka shift baru sebelum berjualan lagi.';
   if (belumTerkirim === 0) return { title, text: base };
-  const lost = `${base} Ada ${belumTerkirim} data yang belum terkirim dan ikut terhapus`;
-  if (cadangan) {
-    return {
-      title,
-      text: `${lost}. Salinannya tersimpan sebagai arsip di berkas cadangan ${cadangan} dan tidak dikirim ke pusat.`,
-    };
-  }
-  return { title, text: `${lost} tanpa cadangan${cadanganGagal ? `: ${cadanganGagal}` : '.'}` };
+  return {
+    title,
+    text: `${base} ${belumTerkirim} data yang belum terkirim tetap disimpan di tablet ini. Owner memutuskannya di Koneksi Server.`,
+  };
 }

@@ -135,7 +135,7 @@ test('what the server clears waits in quarantine, whole orders together, when no
   expect(await query('SELECT DISTINCT kosong_ke_asal AS n FROM karantina_kosong')).toEqual([{ n: 4 }]);
   expect(describeOutletResetNotice(heard.mock.calls[0]![0])).toEqual({
     title: 'Data outlet dikosongkan',
-    text: `Owner mengosongkan data outlet ini. Transaksi lama di tablet ini sudah dihapus. Buka shift baru sebelum berjualan lagi. Ada ${result.belumTerkirim} data yang belum terkirim dan ikut terhapus tanpa cadangan: ${NO_PASSWORD}`,
+    text: `Owner mengosongkan data outlet ini. Transaksi lama di tablet ini sudah dihapus. Buka shift baru sebelum berjualan lagi. ${result.belumTerkirim} data yang belum terkirim tetap disimpan di tablet ini. Owner memutuskannya di Koneksi Server.`,
   });
 });
 

@@ -113,7 +113,7 @@ export async function clearOutletData({
       rincian,
     },
   });
-  tellCleared({ outletId, asal, total, belumTerkirim, cadangan: fileName, cadanganGagal, dipulihkan });
+  tellCleared({ outletId, asal, total, belumTerkirim, dipulihkan });
   return { rincian, total, belumTerkirim, dikarantina, cadangan, cadanganGagal };
 }
 

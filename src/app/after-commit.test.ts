@@ -8,6 +8,8 @@ import { gabungKeBillArena } from '@/services/bills/arena-bills';
 import { recordCashMutation } from '@/services/cash/cash-movement.service';
 import { setDrawerConnected } from '@/services/cash/cash-drawer.service';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
 import { refundOrder } from '@/services/order/undo/refund-order';
 import { saveOrder, type SaveOrderInput } from '@/services/order/pay/save-paid';
 import { setReservationStatus } from '@/services/floor/reservations';
@@ -91,6 +93,40 @@ test('a sale gives out its coupons, ends its reservation, and prints no receipt 
   await expect.poll(async () => (await reservationOf(reservationId)).status).toBe('completed');
   const [paper, ...more] = printer.takeTexts();
   expect(paper).toContain('Piala Mei');
+  expect(more).toEqual([]);
+});
+
+test('a receipt comes by itself after a payment at the checkout, and not for who pays by phone', async () => {
+  await runBatch([settingUpsertStatement('struk_cetak_otomatis', '1')]);
+  const { payment: _, ...bill } = cashSale(counter, await cartOf(1));
+  const pay = async (byGuest: boolean) => {
+    const { orderId } = await saveOrderOpen({ ...bill, deliveryPartnerId: null });
+    const { items, potonganDimuat } = await resumeOrderToCart(orderId);
+    const { owner: userId, shiftId } = counter;
+    const sale = {
+      orderId,
+      userId,
+      shiftId,
+      items,
+      potonganDimuat,
+      totals: bill.totals,
+      orderDiscount: null,
+    };
+    await promoteOpenOrderToPaid({ ...sale, dpLayar: null, payment: BY_QRIS, byGuest });
+    return (await getFirst<{ nota: string }>('SELECT local_order_number AS nota FROM orders WHERE id = ?', [
+      orderId,
+    ]))!.nota;
+  };
+  await pay(true);
+  const atCheckout = await pay(false);
+  const [receipt, ...more] = await vi.waitUntil(
+    () => {
+      const texts = printer.takeTexts();
+      return texts.length > 0 && texts;
+    },
+    { timeout: 15_000 },
+  );
+  expect(receipt).toContain(atCheckout);
   expect(more).toEqual([]);
 });
 

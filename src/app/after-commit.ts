@@ -15,7 +15,7 @@ function follow(change: CommittedChange): void {
   if (drawer) void openDrawerOnCashEvent(drawer);
   const kitchen = tellKitchen(change);
   if (change.kind === 'paid') {
-    void issueCoupons(change.orderId, printReceipt(change, kitchen));
+    void issueCoupons(change.orderId, change.byGuest ? kitchen : printReceipt(change, kitchen));
     void completeReservation(change);
   }
   if (change.kind === 'paid' && change.money.length === 1) {

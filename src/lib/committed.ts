@@ -27,6 +27,8 @@ export interface OrderPaid extends OrderChange, MovedMoney {
   kind: 'paid';
   /** The reservation that the guests came with. */
   reservationId: string | null;
+  /** The guest has paid by phone: nobody stands at the checkout for it. */
+  byGuest?: boolean;
 }
 
 export interface MoneyReturned extends OrderChange, MovedMoney {

@@ -72,6 +72,7 @@ export async function settleBillFromGuestPayment(
     potonganDimuat: bill.potonganDimuat,
     savedBill: bill,
     dpLayar: order.deposit_amount,
+    byGuest: true,
     payment: {
       method: 'qris',
       cashTendered: null,

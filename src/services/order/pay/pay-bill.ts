@@ -41,13 +41,14 @@ export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   customerPhone?: string;
   customerAddress?: string;
   notes?: string;
+  byGuest?: boolean;
 }
 
 /** Pays a stored bill as the cart holds it, at the table where the cart has put it. */
 export async function promoteOpenOrderToPaid(
   request: PromoteToPaidRequest,
 ): Promise<{ localOrderNumber: string }> {
-  const { orderId, userId, payment, totals, items } = request;
+  const { orderId, userId, payment, totals, items, byGuest } = request;
   const { order, shiftId, lines } = await changeOrder(
     orderId,
     (read) => readBillPayment(read, request),
@@ -56,7 +57,7 @@ export async function promoteOpenOrderToPaid(
   const outletId = order.outlet_id ?? '';
   const money = moneyReceived(request, order.deposit_amount ?? 0);
   const { reservation_id: reservationId } = order;
-  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, reservationId });
+  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, reservationId, byGuest });
   logItemCancellation(orderId, userId, lines, request.pembatalan ?? null);
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({

@@ -41,6 +41,23 @@ export async function savePrinterConfig(
   await run(statement, values);
 }
 
+/**
+ * A clock that was ahead when a printer was chosen would have it owe nothing until that time has come: it has been
+ * there since this order at the latest. Stickers have a baseline of their own, which hangs on the time as it is.
+ */
+export async function correctPrinterTimes(
+  printers: readonly PrinterConfig[],
+  orderId: string,
+): Promise<void> {
+  const now = nowIso();
+  if (!printers.some(({ created_at: since }) => since && since > now)) return;
+  await run(
+    `UPDATE printer_configs SET created_at = MIN(?1, COALESCE((SELECT created_at FROM orders WHERE id = ?2), ?1))
+     WHERE created_at > ?1 AND type <> 'label'`,
+    [now, orderId],
+  );
+}
+
 export function deletePrinterConfig(role: PrinterRole): Promise<void> {
   return run('DELETE FROM printer_configs WHERE type = ?', [role]);
 }

@@ -5,7 +5,13 @@ import { couponPageToEscPos } from '@/printing/paper-line';
 import { renderKitchenTicket, type KitchenDiff } from '@/printing/kitchen-ticket';
 import { labelSetupFromPrinter, renderLabelProgram } from '@/printing/label-programs';
 import { labelUnitsForChanges, type LabelUnit } from '@/printing/label-units';
-import { cutsPaper, getLabelPrinterConfig, paperWidth, type PrinterConfig } from '@/printing/printer-configs';
+import {
+  correctPrinterTimes,
+  cutsPaper,
+  getLabelPrinterConfig,
+  paperWidth,
+  type PrinterConfig,
+} from '@/printing/printer-configs';
 import { printWhenReady } from '@/printing/transport';
 import {
   hasStickers,
@@ -66,6 +72,10 @@ async function printKitchenChanges(
 ): Promise<KitchenPrintResult> {
   await adoptOrderForKitchen(orderId);
   const printers = hanyaLabel ? [] : await listKitchenPrinters();
+  await correctPrinterTimes(
+    printers.map(({ cfg }) => cfg),
+    orderId,
+  );
   const labelPrinter = await labelPrinterForOrder(orderId);
   if (printers.length === 0 && !labelPrinter) return { status: 'tanpa-printer' };
   const plan = await loadKitchenPrintPlan(orderId, printers, labelPrinter);

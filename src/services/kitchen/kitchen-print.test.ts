@@ -177,6 +177,15 @@ test('nothing is owed of what was undone, nor to a printer that came later', asy
   expect(await owed()).toEqual([]);
 });
 
+test('a printer that was chosen while the clock was ahead owes what it did not print since', async () => {
+  await saveOrder(cashSale(counter, await menuLines({ 'Kopi Susu': 1 })));
+  await run("UPDATE printer_configs SET created_at = '2999-01-01' WHERE type = 'bar'");
+  bar.isOff = true;
+  const { orderId } = await saveOrder(cashSale(counter, await menuLines({ 'Kopi Susu': 1 })));
+  expect(await queueKitchenPrint(orderId)).toMatchObject({ status: 'gagal' });
+  expect(await owed()).toEqual([orderId]);
+});
+
 test('the bar owes nothing of what was paid when the kitchen still made its drinks', async () => {
   const drinks = await categoryOf('Minuman');
   await setCategoryPrinter(drinks, 'dapur');

@@ -2,6 +2,7 @@ import { query } from '@/db/background';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { marks } from '@/db/statements';
+import { nowIso } from '@/lib/time';
 import { getLabelPrinterConfig, type PrinterConfig } from '@/printing/printer-configs';
 import { readRestoreTime } from './adoption';
 import { isDeadOrder, listKitchenPrinters, loadKitchenPrintPlans, owesLabels } from './kitchen-plan';
@@ -66,11 +67,14 @@ export async function listUnprintedKitchenOrders(outletId: string): Promise<Owed
     labelPrinter,
     query,
   );
+  const now = nowIso();
   return plans.flatMap((plan) => {
     const { id: orderId, local_order_number: nomor, created_at: created } = plan.nota;
     const wasThere = ({ created_at: since }: PrinterConfig) => !since || !created || since <= created;
+    // Its baseline knows what is from before the printer, whatever the clock said then.
+    const hadLabels = () => (labelPrinter!.created_at ?? '') > now || wasThere(labelPrinter!);
     const owesTickets = plan.perPrinter.some(({ cfg }) => wasThere(cfg));
-    const owesStickers = owesLabels(plan) && wasThere(labelPrinter!);
+    const owesStickers = owesLabels(plan) && hadLabels();
     if (!owesTickets && !owesStickers) return [];
     const owed = owesTickets ? plan.perPrinter : [plan.label!];
     const mungkinTercetak = owed.some(({ selisih }) => selisih.ragu.length > 0);

@@ -23,10 +23,10 @@ export function matchesBillSearch(card: OpenBillCard, key: string): boolean {
   return digits.length >= SHORTEST_PHONE_PART && (hp ?? '').replace(/\D/g, '').includes(digits);
 }
 
-/** Where its guests are, in the words of the room. */
-export function billPlaceLabels(card: OpenBillCard): string[] {
+/** Where its guests are, in the words of the room; `table` is what the business calls its tables. */
+export function billPlaceLabels(card: OpenBillCard, table: string): string[] {
   if (card.arenaSesiId) return [`Arena${card.mejaArena ? ` · ${card.mejaArena}` : ''}`];
-  const places = [...(card.kode ? ['QR'] : []), ...card.meja.map((table) => `Meja ${table}`)];
+  const places = [...(card.kode ? ['QR'] : []), ...card.meja.map((number) => `${table} ${number}`)];
   return places.length > 0 ? places : [orderTypeLabel(card.orderType)];
 }
 

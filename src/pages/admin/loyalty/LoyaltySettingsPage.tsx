@@ -11,7 +11,8 @@ import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { TextField } from '@/components/ui/TextField';
 import { MAX_TIERS, TIER_BASIS_TEXT, withNextTier, withoutTier } from '@/lib/people/loyalty-form';
-import { pointsFor, type TierBasis } from '@/lib/people/loyalty-rules';
+import { formatRupiah } from '@/lib/money/money';
+import type { TierBasis } from '@/lib/people/loyalty-rules';
 import { pathOf } from '@/lib/shell/screens';
 import { useAppStore } from '@/stores/app.store';
 import { LoyaltyTierCard } from './LoyaltyTierCard';
@@ -81,7 +82,7 @@ export function LoyaltySettingsPage() {
                   label="Rasio Poin (rupiah = 1 poin)"
                   value={form.ratio}
                   onChange={changeRatio}
-                  hint={`Rp 10.000 belanja = ${pointsFor(10_000, form.pointsPerRupiah)} poin`}
+                  hint={form.pointsPerRupiah > 0 && `${formatRupiah(Number(form.ratio))} belanja = 1 poin`}
                 />
                 <NumberField
                   whole

@@ -21,6 +21,7 @@ import { useAllBills } from '@/pages/kasir/open-bill/BillPicker';
 import { BillSearchField } from '@/pages/kasir/open-bill/BillSearchField';
 import { chooseFromBill, type DishesOfBill } from '@/pages/kasir/open-bill/choose-from-bill';
 import type { BillMergeChoice } from '@/services/bills/merge-bills';
+import { useFeatureFlags } from '@/stores/feature-flags';
 
 const FEW = 3;
 
@@ -61,6 +62,7 @@ function BillList({
 }) {
   const [search, setSearch] = useState('');
   const bills = useAllBills();
+  const { table } = useFeatureFlags().labels;
   const kitchen = useKitchenName();
   const key = normalizeBillSearch(search);
   const offered = bills.data?.filter(
@@ -104,7 +106,7 @@ function BillList({
                       </StateTag>
                     )
                   }
-                  detail={detailOf(card)}
+                  detail={detailOf(card, table)}
                   amount={<Amount value={card.total} />}
                   onClick={() => onChoose(card)}
                 />
@@ -131,6 +133,7 @@ function ChosenBill({
   onChange: (choice: BillMergeChoice | null) => void;
 }) {
   const { kartu: card, cara: way, pilihan } = value;
+  const { table } = useFeatureFlags().labels;
   const [dishes, setDishes] = useState<DishesOfBill | null>(null);
   const {
     run: chooseDishes,
@@ -146,7 +149,7 @@ function ChosenBill({
       <div className="flex items-center gap-3 rounded-tombol bg-baki py-1 pl-3">
         <div className="min-w-0 flex-1">
           <p className="truncate font-tebal">{titleOf(card)}</p>
-          <p className="truncate text-label text-tinta-2">{billPlaceLabels(card).join(' · ')}</p>
+          <p className="truncate text-label text-tinta-2">{billPlaceLabels(card, table).join(' · ')}</p>
         </div>
         <Amount value={card.total} />
         <Button kind="polos" size="sedang" disabled={busy} onClick={() => onChange(null)}>
@@ -207,10 +210,10 @@ function titleOf(card: OpenBillCard): string {
   return card.kode && card.kode !== name ? `${card.kode} · ${name}` : name;
 }
 
-function detailOf(card: OpenBillCard): string {
+function detailOf(card: OpenBillCard, table: string): string {
   return [
     `#${card.nomor.join(', #')}`,
-    ...billPlaceLabels(card),
+    ...billPlaceLabels(card, table),
     `${card.jumlahMenu} menu`,
     card.belumDibuat > 0 && `${card.belumDibuat} menunggu dibuat`,
   ]

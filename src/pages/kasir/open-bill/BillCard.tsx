@@ -10,6 +10,7 @@ import { billDisplayName, billPlaceLabels } from '@/lib/order/bill-search';
 import { billNumberLabel, type OpenBillCard } from '@/lib/order/open-bill';
 import { unmadeText } from '@/lib/order/unpaid-orders';
 import { bisaQrTambahPesanan } from '@/services/bills/guest-bill';
+import { useFeatureFlags } from '@/stores/feature-flags';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
 import type { OpenBillPurpose } from './use-open-bill';
 import { BillContents } from './BillContents';
@@ -42,6 +43,7 @@ export const BillCard = memo(function BillCard({
 }) {
   const { nama, kode, nomor, hp, kodePribadi, jumlahMenu, belumDibuat, hanyaDibuat } = card;
   const name = billDisplayName(card);
+  const { table } = useFeatureFlags().labels;
   const isEmpty = jumlahMenu === 0;
   return (
     <article
@@ -60,7 +62,7 @@ export const BillCard = memo(function BillCard({
           <Amount value={card.total} size="judul" />
         </span>
         <span className="flex w-full items-center gap-2 text-label text-tinta-2">
-          {billPlaceLabels(card).map((place) => (
+          {billPlaceLabels(card, table).map((place) => (
             <StateTag key={place} state={card.arenaSesiId ? 'pilih' : 'info'} sign={false}>
               {place}
             </StateTag>

@@ -10,15 +10,16 @@ import { billDisplayName, matchesBillSearch, normalizeBillSearch } from '@/lib/o
 import { billNumberLabel, type OpenBillCard } from '@/lib/order/open-bill';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
 import { useAppStore } from '@/stores/app.store';
+import { useFeatureFlags } from '@/stores/feature-flags';
 import { BillSearchField } from './BillSearchField';
 import type { KindChoice } from './use-target-kind';
 
 const FEW = 5;
 
 /** Where a bill's guests are, as the room calls it. */
-export function billPlace(card: OpenBillCard): string {
+export function billPlace(card: OpenBillCard, table: string): string {
   if (card.arenaSesiId) return card.mejaArena ?? 'Meja Arena';
-  return card.meja.length > 0 ? `Meja ${card.meja.join(', ')}` : billDisplayName(card);
+  return card.meja.length > 0 ? `${table} ${card.meja.join(', ')}` : billDisplayName(card);
 }
 
 /** All unpaid bills of the outlet, also those that their tables show. */
@@ -47,6 +48,7 @@ export function BillPicker({
   onChoose: (card: OpenBillCard) => void;
   onClose: () => void;
 }) {
+  const { table } = useFeatureFlags().labels;
   const [search, setSearch] = useState('');
   const key = normalizeBillSearch(search);
   const found = offered?.filter((card) =>
@@ -84,7 +86,7 @@ export function BillPicker({
             {cards.map((card) => (
               <ListRow
                 key={card.kunci}
-                title={billPlace(card)}
+                title={billPlace(card, table)}
                 detail={[
                   card.kode ?? billNumberLabel(card),
                   card.meja.length > 0 && card.nama,

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { billDisplayName } from '@/lib/order/bill-search';
 import { tampilDiOpenBill, type OpenBillCard } from '@/lib/order/open-bill';
+import { useFeatureFlags } from '@/stores/feature-flags';
 import { BillPicker, billPlace, useAllBills } from './BillPicker';
 import { DishesToMerge } from './DishesToMerge';
 import { useTargetKind } from './use-target-kind';
@@ -8,6 +9,7 @@ import { useTargetKind } from './use-target-kind';
 /** First which bill takes the dishes, then which dishes. */
 export function MergeBillDialog({ source, onClose }: { source: OpenBillCard; onClose: () => void }) {
   const [target, setTarget] = useState<OpenBillCard | null>(null);
+  const { table } = useFeatureFlags().labels;
   const bills = useAllBills();
   const offered = bills.data?.filter(
     (card) =>
@@ -30,7 +32,7 @@ export function MergeBillDialog({ source, onClose }: { source: OpenBillCard; onC
       />
     );
   }
-  const to = billPlace(target);
+  const to = billPlace(target, table);
   return (
     <DishesToMerge
       source={source}

@@ -213,7 +213,7 @@ function NoBills({
 function whereSeated(cards: readonly OpenBillCard[], table: string): string {
   const names = cards
     .slice(0, 3)
-    .map((card) => [card.nama, ...billPlaceLabels(card)].filter(Boolean).join(' · '));
+    .map((card) => [card.nama, ...billPlaceLabels(card, table)].filter(Boolean).join(' · '));
   const rest = cards.length > 3 ? ` dan ${cards.length - 3} lainnya` : '';
   return `${names.join(', ')}${rest} ada di Denah ${table}.`;
 }

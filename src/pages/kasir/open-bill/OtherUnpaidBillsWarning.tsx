@@ -7,6 +7,7 @@ import { formatRupiah } from '@/lib/money/money';
 import { billPlaceLabels } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { otherBillsQuery } from '@/services/bills/open-bills.queries';
+import { useFeatureFlags } from '@/stores/feature-flags';
 
 /** Such bills can't join. */
 const PAID_APART = 'Tagih juga sebelum pembeli pulang, sesudah bill ini lunas.';
@@ -46,6 +47,7 @@ function UnpaidBills({
     : areAll('nama')
       ? 'Ada bill lain dengan nama yang sama'
       : 'Pembeli ini masih punya bill lain';
+  const { table } = useFeatureFlags().labels;
   const showBills = useShowBills();
   const total = bills.reduce((sum, bill) => sum + bill.total, 0);
   return (
@@ -74,7 +76,7 @@ function UnpaidBills({
       </p>
       <ul className="max-h-30 overflow-y-auto font-biasa">
         {bills.map((bill) => (
-          <li key={bill.kunci}>{describe(bill)}</li>
+          <li key={bill.kunci}>{describe(bill, table)}</li>
         ))}
       </ul>
       <p className="font-biasa">{onMerge && areAll('bill') ? PAID_APART : advice}</p>
@@ -82,12 +84,12 @@ function UnpaidBills({
   );
 }
 
-function describe(bill: OpenBillCard): string {
+function describe(bill: OpenBillCard, table: string): string {
   const { cocok, kode, nama, nomor, total } = bill;
   const isSamePhone = cocok === 'hp';
   const which =
     cocok === 'bill'
       ? ['Nota satu bill, dari shift sebelumnya atau terkunci']
-      : [kode, isSamePhone && nama, ...billPlaceLabels(bill), isSamePhone && 'nomor HP sama'];
+      : [kode, isSamePhone && nama, ...billPlaceLabels(bill, table), isSamePhone && 'nomor HP sama'];
   return [...which, `#${nomor.join(', #')}`, formatRupiah(total)].filter(Boolean).join(' · ');
 }

@@ -21,7 +21,7 @@ export class KeranjangNotaBasi extends Error {
       )
       .join(', ');
     super(
-      `Isi nota ini sudah berubah di perangkat lain sejak dibuka di keranjang: ${daftar}. Ketuk Batal Resume lalu buka lagi notanya dari daftar meja atau pesanan tersimpan supaya keranjang memuat isi terbarunya.`,
+      `Isi nota ini sudah berubah di perangkat lain sejak dibuka di keranjang: ${daftar}. Ketuk Pembelian baru lalu buka lagi notanya dari daftar meja atau pesanan tersimpan supaya keranjang memuat isi terbarunya.`,
     );
   }
 }

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { wibClockText } from '@/lib/floor/clock';
+import { formatClock } from '@/lib/time';
 import { unsentInRangeQuery, type LocalReason, type ReportAnswer } from '@/reports/report-source';
 import { CombinedReportPinDialog } from './CombinedReportPinDialog';
 import { Button } from './ui/Button';
@@ -33,7 +33,7 @@ export function ReportSourceBanner({
   });
   if (!answer) return null;
   if (answer.sumber === 'pusat') {
-    const text = `Laporan gabungan semua perangkat outlet dari pusat, diperbarui pukul ${wibClockText(answer.diperbarui)}.`;
+    const text = `Laporan gabungan semua perangkat outlet dari pusat, diperbarui pukul ${formatClock(new Date(answer.diperbarui))}.`;
     const late = answer.belumTerbaru ? ' Belum terbaru karena pusat sedang tidak terjangkau.' : '';
     const missing = unsent > 0 ? ` ${unsent} transaksi di tablet ini belum terkirim dan belum termasuk.` : '';
     return late || missing ? (

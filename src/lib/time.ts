@@ -65,8 +65,9 @@ export function formatDateTime(time: Time | null | undefined, withClock = true):
 }
 
 /** 09.41, in the device's own zone. */
-export function formatClock(time: Date): string {
-  return `${two(time.getHours())}.${two(time.getMinutes())}`;
+export function formatClock(time: Time): string {
+  const date = instantOf(time);
+  return `${two(date.getHours())}.${two(date.getMinutes())}`;
 }
 
 /** A stored day, 2026-12-23, as people write it: 23/12/2026. */

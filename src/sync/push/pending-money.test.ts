@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { runBatch, type BatchStatement } from '@/db/database';
@@ -13,9 +13,13 @@ import {
 } from './pending-money';
 import { recordRowRejection } from './refusals';
 
+afterEach(() => void vi.unstubAllEnvs());
+
 const PAID_AT = '2026-12-23T03:00:00.000Z';
 
 beforeEach(async () => {
+  // The messages show the tablet's own time.
+  vi.stubEnv('TZ', 'Asia/Makassar');
   await openTestDatabase();
   await runBatch([insertRow('outlets', { id: OUTLET_ID, name: 'Pusat' })]);
 });
@@ -49,22 +53,22 @@ describe('money that the server does not have', () => {
   });
 });
 
-test('a moment is told as briefly as it is clear, by the clock of the business', () => {
-  const lateEvening = '2026-08-03T16:50:00Z';
+test('a moment is told as briefly as it is clear, by the clock of the tablet', () => {
+  const lateEvening = '2026-08-03T15:50:00Z';
   const at = (now: string) => [
     formatSyncAge(lateEvening, new Date(now)),
     formatLastSyncTime(lateEvening, new Date(now)),
   ];
-  expect(at('2026-08-03T16:59:00Z')).toEqual(['23.50', 'pukul 23.50']);
-  expect(at('2026-08-03T17:10:00Z')).toEqual(['kemarin 23.50', 'kemarin 23.50']);
-  expect(at('2026-08-06T17:10:00Z')).toEqual(['3 Agu 23.50', '3 Agu 23.50']);
+  expect(at('2026-08-03T15:59:00Z')).toEqual(['23.50', 'pukul 23.50']);
+  expect(at('2026-08-03T16:10:00Z')).toEqual(['kemarin 23.50', 'kemarin 23.50']);
+  expect(at('2026-08-06T16:10:00Z')).toEqual(['3 Agu 23.50', '3 Agu 23.50']);
   expect([formatSyncAge('besok'), formatLastSyncTime('besok')]).toEqual(['', 'belum pernah']);
 });
 
 test('the warnings say since when, and what is known of another device', () => {
   const now = new Date('2026-12-23T05:00:00Z');
   expect(pendingPaymentsText({ jumlah: 3, sejak: PAID_AT }, now)).toBe(
-    'Ada 3 pembayaran belum terkirim ke pusat sejak 10.00. Periksa internet lalu tekan Refresh.',
+    'Ada 3 pembayaran belum terkirim ke pusat sejak 11.00. Periksa internet lalu tekan Refresh.',
   );
   const device = {
     id: 'x',
@@ -79,7 +83,7 @@ test('the warnings say since when, and what is known of another device', () => {
   );
   expect(
     pendingDeviceText({ ...device, nama: 'Bar', terakhir_sinkron: PAID_AT, uang_tertunda: null }, now),
-  ).toBe('Bar belum sinkron sejak 10.00. Mungkin ada pembayaran yang belum terkirim.');
+  ).toBe('Bar belum sinkron sejak 11.00. Mungkin ada pembayaran yang belum terkirim.');
 });
 
 function order(status: 'paid' | 'open' | 'voided', refusals = 0): BatchStatement {

@@ -7,7 +7,7 @@ import { TextField } from '@/components/ui/TextField';
 import { formatRupiah } from '@/lib/money/money';
 import { formatQtyUnit } from '@/lib/money/quantity';
 import type { BillNews, ServerBill } from '@/lib/order/server-bill';
-import { formatWibClock, parseStoredTime } from '@/lib/time';
+import { formatClock, parseStoredTime } from '@/lib/time';
 
 const SHORTEST_REASON = 3;
 /** This question comes by itself, whatever is open, and its answers are whole sentences. */
@@ -181,5 +181,5 @@ function payerDescription(payer: ServerBill['pembayar']): string {
 
 function timeOf({ pada }: NonNullable<ServerBill['pembayar']>): string {
   if (!pada || Number.isNaN(parseStoredTime(pada).getTime())) return '';
-  return ` pukul ${formatWibClock(pada)}`;
+  return ` pukul ${formatClock(pada)}`;
 }

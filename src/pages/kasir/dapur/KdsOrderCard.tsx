@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button';
 import { StateTag } from '@/components/ui/StateTag';
 import { formatAgeShort, type BoardCard, type BoardItem } from '@/lib/kitchen/kitchen-board';
 import { formatQtyTimesSign } from '@/lib/money/quantity';
-import { formatClock, parseStoredTime } from '@/lib/time';
+import { formatClock } from '@/lib/time';
 
 export type KdsTab = 'antrean' | 'siap';
 
@@ -125,7 +125,7 @@ function CardHead({ card, minutes, isOldest }: KdsOrderCardProps) {
         <p className="ml-auto">
           {/* It takes no height: the card keeps its size when it becomes the oldest. */}
           {isOldest && <b className="-my-1 mr-2 inline-block text-judul/none font-tebal">Paling lama</b>}
-          {formatClock(parseStoredTime(card.created_at))}
+          {formatClock(card.created_at)}
         </p>
       </div>
     </header>

@@ -14,7 +14,7 @@ import { groupQueue, remainingPortions, type QueueGroup } from '@/services/kitch
 import { useViewport } from '@/components/use-viewport';
 import { formatQty, formatQtyTimesSign } from '@/lib/money/quantity';
 import { dishName } from '@/lib/order/dish-name';
-import { formatClock, parseStoredTime } from '@/lib/time';
+import { formatClock } from '@/lib/time';
 import { markItemsMade, tandaiSudahDibuat } from '@/services/kitchen/kitchen-marks';
 import { kitchenQueueQuery, type QueueLine } from '@/services/kitchen/kitchen-queue';
 import { useAppStore } from '@/stores/app.store';
@@ -133,7 +133,7 @@ function QueueCard({
   return (
     <Panel flush className="shrink-0">
       <header className="flex flex-wrap items-center gap-x-3 gap-y-1 border-b border-garis px-4 py-3">
-        <span className="text-judul font-tebal">{formatClock(parseStoredTime(pada))}</span>
+        <span className="text-judul font-tebal">{formatClock(pada)}</span>
         {tambahan && <StateTag state="pilih">Tambahan</StateTag>}
         {tagihan && <b className="font-tebal">{tagihan}</b>}
         <span className="font-tegas">{nama || `#${nomor}`}</span>

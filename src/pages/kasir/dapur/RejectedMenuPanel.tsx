@@ -6,7 +6,7 @@ import { ResultLine } from '@/components/ui/ResultLine';
 import { useSave } from '@/components/use-save';
 import { formatRupiah } from '@/lib/money/money';
 import { picuSinkronSegera, segarkanDariPusat } from '@/lib/sync-request';
-import { formatClock, parseStoredTime } from '@/lib/time';
+import { formatClock } from '@/lib/time';
 import {
   decideMenuChange,
   menuChangesQuery,
@@ -99,7 +99,7 @@ export function RejectedMenuPanel() {
 }
 
 function limitText({ arena_sesi_id, batas }: RejectedMenuEntry): string {
-  return arena_sesi_id ? 'sampai main selesai' : `sampai ${formatClock(parseStoredTime(batas))}`;
+  return arena_sesi_id ? 'sampai main selesai' : `sampai ${formatClock(batas)}`;
 }
 
 function resultText(

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { Amount } from '@/components/ui/Amount';
 import { formatQtyTimesSign } from '@/lib/money/quantity';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { formatWibClock } from '@/lib/time';
+import { formatClock } from '@/lib/time';
 import { billContentsQuery } from '@/services/bills/open-bills.queries';
 
 /** What is on the bill, by the time at which it was ordered. */
@@ -15,7 +15,7 @@ export function BillContents({ card }: { card: OpenBillCard }) {
   if (rows.length === 0) {
     return <p className="text-label text-tinta-2">Belum ada menu yang ditagih di bill ini.</p>;
   }
-  const times = rows.map(({ pada }) => (pada ? formatWibClock(pada) : ''));
+  const times = rows.map(({ pada }) => (pada ? formatClock(pada) : ''));
   const hasGroups = new Set(times).size > 1;
   return (
     <div className="rounded-tombol bg-baki px-3 py-2">

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { availableParallelism } from 'node:os';
 import { playHall } from '#test/simulation/hall-evening';
+import { playPair } from '#test/simulation/pairs/pair';
 import { prepareStage, simulate } from '#test/simulation/simulation';
 
 const PART = 'SIMULATED_PART';
@@ -8,45 +9,56 @@ const HALL_EVENINGS = 20;
 /** Each tablet is a program of its own that ends after a moment: it is hardly worth optimising, but worth compiling. */
 const FOR_SHORT_LIVES = ['--always-sparkplug', '--max-semi-space-size=64'];
 
+/** What is played: days of several tablets, or two tablets that change one bill at nearly the same moment. */
+type Kind = 'days' | 'pairs';
+
 /**
- * npm run simulate -- [how many days] [the number of the first]
- * Without a number it takes days that nobody has seen. One day alone is told with its whole story.
+ * npm run simulate -- [pairs] [how many] [the number of the first]
+ * Without a number it takes days that nobody has seen. One alone is told with its whole story.
  */
 export default async function main(): Promise<void> {
-  const [count = 200, first = Math.floor(Math.random() * 1e6) * 1000] = process.argv.slice(2).map(Number);
-  if (process.env[PART] || count === 1) return simulateHere(count, first);
+  const args = process.argv.slice(2);
+  const kind: Kind = args[0] === 'pairs' ? 'pairs' : 'days';
+  const [count = 200, first = Math.floor(Math.random() * 1e6) * 1000] = args
+    .filter((word) => word !== kind)
+    .map(Number);
+  if (process.env[PART] || count === 1) return simulateHere(kind, count, first);
   const parts = Math.min(availableParallelism(), Math.ceil(count / 10));
   const share = Math.ceil(count / parts);
   const began = performance.now();
   const codes = await Promise.all(
     Array.from({ length: parts }, (_, part) => {
       const from = first + part * share;
-      return simulateBeside(Math.min(share, first + count - from), from);
+      return simulateBeside(kind, Math.min(share, first + count - from), from);
     }),
   );
   const seconds = Math.round((performance.now() - began) / 1000);
-  console.info(`${count} days from ${first} in ${seconds} s`);
+  console.info(`${count} ${kind} from ${first} in ${seconds} s`);
   if (codes.some((code) => code !== 0)) process.exitCode = 1;
 }
 
-function simulateBeside(count: number, first: number): Promise<number | null> {
-  const args = [...FOR_SHORT_LIVES, 'scripts/run.mjs', 'scripts/simulate.ts', String(count), String(first)];
+function simulateBeside(kind: Kind, count: number, first: number): Promise<number | null> {
+  const what = [kind, String(count), String(first)];
+  const args = [...FOR_SHORT_LIVES, 'scripts/run.mjs', 'scripts/simulate.ts', ...what];
   const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, [PART]: '1' } });
   return new Promise((resolve) => child.on('exit', resolve));
 }
 
-async function simulateHere(count: number, first: number): Promise<void> {
+async function simulateHere(kind: Kind, count: number, first: number): Promise<void> {
   // Refusals belong to the day, and where they were thrown takes long to tell.
   if (count > 1) Error.stackTraceLimit = 0;
   const stage = await prepareStage();
   for (let seed = first; seed < first + count; seed += 1) {
     // Some days end in a hall where people play.
-    const parts = seed % HALL_EVENINGS === 0 ? [simulate, playHall] : [simulate];
+    const ofDay = seed % HALL_EVENINGS === 0 ? [simulate, playHall] : [simulate];
+    const parts = kind === 'pairs' ? [playPair] : ofDay;
     for (const play of parts) {
       const { faults, story } = await play(stage, seed);
       if (count === 1) console.info(story.join('\n'));
       if (faults.length === 0) continue;
-      console.error(`Day ${seed} (npm run simulate -- 1 ${seed}):\n  ${faults.join('\n  ')}`);
+      console.error(
+        `${kind === 'pairs' ? 'Pair' : 'Day'} ${seed} (npm run simulate -- ${kind} 1 ${seed}):\n  ${faults.join('\n  ')}`,
+      );
       process.exitCode = 1;
     }
   }

@@ -1,4 +1,12 @@
-import { bacaSerentak, getFirst, runBatch, type BatchStatement, type Query, type SqlValue } from './database';
+import {
+  bacaSerentak,
+  getFirst,
+  runBatch,
+  type BatchStatement,
+  type Database,
+  type Query,
+  type SqlValue,
+} from './database';
 import { breakIf } from './statements';
 
 /** What the checks have ruled out. If it is true when the change is written, nothing is written. */
@@ -15,6 +23,7 @@ export interface CheckedChange<Result> {
 }
 
 const ATTEMPTS = 3;
+const COUNTER = { bacaSerentak, getFirst, runBatch };
 
 /**
  * The way of every change that has rules: its facts are read in one turn of the queue, judged without waiting,
@@ -24,18 +33,19 @@ const ATTEMPTS = 3;
 export async function writeChecked<Facts, Result>(
   read: (query: Query) => Promise<Facts>,
   decide: (facts: Facts) => CheckedChange<Result>,
+  database: Pick<Database, keyof typeof COUNTER> = COUNTER,
 ): Promise<Result> {
   for (let attempt = 1; ; attempt += 1) {
-    const { statements, obstacles = [], result } = decide(await bacaSerentak(read));
+    const { statements, obstacles = [], result } = decide(await database.bacaSerentak(read));
     if (!statements) return result;
     try {
-      await runBatch([
+      await database.runBatch([
         ...obstacles.map(({ condition, values }) => breakIf(condition, values)),
         ...statements,
       ]);
       return result;
     } catch (error) {
-      if (!(await isAnyInTheWay(obstacles))) throw error;
+      if (!(await isAnyInTheWay(database, obstacles))) throw error;
       if (attempt === ATTEMPTS) {
         throw new Error('Datanya sedang diubah di perangkat lain. Coba lagi.', { cause: error });
       }
@@ -43,7 +53,10 @@ export async function writeChecked<Facts, Result>(
   }
 }
 
-async function isAnyInTheWay(obstacles: readonly Obstacle[]): Promise<boolean> {
+async function isAnyInTheWay(
+  { getFirst }: Pick<Database, 'getFirst'>,
+  obstacles: readonly Obstacle[],
+): Promise<boolean> {
   if (obstacles.length === 0) return false;
   const conditions = obstacles.map(({ condition }) => `(${condition})`).join(' OR ');
   const values = obstacles.flatMap((obstacle) => obstacle.values);

@@ -1437,3 +1437,8 @@ CREATE INDEX idx_orders_reservasi ON orders (reservation_id) WHERE reservation_i
 CREATE INDEX idx_purchase_order_items_pembelian ON purchase_order_items (purchase_order_id);
 CREATE INDEX idx_stock_mutations_pembelian ON stock_mutations (purchase_order_id) WHERE purchase_order_id IS NOT NULL;
 CREATE INDEX idx_loyalty_point_logs_member ON loyalty_point_logs (member_id);
+CREATE TABLE nota_pusat (
+  order_id TEXT PRIMARY KEY,
+  isi TEXT NOT NULL,
+  ubahan TEXT NOT NULL DEFAULT '{}'
+);

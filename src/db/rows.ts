@@ -585,6 +585,11 @@ export interface Tables {
     is_dirty: number;
     versi_lokal: number;
   };
+  nota_pusat: {
+    order_id: string;
+    isi: string;
+    ubahan: string;
+  };
   order_discounts: {
     id: string;
     order_id: string | null;

@@ -309,6 +309,7 @@ export const TABLES = {
   gambar_server: {},
   karantina_kosong: {},
   laci_terbuka_pusat: { ofOutlet: true },
+  nota_pusat: { partOf: ['order_id', 'orders'] },
   potongan_dilepas: { partOf: ['order_id', 'orders'] },
   sync_log: { ofOutlet: true },
   tarikan_tertunda: {},

@@ -115,22 +115,18 @@ test('a bill that another tablet has only looked at is saved here, and the kitch
   expect(await portions()).toEqual([{ quantity: 3 }]);
 });
 
-test('dishes that were added while another tablet changed the bill are told of, as nobody would charge them', async () => {
+test('dishes that were added while another tablet changed the bill are still due', async () => {
+  await addDishesWhile({ notes: 'Ulang tahun' });
+  const lines = [{ notes: null }, { notes: 'Tanpa gula' }];
+  expect(await query('SELECT notes FROM order_items ORDER BY rowid')).toEqual(lines);
   const { records } = server.business.sync;
-  const later = new Date(Date.now() + 60_000).toISOString();
-  records.store('orders', {
-    ...records.rows('orders')[0],
-    owner_device_id: 'perangkat-2',
-    updated_at: later,
-  });
-  const [more] = await cartOf(2);
-  cart().addItem({ ...more!, notes: 'Tanpa gula' });
-  void server.disturb('/api/v1/mobile/sync/pull', { status: 500 });
-  await keepCart();
-  for (let run = 0; run < 3; run += 1) {
-    await vi.waitUntil(() => !sinkronSedangBerjalan());
-    await syncNow(true);
-  }
+  expect(records.rows('order_items')).toMatchObject(lines);
+  expect(records.find('orders', orderId)?.data.notes).toBe('Ulang tahun');
+  expect(await listKeptNotices()).toEqual([]);
+});
+
+test('dishes that were added while another tablet took the money are told of, as nobody would charge them', async () => {
+  await addDishesWhile({ status: 'paid', struk_kode: 'LAIN' });
   expect(await query('SELECT notes FROM order_items')).toEqual([{ notes: null }]);
   const { muatKabar, tutup } = useKitchenPrintStore.getState();
   const notices = () => useKitchenPrintStore.getState().gagal.filter(({ kabar }) => kabar);
@@ -151,6 +147,21 @@ test('dishes that were added while another tablet changed the bill are told of, 
   await muatKabar();
   expect(notices()).toEqual([]);
 });
+
+async function addDishesWhile(elsewhere: Record<string, unknown>): Promise<void> {
+  const { records } = server.business.sync;
+  const later = new Date(Date.now() + 60_000).toISOString();
+  const changes = { ...elsewhere, owner_device_id: 'perangkat-2', updated_at: later };
+  records.store('orders', { ...records.rows('orders')[0], ...changes });
+  const [more] = await cartOf(2);
+  cart().addItem({ ...more!, notes: 'Tanpa gula' });
+  void server.disturb('/api/v1/mobile/sync/pull', { status: 500 });
+  await keepCart();
+  for (let run = 0; run < 3; run += 1) {
+    await vi.waitUntil(() => !sinkronSedangBerjalan());
+    await syncNow(true);
+  }
+}
 
 test('a bill that was paid elsewhere is told, and neither charged nor loaded again', async () => {
   server.business.sync.records.change('orders', orderId, {

@@ -2,7 +2,7 @@ import type { Business, ServerDevice } from '#test/central-server/business';
 import { MORNING, openBusiness } from './business';
 import { Network } from './network';
 import type { Stage } from './simulation';
-import { Tablet, type Fetch } from './tablet';
+import { Tablet, uuid, type Fetch } from './tablet';
 import { VirtualTime } from './virtual-time';
 import { seededRandom } from '#test/random';
 
@@ -23,7 +23,7 @@ export function linkTablets(
 ): LinkedTablets {
   const time = new VirtualTime(MORNING);
   const random = seededRandom(seed * 7919);
-  const business = openBusiness(start, time, () => `p-${random(2 ** 31)}-${random(2 ** 31)}`);
+  const business = openBusiness(start, time, () => uuid(new Uint8Array(16).map(() => random(256))));
   const { records } = business.sync;
   for (const { id } of records.rows('outlets')) records.change('outlets', id, outlet);
   const open = (device: ServerDevice) => {

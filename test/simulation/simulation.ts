@@ -16,7 +16,7 @@ import { setUpShop } from './new-shop';
 import type { Network } from './network';
 import { actOutside, settle } from './outside';
 import { compileApp, type Program } from './program';
-import type { Tablet, World } from './tablet';
+import { uuid, type Tablet, type World } from './tablet';
 import { Touched } from './touched';
 import { VirtualTime } from './virtual-time';
 
@@ -74,7 +74,9 @@ export class Day {
     this.#actions = ACTIONS.fewest + this.random(ACTIONS.most - ACTIONS.fewest + 1);
     if (this.random(LONG_DAY.everyNth) === 0) this.#actions = LONG_DAY.actions;
     this.#world = { time: this.time, random: this.random, program, schema };
-    this.business = openBusiness(start, this.time, () => `p-${this.random(2 ** 31)}-${this.random(2 ** 31)}`);
+    this.business = openBusiness(start, this.time, () =>
+      uuid(new Uint8Array(16).map(() => this.random(256))),
+    );
     const { sync } = this.business;
     sync.moneyWins = this.random(4) > 0;
     sync.pageSize = [500, 30, 7][this.random(3)]!;

@@ -224,7 +224,8 @@ function clockOf(now: () => number): DateConstructor {
   } as DateConstructor;
 }
 
-function uuid(bytes: Uint8Array): string {
+/** As devices and servers make them. */
+export function uuid(bytes: Uint8Array): string {
   bytes[6] = (bytes[6]! & 0x0f) | 0x40;
   bytes[8] = (bytes[8]! & 0x3f) | 0x80;
   const hex = Buffer.from(bytes).toString('hex');

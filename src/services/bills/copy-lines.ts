@@ -1,7 +1,7 @@
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
-import { newId } from '@/lib/uuid';
+import { derivedId } from '@/lib/derived-id';
 import type { StoredBill, StoredLine } from '@/services/order/ground/stored-bill';
 
 export interface LineCopy {
@@ -32,7 +32,12 @@ export function copyLine(
   now: string,
 ): WholeLine {
   const fresh = { synced_at: null, versi_lokal: 0 };
-  const own = <Row extends object>(row: Row) => ({ ...row, ...fresh, id: newId(), order_item_id: copy.id });
+  const own = <Row extends { id: string }>(row: Row) => ({
+    ...row,
+    ...fresh,
+    id: derivedId(row.id, copy.id),
+    order_item_id: copy.id,
+  });
   const discounts = belongings.discounts.filter((row) => row.order_item_id === line.id);
   return {
     line: {

@@ -1,9 +1,9 @@
 import type { BatchStatement } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertQuietly, updateQuietly, updateRow } from '@/db/statements';
-import { newId } from '@/lib/uuid';
-import { billContent, orderDiscountRow } from '@/services/order/ground/bill-content';
-import { pernyataanPotonganDilepas } from '@/services/order/price/released-discounts';
+import { derivedId } from '@/lib/derived-id';
+import { billContent, orderDiscountRow, rowsBehind } from '@/services/order/ground/bill-content';
+import { releaseDiscountStatements } from '@/services/order/price/released-discounts';
 import type { StoredBill } from '@/services/order/ground/stored-bill';
 
 type DiscountRow = Tables['order_discounts'];
@@ -21,6 +21,17 @@ export interface MergedDiscounts {
  * keeps its row, and what the other bill had as a whole goes to that bill's own dishes.
  */
 export function mergeDiscounts(taking: StoredBill, given: StoredBill): MergedDiscounts {
+  const merged = mergeOne(taking, given);
+  const surplus = surplusRows(taking);
+  if (surplus.length === 0) return merged;
+  const released = releaseDiscountStatements(
+    taking.order.id,
+    surplus.map(({ id }) => id),
+  );
+  return { ...merged, statements: [...released, ...merged.statements] };
+}
+
+function mergeOne(taking: StoredBill, given: StoredBill): MergedDiscounts {
   const [target, own] = withAmountOfNow(taking);
   const [source, other] = withAmountOfNow(given);
   if (!other)
@@ -44,8 +55,7 @@ export function mergeDiscounts(taking: StoredBill, given: StoredBill): MergedDis
     source,
     target: joined.target,
     statements: [
-      ...pernyataanPotonganDilepas(target.order.id, [own.id]),
-      { statement: 'DELETE FROM order_discounts WHERE id = ?', values: [own.id] },
+      ...releaseDiscountStatements(target.order.id, [own.id]),
       ...discounted.map(({ id, discount_amount }) => updateRow('order_items', id, { discount_amount })),
       ...spread.discounts
         .filter((row) => !target.discounts.includes(row))
@@ -60,7 +70,15 @@ function withAmountOfNow(bill: StoredBill): [StoredBill, DiscountRow | undefined
   const stored = orderDiscountRow(bill.discounts);
   if (!stored) return [bill, undefined];
   const row = { ...stored, amount: billContent(bill).orderDiscount?.amount ?? 0 };
-  return [{ ...bill, discounts: bill.discounts.map((one) => (one === stored ? row : one)) }, row];
+  const surplus = surplusRows(bill);
+  const discounts = bill.discounts.filter((one) => !surplus.includes(one));
+  return [{ ...bill, discounts: discounts.map((one) => (one.id === row.id ? row : one)) }, row];
+}
+
+/** Rows whose amounts the bill's one discount has taken in. */
+function surplusRows({ discounts }: StoredBill): DiscountRow[] {
+  const row = orderDiscountRow(discounts);
+  return row ? rowsBehind(row, discounts).filter(({ id }) => id !== row.id) : [];
 }
 
 const rank = ({ voucher_id, promotion_id }: DiscountRow) => (voucher_id ? 2 : promotion_id ? 1 : 0);
@@ -79,7 +97,12 @@ function changed(target: StoredBill, row: DiscountRow, changes: Partial<Discount
 }
 
 function moved(row: DiscountRow, target: StoredBill): Changed {
-  const own = { ...row, ...fixed(row.amount), id: newId(), order_id: target.order.id };
+  const own = {
+    ...row,
+    ...fixed(row.amount),
+    id: derivedId(row.id, target.order.id),
+    order_id: target.order.id,
+  };
   return {
     statements: [insertQuietly('order_discounts', own)],
     target: { ...target, discounts: [...target.discounts, own] },
@@ -118,7 +141,15 @@ function withDiscountOnLines(bill: StoredBill, row: DiscountRow): StoredBill {
       ...bill.discounts.filter((one) => one !== row),
       ...[...shares].flatMap(([order_item_id, share]) =>
         share > 0
-          ? [{ ...row, ...fixed(share), id: newId(), type: 'discount_item' as const, order_item_id }]
+          ? [
+              {
+                ...row,
+                ...fixed(share),
+                id: derivedId(row.id, order_item_id),
+                type: 'discount_item' as const,
+                order_item_id,
+              },
+            ]
           : [],
       ),
     ],

@@ -2,6 +2,7 @@ import { readOutlet } from '@/db/current-outlet';
 import type { BatchStatement, Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { updateRow } from '@/db/statements';
+import { derivedId } from '@/lib/derived-id';
 import { discountAmountOf, isSavedLine } from '@/lib/order/cart-line';
 import { prepareCostSnapshots, type CostSnapshots } from '@/services/order/price/cost-snapshots';
 import { readMenu } from '@/services/order/ground/menu-facts';
@@ -59,7 +60,8 @@ export function joinedPriceStatements(
       .filter((line) => !isSavedLine(line))
       .flatMap((gift) => {
         const context = { orderId, costs, final: false, now };
-        const { statements, components } = newLineStatements(context, gift, { id: gift.line_id });
+        const id = derivedId(orderId, gift.added_by_promo ?? '', gift.menu_item_id);
+        const { statements, components } = newLineStatements(context, gift, { id });
         return [...statements, ...components];
       }),
     updateRow('orders', orderId, orderTotalsColumns(order, bill, outlet)),

@@ -16,18 +16,19 @@ import { splitNote } from '@/lib/order/bill-notes';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { relatedId } from '@/lib/derived-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { hasDeposit } from '@/services/order/price/money-rules';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
-import { billContent, orderDiscountRow } from '@/services/order/ground/bill-content';
+import { billContent, orderDiscountRow, rowsBehind } from '@/services/order/ground/bill-content';
 import { nextOrderNumber, numberTaken } from '@/services/order/bill/order-number';
 import { totalsColumns } from '@/services/order/bill/order-statements';
 import { partOfBill } from '@/services/order/price/price-bill';
 import {
   pernyataanBuangPotonganBasi,
-  pernyataanPotonganDilepas,
+  releaseDiscountStatements,
 } from '@/services/order/price/released-discounts';
 import { readStoredBill, type StoredBill, type StoredLine } from '@/services/order/ground/stored-bill';
 import { assertNotPriceLocked, resolveTariff } from '@/services/order/price/tariff';
@@ -245,12 +246,15 @@ function priceSplitParts(
 
 /** The discount of the whole bill is now one of less, and goes where only gifts are left. */
 function orderDiscountStatements({ order, discounts }: StoredBill, amount: number): BatchStatement[] {
-  const { id = '' } = orderDiscountRow(discounts) ?? {};
-  // A discount travels with its order.
-  if (amount > 0) return [updateQuietly('order_discounts', id, { amount })];
+  const row = orderDiscountRow(discounts)!;
+  const rows = rowsBehind(row, discounts);
+  const { id, value_type } = row;
+  const value = rows.length > 1 ? amount : row.value;
+  const gone = rows.map((one) => one.id).filter((one) => amount <= 0 || one !== id);
   return [
-    ...pernyataanPotonganDilepas(order.id, [id]),
-    { statement: 'DELETE FROM order_discounts WHERE id = ?', values: [id] },
+    ...releaseDiscountStatements(order.id, gone),
+    // A discount travels with its order.
+    ...(amount > 0 ? [updateQuietly('order_discounts', id, { value_type, value, amount })] : []),
   ];
 }
 
@@ -265,14 +269,14 @@ function copiesOf(
   const isWhole = jumlahSisa === 0;
   const made = isWhole ? null : splitMadeCounts(jumlahPindah, jumlahSisa, ...progressOf(line));
   const moved: LineCopy = {
-    id: newId(),
+    id: relatedId(line.id, baruId),
     orderId: baruId,
     quantity: jumlahPindah,
     subtotal: nilaiPindah,
     made: made?.pindah ?? null,
   };
   const left: LineCopy = {
-    id: newId(),
+    id: relatedId(line.id, 'sisa'),
     orderId: bill.order.id,
     quantity: jumlahSisa,
     subtotal: nilaiSisa,

@@ -1,4 +1,4 @@
-import { query, runBatch } from '@/db/database';
+import { query, runBatch, type BatchStatement } from '@/db/database';
 import { deleteSettingStatement, settingUpsertStatement } from '@/db/settings';
 
 /** Something that staff have to read, also where the app ends before they do. */
@@ -10,10 +10,8 @@ export interface KeptNotice {
 
 const PREFIX = 'kabar:';
 
-export async function keepNotices(notices: readonly KeptNotice[]): Promise<void> {
-  await runBatch(
-    notices.map((notice) => settingUpsertStatement(PREFIX + notice.orderId, JSON.stringify(notice))),
-  );
+export function noticeStatement(notice: KeptNotice): BatchStatement {
+  return settingUpsertStatement(PREFIX + notice.orderId, JSON.stringify(notice));
 }
 
 export async function listKeptNotices(): Promise<KeptNotice[]> {

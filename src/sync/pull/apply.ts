@@ -12,8 +12,8 @@ import {
   type ReleasedEmail,
 } from '@/services/accounts/email-akun';
 import type { SyncProgress } from '@/sync/push/push.service';
+import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
 import { giveWayAfterRestore } from './after-restore';
-import { findCrowdedOutDishes, tellOfCrowdedOutDishes } from './crowded-out-dishes';
 import { reconciliationDecisionStatements } from './decisions';
 import { keepsClosedPlaces, reopenPlacesWithGuests } from './floor';
 import { HELD_ROWS_KEY, type HeldPullRow, type RefusedUnit } from './held-rows';
@@ -23,9 +23,11 @@ import { applyPendingPulls, coverageOf, pendingPullStatements, rowsDirtyLocally 
 import { planPull, type PullPlan } from './plan';
 import { readPullFacts, type PullFacts, type PullQuestion } from './pull-facts';
 import { unitAt, type PulledRow, type PullStatement } from './statement';
-import { findRowsMissingHardParents } from './transaction-parents';
+import { checkPulledParents, findRowsMissingHardParents } from './transaction-parents';
 import { PLAIN_GUARD_TABLES, TRANSACTION_TABLE_SET, type TransactionTable } from './transaction-tables';
 import { gotSomeMastersStatements, gotWholeMastersStatement } from './whole-masters';
+import { discountsOfKnownLines } from './order-children';
+import { withOrderNumber } from './orders';
 import { heldAfter, writePlan } from './write-plan';
 
 export interface AppliedPull {
@@ -47,14 +49,18 @@ export async function applyPullAnswer(
   answer: PulledRow,
   question: PullQuestion,
   onProgress?: SyncProgress,
+  unjoinable: ReadonlySet<string> = new Set(),
 ): Promise<AppliedPull> {
-  const facts = await readPullFacts(outletId, answer, question);
+  const facts = await readPullFacts(outletId, answer, question, unjoinable);
   await followDecisions(facts);
   await giveWayAfterRestore(facts.tables);
   const plan = await planPull(facts, onProgress);
-  const crowdedOut = await findCrowdedOutDishes(facts.tables);
   const refused = await writePlan(plan);
-  await tellOfCrowdedOutDishes(crowdedOut);
+  const refusedBills = await joinBills(facts);
+  // Of these a book is kept like of all rows that this database refuses.
+  if (refusedBills.length > 0) {
+    return applyPullAnswer(outletId, answer, question, onProgress, new Set([...unjoinable, ...refusedBills]));
+  }
   tellCounts(plan);
 
   const accepted = await keepWhatWaits(plan, refused);
@@ -64,7 +70,10 @@ export async function applyPullAnswer(
     question.cursor.hold();
   }
   await question.cursor.passOver(facts.tables.orders ?? [], plan.transactions.checked.indukBelumAda);
-  await bringInOlderRows(plan, facts, accepted);
+  await bringInOlderRows(plan, facts, [
+    ...(accepted.get('orders') ?? []).map(({ id }) => textOf(id)),
+    ...facts.bills.joined,
+  ]);
   await question.cursor.moveTo(answer.server_time);
   return {
     recordsPulled: new Set(plan.all.flatMap(({ isi }) => (isi && !Array.isArray(isi) ? [isi] : []))).size,
@@ -83,6 +92,26 @@ async function followDecisions({ cursor, answer }: PullFacts): Promise<void> {
     ...(await noticeStatements(cursor, answer)),
     ...reconciliationDecisionStatements(answer.keputusan_tertahan),
   ]);
+}
+
+/** Once their dishes, tables and people are here. Gives those that this database refuses. */
+async function joinBills({ bills, lists, columns }: PullFacts): Promise<string[]> {
+  const ofBills = (rows: readonly PulledRow[] = [], column = 'id') =>
+    rows.filter((row) => bills.joined.has(textOf(row[column])) || bills.arrived.has(textOf(row[column])));
+  const order_items = ofBills(lists.order_items, 'order_id');
+  const lines = new Set(order_items.map(({ id }) => id));
+  const ofLines = (rows: readonly PulledRow[] = []) => rows.filter((row) => lines.has(row.order_item_id));
+  const { diterima } = await checkPulledParents(
+    {
+      orders: ofBills(lists.orders).map(withOrderNumber),
+      order_items,
+      order_item_modifiers: ofLines(lists.order_item_modifiers),
+      order_item_components: ofLines(lists.order_item_components),
+      order_discounts: ofBills(discountsOfKnownLines(lists), 'order_id'),
+    },
+    { ordersToSkip: new Set(), mastersPresent: new Map(), toBeDeleted: new Map(), held: new Map() },
+  );
+  return joinPulledBills(bills, Object.fromEntries(diterima), columns);
 }
 
 /** The server sends changed rows only once. Returns those that stand here now. */
@@ -173,14 +202,12 @@ function shouldHoldCursor(
 async function bringInOlderRows(
   plan: PullPlan,
   { retryAll }: PullFacts,
-  accepted: AcceptedRows,
+  orderIds: readonly string[],
 ): Promise<void> {
   const hasOlder = plan.transactions.entries.some(({ jenis }) => jenis === 'pernyataan');
   if (hasOlder) await applyPendingPulls(coverageOf(plan.all, new Map()), retryAll);
   // The orders come only once. At the app's start, all are looked through: it may have died at this very place.
-  await isiBagianTarikan(
-    retryAll || hasOlder ? undefined : (accepted.get('orders') ?? []).map(({ id }) => textOf(id)),
-  );
+  await isiBagianTarikan(retryAll || hasOlder ? undefined : orderIds);
 }
 
 /** For whoever looks into what a tablet lacks. */

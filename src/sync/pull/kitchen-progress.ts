@@ -32,14 +32,19 @@ export const KITCHEN_RULES = [
  * What was kept of these orders' lines is still to be sent. It belongs to the order's unit: while that can't come in,
  * the old copy would be sent again and again, and the server refuse it each time.
  */
-export async function resendProgressStatements(orders: readonly PulledRow[] = []): Promise<PullStatement[]> {
+export async function resendProgressStatements(
+  orders: readonly PulledRow[] = [],
+  lines: readonly PulledRow[] = [],
+): Promise<PullStatement[]> {
   if (orders.length === 0) return [];
-  const unsent = await query<{ id: string }>(
-    `SELECT DISTINCT order_id AS id FROM order_items
-     WHERE is_dirty = 1 AND order_id IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify(orders.map(({ id }) => id))],
+  // The server may have moved a line to another order.
+  const orderOf = new Map(lines.map(({ id, order_id }) => [id, textOf(order_id)]));
+  const unsent = await query<{ id: string; order_id: string }>(
+    `SELECT id, order_id FROM order_items
+     WHERE is_dirty = 1 AND (order_id IN (SELECT value FROM json_each(?)) OR id IN (SELECT value FROM json_each(?)))`,
+    [JSON.stringify(orders.map(({ id }) => id)), JSON.stringify([...orderOf.keys()])],
   );
-  return unsent.map(({ id }) => ({
+  return [...new Set(unsent.map(({ id, order_id }) => orderOf.get(id) ?? order_id))].map((id) => ({
     statement: `UPDATE orders SET is_dirty = 1 WHERE id = ?1 AND is_dirty = 0
       AND EXISTS (SELECT 1 FROM order_items WHERE order_id = ?1 AND is_dirty = 1)`,
     values: [id],

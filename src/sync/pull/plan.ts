@@ -3,6 +3,7 @@ import { count } from '@/lib/counts';
 import { recordOf, textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { storePendingDevicesStatements } from '@/sync/push/pending-money';
+import { rememberOrderedStatement } from '@/sync/bills/pulled-bills';
 import type { SyncProgress } from '@/sync/push/push.service';
 import { clearCashMutationRejections } from './decisions';
 import { openDrawerStatements } from './floor';
@@ -38,16 +39,21 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
     { ...facts, toBeDeleted: sweep.toBeDeleted },
     onProgress,
   );
-  const transactions = await transactionStatements(lists, columns, {
-    mastersPresent: new Map(
-      [...masters.checked.diterima].map(([table, rows]) => [
-        table,
-        new Set(rows.map(({ id }) => textOf(id))),
-      ]),
-    ),
-    toBeDeleted: sweep.toBeDeleted,
-    held: heldRowIdsByTable(masters.statements, held),
-  });
+  const transactions = await transactionStatements(
+    lists,
+    columns,
+    {
+      mastersPresent: new Map(
+        [...masters.checked.diterima].map(([table, rows]) => [
+          table,
+          new Set(rows.map(({ id }) => textOf(id))),
+        ]),
+      ),
+      toBeDeleted: sweep.toBeDeleted,
+      held: heldRowIdsByTable(masters.statements, held),
+    },
+    facts.bills.joined,
+  );
   onProgress?.('orders', 'Nota & transaksi', transactions.statements.length);
   onProgress?.('sapu', 'Data lama yang sudah dihapus pusat', sweep.total);
 
@@ -73,6 +79,7 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
     ...masters.statements,
     ...transactions.statements,
     settingUpsertStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
+    rememberOrderedStatement(facts.bills),
     ...openDrawerStatements(outletId, answer.laci_terbuka),
     ...storePendingDevicesStatements(answer.perangkat_tertunda),
     ...clearCashMutationRejections(tables.users ?? [], tables.shifts ?? []),

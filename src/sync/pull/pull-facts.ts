@@ -5,6 +5,7 @@ import {
   type ForeignKey,
 } from '@/db/foreign-keys';
 import { recordOf, textOf } from '@/lib/parse-object';
+import { findPulledBills, type PulledBills } from '@/sync/bills/pulled-bills';
 import { loadPulledColumns, type PulledColumns } from '@/sync/pulled-columns';
 import type { PullCursor } from './cursor';
 import { readPullHoldStatus, type HeldPullRow, type PullHoldStatus } from './held-rows';
@@ -36,6 +37,7 @@ export interface PullFacts extends PullQuestion, Schema {
   /** What the pull before couldn't take in. */
   before: PullHoldStatus | null;
   held: readonly HeldPullRow[];
+  bills: PulledBills;
   /** Whatever was refused or waits is tried again. */
   retryAll: boolean;
 }
@@ -46,6 +48,7 @@ export async function readPullFacts(
   outletId: string,
   answer: PulledRow,
   { cursor, wantsWhole }: PullQuestion,
+  unjoinable: ReadonlySet<string>,
 ): Promise<PullFacts> {
   const tables = tablesOf(answer);
   // Without a place everything comes anew.
@@ -65,6 +68,7 @@ export async function readPullFacts(
     references,
     before,
     held: before?.ditolak ?? [],
+    bills: await findPulledBills(lists, unjoinable),
     retryAll: isFirstPullSinceStart(),
   };
 }

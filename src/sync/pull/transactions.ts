@@ -52,10 +52,12 @@ export async function transactionStatements(
   sent: PulledTables,
   columns: PulledColumns,
   knowledge: Omit<ParentKnowledge, 'ordersToSkip'>,
+  joined: ReadonlySet<string>,
 ): Promise<PulledTransactions> {
   const answer: PulledTables = { ...sent, order_discounts: discountsOfKnownLines(sent) };
   const orders = (answer.orders ?? []).map(withOrderNumber);
-  const skipped = await findPulledOrdersToSkip(orders);
+  const skipped = await findPulledOrdersToSkip(orders.filter(({ id }) => !joined.has(textOf(id))));
+  const toSkip = new Set([...skipped.all, ...joined]);
   const entries = await prunePendingPullsAwaitingPush(await listPendingPulls());
   const waiting = mergePendingRowsIntoPull(entries, answer);
   const changed = Object.fromEntries(
@@ -64,7 +66,7 @@ export async function transactionStatements(
       [...(table === 'orders' ? orders : (answer[table] ?? [])), ...(waiting[table] ?? [])],
     ]),
   );
-  const checked = await checkPulledParents(changed, { ...knowledge, ordersToSkip: skipped.all });
+  const checked = await checkPulledParents(changed, { ...knowledge, ordersToSkip: toSkip });
   const orderOfLine = new Map(changed.order_items!.map((line) => [textOf(line.id), textOf(line.order_id)]));
   const written = TRANSACTION_TABLES.flatMap((table) =>
     (checked.diterima.get(table) ?? []).map((row) =>
@@ -73,8 +75,11 @@ export async function transactionStatements(
   );
   const shifts = written.filter(({ tabel }) => tabel === 'shifts');
   const others = written.filter(({ tabel }) => tabel !== 'shifts');
-  const unsentProgress = await resendProgressStatements(checked.diterima.get('orders'));
-  const removed = await reconcilePulledOrderChildren({ ...answer, orders }, skipped.all);
+  const unsentProgress = await resendProgressStatements(
+    checked.diterima.get('orders'),
+    checked.diterima.get('order_items'),
+  );
+  const removed = await reconcilePulledOrderChildren({ ...answer, orders }, toSkip);
   return {
     statements: [
       ...resendStatements(skipped),

@@ -51,6 +51,7 @@ describe('what changes between sending and answer waits for the next run', () =>
 
 /** Elsewhere: order lines follow their order, debts are added up, and the others are changed column by column. */
 const WITH_OWN_RULES: readonly string[] = [
+  'orders',
   ...ORDER_CHILD_TABLES,
   'receivables',
   'loyalty_members',

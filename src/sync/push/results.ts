@@ -1,8 +1,11 @@
-import { runBatch, runBatchBertahan } from '@/db/background';
+import { query, runBatch, runBatchBertahan } from '@/db/background';
 import type { BatchStatement, SqlValue } from '@/db/database';
 import { BATAS_TOLAK } from '@/db/refused-rows';
+import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import { nomorUlangNota } from '@/services/order/bill/order-number';
+import { copiesOf, factsOf } from '@/sync/bills/bill-copy';
+import { afterSending, readToldBills, rememberBillStatement, type ToldBill } from '@/sync/bills/told-bills';
 import { explainLocalRejection } from '@/sync/pull/held-rows-texts';
 import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/pull/pending-texts';
 import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';
@@ -39,6 +42,7 @@ export interface PushAnswer {
 
 interface Context extends Pick<PushAnswer, 'repeatedSince'> {
   columns: PulledColumns;
+  told: ReadonlyMap<string, ToldBill>;
 }
 
 const NUMBER_TAKEN = /nomor order sudah dipakai/i;
@@ -60,7 +64,12 @@ export async function applyPushResults(
 ): Promise<{ accepted: number; refused: number }> {
   const results = matchResults(batch, answer.results);
   const all = [...results.values()];
-  const context = { repeatedSince: answer.repeatedSince, columns: await loadPulledColumns() };
+  const orders = batch.flatMap(({ table, data }) => (table === 'orders' ? String(data.id) : []));
+  const context = {
+    repeatedSince: answer.repeatedSince,
+    columns: await loadPulledColumns(),
+    told: await readToldBills(orders, query),
+  };
   const effects: (BatchStatement & { of: PushRecord })[] = [];
   const renumbered: string[] = [];
   for (const { key: unit, records } of unitsOf(batch)) {
@@ -112,7 +121,24 @@ function unitEffects(head: Answered, answered: readonly Answered[], context: Con
   const isTaken = answered.every(({ result }) => result?.status === 'ok' || result?.status === 'conflict');
   if (!isTaken) return [];
   const rest = answered.filter((one) => one !== head);
-  return [...rest.flatMap((one) => rowEffects(one, context)), ...rowEffects(head, context)];
+  const isNews = head.record.table === 'orders' && head.result?.status === 'ok';
+  return [
+    ...rest.flatMap((one) => rowEffects(one, context)),
+    ...rowEffects(head, context),
+    ...(isNews ? [sentBillStatement(answered, context)] : []),
+  ];
+}
+
+function sentBillStatement(answered: readonly Answered[], { told }: Context): BatchStatement {
+  const tables = groupBy(
+    answered.map(({ record }) => record),
+    ({ table }) => table,
+  );
+  const rows = Object.fromEntries(
+    [...tables].map(([table, records]) => [table, records.map(({ data }) => data)]),
+  );
+  const [[id, bill] = []] = copiesOf(rows);
+  return rememberBillStatement(id!, afterSending(told.get(id!), factsOf(bill!), nowIso()));
 }
 
 function rowEffects({ record, result }: Answered, context: Context): BatchStatement[] {

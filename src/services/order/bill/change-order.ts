@@ -1,4 +1,4 @@
-import { writeChecked, type CheckedChange } from '@/db/checked-change';
+import { writeChecked, type CheckedChange, type Obstacle } from '@/db/checked-change';
 import type { Query } from '@/db/database';
 import { createSequences } from '@/lib/one-at-a-time';
 
@@ -35,7 +35,8 @@ export function changeOrder<Facts, Result>(
   );
 }
 
-async function readStates(read: Query, ids: readonly string[]) {
+/** What stands in the way of a change once one of the orders is no longer as it was read. */
+export async function readStates(read: Query, ids: readonly string[]): Promise<Obstacle[]> {
   const condition = `(${ORDER_STATE_SQL}) IS NOT ?`;
   return Promise.all(
     ids.map(async (id) => {

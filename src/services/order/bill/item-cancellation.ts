@@ -7,7 +7,7 @@ import type { Approval } from '@/lib/people/approval';
 import { canCancelOrders } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { nowIso } from '@/lib/time';
-import { newId } from '@/lib/uuid';
+import { newRelatedId } from '@/lib/derived-id';
 import { ownApproval } from '@/services/accounts/rights/approval';
 import { cancellingItemsNeedsPin, type CancellationFacts } from '@/services/accounts/rights/order-approval';
 import { PESAN_PERSETUJUAN_TIDAK_SAH, may } from '@/services/accounts/rights/person';
@@ -136,7 +136,7 @@ export function cancellationStatements(
       })),
       ...plan.hadiahHilang.flatMap(lostGiftStatements),
       ...plan.hadiahBerkurang.map(({ id, quantity }) =>
-        cancelledCopyStatement(id, newId(), quantity, ALASAN_HADIAH_BERKURANG, true),
+        cancelledCopyStatement(id, newRelatedId(id), quantity, ALASAN_HADIAH_BERKURANG, true),
       ),
       ...dibatalkan.flatMap((line) => cancelledLineStatements(line, alasan ?? '')),
     ],
@@ -214,7 +214,7 @@ function cancelledLineStatements(
   alasan: string,
 ): BatchStatement[] {
   if (penuh) return [cancelLineStatement(id, alasan)];
-  const copyId = newId();
+  const copyId = newRelatedId(id);
   return [
     cancelledCopyStatement(id, copyId, quantity, alasan, false),
     {

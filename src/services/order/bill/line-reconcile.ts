@@ -74,7 +74,7 @@ function keptLineStatements(
   { orderId, costs, final }: { orderId: string; costs: CostSnapshots; final: boolean },
   line: CartLine,
   row: StoredLine,
-  { modifiers, components }: Pick<StoredBill, 'modifiers' | 'components'>,
+  { modifiers, components, discounts }: Pick<StoredBill, 'modifiers' | 'components' | 'discounts'>,
 ): LineStatements {
   const { quantity } = line;
   const discount = Math.min(lineAmount(line), discountAmountOf(line.discount));
@@ -88,7 +88,7 @@ function keptLineStatements(
         ...progressAfter(row, quantity),
       }),
       ...diffLineModifiers(row.id, modifiers.get(row.id) ?? [], line.modifiers),
-      ...discountStatements(orderId, line.discount, 'discount_item', row.id, discount),
+      ...discountStatements(orderId, line.discount, 'discount_item', row.id, discount, discounts),
     ],
     components: diffLineComponents(
       components.get(row.id) ?? [],

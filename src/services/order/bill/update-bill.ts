@@ -112,7 +112,7 @@ function changeBill(facts: UpdateFacts, update: BillUpdate): CheckedChange<Order
       ...moved.statements,
       ...lines.statements,
       updateRow('orders', orderId, { ...totalsColumns(totals), ...buyerColumns(facts, update) }),
-      ...discountStatements(orderId, orderDiscount, 'discount_order'),
+      ...discountStatements(orderId, orderDiscount, 'discount_order', null, undefined, bill.discounts),
       ...lines.komponen,
     ],
     result: lines,

@@ -59,19 +59,35 @@ export function billContent({
       return cartLineOf(row, (modifiers.get(row.id) ?? []).map(cartModifier), discount);
     });
   const ordered = orderDiscountRow(discounts);
-  if (ordered) potonganDimuat.push(ordered.id);
+  if (ordered) potonganDimuat.push(...rowsBehind(ordered, discounts).map(({ id }) => id));
   // Dishes that it was reckoned on may have left the bill since, to be paid by themselves.
   const orderDiscount = ordered ? storedDiscountOn(sumLineNet(items), appliedDiscount(ordered)) : null;
   return { items, orderDiscount: orderDiscount?.amount ? orderDiscount : null, potonganDimuat };
 }
 
-/** The row of the one discount that a bill has as a whole. */
+/** The one discount that a bill has as a whole. What two tablets have given by hand at the same moment adds up. */
 export function orderDiscountRow(
   discounts: readonly Tables['order_discounts'][],
 ): Tables['order_discounts'] | undefined {
-  return discounts
+  const [first] = discounts
     .filter((row) => !row.order_item_id && row.type !== 'discount_item')
-    .toSorted((a, b) => typeRank(a.type) - typeRank(b.type))[0];
+    .toSorted((a, b) => typeRank(a.type) - typeRank(b.type));
+  const rows = first ? rowsBehind(first, discounts) : [];
+  if (!first || rows.length < 2) return first;
+  const amount = rows.reduce((sum, row) => sum + row.amount, 0);
+  return { ...first, value_type: 'nominal', value: amount, amount };
+}
+
+/** The rows that make up a bill's discount as a whole. */
+export function rowsBehind(
+  row: Tables['order_discounts'],
+  discounts: readonly Tables['order_discounts'][],
+): Tables['order_discounts'][] {
+  const isByHand = (one: Tables['order_discounts']) => !one.promotion_id && !one.voucher_id;
+  return discounts.filter(
+    (one) =>
+      one.id === row.id || (isByHand(row) && isByHand(one) && !one.order_item_id && one.type === row.type),
+  );
 }
 
 export function cartLineOf(

@@ -20,6 +20,17 @@ export function pernyataanPotonganDilepas(orderId: string, discountIds: readonly
   ];
 }
 
+/** Takes discounts off an order, here and at the central server. */
+export function releaseDiscountStatements(orderId: string, discountIds: readonly string[]): BatchStatement[] {
+  return [
+    ...pernyataanPotonganDilepas(orderId, discountIds),
+    {
+      statement: `DELETE FROM order_discounts WHERE id IN (${marks(discountIds)})`,
+      values: [...discountIds],
+    },
+  ];
+}
+
 /** The server has the order, so the ids were sent. */
 export function pernyataanBuangPotonganBasi(orderId: string): BatchStatement {
   return {

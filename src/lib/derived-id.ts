@@ -1,0 +1,52 @@
+import { newId } from './uuid';
+
+/**
+ * What follows from something stored has an id that follows from it, too: two tablets that do the same write the
+ * same row. Always the same UUID for the same parts.
+ */
+export function derivedId(...parts: readonly string[]): string {
+  const hex = hashOf(parts.join('\n'));
+  return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-8${hex.slice(13, 16)}-a${hex.slice(17, 20)}-${hex.slice(20, 32)}`;
+}
+
+const FAMILY_LENGTH = 'xxxxxxxx-xxxx-xxxx-xxxx'.length;
+
+/** By these digits all rows are known that portions of one dish stand in, wherever they were moved. */
+export function familyOf(lineId: string): string {
+  return lineId.slice(0, FAMILY_LENGTH);
+}
+
+/** For a row that takes portions of a line along: the same for the same line and place. */
+export function relatedId(lineId: string, ...place: readonly string[]): string {
+  return `${familyOf(lineId)}-${hashOf([lineId, ...place].join('\n')).slice(0, 12)}`;
+}
+
+/** For a row that takes portions of a line along, and that nobody else makes. */
+export function newRelatedId(lineId: string): string {
+  return relatedId(lineId, newId());
+}
+
+/** 128 bits in four lanes that stir each other. It needn't keep secrets, only never meet itself. */
+function hashOf(text: string): string {
+  let [a, b, c, d] = [0x3c6ef372, 0x1b873593, 0x78dde6e4, 0x2545f491];
+  for (let at = 0; at < text.length; at += 1) {
+    const code = text.charCodeAt(at);
+    a = b ^ Math.imul(a ^ code, 0x239b961b);
+    b = c ^ Math.imul(b ^ code, 0xab0e9789);
+    c = d ^ Math.imul(c ^ code, 0x38b34ae5);
+    d = a ^ Math.imul(d ^ code, 0xa1e38b93);
+  }
+  for (let round = 0; round < 3; round += 1) {
+    a = mixed(a ^ d);
+    b = mixed(b ^ a);
+    c = mixed(c ^ b);
+    d = mixed(d ^ c);
+  }
+  return [a, b, c, d].map((lane) => (lane >>> 0).toString(16).padStart(8, '0')).join('');
+}
+
+function mixed(lane: number): number {
+  let value = Math.imul(lane ^ (lane >>> 16), 0x85ebca6b);
+  value = Math.imul(value ^ (value >>> 13), 0xc2b2ae35);
+  return value ^ (value >>> 16);
+}

@@ -1,0 +1,144 @@
+import { groupBy } from '@/lib/group-by';
+import { textOf } from '@/lib/parse-object';
+import type { PulledRow, PulledTables } from '@/sync/pull/statement';
+import { reasonOf } from './line-reasons';
+
+/** An order with everything that belongs to it, as this tablet or the central server has it. */
+export interface BillCopy {
+  order: PulledRow;
+  lines: PulledRow[];
+  modifiers: PulledRow[];
+  components: PulledRow[];
+  discounts: PulledRow[];
+}
+
+export type Fact = string | number | null;
+/** All of a bill that one tablet may change while another one changes the rest. */
+export type BillFacts = Readonly<Record<string, Fact>>;
+
+/** Columns of an order that people fill in, each by itself. */
+export const ENTRIES = [
+  'order_type',
+  'table_id',
+  'arena_sesi_id',
+  'arena_meja',
+  'customer_id',
+  'customer_name',
+  'customer_phone',
+  'customer_address',
+  'pelanggan_kode',
+  'pelanggan_nama',
+  'notes',
+  'waiter_id',
+  'price_level_id',
+  'delivery_partner_id',
+  'delivery_fee',
+  'reservation_id',
+  'deposit_amount',
+  'dp_saldo',
+  'loyalty_member_id',
+  'loyalty_discount_amount',
+] as const;
+
+/** Columns of a line that make it another dish for the guest, but for its quantity. */
+export const CONTENT = [
+  'menu_item_id',
+  'variant_id',
+  'name',
+  'unit_price',
+  'discount_amount',
+  'notes',
+  'is_taxable',
+  'is_service_charged',
+  'teknisi_id',
+] as const;
+
+export const UNPAID: readonly unknown[] = ['open', 'ready', 'pending'];
+
+export const isUnpaid = ({ status }: PulledRow) => UNPAID.includes(status);
+/** Paid, also where that was undone later. */
+export const isSettled = (order: PulledRow) => !isUnpaid(order) && order.status !== 'cancelled';
+export const isCalledOff = ({ cancelled }: PulledRow) => Boolean(cancelled);
+
+/** By their ids. */
+export function copiesOf(tables: PulledTables): Map<string, BillCopy> {
+  const lines = groupBy(tables.order_items ?? [], ({ order_id }) => order_id);
+  const discounts = groupBy(tables.order_discounts ?? [], ({ order_id }) => order_id);
+  const modifiers = groupBy(tables.order_item_modifiers ?? [], ({ order_item_id }) => order_item_id);
+  const components = groupBy(tables.order_item_components ?? [], ({ order_item_id }) => order_item_id);
+  return new Map(
+    (tables.orders ?? []).map((order) => {
+      const own = lines.get(order.id) ?? [];
+      const copy = {
+        order,
+        lines: own,
+        modifiers: own.flatMap(({ id }) => modifiers.get(id) ?? []),
+        components: own.flatMap(({ id }) => components.get(id) ?? []),
+        discounts: discounts.get(order.id) ?? [],
+      };
+      return [textOf(order.id), copy];
+    }),
+  );
+}
+
+/** By their rank: what people have called off, moved, and what stood twice. */
+const REASONS = ['batal', 'pindah', 'ganda'];
+
+export function factsOf(bill: BillCopy): BillFacts {
+  const facts: Record<string, Fact> = {
+    status: factOf(bill.order.status),
+    diskon: discountKey(bill.discounts.filter(({ order_item_id }) => !order_item_id)),
+  };
+  for (const column of ENTRIES) facts[column] = factOf(bill.order[column]);
+  for (const line of bill.lines) {
+    facts[`${String(line.id)}.isi`] = contentKey(bill, line);
+    facts[`${String(line.id)}.jumlah`] = factOf(line.quantity);
+    facts[`${String(line.id)}.batal`] = isCalledOff(line) ? REASONS[reasonOf(line)]! : null;
+  }
+  return facts;
+}
+
+/** Whether both say the same of the guests' dishes and of what they owe. */
+export function isSameBill(one: BillCopy, other: BillCopy): boolean {
+  const [left, right] = [one, other].map((bill) => ({ ...factsOf(bill), ...progressOf(bill) }));
+  const keys = new Set([...Object.keys(left!), ...Object.keys(right!)]);
+  return [...keys].every((key) => (left![key] ?? null) === (right![key] ?? null));
+}
+
+/** Nothing, an empty text and none are the same to people. */
+export function factOf(value: unknown): Fact {
+  if (value === true) return 1;
+  if (!value) return null;
+  return typeof value === 'string' || typeof value === 'number' ? value : JSON.stringify(value);
+}
+
+function progressOf({ lines }: BillCopy): BillFacts {
+  return Object.fromEntries(
+    lines.map(({ id, status, jumlah_dibuat, jumlah_diantar }) => [
+      `${String(id)}.dapur`,
+      JSON.stringify([factOf(status) ?? 'pending', factOf(jumlah_dibuat), factOf(jumlah_diantar)]),
+    ]),
+  );
+}
+
+function contentKey({ modifiers, discounts }: BillCopy, line: PulledRow): string {
+  const { id, variant_id, unit_price, notes, teknisi_id } = line;
+  const options = modifiers
+    .filter(({ order_item_id }) => order_item_id === id)
+    .map(({ option_id, option_name, price }) => JSON.stringify([option_id, option_name, factOf(price)]));
+  const own = discounts.filter(({ order_item_id }) => order_item_id === id);
+  return JSON.stringify([
+    ...[variant_id, unit_price, notes, teknisi_id].map(factOf),
+    options.toSorted(),
+    isCalledOff(line) ? null : discountKey(own),
+  ]);
+}
+
+/** Each save gives discounts new ids. */
+function discountKey(discounts: readonly PulledRow[]): string | null {
+  if (discounts.length === 0) return null;
+  const keys = discounts.map(({ promotion_id, voucher_id, value_type, value, amount }) =>
+    JSON.stringify([promotion_id, voucher_id, value_type, value, amount].map(factOf)),
+  );
+  return keys.toSorted().join();
+}

@@ -1,0 +1,50 @@
+import { groupBy } from '@/lib/group-by';
+import { formatQty, priceTimesQty } from '@/lib/money/quantity';
+import { textOf } from '@/lib/parse-object';
+import { formatRupiah } from '@/lib/money/money';
+import type { KeptNotice } from '@/services/kitchen/kept-notices';
+import type { PulledRow } from '@/sync/pull/statement';
+import type { Portion } from './portions';
+
+/** What no rule can settle: somebody has to do something. */
+export type BillTrouble =
+  | (Portion & { kind: 'overpaid' | 'missing'; quantity: number })
+  | { kind: 'discount'; order: PulledRow; amount: number };
+
+/** One for each bill and matter, with who and how much. */
+export function billNotices(troubles: readonly BillTrouble[]): KeptNotice[] {
+  return [...groupBy(troubles, ({ kind, order }) => `${kind}:${textOf(order.id)}`)].map(
+    ([key, [first, ...others]]) => {
+      const all = [first!, ...others];
+      const { order } = first!;
+      const guest = textOf(order.customer_name) || textOf(order.local_order_number);
+      if (first!.kind === 'discount') {
+        return {
+          orderId: key,
+          judul: 'Potongan belum dihitung',
+          pesan: `Potongan ${formatRupiah(first!.amount)} untuk ${guest} diberikan saat bill-nya dibayar di perangkat lain. Kembalikan ${formatRupiah(first!.amount)} kepada ${guest}.`,
+        };
+      }
+      const dishes = all.flatMap((one) => (one.kind === 'discount' ? [] : one));
+      const names = dishes
+        .map(({ line, quantity }) => `${formatQty(quantity)}× ${textOf(line.name)}`)
+        .join(', ');
+      if (first!.kind === 'missing') {
+        return {
+          orderId: `terdesak:${key}:${textOf(dishes[0]!.line.id)}`,
+          judul: 'Menu belum masuk bill',
+          pesan: `${names} untuk ${guest} ditambah di sini saat bill-nya diubah di perangkat lain. Masukkan lagi supaya ikut ditagih.`,
+        };
+      }
+      const worth = dishes.reduce(
+        (sum, { line, quantity }) => sum + priceTimesQty(Number(line.unit_price), quantity),
+        0,
+      );
+      return {
+        orderId: `${key}:${textOf(dishes[0]!.line.id)}`,
+        judul: 'Dibayar terlalu banyak',
+        pesan: `${names} untuk ${guest} dibayar, padahal sudah dibayar atau dibatalkan di perangkat lain. Kembalikan ${formatRupiah(worth)} kepada ${guest}.`,
+      };
+    },
+  );
+}

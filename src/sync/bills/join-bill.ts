@@ -1,0 +1,234 @@
+import { familyOf } from '@/lib/derived-id';
+import { priceTimesQty } from '@/lib/money/quantity';
+import { textOf } from '@/lib/parse-object';
+import type { PulledRow } from '@/sync/pull/statement';
+import { CONTENT, ENTRIES, factsOf, isCalledOff, isUnpaid, type BillCopy, type BillFacts } from './bill-copy';
+import { isMoved, reasonOf } from './line-reasons';
+import type { ToldBill } from './told-bills';
+
+type Side = 'local' | 'server';
+/** Whose version of one fact holds. */
+type Choice = (fact: string) => Side;
+
+export interface BillVersions {
+  local: BillCopy;
+  server: BillCopy;
+  told: ToldBill | undefined;
+  /** Discounts that were taken off here, and that the server doesn't know to be gone. */
+  released: ReadonlySet<string>;
+}
+
+const CANCELLATION = [
+  'status',
+  'void_reason',
+  'voided_by',
+  'voided_at',
+  'batal_disetujui_oleh',
+  'batal_disetujui_pada',
+] as const;
+const REACHED: Readonly<Record<string, number>> = { ready: 1, served: 2 };
+
+/**
+ * An unpaid bill as two tablets have left it between them. What was done to a dish stays done, whichever copy is
+ * newer; of all else, what only one of them has changed holds, and of what both have changed the later.
+ */
+export function joinBill(versions: BillVersions): BillCopy {
+  const { local, server } = versions;
+  const choose = choiceBetween(versions);
+  const lines = joinLines(versions, choose);
+  const order = { ...server.order };
+  for (const column of ENTRIES) if (choose(column) === 'local') order[column] = local.order[column];
+  const joined = {
+    order,
+    lines,
+    modifiers: ofLines('modifiers', versions, lines, choose),
+    components: ofLines('components', versions, lines, choose),
+    discounts: [...ofLines('discounts', versions, lines, choose), ...wholeDiscounts(versions, choose)],
+  };
+  return withStatus(joined, versions, choose);
+}
+
+/** A run may send what it had read so long before. */
+const RUN_MS = 20_000;
+
+const sinceTaken = (takenAt: string, { order }: BillCopy) =>
+  Date.parse(textOf(order.updated_at)) - Date.parse(takenAt);
+
+/** Whether this tablet has changed the fact, and the server's copy doesn't know it. */
+function choiceBetween({ local, server, told }: BillVersions): Choice {
+  const [here, there] = [factsOf(local), factsOf(server)];
+  const isLater = textOf(local.order.updated_at) > textOf(server.order.updated_at);
+  return (fact) => {
+    const [mine, theirs] = [valueIn(here, fact), valueIn(there, fact)];
+    if (mine === theirs) return 'server';
+    if (!told) return local.order.is_dirty === 1 ? 'local' : 'server';
+    const before = valueIn(told.isi, fact);
+    if (mine === before) {
+      const own = told.ubahan[fact];
+      const isOlder = own?.sebelum.includes(theirs) && sinceTaken(own.pada, server) < RUN_MS;
+      return isOlder ? 'local' : 'server';
+    }
+    return theirs === before || isLater ? 'local' : 'server';
+  };
+}
+
+const valueIn = (facts: BillFacts, fact: string) => facts[fact] ?? null;
+
+function joinLines({ local, server }: BillVersions, choose: Choice): PulledRow[] {
+  const here = new Map(local.lines.map((line) => [line.id, line]));
+  const known = new Set(server.lines.map(({ id }) => id));
+  const families = new Map<string, number>();
+  for (const { id } of [...server.lines, ...local.lines.filter((line) => !known.has(line.id))]) {
+    const family = familyOf(textOf(id));
+    families.set(family, (families.get(family) ?? 0) + 1);
+  }
+  return [
+    ...server.lines.map((line) => {
+      const own = here.get(line.id);
+      return own ? joinLine(own, line, families.get(familyOf(textOf(line.id)))! > 1, choose) : line;
+    }),
+    // What the server had and has no longer was removed there.
+    ...local.lines.filter(({ id, synced_at }) => !known.has(id) && (!synced_at || server.lines.length === 0)),
+  ];
+}
+
+function joinLine(mine: PulledRow, theirs: PulledRow, isDivided: boolean, choose: Choice): PulledRow {
+  const id = textOf(theirs.id);
+  const line = { ...theirs };
+  if (choose(`${id}.isi`) === 'local') for (const column of CONTENT) line[column] = mine[column];
+  const chosen = choose(`${id}.jumlah`) === 'local' ? mine : theirs;
+  // Portions only ever leave a line of which some have left.
+  const isFewer = isDivided && Number(mine.quantity) < Number(theirs.quantity);
+  const isMore = isDivided && Number(mine.quantity) > Number(theirs.quantity);
+  const { quantity } = isFewer ? mine : isMore ? theirs : chosen;
+  line.quantity = quantity;
+  if (quantity !== theirs.quantity || line.unit_price !== theirs.unit_price) {
+    line.subtotal = priceTimesQty(Number(line.unit_price), Number(quantity));
+  }
+  Object.assign(line, cancellationOf(mine, theirs, choose));
+  Object.assign(line, progressOf(mine, theirs, quantity));
+  return line;
+}
+
+/** Gifts may come back; whatever else was called off or moved stays so. */
+function cancellationOf(mine: PulledRow, theirs: PulledRow, choose: Choice): PulledRow {
+  const off = [theirs, mine].filter(isCalledOff);
+  const isGift = Boolean(theirs.added_by_promo) && !off.some(isMoved);
+  const [row = theirs] = isGift
+    ? [choose(`${textOf(theirs.id)}.batal`) === 'local' ? mine : theirs]
+    : off.toSorted((one, other) => reasonOf(one) - reasonOf(other));
+  const { cancelled, cancel_reason } = row;
+  const isNews = isCalledOff(row) && !isCalledOff(theirs);
+  return { cancelled, cancel_reason, ...(isNews ? { discount_amount: 0 } : {}) };
+}
+
+/** A dish that is made stays made. More of it is another matter. */
+function progressOf(mine: PulledRow, theirs: PulledRow, quantity: unknown): PulledRow {
+  if (Number(quantity) > Math.min(Number(mine.quantity), Number(theirs.quantity))) {
+    const { status, ready_at, jumlah_dibuat, jumlah_diantar } = quantity === theirs.quantity ? theirs : mine;
+    return { status, ready_at, jumlah_dibuat, jumlah_diantar };
+  }
+  const reached = ({ status }: PulledRow) => REACHED[textOf(status)] ?? 0;
+  const { status, ready_at } = reached(mine) > reached(theirs) ? mine : theirs;
+  const most = (column: string) => Math.max(Number(mine[column] ?? 0), Number(theirs[column] ?? 0));
+  return { status, ready_at, jumlah_dibuat: most('jumlah_dibuat'), jumlah_diantar: most('jumlah_diantar') };
+}
+
+/**
+ * What staff gave by hand on either tablet stays, unless somebody has taken it off. A voucher or a promotion is one
+ * choice.
+ */
+function wholeDiscounts({ local, server, released }: BillVersions, choose: Choice): PulledRow[] {
+  const whole = ({ discounts }: BillCopy) => discounts.filter(({ order_item_id }) => !order_item_id);
+  const isByHand = ({ promotion_id, voucher_id }: PulledRow) => !promotion_id && !voucher_id;
+  const there = whole(server).filter(isByHand);
+  const isUnsent = ({ id, synced_at }: PulledRow) => !synced_at && !there.some((row) => row.id === id);
+  const byHand = [
+    ...there.filter(({ id }) => !released.has(textOf(id))),
+    ...whole(local).filter((row) => isByHand(row) && isUnsent(row)),
+  ];
+  if (byHand.length > 0) return byHand;
+  return whole(choose('diskon') === 'local' ? local : server).filter((row) => !isByHand(row));
+}
+
+/** A paid bill stays as it is, but for what the kitchen has made of it. */
+export function withProgressOf(server: BillCopy, { lines }: BillCopy): BillCopy {
+  const here = new Map(lines.map((line) => [line.id, line]));
+  return {
+    ...server,
+    lines: server.lines.map((line) => {
+      const own = here.get(line.id);
+      return own && own.quantity === line.quantity
+        ? { ...line, ...progressOf(own, line, line.quantity) }
+        : line;
+    }),
+  };
+}
+
+/** Options, contents and discounts go with the version of their line that holds. */
+function ofLines(
+  what: 'modifiers' | 'components' | 'discounts',
+  { local, server }: BillVersions,
+  lines: readonly PulledRow[],
+  choose: Choice,
+): PulledRow[] {
+  const there = new Set(server.lines.map(({ id }) => id));
+  return lines.flatMap((line) => {
+    const isOwn = !there.has(line.id) || choose(`${textOf(line.id)}.isi`) === 'local';
+    const theirs = server.lines.find(({ id }) => id === line.id);
+    if (what === 'discounts' && isCalledOff(line) && theirs && !isCalledOff(theirs)) return [];
+    return (isOwn ? local : server)[what].filter(({ order_item_id }) => order_item_id === line.id);
+  });
+}
+
+/**
+ * Whoever calls a bill off or joins it to another doesn't know what is ordered for it at that moment: it is open
+ * again with that alone.
+ */
+function withStatus(joined: BillCopy, versions: BillVersions, choose: Choice): BillCopy {
+  const gone = goneVersion(versions, choose);
+  if (!gone) return joined;
+  const live = new Set(gone.lines.filter((line) => !isCalledOff(line)).map(({ id }) => id));
+  const seen = new Set(gone.lines.map(({ id }) => familyOf(textOf(id))));
+  // Whatever was moved is marked so.
+  const isNew = ({ id }: PulledRow) => isMoved(gone.order) || !seen.has(familyOf(textOf(id)));
+  const isDue = (line: PulledRow) => !isCalledOff(line) && isNew(line);
+  const { order: theirs } = versions.server;
+  const isKnown = !isUnpaid(theirs) && isMoved(theirs) === isMoved(gone.order);
+  const source = isKnown ? theirs : gone.order;
+  const ended = Object.fromEntries(CANCELLATION.map((column) => [column, source[column]]));
+  const reason = gone.order.void_reason;
+  const off = { cancelled: 1, cancel_reason: reason, discount_amount: 0 };
+  if (!joined.lines.some(isDue)) {
+    // Of what somebody has moved meanwhile, the cancellation would know nothing.
+    const lines = joined.lines.map((line) =>
+      live.has(line.id) && isMoved(line) ? { ...line, ...off } : line,
+    );
+    return { ...joined, order: { ...joined.order, ...ended }, lines };
+  }
+  return {
+    ...joined,
+    order: { ...joined.order, status: 'open', void_reason: null, voided_by: null, voided_at: null },
+    lines: joined.lines.map((line) =>
+      isDue(line) || (isCalledOff(line) && !(live.has(line.id) && isMoved(line)))
+        ? line
+        : { ...line, ...off },
+    ),
+  };
+}
+
+/** The version by which the bill has ended; none where it is open. */
+function goneVersion({ local, server, told }: BillVersions, choose: Choice): BillCopy | null {
+  const [isOpenHere, isOpenThere] = [local, server].map(({ order }) => isUnpaid(order));
+  if (isOpenHere && isOpenThere) return null;
+  // Opened again here, for what nobody had seen.
+  if (isOpenHere) return choose('status') === 'local' ? null : server;
+  // What somebody has called off isn't due on the bill that it had joined either.
+  if (!isOpenThere && isMoved(local.order) !== isMoved(server.order)) {
+    return isMoved(local.order) ? server : local;
+  }
+  // Only whoever has called it off knows what was on it then.
+  const isOwn = told?.isi.status !== local.order.status || Boolean(told?.ubahan.status);
+  if (isMoved(local.order) || isOwn) return local;
+  return isOpenThere ? null : server;
+}

@@ -1,0 +1,132 @@
+import { relatedId } from '@/lib/derived-id';
+import { toMilli } from '@/lib/money/quantity';
+import { textOf } from '@/lib/parse-object';
+import { nowIso } from '@/lib/time';
+import type { PulledRow } from '@/sync/pull/statement';
+import { isCalledOff, isUnpaid } from './bill-copy';
+import { isMoved, isTwin, isTwinBill } from './line-reasons';
+
+/** A line, and the order that it stands on. */
+export interface Portion {
+  line: PulledRow;
+  order: PulledRow;
+}
+
+/** What is wrong with the portions of one dish, and how it is put right. */
+export interface Allotment {
+  /** How many portions stay on the lines of open bills; those of the others are on another line already. */
+  kept: Map<string, number>;
+  /** Portions that were paid although they were paid or called off before. */
+  overpaid: number;
+  /** Portions that stand nowhere any more. */
+  missing: number;
+}
+
+/** Whether somebody still has to pay the line, has paid it or has called it off; moved ones stand elsewhere. */
+export function stateOf({ line, order }: Portion): 'open' | 'paid' | 'off' | 'moved' {
+  if (isTwin(line)) return 'moved';
+  if (isCalledOff(line)) return isMoved(line) ? 'moved' : 'off';
+  if (isUnpaid(order)) return 'open';
+  if (order.status !== 'cancelled') return 'paid';
+  // What was moved is marked so: this came to the bill after it had joined another.
+  return isMoved(order) ? 'open' : 'off';
+}
+
+/** In thousandths. */
+export function countPortions(portions: readonly Portion[]): number {
+  return portions
+    .filter((portion) => stateOf(portion) !== 'moved')
+    .reduce((sum, { line }) => sum + toMilli(Number(line.quantity)), 0);
+}
+
+/** Whether all that was moved from these lines has arrived here, too. */
+export function isComplete(portions: readonly Portion[]): boolean {
+  return portions.every((portion) => {
+    if (stateOf(portion) !== 'moved' || isTwin(portion.line)) return true;
+    const id = textOf(portion.line.id);
+    const taken = portions.filter(({ line }) =>
+      ['sisa', textOf(line.order_id)].some((place) => relatedId(id, place) === line.id),
+    );
+    const quantity = taken.reduce((sum, { line }) => sum + toMilli(Number(line.quantity)), 0);
+    return quantity >= toMilli(Number(portion.line.quantity));
+  });
+}
+
+/**
+ * Each portion that was ordered is in one place. Where two tablets have moved the same ones, all of them choose alike
+ * which place it is: what is paid or called off stays, then what was moved on, then what was left behind there.
+ */
+export function allotPortions(portions: readonly Portion[], ordered: number, calledOffHere = 0): Allotment {
+  const gone = linesThatMoved(portions);
+  const settled = portions.filter((portion) => ['paid', 'off'].includes(stateOf(portion)));
+  const ids = portions.map(({ line }) => textOf(line.id));
+  const rests = new Set(ids.map((id) => relatedId(id, 'sisa')));
+  const rank = ({ line: { id } }: Portion) =>
+    `${gone.has(textOf(id)) ? 2 : rests.has(textOf(id)) ? 1 : 0}${textOf(id)}`;
+  const open = portions
+    .filter(
+      (portion) =>
+        stateOf(portion) === 'open' ||
+        (isTwin(portion.line) && (isUnpaid(portion.order) || isTwinBill(portion.order))),
+    )
+    .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1));
+  let left = ordered - countPortions(settled) - calledOffHere;
+  const overpaid = Math.max(0, -left);
+  const kept = new Map<string, number>();
+  for (const { line } of open) {
+    const portion = Math.min(toMilli(Number(line.quantity)), Math.max(0, left));
+    kept.set(textOf(line.id), portion / 1000);
+    left -= portion;
+  }
+  return { kept, overpaid: overpaid / 1000, missing: Math.max(0, left) / 1000 };
+}
+
+/**
+ * Lines whose portions stand elsewhere, also where another tablet has sent them back as they were before: what took
+ * them along has an id that follows from theirs.
+ */
+function linesThatMoved(portions: readonly Portion[]): Set<string> {
+  const ids = new Set(portions.map(({ line }) => textOf(line.id)));
+  const orders = [...new Set(portions.map(({ line }) => textOf(line.order_id)))];
+  return new Set([...ids].filter((id) => ['sisa', ...orders].some((place) => ids.has(relatedId(id, place)))));
+}
+
+/**
+ * Dishes that were made stay made where they have gone: the kitchen may have marked them on the bill that they had
+ * just left. Gives what changes, by line.
+ */
+export function progressElsewhere(portions: readonly Portion[]): Map<string, PulledRow> {
+  const changes = new Map<string, PulledRow>();
+  const moved = portions.filter((portion) => stateOf(portion) === 'moved').map(({ line }) => line);
+  const rank = (portion: Portion) => `${stateOf(portion)}${textOf(portion.line.id)}`;
+  const live = portions
+    .filter((portion) => ['open', 'paid'].includes(stateOf(portion)))
+    .toSorted((one, other) => (rank(one) < rank(other) ? -1 : 1))
+    .map(({ line }) => line);
+  for (const [column, status] of [
+    ['jumlah_dibuat', 'ready'],
+    ['jumlah_diantar', 'served'],
+  ] as const) {
+    const reached = (line: PulledRow) => reachedPortions(line, column, status);
+    let lacking = Math.max(0, ...moved.map(reached)) - live.reduce((sum, line) => sum + reached(line), 0);
+    for (const line of live) {
+      const quantity = Number(line.quantity);
+      const more = Math.min(lacking, quantity - reached(line));
+      if (more <= 0) continue;
+      lacking -= more;
+      const portion = reached(line) + more;
+      const isWhole = portion >= quantity;
+      const changed = {
+        [column]: portion,
+        ...(isWhole ? { status, ready_at: line.ready_at ?? nowIso() } : {}),
+      };
+      changes.set(textOf(line.id), { ...changes.get(textOf(line.id)), ...changed });
+    }
+  }
+  return changes;
+}
+
+function reachedPortions(line: PulledRow, column: string, status: string): number {
+  const isWhole = line.status === 'served' || line.status === status;
+  return isWhole ? Number(line.quantity) : Number(line[column] ?? 0);
+}

@@ -1,0 +1,75 @@
+import { query } from '@/db/background';
+import type { BatchStatement, Query } from '@/db/database';
+import { deleteSettingStatement, readSetting, settingUpsertStatement } from '@/db/settings';
+import { familyOf } from '@/lib/derived-id';
+import { groupBy } from '@/lib/group-by';
+import { parseObject, textOf } from '@/lib/parse-object';
+import type { PulledTables } from '@/sync/pull/statement';
+import { isUnpaid } from './bill-copy';
+import { countPortions, isComplete, type Portion } from './portions';
+
+/** What an answer of the server says of orders that people may be changing here. */
+export interface PulledBills {
+  /** Orders that nobody has paid here: both copies become one. */
+  joined: ReadonlySet<string>;
+  /** Unpaid ones that weren't here before. */
+  arrived: ReadonlySet<string>;
+  /** How many portions of each dish there were before anything of the answer was written, in thousandths. */
+  ordered: ReadonlyMap<string, number>;
+}
+
+const ORDERED_KEY = 'porsi_sebelum_tarikan';
+
+export async function findPulledBills(
+  { orders = [], order_items = [] }: PulledTables,
+  unjoinable: ReadonlySet<string>,
+): Promise<PulledBills> {
+  const here = await query<{ id: string; isSettled: number }>(
+    `SELECT id, status NOT IN ('open', 'ready', 'pending', 'cancelled') AS isSettled FROM orders
+     WHERE id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(orders.map(({ id }) => id))],
+  );
+  const joined = new Set(
+    here.filter(({ id, isSettled }) => !isSettled && !unjoinable.has(id)).map(({ id }) => id),
+  );
+  const known = new Set(here.map(({ id }) => id));
+  const arrived = new Set(
+    orders.filter((order) => isUnpaid(order) && !known.has(textOf(order.id))).map(({ id }) => textOf(id)),
+  );
+  const lines = await query<{ id: string }>(
+    'SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify([...joined])],
+  );
+  const families = new Set([...lines, ...order_items].map(({ id }) => familyOf(textOf(id))));
+  const portions = groupBy(await readPortions([...families], query), ({ line }) => familyOf(textOf(line.id)));
+  const counted = [...portions]
+    .filter(([, rows]) => isComplete(rows))
+    .map(([family, rows]) => [family, countPortions(rows)] as const);
+  // What a pull that was broken off had written already would count twice.
+  const before = parseObject(await readSetting(ORDERED_KEY, query)) as Record<string, number> | null;
+  return { joined, arrived, ordered: new Map([...counted, ...Object.entries(before ?? {})]) };
+}
+
+/** Belongs into the batch that writes the answer. */
+export function rememberOrderedStatement({ ordered }: PulledBills): BatchStatement {
+  return ordered.size > 0
+    ? settingUpsertStatement(ORDERED_KEY, JSON.stringify(Object.fromEntries(ordered)))
+    : deleteSettingStatement(ORDERED_KEY);
+}
+
+/** Every line in which portions of these dishes stand, or have stood. */
+export async function readPortions(families: readonly string[], read: Query): Promise<Portion[]> {
+  const lines = await read<Portion['line']>(
+    `SELECT baris.* FROM json_each(?) AS keluarga
+     CROSS JOIN order_items AS baris ON baris.id >= keluarga.value AND baris.id < keluarga.value || '~'`,
+    [JSON.stringify(families)],
+  );
+  const orders = await read<Portion['order']>(
+    'SELECT * FROM orders WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify([...new Set(lines.map(({ order_id }) => order_id))])],
+  );
+  const byId = new Map(orders.map((order) => [order.id, order]));
+  return lines.map((line) => ({ line, order: byId.get(line.order_id) ?? {} }));
+}
+
+export const forgetOrderedStatement = (): BatchStatement => deleteSettingStatement(ORDERED_KEY);

@@ -1,0 +1,45 @@
+import type { BatchStatement, Query } from '@/db/database';
+import { upsertQuietly } from '@/db/statements';
+import { parseObject } from '@/lib/parse-object';
+import type { BillFacts, Fact } from './bill-copy';
+
+/** What this tablet has changed, as it had been before, and when the server took the change. */
+export type OwnChanges = Readonly<Record<string, { sebelum: readonly Fact[]; pada: string }>>;
+
+/** What the server was last known to say of a bill. */
+export interface ToldBill {
+  isi: BillFacts;
+  ubahan: OwnChanges;
+}
+
+export async function readToldBills(
+  orderIds: readonly string[],
+  read: Query,
+): Promise<Map<string, ToldBill>> {
+  const rows = await read<{ order_id: string; isi: string; ubahan: string }>(
+    'SELECT * FROM nota_pusat WHERE order_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(orderIds)],
+  );
+  return new Map(
+    rows.map(({ order_id, isi, ubahan }) => [
+      order_id,
+      { isi: parseObject(isi) as BillFacts, ubahan: parseObject(ubahan) as OwnChanges },
+    ]),
+  );
+}
+
+export function rememberBillStatement(order_id: string, { isi, ubahan }: ToldBill): BatchStatement {
+  const row = { order_id, isi: JSON.stringify(isi), ubahan: JSON.stringify(ubahan) };
+  return upsertQuietly('nota_pusat', row, 'order_id');
+}
+
+/** The server has taken what was sent: another tablet may not have heard of it, and send what it had before. */
+export function afterSending(told: ToldBill | undefined, sent: BillFacts, now: string): ToldBill {
+  const ubahan: Record<string, OwnChanges[string]> = { ...told?.ubahan };
+  for (const [key, value] of Object.entries(sent)) {
+    const before = told?.isi[key] ?? null;
+    if (!told || before === value) continue;
+    ubahan[key] = { sebelum: [...(ubahan[key]?.sebelum ?? []), before], pada: now };
+  }
+  return { isi: sent, ubahan };
+}

@@ -1,0 +1,216 @@
+import { addLine } from '#test/central-server/sync/new-bill';
+import { openBill } from '#test/simulation/outside';
+import { openCheckout, payAtCheckout } from '#test/simulation/checkout';
+import { discountOf } from '#test/simulation/dishes';
+import type { Hand } from './hand';
+
+/** What somebody does: first they open the bill, and a moment or many seconds later they change it. */
+export interface Act {
+  open?: (hand: Hand) => Promise<unknown>;
+  /** Takes money. */
+  isPayment?: true;
+  finish: (hand: Hand) => Promise<unknown>;
+}
+
+const REASON = { alasan: 'Tamu berubah pikiran' };
+
+export const ACTS = {
+  'opens the bill': { finish: openAsCheckoutDoes },
+  'adds a dish': { open: openInCart, finish: addDish },
+  'takes an amount off': { open: openInCart, finish: (hand) => takeOff(hand, false) },
+  'takes a voucher': { open: openInCart, finish: (hand) => takeOff(hand, true) },
+  'takes off a portion': { open: openInCart, finish: lowerPortion },
+  pays: { open: openAsCheckoutDoes, isPayment: true, finish: payWhole },
+  'lets a guest pay one portion': { isPayment: true, finish: payPart },
+  'divides the bill': { finish: divide },
+  'joins it to another': { finish: join },
+  'joins a portion to another': { finish: joinPart },
+  'leads the guests to another table': { finish: move },
+  'refuses a dish': { finish: (hand) => refuse(hand, undefined) },
+  'refuses one portion': { finish: (hand) => refuse(hand, 1) },
+  'calls the order off': { finish: callOff },
+  'marks a portion as made': { finish: cook },
+  'sees guests add by phone': { finish: async (hand) => orderByPhone(hand, false) },
+  'sees guests order beside it by phone': { finish: async (hand) => orderByPhone(hand, true) },
+} satisfies Record<string, Act>;
+
+export type ActName = keyof typeof ACTS;
+
+/** What belongs to the guests becomes one order, which is then in the cart. */
+async function openAsCheckoutDoes({ tablet: { app }, counter, bills }: Hand): Promise<string> {
+  const orderId = await app.satukanTagihan(bills.budi, counter.owner);
+  await app.holdOrder(orderId);
+  await openCheckout(app, orderId);
+  return orderId;
+}
+
+async function openInCart({ tablet: { app }, bills }: Hand): Promise<void> {
+  await app.holdOrder(bills.budi);
+  await openCheckout(app, bills.budi);
+}
+
+async function addDish(hand: Hand): Promise<void> {
+  const { app } = hand.tablet;
+  const line = { ...(await dish(hand, hand.extraDish)), line_id: app.newId(), quantity: 1 };
+  app.useCartStore.setState((cart) => ({ items: [...cart.items, line] }));
+  await save(hand);
+  hand.book.add('ordered', hand.extraDish, 1);
+}
+
+async function takeOff(hand: Hand, isVoucher: boolean): Promise<void> {
+  const { app } = hand.tablet;
+  const given = discountOf(isVoucher ? 700 : 1000);
+  const orderDiscount = isVoucher ? { ...given, source: 'voucher' as const, voucher_id: 'voucher' } : given;
+  app.useCartStore.setState({ orderDiscount });
+  await save(hand);
+  hand.book.discounts.push({ amount: given.amount, isByHand: !isVoucher });
+}
+
+async function lowerPortion(hand: Hand): Promise<void> {
+  const { app } = hand.tablet;
+  const line = app.useCartStore.getState().items.find(({ quantity }) => quantity > 1);
+  if (!line) throw new Error('Nothing to lower.');
+  app.useCartStore.setState((cart) => ({
+    items: cart.items.map((one) => (one === line ? { ...one, quantity: one.quantity - 1 } : one)),
+  }));
+  await save(hand);
+  hand.book.add('calledOff', line.menu_item_id, 1);
+}
+
+/** As the checkout does it: whoever takes money asks first. */
+async function payWhole(hand: Hand): Promise<void> {
+  const { tablet, counter, book } = hand;
+  const { app } = tablet;
+  const opened = app.useCartStore.getState();
+  const orderId = opened.currentOrderId!;
+  await app.holdOrder(orderId);
+  const news = await app.checkBillWithServer(orderId, opened);
+  if (news.jenis === 'final') throw new Error('Paid already.');
+  if (news.jenis === 'berubah') await app.recheckBillAfterSync(orderId);
+  if (news.jenis === 'berubah') await openCheckout(app, orderId);
+  const cart = app.useCartStore.getState();
+  const tariff = app.cartTariff(cart, app.useAppStore.getState().outlet!);
+  const totals = app.calculateOrderTotals(cart.items, tariff, cart.orderDiscount ? [cart.orderDiscount] : []);
+  const { items } = cart;
+  await payAtCheckout(app, counter, totals);
+  book.take(totals.total, items);
+}
+
+async function payPart(hand: Hand): Promise<void> {
+  const { app } = hand.tablet;
+  const { bayarId } = await app.bayarSebagian(hand.bills.budi, await onePortion(hand), hand.counter.owner);
+  await openCheckout(app, bayarId);
+  await payWhole(hand);
+}
+
+async function divide(hand: Hand): Promise<void> {
+  const { app } = hand.tablet;
+  await app.holdOrder(hand.bills.budi);
+  await app.pisahNotaTerbuka(hand.bills.budi, await onePortion(hand), hand.counter.owner);
+}
+
+async function join({ tablet: { app }, counter, bills }: Hand): Promise<void> {
+  await app.gabungBillSemua(bills.ani, [bills.budi], counter.owner);
+}
+
+async function joinPart(hand: Hand): Promise<void> {
+  const { tablet, counter, bills } = hand;
+  await tablet.app.gabungBillSebagian(bills.ani, bills.budi, await onePortion(hand), counter.owner);
+}
+
+async function move({ tablet: { app }, counter, bills, book }: Hand): Promise<void> {
+  const [table] = await app.query<{ id: string }>(
+    "SELECT id FROM dining_tables WHERE status = 'available' ORDER BY id",
+  );
+  await app.holdOrder(bills.budi);
+  await app.moveOpenOrder(bills.budi, table!.id, counter.owner);
+  book.tableId = table!.id;
+}
+
+async function refuse(hand: Hand, portions: number | undefined): Promise<void> {
+  const { tablet, counter, book } = hand;
+  const [line] = await linesOf(hand);
+  if (!line) throw new Error('Nothing to refuse.');
+  const approvedBy = tablet.app.approvalBy(counter.owner);
+  const before = await portionsOf(hand, line.dish);
+  await tablet.app.tolakBarang(line.id, 'Menu habis', { userId: counter.owner, approvedBy }, portions);
+  book.add('calledOff', line.dish, before - (await portionsOf(hand, line.dish)));
+}
+
+async function callOff(hand: Hand): Promise<void> {
+  const { tablet, counter, bills, book } = hand;
+  const { app } = tablet;
+  await app.holdOrder(bills.budi);
+  const lines = await linesOf(hand);
+  await app.cancelOrder({
+    orderId: bills.budi,
+    userId: counter.owner,
+    approvedBy: app.approvalBy(counter.owner),
+    reason: 'Salah pesan',
+  });
+  for (const { dish: id, quantity } of lines) book.add('calledOff', id, quantity);
+}
+
+async function cook(hand: Hand): Promise<void> {
+  const lines = await linesOf(hand);
+  const line = lines[hand.random(lines.length || 1)];
+  if (!line) throw new Error('Nothing to cook.');
+  await hand.tablet.app.markItemsMade(line.id, 1, false);
+  // Where both mark one, they may mean the same.
+  hand.book.dishes.get(line.dish)!.made = 1;
+}
+
+/** The guests' phone talks to the server, whatever the tablets do. */
+function orderByPhone({ business, bills, extraDish, book, random }: Hand, isBeside: boolean): void {
+  const { records } = business.sync;
+  const bill = records.find('orders', bills.budi)!.data;
+  if (bill.status !== 'open') throw new Error('The bill is closed.');
+  let orderId = bill.id;
+  if (isBeside) {
+    const shared = { tagihan_tamu_id: bill.tagihan_tamu_id ?? 'tamu-budi', tagihan_kode: '1' };
+    orderId = openBill(business, random).id;
+    for (const id of [bill.id, orderId]) records.change('orders', id, shared);
+  }
+  addLine(business, orderId, records.find('menu_items', extraDish)!.data, 1);
+  book.add('ordered', extraDish, 1);
+}
+
+async function save({ tablet: { app }, counter }: Hand): Promise<string> {
+  const { orderId } = await app.saveBillFromCart({
+    cart: app.useCartStore.getState(),
+    outlet: app.useAppStore.getState().outlet!,
+    user: { id: counter.owner, role: 'owner' },
+    shiftId: counter.shiftId,
+    cancellation: REASON,
+  });
+  return orderId;
+}
+
+export async function dish({ tablet: { app } }: Pick<Hand, 'tablet'>, id: string) {
+  const menu = await app.cartOf(1, 1, 1, 1, 1);
+  return menu.find((line) => line.menu_item_id === id)!;
+}
+
+function linesOf({ tablet, bills }: Hand): Promise<{ id: string; dish: string; quantity: number }[]> {
+  return tablet.app.query(
+    `SELECT id, menu_item_id AS dish, quantity FROM order_items
+     WHERE order_id = ? AND cancelled = 0 ORDER BY quantity DESC, id`,
+    [bills.budi],
+  );
+}
+
+/** What is made already isn't refused. */
+async function portionsOf({ tablet, bills }: Hand, dishId: string): Promise<number> {
+  const [row] = await tablet.app.query<{ portions: number | null }>(
+    `SELECT SUM(quantity) AS portions FROM order_items JOIN orders ON orders.id = order_id
+     WHERE order_id = ? AND menu_item_id = ? AND order_items.cancelled = 0 AND orders.status = 'open'`,
+    [bills.budi, dishId],
+  );
+  return row?.portions ?? 0;
+}
+
+async function onePortion(hand: Hand): Promise<{ id: string; jumlah: number }[]> {
+  const [line] = await linesOf(hand);
+  if (!line) throw new Error('Nothing left to choose.');
+  return [{ id: line.id, jumlah: 1 }];
+}

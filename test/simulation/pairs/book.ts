@@ -1,0 +1,75 @@
+/** What people did with one dish, in portions. */
+interface Portions {
+  name: string;
+  price: number;
+  ordered: number;
+  calledOff: number;
+  paid: number;
+  made: number;
+}
+
+interface Discount {
+  amount: number;
+  isByHand: boolean;
+}
+
+/** What two tablets and their guests did, as anybody would remember who stood beside them. */
+export class Book {
+  readonly dishes = new Map<string, Portions>();
+  /** What was taken off Budi's bill, and not yet off a payment. */
+  discounts: Discount[] = [];
+  /** Where the guests were last led. */
+  tableId: string | null = null;
+
+  know(id: string, name: string, price: number): void {
+    this.dishes.set(id, { name, price, ordered: 0, calledOff: 0, paid: 0, made: 0 });
+  }
+
+  add(what: 'ordered' | 'calledOff' | 'paid' | 'made', dish: string, portions: number): void {
+    this.dishes.get(dish)![what] += portions;
+  }
+
+  take(money: number, lines: readonly { menu_item_id: string; quantity: number }[]): void {
+    for (const { menu_item_id, quantity } of lines) this.add('paid', menu_item_id, quantity);
+    const worth = lines.reduce(
+      (sum, line) => sum + this.dishes.get(line.menu_item_id)!.price * line.quantity,
+      0,
+    );
+    if (worth > money) this.discounts = [];
+  }
+
+  /** Portions that somebody has yet to pay. */
+  dueOf(dish: string): number {
+    const { ordered, calledOff, paid } = this.dishes.get(dish)!;
+    return Math.max(0, ordered - calledOff - paid);
+  }
+
+  /** Portions that were paid though somebody had paid them before, or called them off. */
+  overpaidOf(dish: string): number {
+    const { ordered, calledOff, paid } = this.dishes.get(dish)!;
+    return Math.min(paid, Math.max(0, paid + calledOff - ordered));
+  }
+
+  /** Somebody gave something off, and the guests had paid without it. */
+  get isDiscountLost(): boolean {
+    const own = [...this.dishes].slice(0, 2);
+    return (
+      this.discounts.length > 0 &&
+      own.every(([id]) => this.dueOf(id) === 0) &&
+      own.some(([, { paid }]) => paid > 0)
+    );
+  }
+
+  /** What all guests together may have yet to pay: of two discounts only those that people give by hand add up. */
+  get due(): readonly number[] {
+    const worth = [...this.dishes].reduce((sum, [id, { price }]) => sum + price * this.dueOf(id), 0);
+    // The discount is one of Budi's dishes, as long as there are any.
+    const isGone = [...this.dishes.keys()].slice(0, 2).every((id) => this.dueOf(id) === 0);
+    const given = isGone ? [] : this.discounts.map(({ amount }) => amount);
+    if (given.length === 0) return [worth];
+    const areByHand = this.discounts.every(({ isByHand }) => isByHand);
+    return areByHand
+      ? [worth - given.reduce((sum, amount) => sum + amount)]
+      : given.map((amount) => worth - amount);
+  }
+}

@@ -1,0 +1,196 @@
+import { textOf } from '@/lib/parse-object';
+import { linkTablets, switchOn } from '#test/simulation/linked-tablets';
+import type { Stage } from '#test/simulation/simulation';
+import type { Fetch } from '#test/simulation/tablet';
+import type { VirtualTime } from '#test/simulation/virtual-time';
+import { ACTS, type Act, type ActName } from './acts';
+import { Book } from './book';
+import type { Bills, Hand } from './hand';
+
+/** Where a bill's amounts add up. */
+const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
+const QUIET_ROUNDS = 6;
+const NETWORKS = ['good', 'slow', 'lossy'] as const;
+
+export interface PairReport {
+  name: string;
+  faults: string[];
+  story: string[];
+}
+
+export const PAIRS: readonly (readonly [ActName, ActName])[] = (Object.keys(ACTS) as ActName[]).flatMap(
+  (first) => (Object.keys(ACTS) as ActName[]).map((second) => [first, second] as const),
+);
+
+/** One tablet does something to a bill, the other something else at nearly the same moment. */
+export async function playPair(stage: Stage, seed: number): Promise<PairReport> {
+  const [first, second] = PAIRS[seed % PAIRS.length]!;
+  const condition = NETWORKS[Math.floor(seed / PAIRS.length) % NETWORKS.length]!;
+  let draw = (_below: number): number => 0;
+  const { time, random, business, tablets } = linkTablets(stage, seed + 1, 2, PLAIN, (fetch, clock) =>
+    reachOver(condition, fetch, clock, (below) => draw(below)),
+  );
+  const book = new Book();
+  const story: string[] = [];
+  const told = (what: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${what}`);
+  const name = `${first}, then the other ${second} (${condition})`;
+
+  const play = async (): Promise<string[]> => {
+    const hands: Hand[] = [];
+    const bills: Bills = { budi: '', ani: '' };
+    for (const [index, tablet] of tablets.entries()) {
+      await switchOn(tablet);
+      const counter = await tablet.app.openCounter(9_000_000);
+      const menu = await tablet.app.cartOf(1, 1, 1, 1, 1);
+      for (const line of index === 0 ? menu : []) book.know(line.menu_item_id, line.name, line.unit_price);
+      hands.push({
+        tablet,
+        counter,
+        business,
+        bills,
+        book,
+        extraDish: menu[3 + index]!.menu_item_id,
+        random,
+      });
+    }
+    await openBills(hands[random(2)]!, bills);
+    await settle(time, hands);
+    draw = random;
+    for (const { tablet } of hands) tablet.app.startAutoSync();
+    const delay = random(10) < 5 ? random(1000) : random(10_000);
+    const openedBefore = random(2) === 0;
+    const act = async (hand: Hand, what: ActName, wait: number) => {
+      const { open, finish }: Act = ACTS[what];
+      const who = `K${hands.indexOf(hand) + 1}`;
+      try {
+        if (openedBefore) await open?.(hand);
+        await time.wait(wait);
+        if (!openedBefore) await open?.(hand);
+        told(`${who} ${what} …`);
+        await finish(hand);
+        told(`${who} ${what}`);
+      } catch (error) {
+        told(`${who} ${what}: refused, ${String(error)}`);
+      }
+    };
+    await Promise.all([act(hands[0]!, first, 5000), act(hands[1]!, second, 5000 + delay)]);
+    await time.wait(90_000);
+    draw = () => 0;
+    await settle(time, hands);
+    const hasPayment = [first, second].some((what) => 'isPayment' in ACTS[what]);
+    return findFaults(hands, book, hasPayment, told);
+  };
+  try {
+    const faults = await time.play(play()).catch((error: unknown) => [`it broke off: ${String(error)}`]);
+    return { name, faults, story };
+  } finally {
+    for (const tablet of tablets) tablet.close();
+  }
+}
+
+async function openBills(hand: Hand, bills: Bills): Promise<void> {
+  const { tablet, counter, book } = hand;
+  const { app } = tablet;
+  const menu = await app.cartOf(2, 1, 2);
+  const keep = async (customerName: string, items: typeof menu) => {
+    app.useCartStore.getState().clearCart();
+    app.useCartStore.setState({ items, customerName, orderType: 'takeaway', priceLevelId: counter.levelId });
+    const { orderId } = await app.saveBillFromCart({
+      cart: app.useCartStore.getState(),
+      outlet: app.useAppStore.getState().outlet!,
+      user: { id: counter.owner, role: 'owner' },
+      shiftId: counter.shiftId,
+    });
+    for (const { menu_item_id, quantity } of items) book.add('ordered', menu_item_id, quantity);
+    return orderId;
+  };
+  bills.budi = await keep('Budi', menu.slice(0, 2));
+  bills.ani = await keep('Ani', menu.slice(2));
+  app.useCartStore.getState().clearCart();
+}
+
+/** Until nobody has anything more to tell. */
+async function settle(time: VirtualTime, hands: readonly Hand[]): Promise<void> {
+  for (let round = 0; round < QUIET_ROUNDS; round += 1) {
+    for (const { tablet } of hands) await tablet.app.syncNow(true);
+    await time.wait(1000);
+  }
+}
+
+function reachOver(
+  condition: (typeof NETWORKS)[number],
+  fetch: Fetch,
+  time: VirtualTime,
+  draw: (below: number) => number,
+): Fetch {
+  if (condition === 'good') return fetch;
+  return async (url, request) => {
+    if (condition === 'slow') await time.wait(draw(3000));
+    const isLost = condition === 'lossy' && draw(5) === 1;
+    if (isLost && draw(2) === 0) throw new TypeError('Failed to fetch');
+    const response = await fetch(url, request);
+    if (isLost) throw new TypeError('Failed to fetch');
+    if (condition === 'slow') await time.wait(draw(1500));
+    return response;
+  };
+}
+
+async function findFaults(
+  hands: readonly Hand[],
+  book: Book,
+  hasPayment: boolean,
+  told: (what: string) => unknown,
+): Promise<string[]> {
+  const notices: string[] = [];
+  for (const { tablet, counter } of hands) {
+    for (const { judul, pesan } of await tablet.app.listKeptNotices()) notices.push(`${judul}: ${pesan}`);
+    for (const { nomor, alasan } of await tablet.app.listFailedPushOrders(counter.outlet.id)) {
+      notices.push(`${nomor}: ${alasan}`);
+    }
+  }
+  for (const notice of notices) told(`notice: ${notice}`);
+  const faults: string[] = book.isDiscountLost ? ['the guests paid without what was taken off'] : [];
+  for (const [index, { tablet }] of hands.entries()) {
+    const { database } = tablet;
+    const rows = database.selectObjects(
+      `SELECT menu_item_id AS dish, orders.status = 'paid' AS isPaid, SUM(quantity) AS portions,
+         SUM(CASE WHEN order_items.status IN ('ready', 'served') THEN quantity ELSE jumlah_dibuat END) AS made
+       FROM order_items JOIN orders ON orders.id = order_id
+       WHERE order_items.cancelled = 0 AND orders.status IN ('open', 'ready', 'paid') GROUP BY 1, 2`,
+    );
+    const countOf = (dishId: string, isPaid: number, what = 'portions') =>
+      rows.reduce(
+        (sum, row) => (row.dish === dishId && row.isPaid === isPaid ? sum + Number(row[what]) : sum),
+        0,
+      );
+    for (const [id, { name, paid, made, ordered, calledOff }] of book.dishes) {
+      const due = book.dueOf(id);
+      const [open, settled] = [countOf(id, 0), countOf(id, 1)];
+      if (open !== due) faults.push(`K${index + 1}: ${open} ${name} are due, and ${due} should be`);
+      if (settled < Math.min(paid, ordered)) {
+        faults.push(`K${index + 1}: ${settled} ${name} are on paid bills, and ${paid} were paid`);
+      }
+      const overpaid = book.overpaidOf(id);
+      if (overpaid > 0) faults.push(`${overpaid} ${name} were paid though called off or paid elsewhere`);
+      const cooked = countOf(id, 0, 'made') + countOf(id, 1, 'made');
+      if (cooked < Math.min(made, ordered - calledOff))
+        faults.push(`K${index + 1}: ${name} would be made twice`);
+    }
+    const open = database.selectValue("SELECT SUM(total) FROM orders WHERE status IN ('open', 'ready')");
+    if (!book.due.includes(Number(open ?? 0))) {
+      faults.push(`K${index + 1}: ${Number(open ?? 0)} is due, and ${book.due.join(' or ')} should be`);
+    }
+    const place = database.selectValue(
+      "SELECT table_id FROM orders WHERE status IN ('open', 'ready') AND id = ? AND table_id IS NOT ?",
+      [hands[0]!.bills.budi, book.tableId],
+    );
+    if (book.tableId && place !== undefined) faults.push(`K${index + 1}: Budi sits at ${textOf(place)}`);
+    const unsent = Number(database.selectValue('SELECT COUNT(*) FROM orders WHERE is_dirty = 1'));
+    if (unsent > 0 && notices.length === 0) faults.push(`K${index + 1}: ${unsent} are unsent`);
+  }
+  if (notices.length > 0 && !hasPayment)
+    return [`nobody took money, and still: ${notices.join(' / ')}`, ...faults];
+  if (notices.length > 0 && faults.length === 0)
+    return [`nothing was wrong, and still: ${notices.join(' / ')}`];
+  return notices.length > 0 ? [] : faults;
+}

@@ -19,6 +19,7 @@ export const CLEARED_TABLES = [
   'order_item_components',
   'order_discounts',
   'potongan_dilepas',
+  'nota_pusat',
   'order_payments',
   'refund_items',
   'order_items',

@@ -19,7 +19,7 @@ export interface BackupRows {
 }
 
 /** What the tablet knows of files and syncs: true no more once other data takes its place. */
-const ALWAYS_EMPTIED = ['backup_log', 'sync_log', 'potongan_dilepas'];
+const ALWAYS_EMPTIED = ['backup_log', 'sync_log', 'potongan_dilepas', 'nota_pusat'];
 const MOST_REPAIRS = 10;
 
 type Tools = { query: Query; runBatch: (statements: readonly BatchStatement[]) => Promise<void> };

@@ -24,7 +24,7 @@ import { joinBill, withProgressOf } from './join-bill';
 import { ALASAN_SUDAH_PINDAH, isMoved, isTwin, isTwinBill } from './line-reasons';
 import { allotPortions, progressElsewhere, stateOf, type Portion } from './portions';
 import { forgetOrderedStatement, readPortions, type PulledBills } from './pulled-bills';
-import { readToldBills, rememberBillStatement, type ToldBill } from './told-bills';
+import { forgetBillStatement, readToldBills, rememberBillStatement, type ToldBill } from './told-bills';
 
 const CHILDREN = ['modifiers', 'components', 'discounts'] as const;
 const TABLE_OF = {
@@ -327,7 +327,6 @@ function changeStatements(
   const marked = { is_dirty: isNews || isWaiting ? 1 : 0 };
   const write = (table: string, row: PulledRow, overrides = {}) =>
     buildUpsert(columns, table, row, { overrides });
-  const known = told.get(id);
   // Otherwise the server has told who sits there.
   const tables = new Set(isNews ? [before.order.table_id, order.table_id].map(textOf).filter(Boolean) : []);
   const released = (server?.discounts ?? []).filter(
@@ -349,8 +348,13 @@ function changeStatements(
       values: [id, textOf(row.id), nowIso()],
     })),
     ...[...tables].map((table) => refreshTableStatusStatement(table, null)),
-    ...(server ? [rememberBillStatement(id, { isi: factsOf(server), ubahan: known?.ubahan ?? {} })] : []),
+    ...(server ? [toldStatement(id, server, told.get(id))] : []),
   ];
+}
+
+function toldStatement(id: string, server: BillCopy, known: ToldBill | undefined): BatchStatement {
+  if (isSettled(server.order)) return forgetBillStatement(id);
+  return rememberBillStatement(id, { isi: factsOf(server), ubahan: known?.ubahan ?? {} });
 }
 
 /** What people owe now, told later than whatever the server has. */

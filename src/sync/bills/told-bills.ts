@@ -33,6 +33,11 @@ export function rememberBillStatement(order_id: string, { isi, ubahan }: ToldBil
   return upsertQuietly('nota_pusat', row, 'order_id');
 }
 
+/** Once it is paid, nobody changes it any more. */
+export function forgetBillStatement(orderId: string): BatchStatement {
+  return { statement: 'DELETE FROM nota_pusat WHERE order_id = ?', values: [orderId] };
+}
+
 /** The server has taken what was sent: another tablet may not have heard of it, and send what it had before. */
 export function afterSending(told: ToldBill | undefined, sent: BillFacts, now: string): ToldBill {
   const ubahan: Record<string, OwnChanges[string]> = { ...told?.ubahan };

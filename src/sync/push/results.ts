@@ -4,8 +4,14 @@ import { BATAS_TOLAK } from '@/db/refused-rows';
 import { groupBy } from '@/lib/group-by';
 import { nowIso } from '@/lib/time';
 import { nomorUlangNota } from '@/services/order/bill/order-number';
-import { copiesOf, factsOf } from '@/sync/bills/bill-copy';
-import { afterSending, readToldBills, rememberBillStatement, type ToldBill } from '@/sync/bills/told-bills';
+import { copiesOf, factsOf, isSettled } from '@/sync/bills/bill-copy';
+import {
+  afterSending,
+  forgetBillStatement,
+  readToldBills,
+  rememberBillStatement,
+  type ToldBill,
+} from '@/sync/bills/told-bills';
 import { explainLocalRejection } from '@/sync/pull/held-rows-texts';
 import { pendingRowUnit, SERVER_COPY_APPLIED_TEXT, WAITING_FOR_PUSH_TEXT } from '@/sync/pull/pending-texts';
 import { wantWholeMastersStatement } from '@/sync/pull/whole-masters';
@@ -138,6 +144,7 @@ function sentBillStatement(answered: readonly Answered[], { told }: Context): Ba
     [...tables].map(([table, records]) => [table, records.map(({ data }) => data)]),
   );
   const [[id, bill] = []] = copiesOf(rows);
+  if (isSettled(bill!.order)) return forgetBillStatement(id!);
   return rememberBillStatement(id!, afterSending(told.get(id!), factsOf(bill!), nowIso()));
 }
 

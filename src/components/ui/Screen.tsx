@@ -20,6 +20,7 @@ export function Screen({
   footer,
   wide = false,
   beside,
+  news,
   children,
 }: {
   /** Only where it says more than the screen's own in the list of screens. */
@@ -38,13 +39,15 @@ export function Screen({
   wide?: boolean;
   /** Where a `DetailPanel` will lie on wide screens, and what is said there until a row is opened. */
   beside?: ReactNode;
+  /** What comes up by itself: below the content, where it pushes nothing away that somebody is about to touch. */
+  news?: ReactNode;
   children: ReactNode;
 }) {
   const listedTitle = useScreenTitle();
   const wayBack = useWayBack();
   const arrow = back ?? wayBack;
   const screen = (
-    <div className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)_auto_auto] tegak:pendek:grid-cols-[minmax(0,1fr)_auto]">
+    <div className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)] tegak:pendek:grid-cols-[minmax(0,1fr)_auto]">
       <header className="px-4 pt-3 pb-2 pendek:py-1">
         <div className="flex min-h-12 items-center gap-2">
           {arrow ? <BackArrow to={arrow} /> : <AllMenusButton />}
@@ -63,6 +66,11 @@ export function Screen({
       <div className="col-span-full relative row-start-2 overflow-y-auto px-4 pb-6">
         <div className={`flex min-h-full flex-col gap-4 ${wide ? '' : 'max-w-240'}`}>{children}</div>
       </div>
+      {news && (
+        <div className="col-span-full flex max-h-[35dvh] flex-col gap-2 overflow-y-auto px-4 py-2 empty:hidden">
+          {news}
+        </div>
+      )}
       <ToastPlace />
       {footer && (
         <footer className="col-span-full border-t border-garis bg-kertas px-4 py-3 tegak:pendek:col-span-1 tegak:pendek:col-start-2 tegak:pendek:row-start-1 tegak:pendek:flex tegak:pendek:items-center tegak:pendek:border-0 tegak:pendek:bg-transparent tegak:pendek:py-1 tegak:pendek:pl-0">

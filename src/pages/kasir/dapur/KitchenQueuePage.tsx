@@ -63,9 +63,13 @@ export function KitchenQueuePage() {
       wide
       subtitle={lines && `${lines.length} menu menunggu dibuat · urut dari kiriman paling awal`}
       aside={<SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />}
+      news={
+        <>
+          <KitchenPrintAlerts />
+          <RejectedMenuPanel />
+        </>
+      }
     >
-      <KitchenPrintAlerts />
-      <RejectedMenuPanel />
       <p className="text-label text-tinta-2">
         Layar dapur tidak dipakai di outlet ini. Tekan <b>Terima</b> bila menu sudah dibuat supaya masuk
         tagihan. Tekan <b>Tolak</b> bila menu tidak bisa dibuat.

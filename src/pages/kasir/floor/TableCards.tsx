@@ -1,5 +1,7 @@
 import { Amount } from '@/components/ui/Amount';
+import { OneLine } from '@/components/ui/OneLine';
 import { TABLE_STATE_STYLES, type FloorTableStatus } from '@/lib/floor/table-status';
+import { sequenceInNumber } from '@/lib/order/order-number';
 import { unmadeText } from '@/lib/order/unpaid-orders';
 import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
 import type { FloorTable } from '@/services/floor/rooms';
@@ -47,8 +49,12 @@ function CardDetails({ table }: { table: FloorTable }) {
     <span className="mt-auto flex min-w-0 flex-col pt-1">
       {order && (
         <>
-          <span>{bills > 1 ? `${bills} bill belum dibayar` : `#${order.local_order_number}`}</span>
-          <Amount value={tagihan.total} size="baris" />
+          <span>
+            {bills > 1 ? `${bills} bill belum dibayar` : `Nota ${sequenceInNumber(order.local_order_number)}`}
+          </span>
+          <OneLine className="self-start">
+            <Amount value={tagihan.total} size="baris" />
+          </OneLine>
           <span className="text-tinta-2 empty:hidden">{unmadeText(tagihan)}</span>
         </>
       )}

@@ -4,7 +4,6 @@ import { useNavigate } from 'react-router';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { QueryView } from '@/components/QueryView';
 import { Button } from '@/components/ui/Button';
-import { Notice } from '@/components/ui/Notice';
 import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
@@ -23,6 +22,7 @@ import { useReservasiOnlineStore } from '@/stores/online-deposits.store';
 import { DepositHoldList } from './DepositHoldList';
 import { FloorLegend } from './FloorLegend';
 import { FloorPlanCanvas } from './FloorPlanCanvas';
+import { GuestsToMove } from './GuestsToMove';
 import { drawnPlan } from './plan-items';
 import { TableCards } from './TableCards';
 import { TableDialogs } from './TableDialogs';
@@ -67,6 +67,12 @@ export function TablesPage() {
   return (
     <Screen
       wide
+      news={
+        <>
+          <KitchenPrintAlerts />
+          <GuestsToMove warnings={seatedGuestWarnings(tables, mealTimes, now)} />
+        </>
+      }
       aside={
         <>
           <span className="hidden tegak:contents">{toggle('garis')}</span>
@@ -91,7 +97,6 @@ export function TablesPage() {
         </>
       }
     >
-      <KitchenPrintAlerts />
       {rooms.length > 1 && (
         <TabBar
           label="Ruangan"
@@ -102,11 +107,6 @@ export function TablesPage() {
         />
       )}
       <DepositHoldList />
-      {seatedGuestWarnings(tables, mealTimes, now).map(({ level, message }) => (
-        <Notice key={message} tone={level === 'lewat' ? 'bahaya' : 'awas'}>
-          {message}
-        </Notice>
-      ))}
       <QueryView query={plan} empty={<NoTables />}>
         {() =>
           room &&

@@ -23,6 +23,7 @@ export function OrderHistoryPage() {
     <>
       <Screen
         subtitle={isPhone && periodText(choices)}
+        news={<KitchenPrintAlerts />}
         wide
         beside={
           orders?.length !== 0 &&
@@ -30,7 +31,6 @@ export function OrderHistoryPage() {
         }
         aside={<>{!isPhone && <PeriodChoice choices={choices} onChange={change} />}</>}
       >
-        <KitchenPrintAlerts />
         <HistoryFilters choices={choices} onChange={change} />
         {history.isConfined && (
           <Notice>

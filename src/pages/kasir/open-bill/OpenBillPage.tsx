@@ -109,6 +109,13 @@ export function OpenBillPage() {
         )
       }
       aside={<SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />}
+      news={
+        <>
+          <PendingMoneyWarning otherDevices />
+          <KitchenPrintAlerts />
+          <RejectedMenuPanel />
+        </>
+      }
     >
       <div className="sticky top-0 z-10 -mb-3 flex flex-col gap-3 bg-meja pb-3 tegak:flex-row tegak:items-center">
         <div className="min-w-0 flex-1">
@@ -126,9 +133,6 @@ export function OpenBillPage() {
           />
         )}
       </div>
-      <PendingMoneyWarning otherDevices />
-      <KitchenPrintAlerts />
-      <RejectedMenuPanel />
       {found.length > 0 && listed.length > 0 && <Notice>{whereSeated(found, table)}</Notice>}
       <QueryView
         query={bills}

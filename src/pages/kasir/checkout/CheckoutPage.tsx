@@ -56,17 +56,19 @@ export function CheckoutPage() {
       </div>
       <ToastPlace />
       <footer className="flex shrink-0 items-center gap-4 border-t border-garis bg-kertas px-3 py-2 ceper:gap-3 lebar:hidden">
-        <div className="shrink-0">
-          <p className="text-kecil text-tinta-2">TOTAL</p>
-          <Amount value={toPay} size="judul" />
-        </div>
-        {/* Beside the keyboard there is no other place for it. */}
-        {way.kind === 'cash' && checkout.cash.enough && (
-          <div className="hidden shrink-0 text-baik ceper:block">
-            <p className="text-kecil">Kembalian</p>
-            <Amount value={checkout.cash.change} size="judul" />
+        <div className="flex max-w-3/5 shrink-0 flex-wrap gap-x-3">
+          <div>
+            <p className="text-kecil text-tinta-2">TOTAL</p>
+            <Amount value={toPay} size="judul" />
           </div>
-        )}
+          {/* Beside the keyboard there is no other place for it. */}
+          {way.kind === 'cash' && checkout.cash.enough && (
+            <div className="hidden text-baik ceper:block">
+              <p className="text-kecil">Kembalian</p>
+              <Amount value={checkout.cash.change} size="judul" />
+            </div>
+          )}
+        </div>
         {payButton}
       </footer>
       <CheckoutQuestion flow={flow} />

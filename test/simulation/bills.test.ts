@@ -18,7 +18,7 @@ test.each([2, 3, 5, 6])(
 
 test('a member pays a bill once or not at all, whenever the tablet goes dark', async () => {
   const outcomes = [];
-  for (let afterMs = 0; afterMs < 4000; afterMs += 200) {
+  for (let afterMs = 0; afterMs < 7000; afterMs += 350) {
     const outcome = await killDuringPayment(stage, afterMs);
     expect(outcome.charged, `dark after ${afterMs} ms`).toBe(outcome.paid);
     outcomes.push(outcome);

@@ -99,7 +99,12 @@ export function ManagerApprovalDialog({
         </Button>
       }
     >
-      {details && <div className="rounded-tombol bg-baki px-4 py-3">{details}</div>}
+      {details && (
+        // However much it is, no key of the PIN pad makes way for it.
+        <div className="max-h-[max(5.75rem,100dvh-40rem)] shrink-0 overflow-y-auto rounded-tombol bg-baki px-4 py-3 tegak:pendek:max-h-none">
+          {details}
+        </div>
+      )}
       {choice && (
         <div className="flex flex-col gap-2">
           <p>PIN ini dipakai lebih dari satu atasan. Pilih nama Anda.</p>

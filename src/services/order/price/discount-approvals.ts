@@ -100,14 +100,20 @@ function allowed(
   return discount;
 }
 
-/** All that the superior's name will stand under, and not only the discount that has made us ask. */
+/** All that the superior's name will stand under, and not only the discount that has made us ask. The largest first. */
 function unapproved({ items, orderDiscount }: GivenDiscounts): RowToApprove[] {
-  const rowOf = (what: string, base: number, discount: AppliedDiscount | null) =>
-    discount?.source === 'manual' && !discount.approved_by
-      ? [discountToApprove(what, discount.amount, base)]
-      : [];
-  return [
-    ...items.flatMap((line) => rowOf(dishToApprove(line), lineAmount(line), line.discount)),
-    ...rowOf('Diskon order', sumLineNet(items), orderDiscount),
+  const given = [
+    ...items.map((line) => ({
+      what: dishToApprove(line),
+      base: lineAmount(line),
+      discount: line.discount,
+    })),
+    { what: 'Diskon order', base: sumLineNet(items), discount: orderDiscount },
   ];
+  return given
+    .flatMap(({ what, base, discount }) =>
+      discount?.source === 'manual' && !discount.approved_by ? [{ what, base, amount: discount.amount }] : [],
+    )
+    .sort((one, other) => other.amount - one.amount)
+    .map(({ what, base, amount }) => discountToApprove(what, amount, base));
 }

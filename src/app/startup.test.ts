@@ -1,9 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
+import { keepFilesInMemory } from '#test/files';
 import '#test/local-storage';
+import '#test/secure-store';
+import '#test/workers';
 import { runBatch } from '@/db/database';
-import { readSettings, settingUpsertStatement } from '@/db/settings';
+import { readSetting, readSettings, settingUpsertStatement } from '@/db/settings';
+import { storeBackupKeyWithPassword } from '@/services/device/backup-keys';
 import { useAppStore } from '@/stores/app.store';
+import { useAuthStore } from '@/stores/auth.store';
 import { useOffers } from '@/stores/offers.store';
 import { ONLINE_SWITCH_MARKER, startApp } from './startup';
 
@@ -22,6 +27,15 @@ test.each([
     [ONLINE_SWITCH_MARKER]: marker,
   });
   expect(useAppStore.getState()).toMatchObject({ hydrated: true, outlet: { is_active: 1 } });
+});
+
+test('a change of the backup password that was broken off is finished at the start, with nobody signed in', async () => {
+  keepFilesInMemory();
+  await storeBackupKeyWithPassword('rahasia123');
+  await runBatch([settingUpsertStatement('cadangan_lama_selesai', '0')]);
+  useAuthStore.setState({ currentUser: null });
+  await startApp();
+  await expect.poll(() => readSetting('cadangan_lama_selesai')).toBe('1');
 });
 
 test('a start knows the prices and promotions before anybody sells', async () => {

@@ -25,9 +25,7 @@ export async function startApp(): Promise<void> {
   await loadOffers();
   await useAuthStore.getState().restoreSession();
   void retryStockPostings();
-  import('@/services/device/backup-folder')
-    .then(({ removeDocumentCopies }) => removeDocumentCopies())
-    .catch(() => undefined);
+  void tidyBackups().catch((error: unknown) => console.warn('[backup] amankan berkas lama:', error));
 }
 
 /** Reads the old token, so it runs before that is deleted. */
@@ -41,6 +39,14 @@ async function noteDeferredOnlineSwitch(): Promise<void> {
 /** Older versions kept a login of the central server; now none is ever stored. */
 function deleteLegacyAuthToken(): Promise<void> {
   return runBatch([deleteSettingStatement('auth_token')]);
+}
+
+/** Also while nobody is signed in: until then, some backups may open with an earlier password only. */
+async function tidyBackups(): Promise<void> {
+  const { removeDocumentCopies } = await import('@/services/device/backup-folder');
+  await removeDocumentCopies().catch(() => undefined);
+  const { finishRewrites } = await import('@/services/device/backup-keys');
+  await finishRewrites(useAppStore.getState().outlet?.id ?? '');
 }
 
 async function retryStockPostings(): Promise<void> {

@@ -29,6 +29,8 @@ export interface Look {
 }
 
 const LINES = 2;
+/** With a few small files it takes a second. */
+const REWRITE_MS = 120_000;
 
 /** As at the beginning of each round: one kind of sales, both backups, and nothing else. */
 export async function prepare(
@@ -74,7 +76,13 @@ export async function look(passwords: readonly string[]): Promise<Look> {
   );
   const integrity = await query<{ integrity_check: string }>('PRAGMA integrity_check');
   // Until then the app goes on with what a change of the password has left.
-  while ((await readSetting('cadangan_lama_selesai')) !== '1') await wait(100);
+  for (
+    const end = Date.now() + REWRITE_MS;
+    (await readSetting('cadangan_lama_selesai')) !== '1';
+    await wait(100)
+  ) {
+    if (Date.now() > end) throw new Error('A broken-off change of the backup password is never finished.');
+  }
   const opened: Look['files'] = {};
   for (const file of await listBackupFiles()) opened[file.fileName] = await passwordOf(file, passwords);
   return {

@@ -14,7 +14,7 @@ import {
   type BackupFolderFile,
   type SavedFile,
 } from './backup-folder';
-import { finishRewrites, hasBackupPassword } from './backup-keys';
+import { hasBackupPassword } from './backup-keys';
 import { createBackup, LAST_BACKUP_KEY, localDate } from './backup.service';
 
 export interface BackupFileEntry {
@@ -55,9 +55,6 @@ export function runAutoBackupIfDue(outletId: string, userId: string): Promise<vo
 async function backUpIfDue(outletId: string, userId: string): Promise<void> {
   await deleteOldDbExports(userId).catch((error: unknown) =>
     console.warn('[backup] bersihkan .db lama:', error),
-  );
-  await finishRewrites(outletId).catch((error: unknown) =>
-    console.warn('[backup] amankan berkas lama:', error),
   );
   try {
     const { enabled, time } = await readAutoBackupSchedule();

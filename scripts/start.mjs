@@ -1,4 +1,5 @@
 // Serves the app as it is shipped.
+import './node-version.mjs';
 import { installPackages } from './install.mjs';
 
 installPackages();

@@ -1,4 +1,6 @@
-// Everything that must hold before a change lands, closing with the count of tests.
+// Everything that must hold before a change lands, closing with the count of tests. With words behind it, only the
+// tests whose path has one of them.
+import './node-version.mjs';
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -9,14 +11,17 @@ installPackages();
 const env = { ...process.env, CHROMIUM_PATH: await findChromium() };
 const report = join(mkdtempSync(join(tmpdir(), 'sorvena-')), 'tests.json');
 
-const steps = [
+const wanted = process.argv.slice(2);
+const tests = ['vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile=${report}`, ...wanted];
+const checks = [
+  // Before the types, which would only say that rows have other columns.
+  ['node', 'scripts/run.mjs', 'scripts/generate-rows.ts', '--check'],
   ['oxfmt', '--check'],
   ['oxlint'],
   ['tsc'],
-  ['node', 'scripts/run.mjs', 'scripts/generate-rows.ts', '--check'],
   ['vite', 'build', '--logLevel', 'warn'],
-  ['vitest', 'run', '--reporter=default', '--reporter=json', `--outputFile=${report}`],
 ];
+const steps = wanted.length > 0 ? [tests] : [...checks, tests];
 const failed = steps.filter(([command, ...args]) => {
   console.info(`\n> ${[command, ...args].join(' ')}`);
   const call = command === 'node' ? ['node', args] : ['npx', ['--no-install', command, ...args]];

@@ -57,6 +57,11 @@ self.addEventListener('fetch', (event) => {
 });
 
 async function answer(request) {
+  // Whoever builds the app on this machine wants to see what has just been built.
+  if (request.mode === 'navigate' && self.location.hostname === 'localhost') {
+    const fresh = await fetch(request).catch(() => undefined);
+    if (fresh?.ok) return fresh;
+  }
   const cache = await caches.open(VERSION);
   // Servers that vary by origin would hide the files from the very page that needs them.
   const kept = await cache.match(request, { ignoreSearch: true, ignoreVary: true });

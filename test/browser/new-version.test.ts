@@ -68,3 +68,19 @@ test('a new version is there at the first start after it was built', async () =>
   await page.waitForFunction(() => document.title === 'Sorvena 2');
   await page.getByText('Isi otomatis').waitFor();
 });
+
+test('on the machine where it was built, a new version is there at once', async () => {
+  const files = await mkdtemp(join(tmpdir(), 'sorvena-versi-'));
+  onTestFinished(() => rm(files, { recursive: true }));
+  await cp(inject('appFiles'), files, { recursive: true });
+  const server = await serveFiles(files);
+  onTestFinished(() => server.close());
+  const { page, close } = await openApp(server.url.replace('127.0.0.1', 'localhost'), { keepsApp: true });
+  onTestFinished(() => close());
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  const start = await readFile(join(files, 'index.html'), 'utf8');
+  await writeFile(join(files, 'index.html'), start.replace('<title>Sorvena', '<title>Sorvena 2'));
+  await page.reload();
+  expect(await page.title()).toBe('Sorvena 2');
+});

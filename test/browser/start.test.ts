@@ -21,6 +21,16 @@ test('the app is built when something that it is made of has changed, and only t
   expect(await build({ VITE_PRODUCT_URL: 'https://lain.example' })).toBe('true');
 });
 
+test('an older Node is told which one is needed, before anything else', async () => {
+  const old = `Object.defineProperty(process.versions, 'node', { value: '18.20.4' });
+    await import('./scripts/start.mjs');`;
+  const started = run(process.execPath, ['--input-type=module', '-e', old]);
+  await expect(started).rejects.toMatchObject({
+    stdout: '',
+    stderr: expect.stringMatching(/^Sorvena needs Node 22\.12/),
+  });
+});
+
 test('other scripts leave the packages of the development server as they are', async () => {
   const packages = 'node_modules/.vite/deps';
   const look = async () => {

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { accountRoutes } from './accounts';
@@ -109,7 +110,8 @@ export async function startCentralServer(port = 0): Promise<CentralServer> {
     });
     answered.catch((error) => send(response, { status: 500, body: { error: String(error) } }));
   });
-  await new Promise<void>((resolve) => http.listen(port, '127.0.0.1', resolve));
+  http.listen(port, '127.0.0.1');
+  await once(http, 'listening');
   return {
     url: `http://127.0.0.1:${(http.address() as AddressInfo).port}`,
     business,

@@ -4,6 +4,7 @@ import type { CentralServer } from '#test/central-server/server';
 import { userOf } from '#test/sale';
 import { getFirst, run } from '@/db/database';
 import { hashSecret } from '@/lib/people/secret';
+import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { finishConnecting } from './finish-connecting';
 
@@ -16,6 +17,7 @@ test.each([false, true])(
     server = await openConnectedTablet();
     const [owner, cashier] = [await userOf('owner'), await userOf('cashier')];
     await run('UPDATE users SET pin_hash = ? WHERE id = ?', [await hashSecret('738291'), owner]);
+    useActiveShiftStore.setState({ activeShift: null });
     const navigate = vi.fn();
     const finished = finishConnecting(owner, '738291', {
       onProgress: () => undefined,

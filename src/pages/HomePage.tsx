@@ -31,17 +31,22 @@ export function HomePage() {
 function Home({ facts }: { facts: ScreenFacts }) {
   const { tiles, read } = useHomeTiles(facts);
   return (
-    <div className="flex h-full flex-col overflow-y-auto">
-      <HomeHeader />
-      <PendingMoneyWarning otherDevices refusals="all" className="px-4 pb-3" />
-      <KitchenPrintAlerts className="px-4 pb-3" />
-      <div className="px-4 pb-3 empty:hidden">
-        <QueryView query={read} loading={null} />
+    <div className="flex h-full flex-col">
+      <div className="flex min-h-0 flex-1 flex-col overflow-y-auto">
+        <HomeHeader />
+        <div className="px-4 pb-3 empty:hidden">
+          <QueryView query={read} loading={null} />
+        </div>
+        <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:pb-6">
+          {tiles.map((tile, place) => (
+            <Tile key={tile.id} tile={tile} text={tile.text} counters={read.data} first={place === 0} />
+          ))}
+        </div>
       </div>
-      <div className="grid min-h-0 flex-1 auto-rows-[minmax(156px,1fr)] grid-cols-2 gap-3 px-4 pb-4 ceper:auto-rows-[minmax(116px,1fr)] ceper:gap-2 ceper:pb-2 landscape:min-[768px]:grid-cols-4 lebar:gap-4 lebar:pb-6">
-        {tiles.map((tile, place) => (
-          <Tile key={tile.id} tile={tile} text={tile.text} counters={read.data} first={place === 0} />
-        ))}
+      {/* They come at any moment: above the tiles, they would put another one under the finger. */}
+      <div className="flex max-h-[35dvh] shrink-0 flex-col gap-2 overflow-y-auto px-4 py-2 empty:hidden">
+        <PendingMoneyWarning otherDevices refusals="all" />
+        <KitchenPrintAlerts />
       </div>
     </div>
   );

@@ -8,6 +8,7 @@ import { DayRangeFields } from '@/components/ui/DayRangeFields';
 import { DetailPanel } from '@/components/ui/DetailPanel';
 import { Filters } from '@/components/ui/Filters';
 import { Panel } from '@/components/ui/Panel';
+import { EmptyState } from '@/components/ui/StateMessage';
 import { Screen } from '@/components/ui/Screen';
 import { SelectField } from '@/components/ui/SelectField';
 import { SearchField } from '@/components/ui/TextField';
@@ -62,7 +63,7 @@ export function AdminReservationsPage() {
   return (
     <Screen
       wide
-      beside={null}
+      beside={<EmptyState message="Ketuk satu reservasi untuk melihat rinciannya." />}
       title="Reservasi (Admin)"
       footer={<AddButton label="Baru" isQuiet onClick={actions.create} />}
     >

@@ -105,7 +105,8 @@ function TariffBar({ stretches, hall }: { stretches: readonly RentSegment[]; hal
       {stretches.map(({ mulai, menit }, place) => (
         <div key={mulai} className="min-w-10" style={{ flexGrow: Math.max(1, menit), flexBasis: 0 }}>
           <Swatch colour={colourOf(place)} className="h-4 w-full" />
-          <span className="flex justify-between gap-1 overflow-hidden">
+          {/* A time that has no room drops out of sight whole. */}
+          <span className="flex h-[1lh] flex-wrap justify-between gap-x-2 overflow-hidden">
             <span>{formatWibClock(mulai)}</span>
             {place === stretches.length - 1 && (
               <span>

@@ -50,10 +50,12 @@ export const VehicleCard = memo(function VehicleCard(props: VehicleCardProps) {
           </p>
           <div className="flex flex-wrap items-center gap-x-2 gap-y-1 text-kecil text-tinta-2">
             <p>
-              {labelsOf(vehicle).map((label, place) => (
+              {labelsOf(vehicle).map((label, place, { length }) => (
                 <Fragment key={label}>
-                  {place > 0 && ' · '}
-                  <span className="inline-block">{label}</span>
+                  <span className="inline-block">
+                    {label}
+                    {place < length - 1 && ' ·'}
+                  </span>{' '}
                 </Fragment>
               ))}
             </p>

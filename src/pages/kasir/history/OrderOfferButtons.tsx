@@ -42,7 +42,7 @@ export function OrderOfferButtons({
             key={step}
             size="sedang"
             disabled={offer === 'disabled'}
-            className={`flex-auto px-3! ${offer === 'ready' ? 'text-bahaya' : ''}`}
+            className={`flex-auto px-3! max-tegak:px-2! ${offer === 'ready' ? 'text-bahaya' : ''}`}
             onClick={() => onChoose(step)}
           >
             {label}

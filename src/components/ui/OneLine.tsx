@@ -9,8 +9,8 @@ const PARENTS = 3;
  */
 export function OneLine({ className = '', children }: { className?: string; children: ReactNode }) {
   const line = useRef<HTMLSpanElement>(null);
-  useLayoutEffect(() => fit(line.current!));
   useLayoutEffect(() => {
+    // It tells of changes once the screen is laid out anyway, which costs a tap at the counter nothing.
     const observer = new ResizeObserver(() => line.current && fit(line.current));
     for (const part of [line.current!, ...parentsOf(line.current!)]) observer.observe(part);
     return () => observer.disconnect();
@@ -23,7 +23,7 @@ export function OneLine({ className = '', children }: { className?: string; chil
 }
 
 function fit(line: HTMLElement): void {
-  line.style.zoom = '';
+  if (line.style.zoom) line.style.zoom = '';
   const width = line.offsetWidth;
   const excess = Math.max(...parentsOf(line).map((parent) => excessIn(parent, width)));
   if (excess > 0 && excess < width) line.style.zoom = String((width - excess) / width);

@@ -16,8 +16,12 @@ export function normalizeBillSearch(typed: string): string {
 /** By its code, name, numbers, tables, or enough digits of the phone. */
 export function matchesBillSearch(card: OpenBillCard, key: string): boolean {
   if (!key) return true;
-  const { kode, nama, nomor, meja, mejaArena, hp } = card;
-  if ([kode, nama, mejaArena, ...nomor, ...meja].some((text) => text?.toLowerCase().includes(key)))
+  const { kode, nama, nomor, nomorPusat, meja, mejaArena, hp } = card;
+  if (
+    [kode, nama, mejaArena, ...nomor, ...nomorPusat, ...meja].some((text) =>
+      text?.toLowerCase().includes(key),
+    )
+  )
     return true;
   const digits = key.replace(/\D/g, '');
   return digits.length >= SHORTEST_PHONE_PART && (hp ?? '').replace(/\D/g, '').includes(digits);

@@ -16,7 +16,10 @@ export interface OpenBillCard {
   hp: string | null;
   /** The oldest first, as their numbers. */
   orderIds: string[];
+  /** As on paper. */
   nomor: string[];
+  /** What the dashboard calls them. */
+  nomorPusat: string[];
   orderType: OrderType;
   meja: string[];
   /** The dishes that are charged now. */
@@ -107,9 +110,6 @@ export function shownBuyer(order: UnpaidOrder, unit: string | null): string | nu
   return (isShared ? namaPembeli(order.customer_name, unit) : order.customer_name) || null;
 }
 
-export const orderNumberOf = (order: Pick<UnpaidOrder, 'server_order_number' | 'local_order_number'>) =>
-  order.server_order_number || order.local_order_number;
-
 /** The cards of these orders, which come with the oldest first; the bill that moved last leads. */
 export function groupBills(orders: readonly UnpaidOrder[], hanyaDibuat: boolean): OpenBillCard[] {
   const cards = new Map<string, OpenBillCard>();
@@ -134,6 +134,7 @@ function emptyCard(kunci: string, order: UnpaidOrder, hanyaDibuat: boolean): Ope
     hp: null,
     orderIds: [],
     nomor: [],
+    nomorPusat: [],
     orderType: order.order_type,
     meja: [],
     jumlahMenu: 0,
@@ -160,7 +161,8 @@ function addOrder(card: OpenBillCard, order: UnpaidOrder): void {
   if (order.isTables === 1) card.diDenah = true;
   if (order.table_number && !card.meja.includes(order.table_number)) card.meja.push(order.table_number);
   card.orderIds.push(order.id);
-  card.nomor.push(orderNumberOf(order));
+  card.nomor.push(order.local_order_number);
+  if (order.server_order_number) card.nomorPusat.push(order.server_order_number);
   card.total += order.total;
   card.totalSemua += order.totalSemua;
   card.jumlahMenu += order.jumlahMenu;

@@ -49,7 +49,7 @@ export interface DpPreOrder
 
 /** The bill that counts is the one named, or after that was called off the newest other one. */
 const PRE_ORDER_SELECT = `SELECT pesan.*, nota.id AS nota_id, nota.status AS order_status,
-    COALESCE(NULLIF(nota.server_order_number, ''), nota.local_order_number) AS order_number
+    nota.local_order_number AS order_number
   FROM dining_reservations AS pesan LEFT JOIN orders AS nota ON nota.id = CASE
     WHEN pesan.order_id <> '' AND NOT EXISTS (
       SELECT 1 FROM orders WHERE id = pesan.order_id AND status = 'cancelled') THEN pesan.order_id

@@ -80,7 +80,7 @@ export async function daftarAntrean(outletId: string): Promise<QueueLine[]> {
     `SELECT oi.id AS item_id, o.id AS order_id, oi.name, oi.variant_name, oi.satuan, oi.notes,
        ${CHOSEN_OPTIONS_SQL} AS modifiers, ${BUNDLE_CONTENTS_SQL} AS komponen,
        oi.quantity - ${REFUNDED_QTY_SQL} AS quantity,
-       COALESCE(NULLIF(o.server_order_number, ''), o.local_order_number) AS order_number,
+       o.local_order_number AS order_number,
        o.customer_name, o.tagihan_kode, o.status AS order_status, o.created_at, meja.table_number,
        ${GAME_TABLE_SQL} AS arena_meja,
        ${DISPATCHED_SQL} AS dikirim, ${MADE_PORTIONS_SQL} AS porsi, ${IS_ADDITION_SQL} AS tambahan

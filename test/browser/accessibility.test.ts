@@ -45,8 +45,8 @@ test('every screen can be read and used by everybody, in both themes, and never 
   expect(found).toEqual([]);
 });
 
-test('with letters twice as large, the total and the change keep all their digits in sight', async () => {
-  const { page } = await openBusiness();
+test('with letters twice as large, totals, the change and the day’s sales keep all their digits in sight', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
   await openShift(page, '100000');
   await page.getByLabel('Mode order').selectOption('takeaway');
   await addFirstItem(page);
@@ -57,6 +57,12 @@ test('with letters twice as large, the total and the change keep all their digit
   await page.getByLabel('Diterima tunai').fill('500000');
   await page.getByRole('button', { name: 'LUNAS' }).click();
   await expectWhole(page.getByRole('alert').filter({ hasText: 'Kembalian' }));
+  await page.setViewportSize(SCREENS.phone);
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET total = 1234567890 WHERE status = 'paid'"));
+  await arriveAt(page, '/admin/dashboard');
+  const today = page.locator('dl').first();
+  await today.getByText('1.234.567.890').first().waitFor();
+  await expectWhole(today);
 });
 
 /** Runs in the browser, as the system's own setting does it: nothing but the letters grows. */

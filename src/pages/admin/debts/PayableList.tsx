@@ -48,8 +48,8 @@ export function PayableList({ onPay }: { onPay: (target: PaymentTarget) => void 
                       title={label}
                       detail={
                         <>
+                          {paid > 0 && `sudah dibayar ${formatRupiah(paid)} · `}
                           {po_number ? `Faktur ${po_number}` : 'Tanpa nomor faktur'}
-                          {paid > 0 && ` · sudah dibayar ${formatRupiah(paid)}`}
                         </>
                       }
                       amount={<Amount value={outstanding} className="font-tebal" />}

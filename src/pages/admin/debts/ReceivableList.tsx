@@ -106,10 +106,10 @@ function ReceivableRow({
   const outstanding = amount - paid;
   const isLate = due !== null && due < today;
   const details = [
+    paid > 0 && `sudah dibayar ${formatRupiah(paid)}`,
     due && `jatuh tempo ${formatDay(due)}`,
     number && `#${number}`,
     receivable.customer_phone,
-    paid > 0 && `sudah dibayar ${formatRupiah(paid)}`,
   ];
   return (
     <ListRow

@@ -7,8 +7,9 @@ import { MenuThumbnail } from './MenuThumbnail';
 /** How a product is known in lists: picture, name, and what it belongs to and costs. */
 export function MenuItemTitle({ item, tag }: { item: MenuItemRow; tag?: ReactNode }) {
   const detail = [
-    item.category_name ?? 'Tanpa Kategori',
+    // First, since what doesn't fit is cut at the end.
     formatRupiah(item.base_price),
+    item.category_name ?? 'Tanpa Kategori',
     itemBrandShelfText(item),
   ];
   return (

@@ -16,7 +16,7 @@ function follow(change: CommittedChange): void {
   const kitchen = tellKitchen(change);
   if (change.kind === 'paid') {
     void issueCoupons(change.orderId, change.byGuest ? kitchen : printReceipt(change, kitchen));
-    void completeReservation(change);
+    void tellFloor(change);
   }
   if (change.kind === 'paid' && change.money.length === 1) {
     void tellGuest(change.orderId, change.money[0]!.method);
@@ -75,11 +75,9 @@ async function tellKitchen(change: CommittedChange): Promise<void> {
   }
 }
 
-/** A reservation's guests have paid. What was ordered to be fetched stays as it is, and so does what was called off. */
-async function completeReservation({ reservationId, userId }: OrderPaid): Promise<void> {
-  if (!reservationId) return;
-  const { setReservationStatus } = await import('@/services/floor/reservations');
-  await setReservationStatus(reservationId, 'completed', userId).catch(() => undefined);
+async function tellFloor({ orderId, userId }: OrderPaid): Promise<void> {
+  const { completeReservationsOf } = await import('@/services/floor/reservations');
+  await completeReservationsOf(orderId, userId).catch(() => undefined);
 }
 
 /** Whoever waits for food comes before whoever waits for paper. */

@@ -1442,3 +1442,4 @@ CREATE TABLE nota_pusat (
   isi TEXT NOT NULL,
   ubahan TEXT NOT NULL DEFAULT '{}'
 );
+CREATE INDEX idx_reservasi_nota ON dining_reservations (order_id) WHERE order_id IS NOT NULL;

@@ -12,9 +12,6 @@ export const SETTLED_STATUS_SQL = `status IN ('paid', 'void', 'voided', 'refunde
 export const IS_BILL_SQL = `(COALESCE(o.total, 0) > 0 OR COALESCE(o.deposit_amount, 0) > 0
   OR COALESCE(o.tagihan_tamu_id, '') <> '' OR COALESCE(o.arena_sesi_id, '') <> ''
   OR EXISTS (SELECT 1 FROM order_items WHERE order_id = o.id AND COALESCE(cancelled, 0) = 0))`;
-/** What the guests of the unpaid order `o` have paid beforehand, unless they got it back. */
-export const COUNTED_DEPOSIT_SQL = `CASE WHEN EXISTS (SELECT 1 FROM dining_reservations
-  WHERE id = o.reservation_id AND dp_nasib IS NOT NULL) THEN 0 ELSE COALESCE(o.deposit_amount, 0) END`;
 
 export const DEVICE_ID_SQL = "COALESCE((SELECT value FROM app_settings WHERE key = 'device_id'), '')";
 /** No other device has gone on with the order. */

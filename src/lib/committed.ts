@@ -25,8 +25,6 @@ export interface BillChange extends OrderChange {
 
 export interface OrderPaid extends OrderChange, MovedMoney {
   kind: 'paid';
-  /** The reservation that the guests came with. */
-  reservationId: string | null;
   /** The guest has paid by phone: nobody stands at the checkout for it. */
   byGuest?: boolean;
 }

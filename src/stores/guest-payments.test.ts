@@ -301,7 +301,6 @@ test('what the checkout takes by QRIS confirms what the guest has said, once not
     outletId: useAppStore.getState().outlet!.id,
     shiftId: null,
     money: [{ method: 'qris', amount: second.total }],
-    reservationId: null,
   });
   await vi.waitFor(() => expect(shown()).toEqual([]));
   stopFollowing();

@@ -1,3 +1,4 @@
+import { formatRupiah } from '@/lib/money/money';
 import { DEBT_PAYMENT_METHOD_LABELS, type DebtPaymentMethod } from '@/lib/money/debt-payment';
 
 /** `seated`: the guests sit at their table, or the pre-order has become a bill. */
@@ -24,4 +25,9 @@ export function isOverReservation(status: ReservationStatus | null): boolean {
 /** Owners and managers; cashiers where the outlet lets them. */
 export function canManageReservations(role: string, mayCashiers: boolean): boolean {
   return role === 'owner' || role === 'manager' || (role === 'cashier' && mayCashiers);
+}
+
+export function whoseBillQuestion(guests: { customer_name: string; deposit_amount: number | null }): string {
+  const { customer_name: name, deposit_amount: dp } = guests;
+  return `Apakah nota ini milik ${name}${dp ? ` (DP ${formatRupiah(dp)})` : ''}?`;
 }

@@ -2,7 +2,7 @@ import type { useQuestion } from '@/components/use-question';
 import { formatQty } from '@/lib/money/quantity';
 import { countCartUnits } from '@/lib/order/cart-line';
 import type { OrderType } from '@/lib/order/order-values';
-import { resolveReservationDeposit } from '@/services/order/price/deposit';
+import { resolveReservationDeposit } from '@/services/order/ground/deposit';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';

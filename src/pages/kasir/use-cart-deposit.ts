@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { readOrderDeposit } from '@/services/order/price/money-rules';
-import { resolveReservationDeposit } from '@/services/order/price/deposit';
+import { resolveReservationDeposit } from '@/services/order/ground/deposit';
 import type { OrderMoney } from '@/lib/money/order-totals';
 import { useAppStore } from '@/stores/app.store';
 import { useCartStore } from '@/stores/cart.store';
@@ -24,7 +24,7 @@ export function useCartDeposit() {
     queryFn: async () => {
       if (currentOrderId) return readOrderDeposit(currentOrderId);
       const request = { reservationId, orderType, tableId, outletId };
-      return { dp: (await resolveReservationDeposit(request)).dp, dpSaldo: 0 };
+      return { dp: (await resolveReservationDeposit(request)).dp, dpSaldo: 0, hilang: 0 };
     },
   });
 }

@@ -2,6 +2,7 @@ import { bacaSerentak, query, type Query } from '@/db/database';
 import { IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { kunciBill } from '@/lib/order/open-bill';
+import { COUNTED_DEPOSIT_SQL } from '@/services/order/ground/deposit';
 import { hasDeposit } from '@/services/order/price/money-rules';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { mergeOpenOrders } from './merge-orders';
@@ -10,7 +11,7 @@ import { holdOrder } from './take-over';
 /** An order of a bill. */
 export type BillOrderRef = Pick<OrderRow, 'id' | 'local_order_number' | 'table_id' | 'total' | 'created_at'>;
 
-type BillOrder = OrderRow & { isInherited: number; isRent: number };
+export type BillOrder = OrderRow & { isInherited: number; isRent: number };
 
 /** The unpaid orders that are paid together with this one; what a game costs leads. */
 export async function notaSatuTagihan(orderId: string): Promise<BillOrderRef[]> {
@@ -25,7 +26,7 @@ export async function notaTerpisahBill(orderId: string): Promise<BillOrderRef[]>
 export async function notaUntukDisatukan(orderId: string): Promise<BillOrderRef[]> {
   const orders = await bacaSerentak((read) => readBillOrders(read, orderId));
   if (orders.length < 2) return orders.map(refOf);
-  const mergeable = orders.filter(mayMergeOrder);
+  const mergeable = ordersToJoin(orders);
   const isAmong = mergeable.some(({ id }) => id === orderId);
   return (isAmong ? mergeable : orders.filter(({ id }) => id === orderId)).map(refOf);
 }
@@ -40,6 +41,20 @@ export async function satukanTagihan(orderId: string, userId: string): Promise<s
   return first;
 }
 
+/**
+ * The orders of a bill that may become one, which the first of them receives: whoever has paid a deposit has it
+ * counted for all that they have ordered.
+ */
+export function ordersToJoin<Order extends BillOrder>(orders: readonly Order[]): Order[] {
+  const mergeable = orders.filter(mayMergeOrder);
+  const [receiver, ...more] = orders.filter(
+    (order) => mayMergeOrder({ ...order, reservation_id: null, deposit_amount: 0 }) && !mayMergeOrder(order),
+  );
+  // A game's rent receives, and can't go to another order.
+  const mayReceive = receiver && more.length === 0 && !orders.some(({ arena_sesi_id }) => arena_sesi_id);
+  return mayReceive ? [receiver, ...mergeable] : mergeable;
+}
+
 /** Not what an earlier shift left, nor what was promised at a price or for a deposit. */
 export function mayMergeOrder(
   order: Pick<BillOrder, 'isInherited' | 'harga_terkunci' | 'reservation_id' | 'deposit_amount'>,
@@ -50,7 +65,7 @@ export function mayMergeOrder(
 /** Unpaid orders, the rent of games first, each with whether an earlier shift left it. */
 export function readUnpaidOrders(read: Query, condition: string, values: string[]): Promise<BillOrder[]> {
   return read(
-    `SELECT o.*, COALESCE(asal.status = 'closed', 0) AS isInherited, ${IS_RENT_BILL_SQL} AS isRent
+    `SELECT o.*, ${COUNTED_DEPOSIT_SQL} AS deposit_amount, COALESCE(asal.status = 'closed', 0) AS isInherited, ${IS_RENT_BILL_SQL} AS isRent
      FROM orders AS o LEFT JOIN shifts AS asal ON asal.id = COALESCE(o.shift_id, o.shift_id_asal)
      WHERE ${condition} AND o.${UNPAID_STATUS_SQL}
      ORDER BY isRent DESC, o.created_at, o.id`,

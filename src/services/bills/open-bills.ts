@@ -1,6 +1,7 @@
 import { bacaSerentak, type Query } from '@/db/database';
 import { IS_BILL_SQL, IS_RENT_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { marks } from '@/db/statements';
+import { amountDue } from '@/lib/money/order-totals';
 import { groupBills, type OpenBillCard, type UnpaidOrder } from '@/lib/order/open-bill';
 import {
   billsMadeItemsOnly,
@@ -8,7 +9,7 @@ import {
   sumsPaidAsOne,
   type OrderBillSummary,
 } from '@/services/order/bill/made-portions';
-import { mayMergeOrder, readUnpaidOrders } from './bill-orders';
+import { ordersToJoin, readUnpaidOrders } from './bill-orders';
 
 /** The order that its table shows: the floor plan has it already, unless it has lost the table meanwhile. */
 const IS_TABLES_OWN_SQL = `o.order_type = 'dine_in' AND meja.is_active = 1
@@ -59,18 +60,25 @@ async function withSumsPaidAsOne(
   const ids = cards.flatMap(({ orderIds }) => (orderIds.length > 1 ? orderIds : []));
   if (ids.length === 0) return cards;
   const orders = await readUnpaidOrders(read, `o.id IN (${marks(ids)})`, ids);
-  const isMergeable = new Set(orders.filter(mayMergeOrder).map(({ id }) => id));
-  const groups = cards.map(({ orderIds }) => orderIds.filter((id) => isMergeable.has(id)));
+  const groups = cards.map(({ orderIds }) =>
+    ordersToJoin(orders.filter(({ id }) => orderIds.includes(id))).map(({ id }) => id),
+  );
+  const depositOf = new Map(orders.map(({ id, deposit_amount }) => [id, deposit_amount]));
   const joined = groups.filter((group) => group.length > 1);
   const sums = await sumsPaidAsOne(joined, madeOnly, read);
   return cards.map((card, index) => {
     const sum = sums[joined.indexOf(groups[index]!)];
     if (!sum) return card;
     const apart = groups[index]!.map((id) => summaries.get(id)!);
+    const deposit_amount = depositOf.get(groups[index]![0]!);
+    const due = (total: number) => amountDue({ total, deposit_amount });
     return {
       ...card,
-      total: apart.reduce((all, { total }) => all - total, card.total + sum.total),
-      totalSemua: apart.reduce((all, { totalSemua }) => all - totalSemua, card.totalSemua + sum.totalSemua),
+      total: apart.reduce((all, { total }) => all - total, card.total + due(sum.total)),
+      totalSemua: apart.reduce(
+        (all, { totalSemua }) => all - totalSemua,
+        card.totalSemua + due(sum.totalSemua),
+      ),
     };
   });
 }

@@ -227,8 +227,9 @@ export function reservationChanged(reservation: Reservation): Obstacle {
 
 /** A bill that nobody has called off uses the deposit. */
 export function depositInUse(reservationId: string): Obstacle {
-  const condition = `EXISTS (SELECT 1 FROM orders WHERE reservation_id = ? AND NOT ${UNDONE_STATUS_SQL})`;
-  return { condition, values: [reservationId] };
+  const condition = `EXISTS (SELECT 1 FROM orders WHERE NOT ${UNDONE_STATUS_SQL}
+    AND (reservation_id = ? OR id = (SELECT order_id FROM dining_reservations WHERE id = ?)))`;
+  return { condition, values: [reservationId, reservationId] };
 }
 
 export const DP_MUTATION_KIND = 'dp';

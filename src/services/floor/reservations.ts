@@ -1,10 +1,12 @@
 import { queryOptions } from '@tanstack/react-query';
 import { readOutlet } from '@/db/current-outlet';
-import { getFirst, query, type Query } from '@/db/database';
+import { getFirst, query, runBatch, type Query } from '@/db/database';
 import { logAction } from '@/db/audit';
 import { writeChecked, type CheckedChange } from '@/db/checked-change';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { committed } from '@/lib/committed';
 import { isOverReservation, type ReservationStatus } from '@/lib/floor/reservation';
 import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
 import type { DebtPaymentMethod } from '@/lib/money/debt-payment';
@@ -15,6 +17,8 @@ import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
 import { readPeople } from '@/services/accounts/rights/person';
 import { assertMayManageReservations, maySetReservations } from '@/services/accounts/rights/reservations';
+import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/bill/made-portions';
+import { billOfGuestsStatement } from '@/services/order/ground/deposit';
 import {
   approverOfDeposit,
   decisionDetails,
@@ -153,12 +157,48 @@ export async function listTodayTableReservations(outletId: string): Promise<Rese
   return (await listTableReservations({ outletId, from: today, to: today, limit: -1 })).rows;
 }
 
-/** Seats the guests, at the given table or where they are booked, or says what else became of them. */
+/** Guests whose bills are paid have left. */
+export async function completeReservationsOf(orderId: string, userId: string): Promise<void> {
+  const guests = await query<{ id: string }>(
+    `SELECT id FROM dining_reservations AS pesan
+     WHERE (order_id = ? OR id = (SELECT reservation_id FROM orders WHERE id = ?))
+       AND jenis <> 'pesanan' AND status IN ('confirmed', 'seated') AND NOT EXISTS (
+         SELECT 1 FROM orders WHERE (id = pesan.order_id OR reservation_id = pesan.id) AND orders.${UNPAID_STATUS_SQL})`,
+    [orderId, orderId],
+  );
+  for (const { id } of guests) await setReservationStatus(id, 'completed', userId);
+}
+
+/** What is unpaid at a table and nobody's yet, of all that reservations know. */
+export async function billsOfNobodyAt(tableId: string, outletId: string): Promise<UnpaidOrderRow[]> {
+  const [orders, taken] = await Promise.all([
+    listOpenOrders(outletId),
+    query<{ id: string }>(
+      `SELECT id FROM orders WHERE table_id = ? AND (reservation_id <> ''
+         OR EXISTS (SELECT 1 FROM dining_reservations WHERE order_id = orders.id))`,
+      [tableId],
+    ),
+  ]);
+  const isTaken = new Set(taken.map(({ id }) => id));
+  return orders.filter(({ id, table_id }) => table_id === tableId && !isTaken.has(id));
+}
+
+/** Says that an unpaid bill is that of these guests, whose deposit then counts there. */
+export async function giveBillToGuests(id: string, orderId: string, userId: string): Promise<void> {
+  await runBatch([billOfGuestsStatement(id, orderId, null)]);
+  log('reservation_bill', userId, id, { orderId });
+  committed({ kind: 'reservation', reservationId: id, userId });
+}
+
+/**
+ * Seats the guests, at the given table or where they are booked, or says what else became of them. The order is the
+ * bill that they have there already.
+ */
 export async function setReservationStatus(
   id: string,
   status: ReservationStatus,
   userId: string,
-  { tableId }: { tableId?: string } = {},
+  { tableId, orderId }: { tableId?: string; orderId?: string } = {},
 ): Promise<void> {
   const reservation = await writeChecked(
     (read) => readReservation(read, id, userId),
@@ -166,7 +206,10 @@ export async function setReservationStatus(
       const found = checkedStatusChange(status, facts);
       return {
         obstacles: [reservationChanged(found)],
-        statements: [updateRow('dining_reservations', id, { status, table_id: tableId })],
+        statements: [
+          updateRow('dining_reservations', id, { status, table_id: tableId }),
+          ...(orderId ? [billOfGuestsStatement(id, orderId, null)] : []),
+        ],
         result: found,
       };
     },

@@ -7,11 +7,11 @@ import { groupBy } from '@/lib/group-by';
 import { kunciBill } from '@/lib/order/open-bill';
 import { sumOfBills, type BillDue } from '@/lib/order/unpaid-orders';
 import { todayWib } from '@/lib/time';
+import { SITS_WITHOUT_BILL_SQL } from '@/services/order/ground/deposit';
 import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/bill/made-portions';
 import {
   daftarMejaPilihan,
   RESERVED_TABLES_SQL,
-  SITS_WITHOUT_BILL_SQL,
   type ChoosableTable,
   type RoomWithTables,
 } from './tables.service';
@@ -72,7 +72,8 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
       const unpaid = ordersAt.get(table.id) ?? [];
       const reserved = reservationsAt.get(table.id) ?? [];
       // Whoever has a bill has come, also where nobody has noted it.
-      const isBilled = ({ id }: Reservation) => unpaid.some(({ reservation_id }) => reservation_id === id);
+      const isBilled = (guests: Reservation) =>
+        unpaid.some((order) => order.reservation_id === guests.id || order.id === guests.order_id);
       const waiting = reserved.filter((guests) => guests.status === 'confirmed' && !isBilled(guests));
       const free = table.disisihkan ? 'reserved' : 'available';
       return {

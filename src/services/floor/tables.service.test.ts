@@ -5,7 +5,8 @@ import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { landBeforeNextChange, openTestDatabase } from '#test/database';
 import { reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { setReservationStatus } from './reservations';
+import { readOrderDeposit } from '@/services/order/price/money-rules';
+import { giveBillToGuests, setReservationStatus } from './reservations';
 import { daftarMejaPilihan, moveOpenOrder, sesuaikanMejaNota } from './tables.service';
 
 let counter: Counter;
@@ -72,8 +73,11 @@ test('a deposit moves with its guests: whoever sits down at their old table has 
   expect(await deposits()).toEqual([theirs, nobodys]);
   // Called off by mistake, the bill is made anew where they sit now.
   await run("UPDATE orders SET status = 'cancelled' WHERE id = ?", [bill]);
-  await seat(tables[1]!);
-  expect(await deposits()).toEqual([theirs, nobodys, theirs]);
+  const anew = await seat(tables[1]!);
+  expect(await deposits()).toEqual([theirs, nobodys, nobodys]);
+  expect(await readOrderDeposit(anew)).toMatchObject({ dp: 0 });
+  await giveBillToGuests(guests, anew, counter.owner);
+  expect(await readOrderDeposit(anew)).toMatchObject({ dp: 50_000 });
 });
 
 test('guests with a deposit who have opened a second bill can still pay both as one', async () => {

@@ -11,6 +11,7 @@ import { todayWib } from '@/lib/time';
 import { notaSatuTagihan } from '@/services/bills/bill-orders';
 import { adoptOrderForKitchen } from '@/services/kitchen/outside-orders';
 import { moveBill, readPlace } from '@/services/order/bill/bill-place';
+import { SITS_WITHOUT_BILL_SQL } from '@/services/order/ground/deposit';
 import { readStoredBill } from '@/services/order/ground/stored-bill';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
@@ -62,10 +63,6 @@ export const choosableTablesQuery = (outletId: string) =>
     queryFn: () => daftarMejaPilihan(outletId),
   });
 
-/** Whether the guests of the reservation `pesan` have sat down and nobody has opened a bill for them yet. */
-export const SITS_WITHOUT_BILL_SQL = `(pesan.status = 'seated'
-  AND NOT EXISTS (SELECT 1 FROM orders WHERE reservation_id = pesan.id)
-  AND NOT EXISTS (SELECT 1 FROM orders WHERE table_id = pesan.table_id AND created_at >= pesan.updated_at))`;
 /** The reservations `pesan` of an outlet for a day, without dishes that were ordered for it; bound with both. */
 export const RESERVED_TABLES_SQL = `dining_reservations AS pesan
   WHERE pesan.outlet_id = ? AND pesan.jenis IN ('meja', '') AND pesan.reservation_date = ?`;

@@ -19,6 +19,7 @@ import { GuestPaymentNotice } from './GuestPaymentNotice';
 import { MemberPanel } from './MemberPanel';
 import { MoneyPanel } from './MoneyPanel';
 import { TipPanel } from './TipPanel';
+import { WhoseBillQuestion } from './WhoseBillQuestion';
 import { useCheckoutFlow, type CheckoutFlow } from './use-checkout-flow';
 
 /** The order, what it costs, and the money, side by side or below each other. */
@@ -72,6 +73,7 @@ export function CheckoutPage() {
         {payButton}
       </footer>
       <CheckoutQuestion flow={flow} />
+      {!flow.isPaid && <WhoseBillQuestion />}
     </div>
   );
 }

@@ -121,6 +121,7 @@ export function useCheckout(
     money,
     cash,
     isDepositKnown: deposit.isSuccess,
+    lostDeposit: deposit.data?.hilang ?? 0,
     tendered,
     setTendered,
     tip,

@@ -9,6 +9,7 @@ import { pathOf } from '@/lib/shell/screens';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { beginForBooked, chooseTable } from '@/pages/kasir/choose-place';
 import { screenFor, type OpenBillPurpose } from '@/pages/kasir/open-bill/use-open-bill';
+import { seatGuests } from '@/pages/kasir/seat-guests';
 import { useBillIntoCart } from '@/pages/kasir/use-bill-into-cart';
 import type { FloorTable } from '@/services/floor/rooms';
 import { openBillsQuery } from '@/services/bills/open-bills.queries';
@@ -115,9 +116,8 @@ export function useTableActions(mealTimes: MealTimes, closeSheet: () => void) {
     seatReservation: (table: FloorTable, reservation: Reservation) =>
       run(async () => {
         if (!(await freeCart())) return;
-        const { setReservationStatus } = await import('@/services/floor/reservations');
-        await setReservationStatus(reservation.id, 'seated', currentUserId(), { tableId: table.id });
-        await orderFor(table, reservation);
+        if (await seatGuests(reservation, table.id, ask)) closeSheet();
+        else await orderFor(table, reservation);
       }),
     /** For guests who sit there already. */
     orderForReservation: (table: FloorTable, reservation: Reservation) =>

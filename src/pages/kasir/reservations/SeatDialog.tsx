@@ -4,10 +4,10 @@ import { QueryView } from '@/components/QueryView';
 import { FormSheet } from '@/components/ui/FormSheet';
 import { SelectField } from '@/components/ui/SelectField';
 import type { ReservationRow } from '@/services/floor/reservations';
-import { availableTablesQuery } from '@/services/floor/rooms';
+import { choosableTablesQuery } from '@/services/floor/tables.service';
 import { useAppStore } from '@/stores/app.store';
 
-/** For guests who are there and have no table yet. */
+/** For guests who are there and for whom no table was booked. */
 export function SeatDialog({
   reservation: { customer_name, party_size },
   busy,
@@ -20,7 +20,7 @@ export function SeatDialog({
   onSeat: (tableId: string) => void;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const tables = useQuery(availableTablesQuery(outletId));
+  const tables = useQuery(choosableTablesQuery(outletId));
   const [tableId, setTableId] = useState('');
   return (
     <FormSheet
@@ -33,17 +33,21 @@ export function SeatDialog({
       onClose={onCancel}
     >
       <QueryView query={tables} rows={1} empty="Tidak ada meja kosong.">
-        {(free) => (
+        {(rooms) => (
           <SelectField
             label="Meja"
             value={tableId}
             onChange={setTableId}
             options={[
               { value: '', label: '— Pilih meja —' },
-              ...free.map(({ id, room_name, table_number, capacity }) => ({
-                value: id,
-                label: `${room_name} · ${table_number} (${capacity} kursi)`,
-              })),
+              ...rooms.flatMap(({ name, meja }) =>
+                meja.flatMap(({ id, table_number, capacity, status, current_order_id: bill }) => {
+                  // They may have been served there already.
+                  if (status === 'occupied' && !bill) return [];
+                  const label = `${name} · ${table_number} (${capacity} kursi)${bill ? ' · ada nota' : ''}`;
+                  return { value: id, label };
+                }),
+              ),
             ]}
           />
         )}

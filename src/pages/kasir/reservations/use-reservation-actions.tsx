@@ -5,6 +5,7 @@ import { useQuestion } from '@/components/use-question';
 import type { ReservationStatus } from '@/lib/floor/reservation';
 import type { ReservationRow } from '@/services/floor/reservations';
 import { useAuthStore } from '@/stores/auth.store';
+import { seatGuests } from '@/pages/kasir/seat-guests';
 import { CancelReservationDialog, reservationAsCancelSubject } from './CancelReservationDialog';
 import { ReservationFormDialog } from './ReservationFormDialog';
 import { SeatDialog } from './SeatDialog';
@@ -29,25 +30,31 @@ export function useReservationActions(): {
   const { ask, question } = useQuestion();
   const [opened, setOpened] = useState<Opened | null>(null);
   const close = () => setOpened(null);
-  const store = (id: string, status: ReservationStatus, tableId?: string) =>
+  const store = (id: string, status: ReservationStatus) =>
     act(async () => {
       const { setReservationStatus } = await import('@/services/floor/reservations');
-      await setReservationStatus(id, status, userId, { tableId });
+      await setReservationStatus(id, status, userId);
+    });
+  const seat = (reservation: ReservationRow, tableId: string | null) => {
+    if (!tableId) return setOpened({ view: 'meja', reservation });
+    act(async () => {
+      await seatGuests(reservation, tableId, ask);
       close();
     });
+  };
   return {
     busy,
     create: () => setOpened({ view: 'form' }),
     edit: (reservation) => setOpened({ view: 'form', reservation }),
-    seat: (reservation, tableId) => {
-      if (tableId) store(reservation.id, 'seated', tableId);
-      else setOpened({ view: 'meja', reservation });
-    },
+    seat,
     change: async (reservation, status, message) => {
       if (status === 'cancelled' && reservation.deposit_amount)
         return setOpened({ view: 'batal', reservation });
-      if (await ask({ title: reservation.customer_name, message, confirmLabel: 'Ya' }))
-        store(reservation.id, status);
+      // Which table it is, is question enough.
+      if (status === 'seated' && !reservation.table_id) return seat(reservation, null);
+      if (!(await ask({ title: reservation.customer_name, message, confirmLabel: 'Ya' }))) return;
+      if (status === 'seated') seat(reservation, reservation.table_id);
+      else store(reservation.id, status);
     },
     dialog: (
       <>
@@ -60,7 +67,7 @@ export function useReservationActions(): {
             reservation={opened.reservation}
             busy={busy}
             onCancel={close}
-            onSeat={(tableId) => store(opened.reservation.id, 'seated', tableId)}
+            onSeat={(tableId) => seat(opened.reservation, tableId)}
           />
         )}
         {opened?.view === 'batal' && (

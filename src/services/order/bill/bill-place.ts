@@ -3,7 +3,7 @@ import type { BatchStatement, Query } from '@/db/database';
 import { refreshTableStatusStatement, UNPAID_STATUS_SQL } from '@/db/order-status';
 import { updateRow } from '@/db/statements';
 import type { OrderType } from '@/lib/order/order-values';
-import { nowIso } from '@/lib/time';
+import { guestsMoveStatement } from '@/services/order/ground/deposit';
 import type { OrderRow } from '@/services/order/ground/order-row';
 
 /** Where the guests of a bill are. */
@@ -66,9 +66,7 @@ export function moveBill(
       updateRow('orders', id, { order_type: orderType, table_id: tableId }),
       ...(table_id && hasMoved ? [refreshTableStatusStatement(table_id, null)] : []),
       ...(tableId ? [refreshTableStatusStatement(tableId, null)] : []),
-      ...(hasMoved && (order.deposit_amount ?? 0) > 0
-        ? [moveGuestsStatement(order.reservation_id, tableId)]
-        : []),
+      ...(tableId && hasMoved ? [guestsMoveStatement(id, tableId)] : []),
       auditStatement({
         category: 'order',
         action: 'order_move_table',
@@ -83,14 +81,5 @@ export function moveBill(
         },
       }),
     ],
-  };
-}
-
-/** A deposit is found by the table at which its guests sit: whoever comes to the old one is another. */
-export function moveGuestsStatement(reservationId: string | null, tableId: string | null): BatchStatement {
-  return {
-    statement: `UPDATE dining_reservations SET table_id = ?, updated_at = ?, is_dirty = 1
-      WHERE id = ? AND jenis <> 'pesanan' AND status IN ('seated', 'completed') AND table_id <> COALESCE(?, '')`,
-    values: [tableId, nowIso(), reservationId, tableId],
   };
 }

@@ -1,9 +1,10 @@
 import { writeChecked, type CheckedChange, type Obstacle } from '@/db/checked-change';
 import type { Query } from '@/db/database';
 import { createSequences } from '@/lib/one-at-a-time';
+import { COUNTED_DEPOSIT_SQL } from '@/services/order/ground/deposit';
 
 /** All of a stored order that the checks of a change rely on. */
-const ORDER_STATE_SQL = `SELECT json_array(o.status, o.updated_at, o.refunded_at, o.deposit_amount, o.owner_device_id,
+const ORDER_STATE_SQL = `SELECT json_array(o.status, o.updated_at, o.refunded_at, ${COUNTED_DEPOSIT_SQL}, o.owner_device_id,
     (SELECT status FROM shifts WHERE id = o.shift_id),
     (SELECT COUNT(*) FROM refunds WHERE order_id = o.id),
     CASE o.payment_method WHEN 'credit' THEN (SELECT SUM(paid_amount) FROM receivables WHERE order_id = o.id) END,

@@ -8,9 +8,9 @@ import { newId } from '@/lib/uuid';
 import { findActiveCustomer } from '@/services/customers/customer.service';
 import { withApprovals } from '@/services/order/price/discount-approvals';
 import { prepareCostSnapshots } from '@/services/order/price/cost-snapshots';
-import { moveGuestsStatement } from './bill-place';
 import { newLinesStatements } from './new-lines';
 import {
+  guestsStatements,
   newOrderColumns,
   newOrderObstacles,
   priceLevelAuditStatement,
@@ -118,7 +118,7 @@ function keepOrder(
         arena_meja: arena?.meja ?? null,
         customer_id: findActiveCustomer(facts.customers, request.customerId, outletId)?.id ?? null,
       }),
-      ...(deposit.dp > 0 ? [moveGuestsStatement(deposit.reservationId, tableId)] : []),
+      ...guestsStatements(facts, { id: orderId, tableId }),
       ...(kunciPesanan ? priceLockStatements(orderId, deposit.reservationId, kunciPesanan, now) : []),
       ...lines.statements,
       ...discountStatements(orderId, orderDiscount, 'discount_order'),

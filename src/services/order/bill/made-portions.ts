@@ -1,13 +1,13 @@
 import { readOutlet } from '@/db/current-outlet';
 import { getFirst, query, type Query } from '@/db/database';
 import {
-  COUNTED_DEPOSIT_SQL,
   IS_BILL_SQL,
   MADE_PORTIONS_SQL,
   NOT_YET_MADE_SQL,
   UNPAID_STATUS_SQL,
   madePortionsByLine,
 } from '@/db/order-status';
+import { COUNTED_DEPOSIT_SQL } from '@/services/order/ground/deposit';
 import { marks } from '@/db/statements';
 import { discountAmountOf, type CartLine } from '@/lib/order/cart-line';
 import {

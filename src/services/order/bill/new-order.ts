@@ -10,10 +10,11 @@ import { nextOrderNumber, numberTaken } from './order-number';
 import { totalsColumns } from './order-statements';
 import type { PriceLevelRecord, PriceMember } from '@/services/order/price/sale-rules';
 import {
+  billOfGuestsStatement,
   depositTaken,
   resolveReservationDeposit,
   type ReservationDeposit,
-} from '@/services/order/price/deposit';
+} from '@/services/order/ground/deposit';
 
 /** What every new order brings, whether it is paid at once or later. */
 export interface NewOrderInput {
@@ -49,13 +50,10 @@ export async function readNewOrder(
   input: NewOrderInput,
   orderId: string,
 ): Promise<NewOrderFacts> {
-  const [localOrderNumber, found] = await Promise.all([
+  const [localOrderNumber, deposit] = await Promise.all([
     nextOrderNumber(read),
     resolveReservationDeposit({ ...input, exceptOrderId: orderId }, read),
   ]);
-  // Found by its table, a reservation whose deposit is on another bill has no part in this one, which could neither
-  // be divided nor joined to that.
-  const deposit = found.dp > 0 ? found : { reservationId: input.reservationId, dp: 0 };
   return { localOrderNumber, deposit };
 }
 
@@ -78,7 +76,8 @@ export function newOrderColumns(
     user_id: input.userId,
     order_type: input.orderType,
     table_id: input.tableId,
-    reservation_id: deposit.reservationId,
+    // Otherwise the bill could neither be divided nor joined to another: that the guests name it has to do.
+    reservation_id: deposit.isBound ? deposit.reservationId : null,
     customer_name: input.customerName || null,
     customer_phone: input.customerPhone || null,
     customer_address: input.customerAddress || null,
@@ -91,6 +90,14 @@ export function newOrderColumns(
     created_at: order.now,
     updated_at: order.now,
   };
+}
+
+/** Belongs behind the order itself. */
+export function guestsStatements(
+  { deposit: { reservationId } }: NewOrderFacts,
+  order: { id: string; tableId: string | null },
+): BatchStatement[] {
+  return reservationId ? [billOfGuestsStatement(reservationId, order.id, order.tableId)] : [];
 }
 
 export function priceLevelAuditStatement(

@@ -247,7 +247,7 @@ describe('a kept bill', () => {
     landBeforeNextChange(`INSERT INTO orders (id, local_order_number, order_type, reservation_id, deposit_amount, status)
       VALUES ('lain', 'T2-1', 'dine_in', 'meja', 50000, 'open')`);
     const bill = await keep(await cartOf(1), { reservationId: 'meja' });
-    expect(await order(bill)).toMatchObject({ reservation_id: 'meja', deposit_amount: 0 });
+    expect(await order(bill)).toMatchObject({ reservation_id: null, deposit_amount: 0 });
     expect(await query('SELECT id FROM orders')).toHaveLength(2);
   });
 

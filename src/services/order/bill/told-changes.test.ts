@@ -51,7 +51,7 @@ test('what happens to a bill is told once, with the money that it moved', async 
     { kind: 'moved', orderId, userId },
     { kind: 'divided', orderId, userId, otherOrderId: baruId },
     { kind: 'cancelled', orderId: baruId, userId },
-    { kind: 'paid', orderId, ...where, money, reservationId: null },
+    { kind: 'paid', orderId, ...where, money },
     { kind: 'voided', orderId, ...where, money },
   ]);
   const logged = await query("SELECT DISTINCT category FROM audit_log WHERE target_type = 'order'");

@@ -2,6 +2,7 @@ import type { Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { toMilli } from '@/lib/money/quantity';
 import { isSavedLine, type CartLine } from '@/lib/order/cart-line';
+import { COUNTED_DEPOSIT_SQL } from './deposit';
 import { readLineChildren, type LineChildren } from './line-children';
 import { belumLunas, type OrderRow } from './order-row';
 import { isHeldElsewhere } from './order-holder';
@@ -16,7 +17,7 @@ export interface StoredBill {
   modifiers: LineChildren<'order_item_modifiers'>;
   components: LineChildren<'order_item_components'>;
   discounts: readonly Tables['order_discounts'][];
-  /** The reservation or pre-order that it came from. */
+  /** Whose bill it is, or the pre-order that it came from. */
   reservation: Tables['dining_reservations'] | null;
   /** Another tablet works on it. */
   isElsewhere: boolean;
@@ -27,9 +28,12 @@ export async function readStoredBill(
   orderId: string,
   missing = 'Order tidak ditemukan.',
 ): Promise<StoredBill> {
-  const [[order], lines, modifiers, components, discounts, [reservation = null], isElsewhere] =
+  const [[stored], lines, modifiers, components, discounts, [reservation = null], isElsewhere] =
     await Promise.all([
-      read<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]),
+      read<OrderRow & { dp: number }>(
+        `SELECT o.*, ${COUNTED_DEPOSIT_SQL} AS dp FROM orders AS o WHERE id = ?`,
+        [orderId],
+      ),
       read<StoredLine>('SELECT * FROM order_items WHERE order_id = ? ORDER BY rowid', [orderId]),
       readLineChildren('order_item_modifiers', [orderId], read),
       readLineChildren('order_item_components', [orderId], read),
@@ -37,16 +41,16 @@ export async function readStoredBill(
         orderId,
       ]),
       read<Tables['dining_reservations']>(
-        'SELECT * FROM dining_reservations WHERE id = (SELECT reservation_id FROM orders WHERE id = ?)',
-        [orderId],
+        `SELECT * FROM dining_reservations WHERE order_id = ? OR id = (SELECT reservation_id FROM orders WHERE id = ?)
+         ORDER BY id = (SELECT reservation_id FROM orders WHERE id = ?) DESC, deposit_amount DESC LIMIT 1`,
+        [orderId, orderId, orderId],
       ),
       isHeldElsewhere(read, orderId),
     ]);
-  if (!order) throw new Error(missing);
-  // Another tablet may have given the guests their deposit back before it heard of this bill.
-  const isDepositGone = belumLunas(order.status) && Boolean(reservation?.dp_nasib);
-  const counted = isDepositGone ? { ...order, deposit_amount: 0 } : order;
-  return { order: counted, lines, modifiers, components, discounts, reservation, isElsewhere };
+  if (!stored) throw new Error(missing);
+  const { dp, ...row } = stored;
+  const order = belumLunas(row.status) ? { ...row, deposit_amount: dp } : row;
+  return { order, lines, modifiers, components, discounts, reservation, isElsewhere };
 }
 
 /** The ids of the cart's lines that equal their stored row: their price stands, whatever the menu says now. */

@@ -29,7 +29,6 @@ import { moneyReceived, paymentColumns, settlementStatements, type SettledOrder 
 import { judgePayment, readPayment, type PaymentFacts, type PaymentTerms } from './payment-terms';
 import { soldItems } from './save-paid';
 import { bacaTarifBekuNota, readLockedTariff } from '@/services/order/price/tariff';
-import { depositDecided } from '@/services/order/price/deposit';
 
 export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   userId: string;
@@ -49,15 +48,14 @@ export async function promoteOpenOrderToPaid(
   request: PromoteToPaidRequest,
 ): Promise<{ localOrderNumber: string }> {
   const { orderId, userId, payment, totals, items, byGuest } = request;
-  const { order, shiftId, lines } = await changeOrder(
+  const { order, shiftId, lines, deposit } = await changeOrder(
     orderId,
     (read) => readBillPayment(read, request),
     (facts) => payBill(facts, request),
   );
   const outletId = order.outlet_id ?? '';
-  const money = moneyReceived(request, order.deposit_amount ?? 0);
-  const { reservation_id: reservationId } = order;
-  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, reservationId, byGuest });
+  const money = moneyReceived(request, deposit);
+  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, byGuest });
   logItemCancellation(orderId, userId, lines, request.pembatalan ?? null);
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({
@@ -90,15 +88,22 @@ export async function readBillPayment(read: Query, request: PromoteToPaidRequest
 export function payBill(
   facts: BillPaymentFacts,
   request: PromoteToPaidRequest,
-): CheckedChange<{ order: OrderRow; shiftId: string | null; lines: OrderLineStatements }> {
-  const { orderId, userId, payment, delivery = null, pembatalan = null } = request;
+): CheckedChange<{
+  order: OrderRow;
+  shiftId: string | null;
+  lines: OrderLineStatements;
+  deposit: number;
+}> {
+  const { orderId, userId, payment, delivery = null, pembatalan = null, byGuest, dpLayar } = request;
   const { bill, menu, rights } = facts;
   const { order } = bill;
   if (!belumLunas(order.status)) throw new Error(`Order sudah selesai (status: ${order.status}).`);
   assertOrderHeldHere(bill);
   const shownDiscounts = assertDiscountsShown(bill, request);
   const outletId = order.outlet_id ?? '';
-  const deposit = order.deposit_amount ?? 0;
+  const carried = order.deposit_amount ?? 0;
+  // Who has paid more than was due by phone keeps the deposit for another bill.
+  const deposit = byGuest ? Math.min(carried, dpLayar ?? carried) : carried;
   const moved = moveBill(facts.place, order, wantedPlace(request), userId);
   const { orderType, tableId } = moved.place;
   const { items, orderDiscount, shiftId } = judgePayment(facts, bill, request, {
@@ -132,10 +137,7 @@ export function payBill(
     now: nowIso(),
   };
   return {
-    obstacles: [
-      ...(shiftId ? [shiftClosed(shiftId)] : []),
-      ...(deposit > 0 ? [depositDecided(order.reservation_id)] : []),
-    ],
+    obstacles: shiftId ? [shiftClosed(shiftId)] : [],
     statements: [
       ...moved.statements,
       ...lines.statements,
@@ -148,6 +150,8 @@ export function payBill(
             delivery_fee: delivery.fee,
           }),
         deposit_amount: deposit,
+        // Whichever bill the reservation names later, this one was paid with it.
+        ...(deposit > 0 && { reservation_id: order.reservation_id ?? bill.reservation?.id }),
         // The server may have refused the bill for good: its money is another matter.
         push_gagal: 0,
         waiter_id: request.waiterId ?? order.waiter_id,
@@ -157,7 +161,7 @@ export function payBill(
       ...(debtor ? [receivableStatement(request, settled, debtor)] : []),
       ...lines.komponen,
     ],
-    result: { order, shiftId, lines },
+    result: { order, shiftId, lines, deposit },
   };
 }
 

@@ -12,6 +12,7 @@ import { runPosting } from '@/services/stock/postings';
 import { prepareCostSnapshots } from '@/services/order/price/cost-snapshots';
 import { newLinesStatements } from '@/services/order/bill/new-lines';
 import {
+  guestsStatements,
   newOrderColumns,
   newOrderObstacles,
   priceLevelAuditStatement,
@@ -33,7 +34,6 @@ export type SaveOrderInput = NewOrderInput &
 export interface SavedOrder {
   orderId: string;
   localOrderNumber: string;
-  reservationId: string | null;
 }
 
 /** Turns a cart that was never stored into a paid order: all of it in one transaction, or nothing. */
@@ -44,9 +44,8 @@ export async function saveOrder(input: SaveOrderInput): Promise<SavedOrder> {
     (read) => readNewSale(read, sale),
     (facts) => storeNewSale(facts, sale),
   );
-  const { reservationId } = saved;
   const money = moneyReceived(sale, deposit);
-  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money, reservationId });
+  committed({ kind: 'paid', orderId, userId, outletId, shiftId, money });
   await runPosting({ orderId, outletId, kind: 'deduct', items: soldItems(items), userId });
   void logAction({
     category: 'order',
@@ -144,6 +143,7 @@ export function storeNewSale(
         }),
         ...(isDelivery && { delivery_partner_id: partnerId, delivery_fee: sale.delivery?.fee ?? 0 }),
       }),
+      ...guestsStatements(facts, order),
       ...lines.statements,
       ...settlementStatements(facts, sale, order),
       ...(debtor ? [receivableStatement(sale, order, debtor)] : []),
@@ -152,7 +152,6 @@ export function storeNewSale(
     result: {
       orderId,
       localOrderNumber,
-      reservationId: deposit.reservationId,
       shiftId,
       deposit: deposit.dp,
     },

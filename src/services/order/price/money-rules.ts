@@ -1,10 +1,11 @@
 import { getFirst, query } from '@/db/database';
-import { COUNTED_DEPOSIT_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { readSetting } from '@/db/settings';
 import type { MovedMoney } from '@/lib/committed';
 import { amountDueWithTip, depositApplied, positive } from '@/lib/money/order-totals';
 import { SPLIT_METHOD, type PaymentKind, type PaymentMethod } from '@/lib/money/payment-methods';
 import { toMilli } from '@/lib/money/quantity';
+import { COUNTED_DEPOSIT_SQL } from '@/services/order/ground/deposit';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import type { SaleFacts } from '@/services/order/ground/sale-facts';
 
@@ -161,13 +162,16 @@ export function refundRefusalReason(
 }
 
 /** What was paid of the order beforehand, and how much of it from the member's balance. */
-export async function readOrderDeposit(orderId: string): Promise<{ dp: number; dpSaldo: number }> {
-  const order = await getFirst<Pick<OrderRow, 'deposit_amount' | 'dp_saldo'>>(
-    `SELECT dp_saldo, CASE WHEN ${UNPAID_STATUS_SQL} THEN ${COUNTED_DEPOSIT_SQL} ELSE deposit_amount END AS deposit_amount
+export async function readOrderDeposit(
+  orderId: string,
+): Promise<{ dp: number; dpSaldo: number; /** Counted before, and gone elsewhere since. */ hilang: number }> {
+  const order = await getFirst<Pick<OrderRow, 'deposit_amount' | 'dp_saldo'> & { stored: number | null }>(
+    `SELECT dp_saldo, deposit_amount AS stored, CASE WHEN ${UNPAID_STATUS_SQL} THEN ${COUNTED_DEPOSIT_SQL} ELSE deposit_amount END AS deposit_amount
      FROM orders AS o WHERE id = ?`,
     [orderId],
   );
-  return { dp: positive(order?.deposit_amount), dpSaldo: positive(order?.dp_saldo) };
+  const dp = positive(order?.deposit_amount);
+  return { dp, dpSaldo: positive(order?.dp_saldo), hilang: positive(positive(order?.stored) - dp) };
 }
 
 export interface ReturnLine {

@@ -21,7 +21,7 @@ import {
   assertPriceLockAllowsEdit,
   resolveTariff,
 } from './tariff';
-import { resolveReservationDeposit } from './deposit';
+import { resolveReservationDeposit } from '@/services/order/ground/deposit';
 
 const outlet = {
   tax_type: 'pb1',
@@ -159,16 +159,16 @@ describe('on the database', () => {
         };
         await runBatch([insertRow('orders', { ...other, reservation_id: 'meja', deposit_amount: 50_000 })]);
       }
-      expect(await resolveReservationDeposit(request())).toEqual({ reservationId: 'meja', dp });
+      expect(await resolveReservationDeposit(request())).toMatchObject({ reservationId: 'meja', dp });
     });
 
     test('is found by the table, unless two of them sit there', async () => {
       const { id: tableId } = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
       const atTable = { ...request(), reservationId: null, tableId };
       await reserve('meja', { table_id: tableId });
-      expect(await resolveReservationDeposit(atTable)).toEqual({ reservationId: 'meja', dp: 50_000 });
+      expect(await resolveReservationDeposit(atTable)).toMatchObject({ reservationId: 'meja', dp: 50_000 });
       await reserve('meja-2', { table_id: tableId });
-      expect(await resolveReservationDeposit(atTable)).toEqual({ reservationId: null, dp: 0 });
+      expect(await resolveReservationDeposit(atTable)).toMatchObject({ reservationId: null, dp: 0 });
     });
 
     test.each([

@@ -2,7 +2,7 @@ import type { CartLine } from '@/lib/order/cart-line';
 import { ROUNDING_MODES, type RoundingMode, type Tariff, type TaxType } from '@/lib/money/order-totals';
 import type { OrderRow } from '@/services/order/ground/order-row';
 import { isDishOf, type StoredBill } from '@/services/order/ground/stored-bill';
-import { isCalledOff } from './deposit';
+import { isCalledOff } from '@/services/order/ground/deposit';
 
 export const PESAN_HARGA_TERKUNCI =
   'Nota ini berasal dari pesanan ber-DP dan harganya sudah dikunci. Lunasi apa adanya, buat nota baru untuk tambahan atau batalkan lewat menu Riwayat Transaksi.';

@@ -1,3 +1,4 @@
+import { findPossibleGuests } from '@/services/order/ground/deposit';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { execute, getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
@@ -331,7 +332,7 @@ test('two refunds at once take no more out of the drawer than it holds', async (
   expect(await getShiftSummary(counter.shiftId)).toMatchObject({ expected_cash: 0, refund_count: 1 });
 });
 
-test('a void frees the deposit of the reservation for the bill that takes its place', async () => {
+test('a void frees the deposit of the reservation, for a bill of which people say that it is theirs', async () => {
   const table = (await getFirst<{ id: string }>('SELECT id FROM dining_tables'))!;
   await runBatch([
     insertRow('dining_reservations', {
@@ -355,7 +356,23 @@ test('a void frees the deposit of the reservation for the bill that takes its pl
   await run("UPDATE dining_reservations SET status = 'completed', order_id = ?", [orderId]);
   await expect(sell(atTable)).rejects.toThrow('DP nota ini berubah');
   await voidOrder(undoing(orderId));
-  expect(await order(await sell(atTable))).toMatchObject({ reservation_id: 'ratna', deposit_amount: 5000 });
+  expect(await order(await sell({ ...atTable, dpLayar: 0 }))).toMatchObject({ deposit_amount: 0 });
+  const outletId = counter.outlet.id;
+  const place = {
+    orderId: null,
+    reservationId: null,
+    orderType: 'dine_in',
+    tableId: table.id,
+    outletId,
+  } as const;
+  expect(await findPossibleGuests(place)).toEqual([
+    { id: 'ratna', customer_name: 'Ratna', deposit_amount: 5000 },
+  ]);
+  expect(await order(await sell({ ...atTable, reservationId: 'ratna' }))).toMatchObject({
+    reservation_id: 'ratna',
+    deposit_amount: 5000,
+  });
+  expect(await findPossibleGuests(place)).toEqual([]);
 });
 
 describe('a full refund', () => {

@@ -1,0 +1,33 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect } from 'react';
+import { useQuestion } from '@/components/use-question';
+import { askWhoseBill } from '@/pages/kasir/seat-guests';
+import { findPossibleGuests } from '@/services/order/ground/deposit';
+import { useAppStore } from '@/stores/app.store';
+import { currentUserId } from '@/stores/auth.store';
+import { useCartStore } from '@/stores/cart.store';
+
+/** Guests at the bill's table may have paid a deposit, and only the cashier knows whether it is theirs. */
+export function WhoseBillQuestion() {
+  const outletId = useAppStore((state) => state.outlet?.id ?? '');
+  const { currentOrderId: orderId, reservationId, orderType, tableId } = useCartStore();
+  const billId = useCartStore(({ currentOrderId, items }) => currentOrderId ?? items[0]?.line_id);
+  const { ask, question } = useQuestion();
+  const { data: guests } = useQuery({
+    queryKey: ['nota-siapa', orderId, reservationId, orderType, tableId, outletId],
+    queryFn: () => findPossibleGuests({ orderId, reservationId, orderType, tableId, outletId }),
+    enabled: billId !== undefined,
+  });
+  useEffect(() => {
+    const askAll = async () => {
+      for (const one of guests ?? []) {
+        if (!billId || !(await askWhoseBill({ id: billId }, one, ask))) continue;
+        if (!orderId) return useCartStore.getState().setReservationId(one.id);
+        const { giveBillToGuests } = await import('@/services/floor/reservations');
+        return giveBillToGuests(one.id, orderId, currentUserId());
+      }
+    };
+    void askAll();
+  }, [guests, billId, orderId, ask]);
+  return question;
+}

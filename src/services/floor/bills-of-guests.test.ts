@@ -1,0 +1,154 @@
+import { beforeEach, expect, test } from 'vitest';
+import { getFirst, query, run } from '@/db/database';
+import { mergeOpenOrders } from '@/services/bills/merge-orders';
+import { notaUntukDisatukan } from '@/services/bills/bill-orders';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
+import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { findPossibleGuests } from '@/services/order/ground/deposit';
+import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
+import { readOrderDeposit } from '@/services/order/price/money-rules';
+import { openTestDatabase } from '#test/database';
+import { reservationOf, reserveTable } from '#test/reservations';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import {
+  billsOfNobodyAt,
+  completeReservationsOf,
+  giveBillToGuests,
+  setReservationStatus,
+} from './reservations';
+import { listRoomsWithTables } from './rooms';
+import { moveOpenOrder } from './tables.service';
+
+const DP = 50_003;
+let counter: Counter;
+let tables: string[];
+
+beforeEach(async () => {
+  await openTestDatabase({ sample: true });
+  await run('DELETE FROM dining_reservations');
+  counter = await openCounter();
+  tables = (await query<{ id: string }>('SELECT id FROM dining_tables ORDER BY table_number')).map(
+    ({ id }) => id,
+  );
+});
+
+test.each([0, DP])(
+  'guests with a deposit of %i who were served before they were seated have one bill, and leave when it is paid',
+  async (depositAmount) => {
+    const bill = await serve(tables[0]!);
+    const guests = await book({ depositAmount });
+    expect(await billsOfNobodyAt(tables[0]!, counter.outlet.id)).toMatchObject([{ id: bill }]);
+    await setReservationStatus(guests, 'seated', counter.owner, { tableId: tables[0], orderId: bill });
+    expect(await dueOf(bill)).toBe(depositAmount);
+    expect(await pay(bill)).toBe(depositAmount);
+    expect(await coloursOf()).toEqual(['available', 'available']);
+    expect(await dueOf(await serve(tables[0]!))).toBe(0);
+  },
+);
+
+test('of two bills that two tablets have made for the same guests, one carries their deposit', async () => {
+  const guests = await seat();
+  const [first, second] = [await serve(tables[0]!), await serve(tables[0]!)];
+  // As the other tablet has stored it.
+  await run('UPDATE orders SET reservation_id = ?, deposit_amount = ? WHERE id = ?', [guests, DP, second]);
+  expect([await dueOf(first), await dueOf(second)]).toEqual([DP, 0]);
+  await run('UPDATE dining_reservations SET order_id = ?', [second]);
+  expect([await dueOf(first), await dueOf(second)]).toEqual([0, DP]);
+  expect(await pay(second)).toBe(DP);
+  await run('UPDATE dining_reservations SET order_id = ?', [first]);
+  expect(await pay(first)).toBe(0);
+});
+
+test('an order from a phone is that of the guests at its table once somebody says so', async () => {
+  const guests = await seat();
+  const order = await serve(tables[1]!);
+  await run('UPDATE orders SET table_id = ?, asal_pusat = 1', [tables[0]!]);
+  const place = { orderType: 'dine_in', tableId: tables[0]!, outletId: counter.outlet.id } as const;
+  const ask = () => findPossibleGuests({ ...place, orderId: order, reservationId: null });
+  expect(await ask()).toEqual([{ id: guests, customer_name: 'Dewi', deposit_amount: DP }]);
+  await giveBillToGuests(guests, order, counter.owner);
+  expect([await dueOf(order), await ask()]).toEqual([DP, []]);
+});
+
+test('who has paid all of a bill by phone keeps the deposit, and the next guests are asked', async () => {
+  const guests = await seat();
+  const order = await serve(tables[0]!);
+  expect(await pay(order, { byGuest: true, dpLayar: 0 })).toBe(0);
+  expect((await reservationOf(guests)).status).toBe('completed');
+  const next = await serve(tables[0]!);
+  expect(await dueOf(next)).toBe(0);
+  const place = { orderType: 'dine_in', tableId: tables[0]!, outletId: counter.outlet.id } as const;
+  expect(await findPossibleGuests({ ...place, orderId: next, reservationId: null })).toHaveLength(1);
+  // Whoever is seated there with a deposit of their own comes first.
+  await seat({ customerName: 'Hadi', depositAmount: 100_000 });
+  expect(await dueOf(await serve(tables[0]!))).toBe(100_000);
+});
+
+test('guests without a deposit can join others or move, and leave both tables free', async () => {
+  const guests = await seat({ depositAmount: 0 });
+  const bill = await serve(tables[0]!);
+  await moveOpenOrder(bill, tables[1]!, counter.owner);
+  expect(await coloursOf()).toEqual(['available', 'occupied']);
+  const friends = await serve(tables[1]!);
+  await mergeOpenOrders(friends, [bill]);
+  expect((await reservationOf(guests)).order_id).toBe(friends);
+  await pay(friends);
+  expect(await coloursOf()).toEqual(['available', 'available']);
+  expect((await reservationOf(guests)).status).toBe('completed');
+});
+
+test('the bill of those who sat there before frees nothing', async () => {
+  const strangers = await serve(tables[0]!);
+  const guests = await seat({ depositAmount: 0 });
+  await pay(strangers);
+  expect((await reservationOf(guests)).status).toBe('seated');
+  expect(await coloursOf()).toEqual(['occupied', 'available']);
+});
+
+test('what guests order beside the bill with their deposit joins that', async () => {
+  await seat();
+  const [bill, more] = [await serve(tables[0]!), await serve(tables[0]!)];
+  await run("UPDATE orders SET tagihan_tamu_id = 'tamu'");
+  expect((await notaUntukDisatukan(more)).map(({ id }) => id)).toEqual([bill, more]);
+});
+
+const book = (changes: Parameters<typeof reserveTable>[1] = {}) =>
+  reserveTable(counter, { tableId: tables[0], depositAmount: DP, ...changes });
+
+async function seat(changes: Parameters<typeof reserveTable>[1] = {}): Promise<string> {
+  const guests = await book(changes);
+  await setReservationStatus(guests, 'seated', counter.owner);
+  return guests;
+}
+
+async function serve(tableId: string): Promise<string> {
+  const { payment: _, ...sale } = cashSale(counter, await cartOf(9, 9), { orderType: 'dine_in', tableId });
+  return (await saveOrderOpen({ ...sale, deliveryPartnerId: null })).orderId;
+}
+
+const dueOf = async (orderId: string) => (await readOrderDeposit(orderId)).dp;
+
+/** With what is shown as due. Gives the deposit that was taken off. */
+async function pay(orderId: string, changes: { byGuest?: boolean; dpLayar?: number } = {}): Promise<number> {
+  const { items, potonganDimuat } = await resumeOrderToCart(orderId);
+  const sale = cashSale(counter, items);
+  const dpLayar = changes.dpLayar ?? (await dueOf(orderId));
+  const payment = {
+    method: 'cash',
+    cashTendered: sale.totals.total - dpLayar,
+    changeAmount: 0,
+    proofImage: null,
+  } as const;
+  await promoteOpenOrderToPaid({ ...sale, orderId, potonganDimuat, ...changes, dpLayar, payment });
+  await completeReservationsOf(orderId, counter.owner);
+  const stored = await getFirst<{ dp: number }>('SELECT deposit_amount AS dp FROM orders WHERE id = ?', [
+    orderId,
+  ]);
+  return stored!.dp;
+}
+
+async function coloursOf(): Promise<string[]> {
+  const rooms = await listRoomsWithTables(counter.outlet.id);
+  const all = new Map(rooms.flatMap(({ meja }) => meja.map(({ id, status }) => [id, status])));
+  return [all.get(tables[0]!)!, all.get(tables[1]!)!];
+}

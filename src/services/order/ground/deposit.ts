@@ -1,0 +1,186 @@
+import type { Obstacle } from '@/db/checked-change';
+import { query, type BatchStatement, type Query } from '@/db/database';
+import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import type { Tables } from '@/db/rows';
+import type { OrderType } from '@/lib/order/order-values';
+import { nowIso, todayWib, wibDate } from '@/lib/time';
+
+const IS_PAID_SQL = `status NOT IN ('open', 'ready', 'pending', 'cancelled', 'voided', 'void')`;
+
+/**
+ * The bill that carries the deposit of the reservation `pesan`; null while it is free. All tablets choose alike: the
+ * one paid with it, else the one that the reservation names, which may not have arrived here, else the oldest.
+ */
+export const DEPOSIT_CARRIER_SQL = `COALESCE(
+  (SELECT nota.id FROM orders AS nota WHERE (nota.reservation_id = pesan.id OR nota.id = pesan.order_id)
+     AND nota.${IS_PAID_SQL} AND nota.deposit_amount > COALESCE(nota.dp_saldo, 0)
+   ORDER BY nota.id IS pesan.order_id DESC, nota.created_at, nota.id LIMIT 1),
+  (SELECT pesan.order_id WHERE pesan.order_id <> ''
+     AND NOT EXISTS (SELECT 1 FROM orders AS nota WHERE nota.id = pesan.order_id AND NOT nota.${UNPAID_STATUS_SQL})),
+  (SELECT nota.id FROM orders AS nota WHERE nota.reservation_id = pesan.id AND nota.${UNPAID_STATUS_SQL}
+   ORDER BY nota.created_at, nota.id LIMIT 1))`;
+
+/**
+ * What the guests of the unpaid order `o` have paid beforehand. Its own row may know less, or more: another tablet
+ * may have seated them or given them their money back. What came from a member's balance stays.
+ */
+export const COUNTED_DEPOSIT_SQL = `(COALESCE(
+    CASE WHEN EXISTS (SELECT 1 FROM dining_reservations WHERE id = o.reservation_id) THEN o.dp_saldo
+      ELSE o.deposit_amount END, 0)
+  + COALESCE((SELECT SUM(pesan.deposit_amount) FROM dining_reservations AS pesan
+      WHERE (pesan.id = o.reservation_id OR pesan.order_id = o.id)
+        AND pesan.dp_nasib IS NULL AND ${DEPOSIT_CARRIER_SQL} IS o.id), 0))`;
+
+/** Nobody has ever opened a bill for the guests of the reservation `pesan`. */
+const NEVER_BILLED_SQL = `(COALESCE(pesan.order_id, '') = ''
+  AND NOT EXISTS (SELECT 1 FROM orders WHERE reservation_id = pesan.id))`;
+/** Whether the guests of the reservation `pesan` have sat down, and no bill of theirs is here. */
+export const SITS_WITHOUT_BILL_SQL = `(pesan.status = 'seated'
+  AND NOT EXISTS (SELECT 1 FROM orders WHERE reservation_id = pesan.id OR id = pesan.order_id))`;
+
+export interface DepositRequest {
+  reservationId: string | null;
+  orderType: OrderType;
+  tableId: string | null;
+  outletId: string;
+  /** The order being paid, which may already carry the deposit. */
+  exceptOrderId?: string | null;
+}
+
+export interface ReservationDeposit {
+  /** Whose bill it is. */
+  reservationId: string | null;
+  dp: number;
+  /** Whether the order itself has to name them: its deposit or its dishes are theirs alone. */
+  isBound: boolean;
+}
+
+type Reservation = Tables['dining_reservations'];
+
+/** The guests of a new order and the deposit that it takes over; a deposit counts once. */
+export async function resolveReservationDeposit(
+  request: DepositRequest,
+  read: Query = query,
+): Promise<ReservationDeposit> {
+  const reservationId = request.reservationId ?? (await seatedGuests(read, request));
+  const [reservation] = await read<Reservation & { carrier: string | null }>(
+    `SELECT pesan.*, ${DEPOSIT_CARRIER_SQL} AS carrier FROM dining_reservations AS pesan WHERE pesan.id = ?`,
+    [reservationId],
+  );
+  if (reservation?.outlet_id !== request.outletId) {
+    return { reservationId: request.reservationId, dp: 0, isBound: false };
+  }
+  const { deposit_amount, dp_nasib, carrier, jenis } = reservation;
+  const isFree = !isCalledOff(reservation) && !dp_nasib && (!carrier || carrier === request.exceptOrderId);
+  const dp = isFree ? Math.max(0, Number(deposit_amount) || 0) : 0;
+  return { reservationId, dp, isBound: dp > 0 || jenis === 'pesanan' };
+}
+
+/** Another order has taken the deposit that this one was checked with, or the guests were given it back. */
+export function depositTaken(reservationId: string | null, orderId: string): Obstacle {
+  return {
+    condition: `EXISTS (SELECT 1 FROM dining_reservations AS pesan WHERE pesan.id = ?
+      AND (pesan.status IN ('cancelled', 'no_show') OR pesan.dp_nasib IS NOT NULL
+        OR COALESCE(${DEPOSIT_CARRIER_SQL}, ?) <> ?))`,
+    values: [reservationId, orderId, orderId],
+  };
+}
+
+/** Says whose bill an order is. Guests who have one already keep it. */
+export function billOfGuestsStatement(
+  reservationId: string,
+  orderId: string,
+  tableId: string | null,
+): BatchStatement {
+  return {
+    statement: `UPDATE dining_reservations AS pesan SET order_id = ?, table_id = COALESCE(?, table_id), updated_at = ?,
+        status = CASE status WHEN 'confirmed' THEN 'seated' ELSE status END, is_dirty = 1
+      WHERE id = ? AND jenis <> 'pesanan' AND status NOT IN ('cancelled', 'no_show')
+        AND COALESCE(${DEPOSIT_CARRIER_SQL}, ?) = ?`,
+    values: [orderId, tableId, nowIso(), reservationId, orderId, orderId],
+  };
+}
+
+/** Guests stay with their bill when its dishes join another. */
+export function guestsJoinStatement(orderId: string, targetId: string): BatchStatement {
+  return {
+    statement: `UPDATE dining_reservations SET order_id = ?, updated_at = ?, is_dirty = 1
+      WHERE order_id = ? AND jenis <> 'pesanan'`,
+    values: [targetId, nowIso(), orderId],
+  };
+}
+
+/** Guests move with their bill: whoever comes to their old table is another. */
+export function guestsMoveStatement(orderId: string, tableId: string): BatchStatement {
+  return {
+    statement: `UPDATE dining_reservations SET table_id = ?, updated_at = ?, is_dirty = 1
+      WHERE (order_id = ? OR id = (SELECT reservation_id FROM orders WHERE id = ?))
+        AND jenis <> 'pesanan' AND status IN ('seated', 'completed') AND table_id IS NOT ?`,
+    values: [tableId, nowIso(), orderId, orderId, tableId],
+  };
+}
+
+/** Guests whose bill a table's may be. */
+export interface PossibleGuests {
+  id: string;
+  customer_name: string;
+  deposit_amount: number;
+}
+
+/**
+ * Guests who sit at the bill's table without one, or whose deposit was set free there: only people know whether it is
+ * theirs. Whoever has just sat down comes first.
+ */
+export async function findPossibleGuests(
+  bill: DepositRequest & { orderId: string | null },
+): Promise<PossibleGuests[]> {
+  const { orderId, orderType, tableId, outletId } = bill;
+  if (orderType !== 'dine_in' || !tableId) return [];
+  const isKnown = orderId
+    ? (
+        await query(
+          `SELECT 1 FROM dining_reservations
+           WHERE order_id = ? OR id = (SELECT reservation_id FROM orders WHERE id = ?)`,
+          [orderId, orderId],
+        )
+      ).length > 0
+    : (await resolveReservationDeposit(bill)).reservationId !== null;
+  if (isKnown) return [];
+  return query<PossibleGuests>(
+    `SELECT pesan.id, pesan.customer_name, COALESCE(pesan.deposit_amount, 0) AS deposit_amount
+     FROM ${GUESTS_AT_TABLE_SQL} AND (pesan.status = 'seated' AND ${NEVER_BILLED_SQL}
+       OR pesan.status IN ('seated', 'completed') AND pesan.deposit_amount > 0 AND pesan.dp_nasib IS NULL
+         AND ${DEPOSIT_CARRIER_SQL} IS NULL)
+     ORDER BY pesan.status = 'seated' AND ${NEVER_BILLED_SQL} DESC, pesan.deposit_amount > 0 DESC, pesan.id`,
+    atTable(tableId, outletId),
+  );
+}
+
+/** So long after midnight, guests of the evening before still sit there. */
+const NIGHT_MS = 6 * 60 * 60_000;
+
+const GUESTS_AT_TABLE_SQL = `dining_reservations AS pesan WHERE pesan.table_id = ? AND pesan.outlet_id = ?
+  AND pesan.jenis IN ('meja', '') AND pesan.reservation_date IN (?, ?)`;
+const atTable = (tableId: string, outletId: string) => [
+  tableId,
+  outletId,
+  todayWib(),
+  wibDate(new Date(Date.now() - NIGHT_MS)),
+];
+
+/** A new order at a table is for those who have sat down there and have no bill yet. */
+async function seatedGuests(
+  read: Query,
+  { orderType, tableId, outletId }: DepositRequest,
+): Promise<string | null> {
+  if (orderType !== 'dine_in' || !tableId) return null;
+  const seated = await read<{ id: string }>(
+    `SELECT pesan.id FROM ${GUESTS_AT_TABLE_SQL} AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL} LIMIT 2`,
+    atTable(tableId, outletId),
+  );
+  return seated.length === 1 ? seated[0]!.id : null;
+}
+
+export function isCalledOff({ status }: { status: string | null }): boolean {
+  return status === 'cancelled' || status === 'no_show';
+}

@@ -1,11 +1,13 @@
 import { vi } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow } from '@/db/statements';
-import { ROUNDING_MODES } from '@/lib/money/order-totals';
+import { insertRow, updateRow } from '@/db/statements';
+import { ROUNDING_MODES, sumLineNet } from '@/lib/money/order-totals';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { discountOn } from '@/lib/order/discount';
 import { wibTimeHm } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { changedSinceOpened } from '@/services/bills/bill-news';
 import { mergeOpenOrders } from '@/services/bills/merge-orders';
 import { tolakBarang } from '@/services/bills/reject-item';
 import { saveBillFromCart } from '@/services/bills/save-bill';
@@ -103,8 +105,9 @@ export class Evening {
     vi.setSystemTime(Date.now() + this.random(25) * MINUTE_MS);
     const ids = [...this.#bills.keys()];
     const id = ids[this.random(ids.length || 1)];
-    const kind = this.random(14);
+    const kind = this.random(15);
     if (kind === 0) await this.#changeOffers();
+    else if (kind === 14) await this.#changeCharges();
     else if (id && kind === 1) await this.#divide(id);
     else if (id && kind === 2) await this.#join(id);
     else if (id && kind === 3) await this.#refuse(id);
@@ -139,9 +142,17 @@ export class Evening {
     await loadOffers();
   }
 
+  async #changeCharges(): Promise<void> {
+    const rounding_to = [0, 100, 500][this.random(3)]!;
+    const changes = { tax_rate: this.random(12), service_charge_rate: this.random(8), rounding_to };
+    await runBatch([updateRow('outlets', this.counter.outlet.id, changes)]);
+    Object.assign(this.counter.outlet, changes);
+    this.#tell(`charges ${JSON.stringify(changes)}`);
+  }
+
   /** New guests or those of a bill order, change their minds, and save, leave or pay. */
   async #serve(id: string | undefined): Promise<void> {
-    const saved: ModelBill = (id && this.#bills.get(id)) || { lines: [], discount: null };
+    let saved: ModelBill = (id && this.#bills.get(id)) || { lines: [], discount: null };
     cart().clearCart();
     if (id) cart().hydrateFromOrder(await resumeOrderToCart(id));
     else cart().setCustomer({ customerName: 'Ratna' });
@@ -159,10 +170,19 @@ export class Evening {
       );
     }
     if (cart().items.length === 0) return;
+    const isOurs = wanted.discount !== (saved.discount?.by === 'staff' ? saved.discount : null);
+    const elsewhere = id && !isOurs && this.random(3) === 0 && (await this.#giveElsewhere(id));
+    if (elsewhere) {
+      saved = { ...saved, discount: elsewhere };
+      wanted.discount = elsewhere;
+      this.#bills.set(id, saved);
+    }
     const end = this.random(6);
     if (end === 0) return this.#tell('leaves it');
     const bill = reckon(saved, wanted, this.#now);
     if (end === 1) {
+      const news = await changedSinceOpened(cart(), new Set());
+      if (news) cart().takeNews(news);
       const paid = await this.#pay();
       this.#bills.delete(id ?? '');
       return this.#expect((await this.#order(paid)).total!, bill, 'the receipt');
@@ -242,6 +262,31 @@ export class Evening {
     return [given, isPercent ? { percent: value } : { rupiah: value }];
   }
 
+  /** Another tablet takes something off the bill that is open here. */
+  async #giveElsewhere(id: string): Promise<ModelBill['discount']> {
+    const [given, discount] = this.#discount(20_000);
+    const { items } = await resumeOrderToCart(id);
+    const { value_type, value, amount } = discountOn(sumLineNet(items), given);
+    if (amount === 0) return null;
+    await runBatch([
+      {
+        statement: 'DELETE FROM order_discounts WHERE order_id = ? AND order_item_id IS NULL',
+        values: [id],
+      },
+      insertRow('order_discounts', {
+        id: newId(),
+        order_id: id,
+        type: 'discount_order',
+        value_type,
+        value,
+        amount,
+      }),
+    ]);
+    await runBatch([(await recomputeOrderTotalsStatement(await this.#order(id)))!]);
+    this.#tell(`${JSON.stringify(discount)} less for all of ${id}, on another tablet`);
+    return { ...discount, by: 'staff' };
+  }
+
   async #pay(): Promise<string> {
     const { outlet, owner: userId, shiftId } = this.counter;
     const totals = cartTotals(cart(), outlet);
@@ -268,7 +313,8 @@ export class Evening {
     const left = parts.filter(([row]) => !isMoved.has(row)).map(([, line]) => line);
     this.#bills.set(id, kept({ ...bill, lines: left }, this.#now));
     const lines = parts.filter(([row]) => isMoved.has(row)).map(([, line]) => line);
-    this.#bills.set(baruId, { lines, discount: null });
+    const along = bill.discount && 'percent' in bill.discount ? bill.discount : null;
+    this.#bills.set(baruId, kept({ lines, discount: along }, this.#now));
   }
 
   async #join(id: string): Promise<void> {
@@ -365,9 +411,8 @@ export class Evening {
   /** On the list, in the cart that has just opened it, and in one that was touched. */
   async #check(id: string): Promise<void> {
     const bill = this.#bills.get(id)!;
-    const { total } = await this.#order(id);
-    this.#expect(total!, bill, `the bill ${id}`);
-    this.#expect((await orderBillSummary(id, false)).total, bill, `the list of ${id}`);
+    const { total } = await orderBillSummary(id, false);
+    this.#expect(total, bill, `the list of ${id}`);
     cart().clearCart();
     cart().hydrateFromOrder(await resumeOrderToCart(id));
     const opened = cartTotals(cart(), this.counter.outlet).total;

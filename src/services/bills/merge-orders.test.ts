@@ -81,6 +81,25 @@ describe('two bills become one', () => {
     });
   });
 
+  test.each([0, 1])('where a dish is reduced already, joined into bill %i', async (into) => {
+    await run(
+      "INSERT INTO promotions (id, name, type, value_type, value, is_active) VALUES ('p', 'Promo', 'discount_order', 'percent', 10, 1)",
+    );
+    const percent = { ...PROMO, value_type: 'percent', value: 10 } as const;
+    const { subtotal } = calculateOrderTotals(await cartOf(1, 1), counter.outlet);
+    const ani = await openBill([1, 1], { ...percent, amount: subtotal / 10 });
+    const [drink] = await cartOf(1);
+    const discount = { ...MANUAL, ...PROMO, value: 5000, amount: 5000 };
+    const left = drink!.unit_price - 5000;
+    const orderDiscount = { ...MANUAL, ...percent, amount: left / 10 };
+    const sale = cashSale(counter, [{ ...drink!, discount }], { orderDiscount });
+    const { orderId: budi } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+    const sum = (await orderRow(ani)).total! + (await orderRow(budi)).total!;
+    const [target, source] = into === 0 ? [ani, budi] : [budi, ani];
+    await mergeOpenOrders(target, [source]);
+    expect([(await orderRow(target)).total, await cartTotal(target)]).toEqual([sum, sum]);
+  });
+
   test('their discounts are one, with who allowed it; their vouchers are not', async () => {
     const voucher = (await getFirst<{ id: string }>('SELECT id FROM vouchers'))!.id;
     const approved_by = approvalBy(counter.owner);

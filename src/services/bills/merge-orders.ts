@@ -70,7 +70,9 @@ export async function mergeOpenOrders(
         statements.push(...step.statements);
         joined = step.joined;
       }
-      statements.push(...joinedPriceStatements(joined, price, nowIso()));
+      // What guests have ordered bit by bit is theirs as it was told them.
+      const isOwn = !part && sourceIds.every((id) => takesTableOf.includes(id));
+      statements.push(...joinedPriceStatements(joined, price, nowIso(), !isOwn));
       return { statements, obstacles: divided?.obstacles, result: divided?.result ?? null };
     },
   );

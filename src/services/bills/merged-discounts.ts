@@ -18,7 +18,8 @@ export interface MergedDiscounts {
 
 /**
  * A bill has one discount as a whole. Two that staff gave become one of both amounts. A voucher or promotion
- * keeps its row, and what the other bill had as a whole goes to that bill's own dishes.
+ * keeps its row, and what the other bill had as a whole goes to that bill's own dishes; where those have
+ * discounts of their own already, it is added to the one that stays.
  */
 export function mergeDiscounts(taking: StoredBill, given: StoredBill): MergedDiscounts {
   const merged = mergeOne(taking, given);
@@ -46,11 +47,13 @@ function mergeOne(taking: StoredBill, given: StoredBill): MergedDiscounts {
     return { ...changed(target, own, { ...fixed(amount), approved_by }), source };
   }
   if (rank(own) >= rank(other)) {
-    return { ...changed(target, own, fixed(own.amount)), source: withDiscountOnLines(source, other) };
+    const spread = withDiscountOnLines(source, other);
+    return { ...changed(target, own, fixed(spread ? own.amount : amount)), source: spread ?? source };
   }
-  const spread = withDiscountOnLines(target, own);
+  const onLines = withDiscountOnLines(target, own);
+  const spread = onLines ?? { ...target, discounts: target.discounts.filter((one) => one !== own) };
   const discounted = spread.lines.filter((line, index) => line !== target.lines[index]);
-  const joined = moved(other, spread);
+  const joined = moved(onLines ? other : { ...other, amount }, spread);
   return {
     source,
     target: joined.target,
@@ -109,18 +112,14 @@ function moved(row: DiscountRow, target: StoredBill): Changed {
   };
 }
 
-/** The bill with its discount on its dishes instead, on each according to its price. */
-function withDiscountOnLines(bill: StoredBill, row: DiscountRow): StoredBill {
+/** The bill with its discount on its dishes instead, on each according to its price; null where it has no room there. */
+function withDiscountOnLines(bill: StoredBill, row: DiscountRow): StoredBill | null {
   const taken = new Set(bill.discounts.map(({ order_item_id }) => order_item_id));
   const free = bill.lines.filter(
     (line) => line.cancelled !== 1 && !taken.has(line.id) && !line.discount_amount && line.subtotal > 0,
   );
   const worth = free.reduce((sum, line) => sum + line.subtotal, 0);
-  if (worth < row.amount) {
-    throw new Error(
-      `Diskon nota ${bill.order.local_order_number} tidak bisa ikut pindah. Lepas diskonnya dulu, lalu gabungkan.`,
-    );
-  }
+  if (worth < row.amount) return null;
   const shares = new Map<string, number>();
   let [left, leftWorth] = [row.amount, worth];
   for (const { id, subtotal } of free) {

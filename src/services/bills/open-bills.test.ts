@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openTestDatabase } from '#test/database';
+import { promotion } from '#test/promotions';
 import { cartOf, cashSale, makeRent, openCounter, type Counter } from '#test/sale';
-import { getFirst, run } from '@/db/database';
+import { getFirst, query, run, runBatch } from '@/db/database';
+import { insertRow } from '@/db/statements';
 import { normalNama } from '@/lib/people/buyer-name';
 import { markLineReady } from '@/services/kitchen/kitchen-marks';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
@@ -98,6 +100,20 @@ test('a bill of three orders is paid as one; what an earlier shift left stays by
   expect((await billLainPembeli(a)).map(({ cocok, orderIds }) => [cocok, ...orderIds])).toEqual([
     ['bill', old],
   ]);
+});
+
+test('guests who order bit by bit pay what their list says: no promotion is found in all of it together', async () => {
+  const GUEST = "tagihan_tamu_id = 't', tagihan_kode = '182'";
+  const [first] = [await openBill(GUEST), await openBill(GUEST), await openBill(GUEST)];
+  const [dish, gift] = await cartOf(1, 1);
+  const three = { item_id: dish!.menu_item_id, buy_qty: 3, get_item_id: gift!.menu_item_id };
+  await runBatch([insertRow('promotions', promotion({ type: 'buy_x_get_y', ...three }))]);
+  await run("UPDATE outlets SET rounding_mode = 'nearest', rounding_to = 1000");
+  const [{ total } = { total: 0 }] = await cards();
+  await satukanTagihan(first, counter.owner);
+  expect(await query('SELECT id FROM order_items WHERE cancelled = 0')).toHaveLength(3);
+  expect(await getFirst('SELECT total FROM orders WHERE id = ?', [first])).toEqual({ total });
+  expect(await cards()).toMatchObject([{ total }]);
 });
 
 test('other bills of the same buyer are found by phone, then by name', async () => {

@@ -41,12 +41,13 @@ export function joinedPriceStatements(
   joined: StoredBill,
   { outlet, offers, costs }: JoinedPriceFacts,
   now: string,
+  isJoined: boolean,
 ): BatchStatement[] {
   if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
   const { order } = joined;
   const content = billContent(joined);
   const { price_level_id: priceLevelId, id: orderId } = order;
-  const bill = priceBill({ ...content, saved: content, priceLevelId, isJoined: true }, offers, new Date(now));
+  const bill = priceBill({ ...content, saved: content, priceLevelId, isJoined }, offers, new Date(now));
   const changed = bill.items.filter((line) => !content.items.includes(line));
   return [
     ...changed

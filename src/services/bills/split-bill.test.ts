@@ -78,7 +78,7 @@ describe('a part of a bill is paid by itself', () => {
     for (const id of [orderId, bayarId]) expect((await orderRow(id)).total).toBe(await cartTotal(id));
   });
 
-  test('a percentage on the bill is one of what is left, in its row too', async () => {
+  test('a percentage on the bill is one of each part, in its rows too', async () => {
     const { orderId, lines } = await openBill(1, 2);
     const { subtotal } = await orderRow(orderId);
     await run(
@@ -86,30 +86,54 @@ describe('a part of a bill is paid by itself', () => {
        VALUES ('potongan', ?, 'discount_order', 'percent', 10, ?)`,
       [orderId, subtotal! / 10],
     );
-    await bayarSebagian(orderId, [{ id: lines[0]!.id, jumlah: 1 }], counter.owner);
-    const left = await orderRow(orderId);
-    expect(left.discount_amount).toBe(left.subtotal! / 10);
-    expect(await query('SELECT amount FROM order_discounts')).toEqual([{ amount: left.subtotal! / 10 }]);
+    const choices = [{ id: lines[0]!.id, jumlah: 1 }];
+    const { bayarId } = await bayarSebagian(orderId, choices, counter.owner);
+    for (const id of [orderId, bayarId]) {
+      const part = await orderRow(id);
+      expect(part.discount_amount).toBe(part.subtotal! / 10);
+      expect(await query('SELECT value, amount FROM order_discounts WHERE order_id = ?', [id])).toEqual([
+        { value: 10, amount: part.subtotal! / 10 },
+      ]);
+    }
+  });
+
+  test('a voucher is used once: what it took off the whole bill stays with what is left', async () => {
+    const { orderId, lines } = await openBill(1, 2);
+    await run(
+      `INSERT INTO order_discounts (id, order_id, voucher_id, type, value_type, value, amount)
+       SELECT 'potongan', orders.id, vouchers.id, 'voucher', 'percent', 10, subtotal / 10 FROM orders, vouchers LIMIT 1`,
+    );
+    const { subtotal } = await orderRow(orderId);
+    const choices = [{ id: lines[0]!.id, jumlah: 1 }];
+    const { bayarId } = await bayarSebagian(orderId, choices, counter.owner);
+    const amounts = await Promise.all(
+      [orderId, bayarId].map(async (id) => (await orderRow(id)).discount_amount),
+    );
+    expect(amounts).toEqual([subtotal! / 10, 0]);
+    expect((await resumeOrderToCart(orderId)).orderDiscount).toMatchObject({ amount: subtotal! / 10 });
   });
 
   test.each([
-    ['nominal', 30_000],
-    ['percent', 10],
-  ])('what each part will cost is told before, with what a %s discount loses by it', async (type, value) => {
-    const { orderId, lines } = await openBill(1, 1);
-    await run(
-      `INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
+    ['nominal', 30_000, 9300],
+    ['percent', 10, 0],
+  ])(
+    'what each part will cost is told before, with what a %s discount loses by it',
+    async (type, value, lost) => {
+      const { orderId, lines } = await openBill(1, 1);
+      await run(
+        `INSERT INTO order_discounts (id, order_id, type, value_type, value, amount)
        SELECT 'potongan', id, 'discount_order', ?, ?, CASE ? WHEN 'percent' THEN subtotal / 10 ELSE ? END FROM orders`,
-      [type, value, type, value],
-    );
-    const choices = [{ id: lines[0]!.id, jumlah: 1 }];
-    const told = (await pratinjauBayarSebagian(orderId, choices))!;
-    const whole = await cartTotal(orderId);
-    const { bayarId } = await bayarSebagian(orderId, choices, counter.owner);
-    expect([told.now, told.later]).toEqual([await cartTotal(bayarId), await cartTotal(orderId)]);
-    expect(told.dearer).toBe(told.now + told.later - whole);
-    expect(told.dearer).toBeGreaterThan(0);
-  });
+        [type, value, type, value],
+      );
+      const choices = [{ id: lines[0]!.id, jumlah: 1 }];
+      const told = (await pratinjauBayarSebagian(orderId, choices))!;
+      const whole = await cartTotal(orderId);
+      const { bayarId } = await bayarSebagian(orderId, choices, counter.owner);
+      expect([told.now, told.later]).toEqual([await cartTotal(bayarId), await cartTotal(orderId)]);
+      expect(told.dearer).toBe(told.now + told.later - whole);
+      expect(told.dearer).toBe(lost);
+    },
+  );
 
   test('what is left can be paid, also when its discount was worth more than that', async () => {
     const { orderId, lines } = await openBill(1, 1);

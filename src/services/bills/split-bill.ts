@@ -2,7 +2,7 @@ import { logAction } from '@/db/audit';
 import { readOutlet } from '@/db/current-outlet';
 import type { CheckedChange } from '@/db/checked-change';
 import { bacaSerentak, type BatchStatement, type Query } from '@/db/database';
-import { insertRow, updateQuietly, updateRow } from '@/db/statements';
+import { insertQuietly, insertRow, updateQuietly, updateRow } from '@/db/statements';
 import {
   splitMadeCounts,
   validateSplitSelection,
@@ -11,12 +11,13 @@ import {
   type SplitPlanEntry,
 } from '@/lib/money/bill-split';
 import { committed } from '@/lib/committed';
-import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
+import { calculateOrderTotals, sumLineNet, type OrderTotals } from '@/lib/money/order-totals';
 import { splitNote } from '@/lib/order/bill-notes';
-import type { AppliedDiscount } from '@/lib/order/cart-line';
+import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
+import { discountOn } from '@/lib/order/discount';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
-import { relatedId } from '@/lib/derived-id';
+import { derivedId, relatedId } from '@/lib/derived-id';
 import { readCancellationFacts } from '@/services/accounts/rights/order-approval';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { hasDeposit } from '@/services/order/price/money-rules';
@@ -25,7 +26,6 @@ import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { billContent, orderDiscountRow, rowsBehind } from '@/services/order/ground/bill-content';
 import { nextOrderNumber, numberTaken } from '@/services/order/bill/order-number';
 import { totalsColumns } from '@/services/order/bill/order-statements';
-import { partOfBill } from '@/services/order/price/price-bill';
 import {
   pernyataanBuangPotonganBasi,
   releaseDiscountStatements,
@@ -99,7 +99,7 @@ export interface SplitPreview {
   whole: number;
   moved: number;
   left: number;
-  /** Stays with what is left. */
+  /** An amount, which stays with what is left; a percentage goes along with each part. */
   discount: AppliedDiscount | null;
 }
 
@@ -109,7 +109,8 @@ export function pratinjauPisahNota(orderId: string, choices: readonly SplitChoic
     const facts = await readSplit(read, orderId);
     assertDivisible(facts);
     const parts = priceSplitParts(facts, validateSplitSelection(facts.choosable, choices).pindah);
-    const { utuh, baru, sisa, discount } = parts;
+    const { utuh, baru, sisa, discounts } = parts;
+    const discount = discounts.moved ? null : discounts.left;
     return { whole: utuh.total, moved: baru.total, left: sisa.total, discount };
   });
 }
@@ -155,7 +156,7 @@ export function divide(
   const { order, lines } = bill;
   assertDivisible(facts);
   const plan = validateSplitSelection(facts.choosable, choices);
-  const { discount, ...totals } = priceSplitParts(facts, plan.pindah);
+  const { discounts, ...totals } = priceSplitParts(facts, plan.pindah);
   const now = nowIso();
   const from = `${splitNote(order.local_order_number)}${table ? ` meja ${table.table_number}` : ''}`;
   const staysAtTable = !options.arenaSesiId && order.order_type === 'dine_in' && table?.isOfOutlet === 1;
@@ -179,11 +180,26 @@ export function divide(
     const line = lines.find(({ id }) => id === entry.id)!;
     return { line, ...copiesOf(line, bill, entry, baru.id, now) };
   });
+  const given = orderDiscountRow(bill.discounts);
+  const along =
+    given && discounts.moved
+      ? [
+          {
+            ...given,
+            id: derivedId(given.id, baru.id),
+            order_id: baru.id,
+            amount: discounts.moved.amount,
+            synced_at: null,
+            versi_lokal: 0,
+          },
+        ]
+      : [];
   const statements = [
     insertRow('orders', baru),
+    ...along.map((row) => insertQuietly('order_discounts', row)),
     pernyataanBuangPotonganBasi(order.id),
     ...copies.flatMap(({ line, moved, left }) => movedLineStatements(line, moved, left, nomor, now)),
-    ...(discount ? orderDiscountStatements(bill, discount.amount) : []),
+    ...(discounts.left ? orderDiscountStatements(bill, discounts.left) : []),
     updateRow('orders', order.id, {
       ...totalsColumns(totals.sisa),
       loyalty_discount_amount: totals.sisa.loyaltyDiscountAmount,
@@ -191,7 +207,7 @@ export function divide(
   ];
   const moved = withLines(
     // Whatever else a bill can have forbids dividing it.
-    { ...bill, order: { ...order, ...baru }, lines: [], discounts: [] },
+    { ...bill, order: { ...order, ...baru }, lines: [], discounts: along },
     copies.map((copy) => copy.moved),
   );
   return { obstacles: [numberTaken(nomor)], statements, result: { from: order, moved, plan } };
@@ -211,15 +227,14 @@ function assertDivisible({ bill, isInherited }: SplitFacts): void {
   }
 }
 
-/** The order's discount and delivery fee stay with what is left. */
+/** The delivery fee stays with what is left. */
 function priceSplitParts(
   { bill, outlet }: SplitFacts,
   plan: readonly SplitPlanEntry[],
-): Record<'utuh' | 'sisa' | 'baru', OrderTotals> & { discount: AppliedDiscount | null } {
+): Record<'utuh' | 'sisa' | 'baru', OrderTotals> & { discounts: DividedDiscount } {
   if (!outlet) throw new Error('Pengaturan outlet belum tersedia.');
   const tariff = resolveTariff(outlet, null, bill.order);
-  const content = billContent(bill);
-  const { items, orderDiscount } = content;
+  const { items, orderDiscount } = billContent(bill);
   const entries = new Map(plan.map((entry) => [entry.id, entry]));
   const moved = items.flatMap((line) => {
     const entry = entries.get(line.line_id);
@@ -231,26 +246,48 @@ function priceSplitParts(
     if (!entry) return [line];
     return entry.jumlahSisa === 0 ? [] : [{ ...line, quantity: entry.jumlahSisa, discount: null }];
   });
-  const { orderDiscount: discount } = partOfBill(content, left);
+  const discounts = divideDiscount(orderDiscount, moved, left);
   const withFee = (totals: OrderTotals) => ({
     ...totals,
     total: totals.total + Math.max(0, bill.order.delivery_fee ?? 0),
   });
   return {
-    discount,
+    discounts,
     utuh: withFee(calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [])),
-    sisa: withFee(calculateOrderTotals(left, tariff, discount ? [discount] : [])),
-    baru: calculateOrderTotals(moved, tariff),
+    sisa: withFee(calculateOrderTotals(left, tariff, discounts.left ? [discounts.left] : [])),
+    baru: calculateOrderTotals(moved, tariff, discounts.moved ? [discounts.moved] : []),
   };
 }
 
+type DividedDiscount = Record<'moved' | 'left', AppliedDiscount | null>;
+
+/**
+ * A percentage off the bill is one off each part. An amount stays where it was given; so does a voucher, which is
+ * used once: it keeps what it has taken off the whole bill.
+ */
+function divideDiscount(
+  discount: AppliedDiscount | null,
+  moved: readonly CartLine[],
+  left: readonly CartLine[],
+): DividedDiscount {
+  if (!discount) return { moved: null, left: null };
+  if (discount.value_type === 'percent' && discount.source !== 'voucher') {
+    const share = discountOn(sumLineNet(moved), discount);
+    return { moved: share.amount > 0 ? share : null, left: discountOn(sumLineNet(left), discount) };
+  }
+  const amount = { ...discount, value_type: 'nominal', value: discount.amount } as const;
+  return { moved: null, left: discountOn(sumLineNet(left), amount) };
+}
+
 /** The discount of the whole bill is now one of less, and goes where only gifts are left. */
-function orderDiscountStatements({ order, discounts }: StoredBill, amount: number): BatchStatement[] {
+function orderDiscountStatements(
+  { order, discounts }: StoredBill,
+  { amount, value_type, value }: AppliedDiscount,
+): BatchStatement[] {
   const row = orderDiscountRow(discounts)!;
-  const rows = rowsBehind(row, discounts);
-  const { id, value_type } = row;
-  const value = rows.length > 1 ? amount : row.value;
-  const gone = rows.map((one) => one.id).filter((one) => amount <= 0 || one !== id);
+  const { id } = row;
+  const rows = rowsBehind(row, discounts).map((one) => one.id);
+  const gone = rows.filter((one) => amount <= 0 || one !== id);
   return [
     ...releaseDiscountStatements(order.id, gone),
     // A discount travels with its order.

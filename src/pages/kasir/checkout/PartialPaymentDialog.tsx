@@ -93,7 +93,7 @@ export function PartialPaymentDialog({
   );
 }
 
-/** A discount of the whole bill can't be shared out: the guests hear beforehand who has it, and what it costs. */
+/** An amount off the whole bill isn't shared out: the guests hear beforehand who has it, and what that costs. */
 function Parts({ now, later, discount, isDiscountedNow, dearer }: PartPreview) {
   return (
     <>
@@ -101,11 +101,16 @@ function Parts({ now, later, discount, isDiscountedNow, dearer }: PartPreview) {
         <MoneyRow label="Dibayar sekarang" value={now} strong />
         <MoneyRow label="Sisa di bill" value={later} />
       </dl>
-      {discount && (
+      {(discount || dearer > 0) && (
         <div className="tegak:ceper:order-first tegak:ceper:col-span-2">
           <Notice tone="awas">
-            {`${discount.label || 'Diskon nota'} hanya berlaku untuk ${isDiscountedNow ? 'yang dibayar sekarang' : 'sisa bill'}.`}
-            {dearer > 0 && ` Kedua bagian bersama ${formatRupiah(dearer)} lebih mahal daripada bill utuh.`}
+            {[
+              discount &&
+                `${discount.label || 'Diskon nota'} hanya berlaku untuk ${isDiscountedNow ? 'yang dibayar sekarang' : 'sisa bill'}.`,
+              dearer > 0 && `Kedua bagian bersama ${formatRupiah(dearer)} lebih mahal daripada bill utuh.`,
+            ]
+              .filter(Boolean)
+              .join(' ')}
           </Notice>
         </div>
       )}

@@ -62,8 +62,6 @@ class Evening {
   /** What guests have ordered and not been refused: portions by dish, and what they cost. */
   readonly #portions = new Map<string, number>();
   #worth = 0;
-  /** Bills that were joined keep the sum of their totals until somebody changes or pays them. */
-  readonly #joined = new Set<string>();
 
   constructor(
     readonly business: Business,
@@ -134,7 +132,6 @@ class Evening {
     app.useCartStore.setState((cart) => ({ items: [...cart.items, ...items] }));
     await this.#save(app, counter);
     this.#ordered(items);
-    this.#joined.delete(orderId);
     return `added to ${orderId}`;
   }
 
@@ -152,7 +149,7 @@ class Evening {
       };
       order = openBill(this.business, this.random);
       for (const { id } of [bill, order]) records.change('orders', id, shared);
-    } else this.#joined.delete(String(bill.id));
+    }
     const [dish] = await app.cartOf(2);
     addLine(this.business, order.id, records.find('menu_items', dish!.menu_item_id)!.data, dish!.quantity);
     this.#ordered([dish!]);
@@ -164,7 +161,6 @@ class Evening {
     const orderId = await this.#anyBill(app);
     if (!orderId) return 'no bill to unite';
     const united = await app.satukanTagihan(orderId, owner);
-    this.#joined.add(united);
     return `united the bill of ${orderId} as ${united}`;
   }
 
@@ -180,7 +176,6 @@ class Evening {
     const [target, source] = [await this.#anyBill(app), await this.#anyBill(app)];
     if (!target || !source || target === source) return 'no bills to join';
     await app.gabungBillSemua(target, [source], owner);
-    this.#joined.add(target);
     return `joined ${source} to ${target}`;
   }
 
@@ -188,8 +183,6 @@ class Evening {
     const [target, source] = [await this.#anyBill(app), await this.#anyBill(app)];
     if (!target || !source || target === source) return 'no bills to join in part';
     await app.gabungBillSebagian(target, source, await this.#someOf(app, source), owner);
-    this.#joined.add(target);
-    this.#joined.delete(source);
     return `joined a part of ${source} to ${target}`;
   }
 
@@ -197,7 +190,6 @@ class Evening {
     const orderId = await this.#anyBill(app);
     if (!orderId) return 'no bill to divide';
     const { baruId } = await app.pisahNotaTerbuka(orderId, await this.#someOf(app, orderId), owner);
-    this.#joined.delete(orderId);
     return `divided ${baruId} from ${orderId}`;
   }
 
@@ -210,11 +202,12 @@ class Evening {
     const quantity = isPart ? 1 + this.random(line.quantity - 1) : line.quantity;
     const approvedBy = app.approvalBy(owner);
     await app.tolakBarang(line.line_id, 'Menu habis', { userId: owner, approvedBy }, quantity);
-    this.#ordered([{ ...line, quantity: -quantity, discount: null }]);
-    this.#worth += line.discount?.amount ?? 0;
+    if (!line.added_by_promo) {
+      this.#ordered([{ ...line, quantity: -quantity, discount: null }]);
+      this.#worth += line.discount?.amount ?? 0;
+    }
     // With its last dish, the discount of the whole bill is gone too.
     if (before.items.length === 1 && !isPart) this.#worth += before.orderDiscount?.amount ?? 0;
-    this.#joined.delete(orderId);
     return `refused ${quantity} of ${line.line_id} of ${orderId}`;
   }
 
@@ -233,7 +226,6 @@ class Evening {
     const orderId = await this.#anyBill(app);
     if (!orderId) return 'no bill to pay in part';
     const { bayarId } = await app.bayarSebagian(orderId, await this.#someOf(app, orderId), counter.owner);
-    if (bayarId !== orderId) this.#joined.delete(orderId);
     return `${await this.#payWhole(app, counter, bayarId)}, a part of ${orderId}`;
   }
 
@@ -277,8 +269,9 @@ class Evening {
         // Where only what is made is charged, the paper that guests get says so too.
         owed += ((await app.madeOnlyBill(orderId))?.totals ?? asked).total;
       }
-      const isRounded = !this.isPlain && orderIds.some((id) => this.#joined.has(id));
-      if (total !== owed && !isRounded) {
+      // What guests order several times is paid as one, and rounded once.
+      const rounded = this.isPlain || orderIds.length === 1 ? 0 : 50 * (orderIds.length + 1);
+      if (Math.abs(total - owed) > rounded) {
         this.faults.push(`${who}: ${orderIds.join()} is listed with ${total}, and the guests owe ${owed}`);
       }
     }
@@ -293,7 +286,7 @@ class Evening {
     }
     const portions = await app.query<{ id: string; n: number }>(
       `SELECT menu_item_id AS id, SUM(quantity) AS n FROM order_items JOIN orders ON orders.id = order_id
-       WHERE order_items.cancelled = 0 AND orders.status IN ('open', 'ready', 'paid') GROUP BY menu_item_id`,
+       WHERE order_items.cancelled = 0 AND added_by_promo IS NULL AND orders.status IN ('open', 'ready', 'paid') GROUP BY menu_item_id`,
     );
     const counted = new Map(portions.map(({ id, n }) => [id, n]));
     for (const [dish, ordered] of this.#portions) {

@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button';
 import { IconButton } from '@/components/ui/IconButton';
 import { Notice } from '@/components/ui/Notice';
 import { ToastPlace } from '@/components/ui/Toast';
+import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
 import { pathOf } from '@/lib/shell/screens';
 import { wibDateCompact } from '@/lib/time';
@@ -26,6 +27,7 @@ import { useCheckoutFlow, type CheckoutFlow } from './use-checkout-flow';
 export function CheckoutPage() {
   const flow = useCheckoutFlow();
   const { checkout, central, way, toPay, isStoring } = flow;
+  const { isLargeTablet } = useViewport();
   const isEmpty = useCartStore((cart) => cart.items.length === 0);
 
   if (isEmpty && !flow.isPaid) return <Navigate to={pathOf('cashier')} replace />;
@@ -48,13 +50,21 @@ export function CheckoutPage() {
       <CheckoutHeader flow={flow} />
       <div
         inert={isStoring || central.isAsking}
-        className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:grid-cols-2 tegak:px-4 lebar:grid-cols-[minmax(0,3fr)_minmax(0,3fr)_minmax(420px,5fr)] lebar:grid-rows-[auto_minmax(0,1fr)] lebar:gap-y-0 lebar:overflow-hidden lebar:*:row-start-2 lebar:*:max-h-full lebar:*:overflow-y-auto scroll-pb-28 lebar:*:scroll-pb-44"
+        className="grid min-h-0 flex-1 grid-cols-1 content-start items-start gap-4 overflow-y-auto px-3 pb-4 tegak:grid-cols-2 tegak:px-4 lebar:grid-cols-[minmax(0,3fr)_minmax(0,3fr)_minmax(420px,5fr)] lebar:grid-rows-[minmax(0,1fr)_auto] lebar:gap-y-0 lebar:overflow-hidden lebar:*:row-start-1 lebar:*:max-h-full lebar:*:overflow-y-auto scroll-pb-28 lebar:*:scroll-pb-44"
       >
-        <BillNotices flow={flow} />
+        {isLargeTablet && (
+          <BillNotices flow={flow} className="col-span-2 row-start-2! mt-3 overflow-visible!" />
+        )}
         <CheckoutItemList />
         <AmountsColumn flow={flow} />
         <MoneyPanel flow={flow} payButton={payButton} />
       </div>
+      {!isLargeTablet && (
+        <BillNotices
+          flow={flow}
+          className="max-h-[35dvh] shrink-0 overflow-y-auto px-3 py-2 ceper:max-h-[25dvh] rendah:hidden"
+        />
+      )}
       <ToastPlace />
       <footer className="flex shrink-0 items-center gap-4 border-t border-garis bg-kertas px-3 py-2 ceper:gap-3 lebar:hidden">
         <div className="flex max-w-3/5 shrink-0 flex-wrap gap-x-3">
@@ -108,11 +118,17 @@ function CheckoutHeader({ flow: { isStoring, central, leave, open } }: { flow: C
   );
 }
 
-/** What must be known before any money is taken. */
-function BillNotices({ flow: { orderId, way, central, openMerge } }: { flow: CheckoutFlow }) {
+/** What must be known before any money is taken. It comes at any moment, so it stands where it pushes nothing away. */
+function BillNotices({
+  flow: { orderId, way, central, isStoring, openMerge },
+  className,
+}: {
+  flow: CheckoutFlow;
+  className: string;
+}) {
   const canTakeQris = !way.required && way.methods.some(({ kind }) => kind === 'qris');
   return (
-    <div className="col-span-full flex flex-col gap-2 empty:hidden max-lebar:order-first lebar:col-span-2 lebar:row-start-1! lebar:mb-3 lebar:overflow-visible!">
+    <div inert={isStoring || central.isAsking} className={`flex flex-col gap-2 empty:hidden ${className}`}>
       <GuestPaymentNotice
         orderId={orderId}
         onQris={canTakeQris && way.kind !== 'qris' ? () => way.choose('qris') : undefined}

@@ -74,7 +74,7 @@ function UnpaidBills({
       <p className="font-tebal">
         {found} yang belum dibayar, total {formatRupiah(total)}.
       </p>
-      <ul className="max-h-30 overflow-y-auto font-biasa">
+      <ul className="max-h-30 overflow-y-auto font-biasa ceper:hidden">
         {bills.map((bill) => (
           <li key={bill.kunci}>{describe(bill, table)}</li>
         ))}

@@ -44,9 +44,9 @@ function Home({ facts }: { facts: ScreenFacts }) {
         </div>
       </div>
       {/* They come at any moment: above the tiles, they would put another one under the finger. */}
-      <div className="flex max-h-[35dvh] shrink-0 flex-col gap-2 overflow-y-auto px-4 py-2 empty:hidden">
+      <div className="flex max-h-[35dvh] shrink-0 flex-col gap-2 overflow-y-auto px-4 py-2 *:shrink-0 empty:hidden">
         <PendingMoneyWarning otherDevices refusals="all" />
-        <KitchenPrintAlerts />
+        <KitchenPrintAlerts brief />
       </div>
     </div>
   );

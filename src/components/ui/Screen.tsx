@@ -67,7 +67,7 @@ export function Screen({
         <div className={`flex min-h-full flex-col gap-4 ${wide ? '' : 'max-w-240'}`}>{children}</div>
       </div>
       {news && (
-        <div className="col-span-full flex max-h-[35dvh] flex-col gap-2 overflow-y-auto px-4 py-2 empty:hidden">
+        <div className="col-span-full flex max-h-[35dvh] flex-col gap-2 overflow-y-auto px-4 py-2 *:shrink-0 empty:hidden">
           {news}
         </div>
       )}

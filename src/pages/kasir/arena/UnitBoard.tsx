@@ -157,6 +157,21 @@ export function UnitBoard({
           title={`Arena · ${noun}${map.jenis === 'billiard' ? ' Billiard' : ''}`}
           subtitle={<HallLine map={map} hall={hall} />}
           aside={<BoardButtons map={map} />}
+          news={
+            <>
+              <PendingMoneyWarning otherDevices />
+              <BoardNotices
+                map={map}
+                isStale={isStale}
+                onAgain={onAgain}
+                problem={problem}
+                onProblemSeen={() => onProblem(null)}
+                news={news}
+                onNewsSeen={() => setNews(null)}
+              />
+              <LeftBills cards={left} onBill={(orderId) => void bill(orderId)} />
+            </>
+          }
           footer={
             !isLargeTablet && (
               <div className="flex w-full flex-col gap-2 tegak:pendek:flex-row tegak:pendek:items-center">
@@ -167,16 +182,6 @@ export function UnitBoard({
           }
         >
           <div className="flex flex-col gap-2">
-            <PendingMoneyWarning otherDevices />
-            <BoardNotices
-              map={map}
-              isStale={isStale}
-              onAgain={onAgain}
-              problem={problem}
-              onProblemSeen={() => onProblem(null)}
-              news={news}
-              onNewsSeen={() => setNews(null)}
-            />
             <TabBar
               label="Keadaan"
               look="isi"
@@ -192,7 +197,6 @@ export function UnitBoard({
               }))}
             />
             <QueryView query={[bills, cafes]} loading={null} />
-            <LeftBills cards={left} onBill={(orderId) => void bill(orderId)} />
             {map.unit.length === 0 ? (
               <EmptyState
                 message={`Belum ada ${nounInSentence(noun)}. Owner menambahkannya di Pengaturan Arena.`}

@@ -31,7 +31,7 @@ export function UnitFace(props: UnitFaceProps) {
           {tag}
         </Head>
         <Figure>{text('value')}</Figure>
-        <p className="truncate font-tegas">{text('title')}</p>
+        <p className="line-clamp-2 leading-5 font-tegas wrap-break-word">{text('title')}</p>
         <Foot beside={[text('timer')]}>{text('subtitle')}</Foot>
       </>
     );

@@ -65,7 +65,7 @@ export function KitchenQueuePage() {
       aside={<SyncButton compact={isPhone || isShortViewport} withTime label="Refresh" />}
       news={
         <>
-          <KitchenPrintAlerts />
+          <KitchenPrintAlerts brief />
           <RejectedMenuPanel />
         </>
       }

@@ -69,7 +69,7 @@ export function TablesPage() {
       wide
       news={
         <>
-          <KitchenPrintAlerts />
+          <KitchenPrintAlerts brief />
           <GuestsToMove warnings={seatedGuestWarnings(tables, mealTimes, now)} />
         </>
       }

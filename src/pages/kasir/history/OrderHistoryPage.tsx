@@ -23,7 +23,7 @@ export function OrderHistoryPage() {
     <>
       <Screen
         subtitle={isPhone && periodText(choices)}
-        news={<KitchenPrintAlerts />}
+        news={<KitchenPrintAlerts brief />}
         wide
         beside={
           orders?.length !== 0 &&

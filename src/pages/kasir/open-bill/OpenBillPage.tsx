@@ -112,7 +112,7 @@ export function OpenBillPage() {
       news={
         <>
           <PendingMoneyWarning otherDevices />
-          <KitchenPrintAlerts />
+          <KitchenPrintAlerts brief />
           <RejectedMenuPanel />
         </>
       }

@@ -8,7 +8,13 @@ import { createLoyaltyMember, updateLoyaltyMember } from '@/services/customers/l
 import { modifierLinkStatements } from '@/services/menu/modifiers';
 import { clearOutletData } from '@/services/device/outlet-clearing';
 import { saveCustomer } from '@/services/customers/customer.service';
-import { updateTableReservation, type TableReservationInput } from '@/services/floor/reservations';
+import { cancelDpPreOrder } from '@/services/floor/cancel-pre-order';
+import { forgetNotice, listKeptNotices } from '@/services/kitchen/kept-notices';
+import {
+  setReservationStatus,
+  updateTableReservation,
+  type TableReservationInput,
+} from '@/services/floor/reservations';
 import { listQuarantineGroups, sendQuarantineGroup } from '@/services/device/quarantine-decisions';
 import { createMenuItem, updateMenuItem } from '@/services/menu/menu.service';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
@@ -21,13 +27,14 @@ import { saveOrder } from '@/services/order/pay/save-paid';
 import { addProduct } from '@/services/product/product.service';
 import { addRecipeLine, revokeRecipeLine } from '@/services/stock/recipes';
 import { createPurchaseOrder } from '@/services/stock/purchases';
+import { formatRupiah } from '@/lib/money/money';
 import { todayWib } from '@/lib/time';
 import { approvalBy } from '#test/accounts';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer } from '#test/central-server/server';
 import { decide } from '#test/central-server/sync/proposals';
 import { heldRefusals, settleByHand } from '#test/central-server/sync/reconciliation';
-import { reserveTable } from '#test/reservations';
+import { preOrder, reserveTable } from '#test/reservations';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
 import { readPullHoldStatus } from './pull/held-rows';
 import { pullFromServer } from './pull/pull.service';
@@ -534,6 +541,56 @@ test('a deposit that is taken here joins what another tablet has changed of the 
   expect(records.find('dining_reservations', id)?.data).toMatchObject(both);
   const stored = await query('SELECT * FROM dining_reservations WHERE id = ?', [id]);
   expect(stored).toMatchObject([{ ...both, is_dirty: 0 }]);
+});
+
+test('a deposit that was paid back stays so, and who has served its dishes since hears what is missing', async () => {
+  const { records } = server.business.sync;
+  const { owner: userId } = counter;
+  const reservationId = await preOrder(counter);
+  await sync();
+  const before = records.find('dining_reservations', reservationId)!.data;
+  const decision = {
+    reservationId,
+    userId,
+    approvedBy: null,
+    nasib: 'dikembalikan',
+    alasan: 'Batal',
+  } as const;
+  await cancelDpPreOrder(decision);
+  await sync();
+  // The other tablet, which knew nothing of it, has made a bill a moment later.
+  const later = new Date(Date.now() + 60_000).toISOString();
+  records.store('dining_reservations', { ...before, status: 'seated', order_id: 'lain', updated_at: later });
+  await sync(3);
+  const decided = { status: 'cancelled', dp_nasib: 'dikembalikan' };
+  expect(records.find('dining_reservations', reservationId)?.data).toMatchObject(decided);
+  expect(await query('SELECT * FROM dining_reservations WHERE id = ?', [reservationId])).toMatchObject([
+    { ...decided, is_dirty: 0 },
+  ]);
+  // And the same seen from there: its payment came first.
+  const { orderId } = await saveOrder(cashSale(counter, await cartOf(1)));
+  await run('UPDATE orders SET reservation_id = ?, deposit_amount = 10000 WHERE id = ?', [
+    reservationId,
+    orderId,
+  ]);
+  await sync(2);
+  expect((await listKeptNotices()).map(({ judul }) => judul)).toEqual([`DP kurang ${formatRupiah(10_000)}`]);
+  await forgetNotice((await listKeptNotices())[0]!);
+  await sync();
+  expect(await listKeptNotices()).toEqual([]);
+});
+
+test('a decision on a deposit that comes from elsewhere holds, though the guests were seated here since', async () => {
+  const { records } = server.business.sync;
+  const id = await reserveTable(counter);
+  await sync();
+  await setReservationStatus(id, 'seated', counter.owner);
+  const decided = { status: 'cancelled', dp_nasib: 'hangus' };
+  records.change('dining_reservations', id, decided);
+  await pullFromServer(counter.outlet.id);
+  expect(await query('SELECT * FROM dining_reservations WHERE id = ?', [id])).toMatchObject([decided]);
+  await sync(2);
+  expect(records.find('dining_reservations', id)?.data).toMatchObject(decided);
 });
 
 test('a dish that moved to another bill stays there when its old bill can only be written later', async () => {

@@ -12,6 +12,7 @@ import {
   type ReleasedEmail,
 } from '@/services/accounts/email-akun';
 import type { SyncProgress } from '@/sync/push/push.service';
+import { tellLostDeposits } from '@/sync/bills/lost-deposits';
 import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
 import { giveWayAfterRestore } from './after-restore';
 import { reconciliationDecisionStatements } from './decisions';
@@ -61,6 +62,7 @@ export async function applyPullAnswer(
   if (refusedBills.length > 0) {
     return applyPullAnswer(outletId, answer, question, onProgress, new Set([...unjoinable, ...refusedBills]));
   }
+  await tellLostDeposits();
   tellCounts(plan);
 
   const accepted = await keepWhatWaits(plan, refused);

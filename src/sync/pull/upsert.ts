@@ -6,6 +6,7 @@ import { sqlValueOf } from '@/sync/server-values';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { KITCHEN_RULES } from './kitchen-progress';
+import { DECISION_COLUMNS } from '@/sync/push/conflict';
 import { conflictKeyOf, type PulledRow } from './statement';
 
 export interface UpsertOptions {
@@ -84,12 +85,18 @@ function changeOf(table: string, column: string): string {
     : `${column} = ${sent}`;
 }
 
-/** What has been given up here is missing from the server's sum for good. */
+/** Whoever was told that a deposit is given back or kept can't be told otherwise, whichever copy is newer. */
+const IS_DECIDED_HERE = '(dining_reservations.dp_nasib IS NOT NULL AND excluded.dp_nasib IS NULL)';
+const IS_DECIDED_THERE = '(dining_reservations.dp_nasib IS NULL AND excluded.dp_nasib IS NOT NULL)';
+
+/** What the server doesn't know: sums lack for good what has been given up here. */
 const UNKNOWN_TO_SERVER: Readonly<Record<string, string>> = {
   'loyalty_members.total_points': ` + COALESCE((SELECT SUM(points_delta) FROM loyalty_point_logs
     WHERE member_id = loyalty_members.id AND is_dirty = 1), 0)`,
   'receivables.paid_amount': ` + COALESCE((SELECT SUM(amount) FROM receivable_payments
     WHERE receivable_id = receivables.id AND is_dirty = 1), 0)`,
+  // The server has to hear of it again.
+  'dining_reservations.is_dirty': ` OR ${IS_DECIDED_HERE}`,
 };
 
 export const UNSENT_INSTALMENT = `EXISTS (SELECT 1 FROM receivable_payments AS cicilan
@@ -127,9 +134,13 @@ const UNSENT_RESERVATION = `COALESCE(dining_reservations.is_dirty, 0) = 1 AND NO
 const RULES: readonly (readonly [table: string, condition: string, columns: readonly string[]])[] = [
   [
     'dining_reservations',
+    `${IS_DECIDED_HERE} OR (${UNSENT_RESERVATION}) AND NOT ${IS_DECIDED_THERE}`,
+    ['status', ...DECISION_COLUMNS],
+  ],
+  [
+    'dining_reservations',
     UNSENT_RESERVATION,
     [
-      'status',
       'order_id',
       'customer_name',
       'customer_phone',
@@ -140,11 +151,6 @@ const RULES: readonly (readonly [table: string, condition: string, columns: read
       'table_id',
       'party_size',
       'grace_period_minutes',
-      'dp_nasib',
-      'dp_selesai_pada',
-      'dp_selesai_oleh',
-      'dp_disetujui_oleh',
-      'dp_alasan',
       'is_dirty',
       'synced_at',
     ],

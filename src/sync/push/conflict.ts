@@ -7,6 +7,14 @@ import { keyColumnOf } from '@/sync/synced-tables';
 import { forgetRejectionStatement } from './refusals';
 import type { PushRecord } from './units';
 
+/** What became of a deposit that didn't pay a bill. */
+export const DECISION_COLUMNS = [
+  'dp_nasib',
+  'dp_selesai_pada',
+  'dp_selesai_oleh',
+  'dp_disetujui_oleh',
+  'dp_alasan',
+] as const;
 const SYNC_COLUMNS = ['is_dirty', 'synced_at', 'versi_lokal'];
 
 /** The server's copy wins over the one that was sent, but not over what has changed here since. */
@@ -29,7 +37,7 @@ export function applyPushConflict(
       },
     ];
   }
-  const deposit = table === 'dining_reservations' ? receivedDeposit(data, copy) : null;
+  const deposit = table === 'dining_reservations' ? unknownDeposit(data, copy) : null;
   const written = { ...copy, ...deposit };
   const known = Object.keys(written).filter(
     (column) =>
@@ -45,12 +53,24 @@ export function applyPushConflict(
   ];
 }
 
-/** Money that the server's copy knows nothing of lies in the drawer here: it joins that copy, and is sent with it. */
-function receivedDeposit(
-  { deposit_amount, deposit_method }: PushRecord['data'],
+/**
+ * Money that the server's copy knows nothing of lies in the drawer here, or has left it: it joins that copy, and is
+ * sent with it.
+ */
+function unknownDeposit(
+  data: PushRecord['data'],
   copy: Record<string, unknown>,
 ): Record<string, unknown> | null {
-  if (!(Number(deposit_amount) > 0) || Number(copy.deposit_amount) > 0) return null;
+  const isReceived = Number(data.deposit_amount) > 0 && !(Number(copy.deposit_amount) > 0);
+  const isDecided = Boolean(data.dp_nasib) && !copy.dp_nasib;
+  const columns = [
+    ...(isReceived ? ['deposit_amount', 'deposit_method'] : []),
+    ...(isDecided ? ['status', ...DECISION_COLUMNS] : []),
+  ];
+  if (columns.length === 0) return null;
   const [now, changed] = [nowIso(), textOf(copy.updated_at)];
-  return { deposit_amount, deposit_method, updated_at: changed > now ? changed : now };
+  return {
+    ...Object.fromEntries(columns.map((column) => [column, data[column]])),
+    updated_at: changed > now ? changed : now,
+  };
 }

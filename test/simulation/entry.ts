@@ -23,6 +23,7 @@ export { tolakBarang } from '@/services/bills/reject-item';
 export { saveBillFromCart } from '@/services/bills/save-bill';
 export { pisahNotaTerbuka } from '@/services/bills/split-bill';
 export { bacaBarisPisah } from '@/services/bills/split-lines';
+export { awaitCentralBill } from '@/services/bills/central-bill';
 export { holdOrder } from '@/services/bills/take-over';
 export { checkBillWithServer, recheckBillAfterSync } from '@/services/bills/central-check';
 export { recordCashMutation } from '@/services/cash/cash-movement.service';

@@ -96,6 +96,21 @@ export async function recheckBillAfterSync(orderId: string, save?: () => Promise
   throw new Error('Bill belum termuat ulang karena sinkron belum selesai. Coba lagi sebentar lagi.');
 }
 
+/**
+ * Before guests pay some dishes of a bill: whether another tablet has taken the money for them, or moved them. Where
+ * the server can't be asked, they pay all the same.
+ */
+export async function assertDishesUnpaid(orderId: string, lineIds: readonly string[]): Promise<void> {
+  const bill = await fetchServerBillCheck(orderId);
+  if (typeof bill === 'string') return;
+  if (STATUS_BILL_FINAL.includes(bill.status)) throw new Error(`Sudah dibayar. ${PESAN_SELESAI}`);
+  const gone = bill.barang.filter(({ id, batal }) => batal && lineIds.includes(id));
+  if (gone.length === 0) return;
+  await sinkronSegeraDanTunggu(BATAS_TUNGGU_SINKRON_MS);
+  const names = gone.map(({ nama }) => nama).join(', ');
+  throw new Error(`${names} sudah dibayar atau dipindah di perangkat lain. Pilih lagi menunya.`);
+}
+
 const ACKNOWLEDGED = {
   final: 'bayar_walau_selesai_di_pusat',
   menunggu_hp: 'bayar_walau_tamu_bayar_hp',

@@ -2,6 +2,7 @@ import { coversWholeBill, type SplitChoice, type SplitLine } from '@/lib/money/b
 import { restNote } from '@/lib/order/bill-notes';
 import type { AppliedDiscount } from '@/lib/order/cart-line';
 import { getOrderOrFail } from '@/services/order/ground/order-row';
+import { assertDishesUnpaid } from './central-check';
 import { pisahNotaTerbuka, pratinjauPisahNota } from './split-bill';
 import { bacaBarisPisah } from './split-lines';
 
@@ -13,6 +14,10 @@ export async function bayarSebagian(
 ): Promise<{ bayarId: string; sisaId: string | null }> {
   const part = partOf(await bacaBarisPisah(orderId), choices);
   if (!part) return { bayarId: orderId, sisaId: null };
+  await assertDishesUnpaid(
+    orderId,
+    choices.map(({ id }) => id),
+  );
   if (!part.isRest) {
     const { baruId } = await pisahNotaTerbuka(orderId, part.moved, userId);
     return { bayarId: baruId, sisaId: orderId };

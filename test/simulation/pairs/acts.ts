@@ -1,3 +1,4 @@
+import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
 import { addLine } from '#test/central-server/sync/new-bill';
 import { openBill } from '#test/simulation/outside';
 import { openCheckout, payAtCheckout } from '#test/simulation/checkout';
@@ -30,11 +31,19 @@ export const ACTS = {
   'refuses one portion': { finish: (hand) => refuse(hand, 1) },
   'calls the order off': { finish: callOff },
   'marks a portion as made': { finish: cook },
+  'adds an hour to the game': { finish: addHour },
+  'ends the game and takes the money': { isPayment: true, finish: endGame },
   'sees guests add by phone': { finish: async (hand) => orderByPhone(hand, false) },
   'sees guests order beside it by phone': { finish: async (hand) => orderByPhone(hand, true) },
 } satisfies Record<string, Act>;
 
 export type ActName = keyof typeof ACTS;
+
+/** What happens to a game besides, whose players eat. */
+export const GAME_ACTS = [
+  'adds an hour to the game',
+  'ends the game and takes the money',
+] as const satisfies readonly ActName[];
 
 /** What belongs to the guests becomes one order, which is then in the cart. */
 async function openAsCheckoutDoes({ tablet: { app }, counter, bills }: Hand): Promise<string> {
@@ -93,7 +102,35 @@ async function payWhole(hand: Hand): Promise<void> {
   const totals = app.calculateOrderTotals(cart.items, tariff, cart.orderDiscount ? [cart.orderDiscount] : []);
   const { items } = cart;
   await payAtCheckout(app, counter, totals);
-  book.take(totals.total, items);
+  const lines = items.map(({ menu_item_id, quantity, unit_price }) =>
+    menu_item_id === RENT_ITEM_ID
+      ? { menu_item_id, quantity: quantity * unit_price }
+      : { menu_item_id, quantity },
+  );
+  book.take(totals.total, lines);
+}
+
+/** Rent is counted in rupiah. */
+async function addHour({ tablet: { app }, counter, business, book, gameId }: Hand): Promise<void> {
+  const { peta } = await app.fetchArenaMap();
+  const session = peta.unit.flatMap(({ sesi }) => sesi ?? []).find(({ id }) => id === gameId);
+  if (!session) throw new Error('The game is over.');
+  const [more] = business.hall.packages;
+  await app.addArenaSessionTime(session, more!.id, counter.owner);
+  book.add('ordered', RENT_ITEM_ID, more!.harga);
+}
+
+/** As "Selesai dan Tagih" does it. */
+async function endGame(hand: Hand): Promise<void> {
+  const { tablet, counter, gameId } = hand;
+  const { app } = tablet;
+  const refusal = await app.finishGame(gameId!, counter.owner, async (orderId) => {
+    if (!(await app.awaitCentralBill(orderId, () => undefined))) return 'The bill has not come.';
+    await openCheckout(app, await app.satukanTagihan(orderId, counter.owner));
+    await payWhole(hand);
+    return null;
+  });
+  if (refusal) throw new Error(refusal);
 }
 
 async function payPart(hand: Hand): Promise<void> {
@@ -118,13 +155,14 @@ async function joinPart(hand: Hand): Promise<void> {
   await tablet.app.gabungBillSebagian(bills.ani, bills.budi, await onePortion(hand), counter.owner);
 }
 
-async function move({ tablet: { app }, counter, bills, book }: Hand): Promise<void> {
+async function move({ tablet: { app }, counter, bills, book, gameId }: Hand): Promise<void> {
   const [table] = await app.query<{ id: string }>(
     "SELECT id FROM dining_tables WHERE status = 'available' ORDER BY id",
   );
   await app.holdOrder(bills.budi);
   await app.moveOpenOrder(bills.budi, table!.id, counter.owner);
-  book.tableId = table!.id;
+  // Players are served where they play.
+  if (!gameId) book.tableId = table!.id;
 }
 
 async function refuse(hand: Hand, portions: number | undefined): Promise<void> {
@@ -167,7 +205,12 @@ function orderByPhone({ business, bills, extraDish, book, random }: Hand, isBesi
   if (bill.status !== 'open') throw new Error('The bill is closed.');
   let orderId = bill.id;
   if (isBeside) {
-    const shared = { tagihan_tamu_id: bill.tagihan_tamu_id ?? 'tamu-budi', tagihan_kode: '1' };
+    const { arena_sesi_id, arena_meja } = bill;
+    const shared = {
+      ...(arena_sesi_id ? { arena_sesi_id, arena_meja } : {}),
+      tagihan_tamu_id: bill.tagihan_tamu_id ?? 'tamu-budi',
+      tagihan_kode: '1',
+    };
     orderId = openBill(business, random).id;
     for (const id of [bill.id, orderId]) records.change('orders', id, shared);
   }

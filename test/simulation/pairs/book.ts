@@ -30,8 +30,10 @@ export class Book {
   }
 
   take(money: number, lines: readonly { menu_item_id: string; quantity: number }[]): void {
-    for (const { menu_item_id, quantity } of lines) this.add('paid', menu_item_id, quantity);
-    const worth = lines.reduce(
+    // Whatever else is on the bill was a present.
+    const ordered = lines.filter(({ menu_item_id }) => this.dishes.has(menu_item_id));
+    for (const { menu_item_id, quantity } of ordered) this.add('paid', menu_item_id, quantity);
+    const worth = ordered.reduce(
       (sum, line) => sum + this.dishes.get(line.menu_item_id)!.price * line.quantity,
       0,
     );

@@ -15,6 +15,8 @@ export interface Hand {
   counter: Counter;
   business: Business;
   bills: Bills;
+  /** Budi plays, and his dishes are brought to his table there. */
+  gameId: string | null;
   book: Book;
   /** What this one sells besides: nobody else does, so that its way can be told. */
   extraDish: string;

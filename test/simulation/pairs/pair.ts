@@ -3,7 +3,8 @@ import { linkTablets, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
 import type { Fetch } from '#test/simulation/tablet';
 import type { VirtualTime } from '#test/simulation/virtual-time';
-import { ACTS, type Act, type ActName } from './acts';
+import { RENT_ITEM_ID } from '#test/central-server/arena/rent-bills';
+import { ACTS, GAME_ACTS, type Act, type ActName } from './acts';
 import { Book } from './book';
 import type { Bills, Hand } from './hand';
 
@@ -18,8 +19,10 @@ export interface PairReport {
   story: string[];
 }
 
-export const PAIRS: readonly (readonly [ActName, ActName])[] = (Object.keys(ACTS) as ActName[]).flatMap(
-  (first) => (Object.keys(ACTS) as ActName[]).map((second) => [first, second] as const),
+const isOfGame = (what: ActName) => (GAME_ACTS as readonly ActName[]).includes(what);
+const EVERYTHING = Object.keys(ACTS) as ActName[];
+export const PAIRS: readonly (readonly [ActName, ActName])[] = EVERYTHING.flatMap((first) =>
+  EVERYTHING.map((second) => [first, second] as const),
 );
 
 /** One tablet does something to a bill, the other something else at nearly the same moment. */
@@ -49,11 +52,14 @@ export async function playPair(stage: Stage, seed: number): Promise<PairReport> 
         business,
         bills,
         book,
+        gameId: null,
         extraDish: menu[3 + index]!.menu_item_id,
         random,
       });
     }
-    await openBills(hands[random(2)]!, bills);
+    const opener = hands[random(2)]!;
+    if (isOfGame(first) || isOfGame(second)) await startGame(opener, hands);
+    await openBills(opener, bills);
     await settle(time, hands);
     draw = random;
     for (const { tablet } of hands) tablet.app.startAutoSync();
@@ -89,12 +95,15 @@ export async function playPair(stage: Stage, seed: number): Promise<PairReport> 
 }
 
 async function openBills(hand: Hand, bills: Bills): Promise<void> {
-  const { tablet, counter, book } = hand;
+  const { tablet, counter, book, gameId } = hand;
   const { app } = tablet;
   const menu = await app.cartOf(2, 1, 2);
   const keep = async (customerName: string, items: typeof menu) => {
     app.useCartStore.getState().clearCart();
-    app.useCartStore.setState({ items, customerName, orderType: 'takeaway', priceLevelId: counter.levelId });
+    const arena = customerName === 'Budi' && gameId ? { sesiId: gameId, meja: 'Meja 1' } : undefined;
+    const modeTambah = arena ? { nama: arena.meja, kembali: '', arena } : null;
+    const buyer = { customerName, orderType: 'takeaway', priceLevelId: counter.levelId } as const;
+    app.useCartStore.setState({ items, ...buyer, modeTambah });
     const { orderId } = await app.saveBillFromCart({
       cart: app.useCartStore.getState(),
       outlet: app.useAppStore.getState().outlet!,
@@ -107,6 +116,26 @@ async function openBills(hand: Hand, bills: Bills): Promise<void> {
   bills.budi = await keep('Budi', menu.slice(0, 2));
   bills.ani = await keep('Ani', menu.slice(2));
   app.useCartStore.getState().clearCart();
+}
+
+async function startGame(
+  { tablet: { app }, counter, business, book }: Hand,
+  hands: readonly Hand[],
+): Promise<void> {
+  const [unit] = business.hall.units;
+  const [chosen] = business.hall.packages;
+  const { id } = await app.startArenaSession({
+    unit_id: unit!.id,
+    cara: 'paket',
+    paket_id: chosen!.id,
+    tamu_nama: 'Budi',
+    tamu_hp: '',
+    antrean_id: '',
+    user_id: counter.owner,
+  });
+  for (const hand of hands) hand.gameId = id;
+  book.know(RENT_ITEM_ID, 'Sewa', 1);
+  book.add('ordered', RENT_ITEM_ID, chosen!.harga);
 }
 
 /** Until nobody has anything more to tell. */
@@ -149,11 +178,22 @@ async function findFaults(
     }
   }
   for (const notice of notices) told(`notice: ${notice}`);
+  for (const { tablet } of hands) {
+    for (const row of tablet.database.selectObjects(
+      'SELECT substr(o.id,1,4) AS o, o.status, o.total, o.discount_amount da, o.void_reason v, o.updated_at u, i.name, i.quantity q, i.cancelled c, i.cancel_reason r FROM orders o LEFT JOIN order_items i ON i.order_id=o.id ORDER BY o.id, i.id',
+    ))
+      told(JSON.stringify(row));
+    for (const row of tablet.database.selectObjects(
+      'SELECT substr(id,1,4) id, substr(order_id,1,4) o, order_item_id i, type, amount, synced_at s FROM order_discounts',
+    ))
+      told(JSON.stringify(row));
+  }
   const faults: string[] = book.isDiscountLost ? ['the guests paid without what was taken off'] : [];
   for (const [index, { tablet }] of hands.entries()) {
     const { database } = tablet;
     const rows = database.selectObjects(
-      `SELECT menu_item_id AS dish, orders.status = 'paid' AS isPaid, SUM(quantity) AS portions,
+      `SELECT menu_item_id AS dish, orders.status = 'paid' AS isPaid,
+         SUM(CASE menu_item_id WHEN '${RENT_ITEM_ID}' THEN order_items.subtotal ELSE quantity END) AS portions,
          SUM(CASE WHEN order_items.status IN ('ready', 'served') THEN quantity ELSE jumlah_dibuat END) AS made
        FROM order_items JOIN orders ON orders.id = order_id
        WHERE order_items.cancelled = 0 AND orders.status IN ('open', 'ready', 'paid') GROUP BY 1, 2`,

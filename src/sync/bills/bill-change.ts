@@ -1,0 +1,51 @@
+import type { Tables } from '@/db/rows';
+import { textOf } from '@/lib/parse-object';
+import type { readStates } from '@/services/order/bill/change-order';
+import type { PulledRow } from '@/sync/pull/statement';
+import { isCalledOff, isUnpaid, type BillCopy } from './bill-copy';
+import { ALASAN_SUDAH_PINDAH, isTwinBill } from './line-reasons';
+import type { Portion } from './portions';
+import type { ToldBill } from './told-bills';
+
+export interface BillsHere {
+  local: Map<string, BillCopy>;
+  told: Map<string, ToldBill>;
+  portions: Portion[];
+  outlets: Map<unknown, Tables['outlets']>;
+  released: ReadonlySet<string>;
+  /** What was taken off the bills that hold these portions, as a whole. */
+  discounted: ReadonlyMap<unknown, number>;
+  obstacles: Awaited<ReturnType<typeof readStates>>;
+}
+
+/** A bill on its way from what it was here to what it is now. */
+export interface BillChange {
+  before: BillCopy;
+  /** The server's copy; none for a bill that only loses what stands elsewhere. */
+  server: BillCopy | null;
+  now: BillCopy;
+}
+
+export const unchanged = (bill: BillCopy | undefined): BillChange | undefined =>
+  bill && { before: bill, server: null, now: bill };
+
+export function changeLine(
+  { line, order }: Portion,
+  changed: PulledRow,
+  changes: Map<string, BillChange>,
+  local: BillsHere['local'],
+): void {
+  const id = textOf(order.id);
+  const change = changes.get(id) ?? unchanged(local.get(id));
+  if (!change) return;
+  const lines = change.now.lines.map((one) => (one.id === line.id ? { ...one, ...changed } : one));
+  const isEmpty = lines.every(isCalledOff);
+  const { status, void_reason } = change.now.order;
+  const ended =
+    isEmpty && isUnpaid(change.now.order)
+      ? { status: 'cancelled', void_reason: ALASAN_SUDAH_PINDAH }
+      : !isEmpty && isTwinBill(change.now.order)
+        ? { status: 'open', void_reason: null }
+        : { status, void_reason };
+  changes.set(id, { ...change, now: { ...change.now, order: { ...change.now.order, ...ended }, lines } });
+}

@@ -1,0 +1,58 @@
+import type { Query } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { textOf } from '@/lib/parse-object';
+import { readStates } from '@/services/order/bill/change-order';
+import type { PulledRow } from '@/sync/pull/statement';
+import { copiesOf, isUnpaid, type BillCopy } from './bill-copy';
+import { isTwinBill } from './line-reasons';
+import { readPortions } from './pulled-bills';
+import { readToldBills } from './told-bills';
+import type { BillsHere } from './bill-change';
+
+export async function readFacts(read: Query, joined: string[], families: string[]): Promise<BillsHere> {
+  const portions = await readPortions(families, read);
+  const open = portions
+    .filter(({ order }) => isUnpaid(order) || isTwinBill(order))
+    .map(({ order }) => textOf(order.id));
+  const ids = [...new Set([...joined, ...open])];
+  const orderIds = JSON.stringify([...new Set(portions.map(({ order }) => order.id))]);
+  const [local, told, outlets, released, discounted, obstacles] = await Promise.all([
+    readCopies(read, ids),
+    readToldBills(ids, read),
+    read<Tables['outlets']>('SELECT * FROM outlets'),
+    read<{ id: string }>(
+      'SELECT discount_id AS id FROM potongan_dilepas WHERE order_id IN (SELECT value FROM json_each(?))',
+      [JSON.stringify(ids)],
+    ),
+    read<{ id: string; amount: number }>(
+      `SELECT order_id AS id, SUM(amount) AS amount FROM order_discounts
+       WHERE order_item_id IS NULL AND order_id IN (SELECT value FROM json_each(?)) GROUP BY 1`,
+      [orderIds],
+    ),
+    readStates(read, ids),
+  ]);
+  return {
+    local,
+    told,
+    portions,
+    outlets: new Map(outlets.map((outlet) => [outlet.id, outlet])),
+    released: new Set(released.map(({ id }) => id)),
+    discounted: new Map(discounted.map(({ id, amount }) => [id, amount])),
+    obstacles,
+  };
+}
+
+async function readCopies(read: Query, ids: readonly string[]): Promise<Map<string, BillCopy>> {
+  const of = (sql: string) => read<PulledRow>(sql, [JSON.stringify(ids)]);
+  const inOrders = 'order_id IN (SELECT value FROM json_each(?)) ORDER BY rowid';
+  const inLines = `order_item_id IN (SELECT id FROM order_items WHERE order_id IN (SELECT value FROM json_each(?)))`;
+  const [orders, order_items, order_item_modifiers, order_item_components, order_discounts] =
+    await Promise.all([
+      of('SELECT * FROM orders WHERE id IN (SELECT value FROM json_each(?))'),
+      of(`SELECT * FROM order_items WHERE ${inOrders}`),
+      of(`SELECT * FROM order_item_modifiers WHERE ${inLines} ORDER BY rowid`),
+      of(`SELECT * FROM order_item_components WHERE ${inLines} ORDER BY rowid`),
+      of(`SELECT * FROM order_discounts WHERE ${inOrders}`),
+    ]);
+  return copiesOf({ orders, order_items, order_item_modifiers, order_item_components, order_discounts });
+}

@@ -1,0 +1,98 @@
+import { familyOf } from '@/lib/derived-id';
+import { groupBy } from '@/lib/group-by';
+import { priceTimesQty, toMilli } from '@/lib/money/quantity';
+import { textOf } from '@/lib/parse-object';
+import { isCalledOff, isSettled } from './bill-copy';
+import type { BillTrouble } from './bill-notices';
+import { ALASAN_SUDAH_PINDAH, isTwin } from './line-reasons';
+import { allotPortions, progressElsewhere, stateOf, type Portion } from './portions';
+import { type BillsHere, type BillChange, changeLine } from './bill-change';
+
+/** Two tablets that remember different orders would contradict each other without end. */
+const MOST_REPEATS = 3;
+
+/** Sees to it that each portion is in one place, and tells where that can't be. */
+export function settlePortions(
+  changes: Map<string, BillChange>,
+  facts: BillsHere,
+  ordered: ReadonlyMap<string, number>,
+): BillTrouble[] {
+  const { local, portions } = facts;
+  const elsewhere = portions.filter(({ order }) => !changes.has(textOf(order.id)));
+  const inChange = [...changes.values()].flatMap(({ now }) =>
+    now.lines.map((line) => ({ line, order: now.order })),
+  );
+  const ofFamily = groupBy([...elsewhere, ...inChange], ({ line }) => familyOf(textOf(line.id)));
+  const troubles: BillTrouble[] = [];
+  for (const [family, known] of ordered) {
+    const rows = ofFamily.get(family) ?? [];
+    const calledOff = calledOffBeforePaid(changes, family);
+    const { kept, overpaid, missing } = allotPortions(rows, known, calledOff);
+    for (const portion of rows) {
+      const quantity = kept.get(textOf(portion.line.id));
+      if (quantity !== undefined) keep(portion, quantity, changes, facts);
+    }
+    for (const [id, progress] of progressElsewhere(rows)) {
+      changeLine(
+        rows.find(({ line }) => line.id === id)!,
+        progress,
+        changes,
+        local,
+      );
+    }
+    const paid = rows.find((row) => stateOf(row) === 'paid');
+    if (overpaid > 0 && paid) troubles.push({ kind: 'overpaid', ...paid, quantity: overpaid });
+    const lost = missing > 0 && lostPortion(changes, family);
+    if (lost) troubles.push({ kind: 'missing', ...lost, quantity: missing });
+  }
+  return troubles;
+}
+
+/** In thousandths, what was called off here of dishes that have been paid elsewhere all the same. */
+function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: string): number {
+  let sum = 0;
+  for (const { before, now } of changes.values()) {
+    if (!isSettled(now.order)) continue;
+    const off = new Set(now.lines.filter(isCalledOff).map(({ id }) => id));
+    for (const line of before.lines) {
+      const isOff = stateOf({ line, order: before.order }) === 'off' && !off.has(line.id);
+      if (isOff && familyOf(textOf(line.id)) === family) sum += toMilli(Number(line.quantity));
+    }
+  }
+  return sum;
+}
+
+/** What stood on a bill that was paid elsewhere without it. */
+function lostPortion(changes: ReadonlyMap<string, BillChange>, family: string): Portion | undefined {
+  for (const { before, now } of changes.values()) {
+    const left = new Set(now.lines.map(({ id }) => id));
+    const line = before.lines.find(
+      ({ id, cancelled }) => familyOf(textOf(id)) === family && !cancelled && !left.has(id),
+    );
+    if (line) return { line, order: before.order };
+  }
+  return undefined;
+}
+
+/** Leaves so much of a line, or nothing, where the rest stands elsewhere. */
+function keep(
+  portion: Portion,
+  quantity: number,
+  changes: Map<string, BillChange>,
+  { local, told }: BillsHere,
+): void {
+  const { line, order } = portion;
+  const isKept = quantity > 0;
+  const said = told.get(textOf(order.id))?.ubahan[`${textOf(line.id)}.batal`]?.sebelum.length ?? 0;
+  if (!isKept && said >= MOST_REPEATS) return;
+  if (isKept ? !isTwin(line) && Number(line.quantity) === quantity : isTwin(line)) return;
+  const changed = isKept
+    ? {
+        quantity,
+        subtotal: priceTimesQty(Number(line.unit_price), quantity),
+        cancelled: 0,
+        cancel_reason: null,
+      }
+    : { cancelled: 1, cancel_reason: ALASAN_SUDAH_PINDAH, discount_amount: 0 };
+  changeLine(portion, changed, changes, local);
+}

@@ -1,0 +1,73 @@
+import type { PulledRow } from '@/sync/pull/statement';
+import { derivedId } from '@/lib/derived-id';
+import { textOf } from '@/lib/parse-object';
+import { factsOf, isCalledOff, isSettled, isUnpaid } from './bill-copy';
+import type { BillTrouble } from './bill-notices';
+import { isMoved } from './line-reasons';
+import { type BillsHere, type BillChange, unchanged } from './bill-change';
+
+/**
+ * What was given on a bill while another tablet joined it to the next goes along. Tells where that one is paid
+ * already.
+ */
+export function moveStrayDiscounts(
+  changes: Map<string, BillChange>,
+  { local, portions, discounted }: BillsHere,
+): BillTrouble[] {
+  const troubles: BillTrouble[] = [];
+  for (const [id, change] of changes) {
+    const { order, discounts } = change.now;
+    const stray = discounts.filter(({ order_item_id }) => !order_item_id);
+    if (isUnpaid(order) || !isMoved(order) || stray.length === 0) continue;
+    const target = [...changes.values(), ...[...local.values()].map((bill) => unchanged(bill)!)].find(
+      ({ now }) =>
+        isUnpaid(now.order) && textOf(order.void_reason).endsWith(` ${textOf(now.order.local_order_number)}`),
+    );
+    changes.set(id, {
+      ...change,
+      now: { ...change.now, discounts: discounts.filter((row) => !stray.includes(row)) },
+    });
+    if (!target) {
+      const isTarget = ({ local_order_number: number }: PulledRow) =>
+        textOf(order.void_reason).endsWith(` ${textOf(number)}`);
+      const paid = portions.find((portion) => isSettled(portion.order) && isTarget(portion.order));
+      const amount = stray.reduce((sum, row) => sum + Number(row.amount), 0);
+      const wasMoved = (discounted.get(paid?.order.id) ?? 0) >= amount;
+      if (paid && !wasMoved) troubles.push({ kind: 'discount', order: paid.order, amount });
+      continue;
+    }
+    const targetId = textOf(target.now.order.id);
+    const moved = stray.map((row) => ({
+      ...row,
+      id: derivedId(textOf(row.id), targetId),
+      order_id: targetId,
+      value_type: 'nominal',
+      value: row.amount,
+      synced_at: null,
+    }));
+    const known = target.now.discounts;
+    const added = moved.filter((row) => !known.some((one) => one.id === row.id));
+    changes.set(targetId, { ...target, now: { ...target.now, discounts: [...known, ...added] } });
+  }
+  return troubles;
+}
+
+/** Given here, and paid elsewhere without it. */
+export function lostDiscounts(changes: ReadonlyMap<string, BillChange>, { told }: BillsHere): BillTrouble[] {
+  return [...changes].flatMap(([id, { before, now }]): BillTrouble[] => {
+    if (!isSettled(now.order)) return [];
+    const [mine, theirs] = [before, now].map((bill) => factsOf(bill).diskon);
+    const known = told.get(id);
+    const isOwn = mine !== (known?.isi.diskon ?? null) || Boolean(known?.ubahan.diskon);
+    const [discount] = before.discounts.filter(({ order_item_id }) => !order_item_id);
+    const onDishes = now.lines.reduce(
+      (sum, line) => sum + (isCalledOff(line) ? 0 : Number(line.discount_amount ?? 0)),
+      0,
+    );
+    const wasGiven = Number(now.order.discount_amount ?? 0) - onDishes;
+    const isPaidWithout = mine !== theirs || wasGiven < Number(discount?.amount);
+    return discount && isOwn && isPaidWithout
+      ? [{ kind: 'discount', order: now.order, amount: Number(discount.amount) }]
+      : [];
+  });
+}

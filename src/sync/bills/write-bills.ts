@@ -1,0 +1,94 @@
+import type { BatchStatement } from '@/db/database';
+import { refreshTableStatusStatement } from '@/db/order-status';
+import type { Tables } from '@/db/rows';
+import { groupBy } from '@/lib/group-by';
+import { textOf } from '@/lib/parse-object';
+import { nowIso } from '@/lib/time';
+import { billContent } from '@/services/order/ground/bill-content';
+import type { StoredBill } from '@/services/order/ground/stored-bill';
+import { orderTotalsColumns } from '@/services/order/bill/recompute-totals';
+import type { PulledRow } from '@/sync/pull/statement';
+import { buildUpsert } from '@/sync/pull/upsert';
+import type { PulledColumns } from '@/sync/pulled-columns';
+import { factsOf, isSameBill, isSettled, isUnpaid, type BillCopy } from './bill-copy';
+import { forgetBillStatement, rememberBillStatement, type ToldBill } from './told-bills';
+import type { BillsHere, BillChange } from './bill-change';
+
+const CHILDREN = ['modifiers', 'components', 'discounts'] as const;
+
+const TABLE_OF = {
+  modifiers: 'order_item_modifiers',
+  components: 'order_item_components',
+  discounts: 'order_discounts',
+} as const;
+
+export function changeStatements(
+  id: string,
+  { before, server, now }: BillChange,
+  { told, outlets }: BillsHere,
+  columns: PulledColumns,
+): BatchStatement[] {
+  const isNews = !server || !isSameBill(now, server);
+  const order = isNews ? reckoned(now, server, outlets.get(now.order.outlet_id)) : now.order;
+  // Somebody may only want it sent once more.
+  const isWaiting = before.order.is_dirty === 1 && isUnpaid(order);
+  const marked = { is_dirty: isNews || isWaiting ? 1 : 0 };
+  const write = (table: string, row: PulledRow, overrides = {}) =>
+    buildUpsert(columns, table, row, { overrides });
+  // Otherwise the server has told who sits there.
+  const tables = new Set(isNews ? [before.order.table_id, order.table_id].map(textOf).filter(Boolean) : []);
+  const released = (server?.discounts ?? []).filter(
+    (row) => !row.promotion_id && !row.voucher_id && !now.discounts.some((one) => one.id === row.id),
+  );
+  return [
+    write('orders', order, marked),
+    ...now.lines.map((line) =>
+      write('order_items', line, line.synced_at === null ? { synced_at: null } : {}),
+    ),
+    ...CHILDREN.flatMap((what) => [
+      removeStatement(id, TABLE_OF[what], now[what]),
+      ...now[what].map((row) => write(TABLE_OF[what], row)),
+    ]),
+    removeStatement(id, 'order_items', now.lines),
+    ...released.map((row) => ({
+      statement:
+        'INSERT OR IGNORE INTO potongan_dilepas (order_id, discount_id, dicatat_pada) VALUES (?, ?, ?)',
+      values: [id, textOf(row.id), nowIso()],
+    })),
+    ...[...tables].map((table) => refreshTableStatusStatement(table, null)),
+    ...(server ? [toldStatement(id, server, told.get(id))] : []),
+  ];
+}
+
+function toldStatement(id: string, server: BillCopy, known: ToldBill | undefined): BatchStatement {
+  if (isSettled(server.order)) return forgetBillStatement(id);
+  return rememberBillStatement(id, { isi: factsOf(server), ubahan: known?.ubahan ?? {} });
+}
+
+/** What people owe now, told later than whatever the server has. */
+function reckoned(now: BillCopy, server: BillCopy | null, outlet?: Tables['outlets']): PulledRow {
+  const later = server ? new Date(Date.parse(textOf(server.order.updated_at)) + 1).toISOString() : '';
+  const updated_at = [later, nowIso()].toSorted().at(-1);
+  const order = { ...now.order, updated_at };
+  if (!outlet || !isUnpaid(order)) return order;
+  const lines = now.lines as unknown as StoredBill['lines'];
+  const content = billContent({
+    lines,
+    modifiers: groupBy(now.modifiers, ({ order_item_id }) =>
+      textOf(order_item_id),
+    ) as unknown as StoredBill['modifiers'],
+    discounts: now.discounts as unknown as StoredBill['discounts'],
+  });
+  return { ...order, ...orderTotalsColumns(order as unknown as Tables['orders'], content, outlet) };
+}
+
+function removeStatement(orderId: string, table: string, kept: readonly PulledRow[]): BatchStatement {
+  const isOfOrder =
+    table === 'order_items' || table === 'order_discounts'
+      ? 'order_id = ?'
+      : 'order_item_id IN (SELECT id FROM order_items WHERE order_id = ?)';
+  return {
+    statement: `DELETE FROM ${table} WHERE ${isOfOrder} AND id NOT IN (SELECT value FROM json_each(?))`,
+    values: [orderId, JSON.stringify(kept.map(({ id }) => id))],
+  };
+}

@@ -19,7 +19,7 @@ import {
 } from '@/lib/money/order-totals';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { orderTotalsColumns } from '@/services/order/bill/recompute-totals';
-import { readBillContents } from '@/services/order/ground/bill-content';
+import { readBillContents, readBillCosts } from '@/services/order/ground/bill-content';
 import { partOfBill } from '@/services/order/price/price-bill';
 import { lacksLockedTariff, readLockedTariff, resolveTariff } from '@/services/order/price/tariff';
 
@@ -123,7 +123,7 @@ async function totalsOfNow(
   const open = orders.filter((order) => belumLunas(order.status) && !lacksLockedTariff(order));
   const outlet = open[0] ? await readOutlet(open[0].outlet_id, read) : null;
   if (!outlet) return new Map();
-  const contents = await readBillContents(
+  const contents = await readBillCosts(
     open.map(({ id }) => id),
     read,
   );

@@ -5,7 +5,7 @@ import type { AppliedDiscount, CartLine, ChosenModifier } from '@/lib/order/cart
 import { groupBy } from '@/lib/group-by';
 import { storedDiscountOn } from '@/lib/order/discount';
 import { dishName } from '@/lib/order/dish-name';
-import { sumLineNet } from '@/lib/money/order-totals';
+import { sumLineNet, type PricedLine } from '@/lib/money/order-totals';
 import { readLineChildren } from './line-children';
 import type { StoredBill, StoredLine } from './stored-bill';
 
@@ -60,9 +60,42 @@ export function billContent({
     });
   const ordered = orderDiscountRow(discounts);
   if (ordered) potonganDimuat.push(...rowsBehind(ordered, discounts).map(({ id }) => id));
-  // Dishes that it was reckoned on may have left the bill since, to be paid by themselves.
-  const orderDiscount = ordered ? storedDiscountOn(sumLineNet(items), appliedDiscount(ordered)) : null;
-  return { items, orderDiscount: orderDiscount?.amount ? orderDiscount : null, potonganDimuat };
+  return { items, orderDiscount: ordered ? discountOfNow(items, ordered) : null, potonganDimuat };
+}
+
+/** Only what bills cost, for lists of a full house that are read anew after every order. */
+export async function readBillCosts(
+  orderIds: readonly string[],
+  read: Query,
+): Promise<Map<string, { items: PricedLine[]; orderDiscount: AppliedDiscount | null }>> {
+  const of = `order_id IN (${marks(orderIds)})`;
+  const [rows, discounts] = await Promise.all([
+    read<Pick<StoredLine, 'id' | 'order_id' | 'discount_amount'> & PricedLine>(
+      `SELECT id, order_id, unit_price, quantity, discount_amount, is_taxable, is_service_charged
+       FROM order_items WHERE ${of} AND COALESCE(cancelled, 0) = 0`,
+      orderIds,
+    ),
+    read<Tables['order_discounts']>(`SELECT * FROM order_discounts WHERE ${of} ORDER BY rowid`, orderIds),
+  ]);
+  const onLines = new Map(discounts.map((row) => [row.order_item_id, row.amount]));
+  const rowsOf = groupBy(rows, (row) => row.order_id);
+  const discountsOf = groupBy(discounts, (row) => row.order_id);
+  return new Map(
+    orderIds.map((id) => {
+      const items = (rowsOf.get(id) ?? []).map((row) => ({
+        ...row,
+        discount: { amount: onLines.get(row.id) ?? row.discount_amount ?? 0 },
+      }));
+      const ordered = orderDiscountRow(discountsOf.get(id) ?? []);
+      return [id, { items, orderDiscount: ordered ? discountOfNow(items, ordered) : null }];
+    }),
+  );
+}
+
+/** Dishes that it was reckoned on may have left the bill since, to be paid by themselves. */
+function discountOfNow(items: readonly PricedLine[], row: Tables['order_discounts']): AppliedDiscount | null {
+  const discount = storedDiscountOn(sumLineNet(items), appliedDiscount(row));
+  return discount.amount ? discount : null;
 }
 
 /** The one discount that a bill has as a whole. What two tablets have given by hand at the same moment adds up. */

@@ -11,6 +11,8 @@ interface Movement {
   description: string;
   userId: string;
   kind?: string;
+  /** Where it follows from what the payment is for. */
+  id?: string;
 }
 
 /** What a payment does to the drawer of an open shift, and what would stop it. Without a shift, nothing. */
@@ -19,7 +21,7 @@ export function moveDrawerCash(
   movement: Movement,
 ): { movementId: string | null; obstacles: Obstacle[]; statements: BatchStatement[] } {
   if (!shiftId) return { movementId: null, obstacles: [], statements: [] };
-  const movementId = newId();
+  const movementId = movement.id ?? newId();
   return {
     movementId,
     obstacles: [

@@ -5,6 +5,7 @@ import { query, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
 import { validateExpenseDate } from '@/lib/cash/expense-date';
+import { derivedId } from '@/lib/derived-id';
 import { committed } from '@/lib/committed';
 import { canViewProfitReport, PESAN_BIAYA_HANYA_BERHAK_LABA } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
@@ -86,12 +87,14 @@ export async function recordExpense(input: ExpenseInput): Promise<string> {
 
 /** Takes an expense back. What it took from an open drawer returns there as a movement of its own. */
 export async function cancelExpense(expenseId: string, userId: string): Promise<void> {
+  const returnId = derivedId(expenseId, 'batal');
   const cancelled = await writeChecked(
     async (read) => {
-      const [expense] = await read<Expense & { shift_status: string | null }>(
-        `SELECT expenses.*, shifts.status AS shift_status
+      const [expense] = await read<Expense & { shift_status: string | null; isReturned: number }>(
+        `SELECT expenses.*, shifts.status AS shift_status,
+           EXISTS (SELECT 1 FROM cash_mutations WHERE id = ?) AS isReturned
          FROM expenses LEFT JOIN shifts ON shifts.id = expenses.shift_id WHERE expenses.id = ?`,
-        [expenseId],
+        [returnId, expenseId],
       );
       return { expense, person: (await readPeople(read, [userId]))(userId) };
     },
@@ -107,7 +110,9 @@ export async function cancelExpense(expenseId: string, userId: string): Promise<
           'Biaya tunai dari shift yang sudah ditutup tidak boleh dihapus karena akan mengubah rekonsiliasi historis.',
         );
       }
-      const returned = moveDrawerCash(movementId && shiftId, {
+      // Another tablet's cancellation may have come in by halves.
+      const returned = moveDrawerCash(movementId && !expense.isReturned ? shiftId : null, {
+        id: returnId,
         type: 'cash_in',
         amount: expense.amount,
         description: `Pembatalan biaya: ${expense.description}`,

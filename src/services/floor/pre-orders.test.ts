@@ -272,6 +272,28 @@ test('after its bill was called off alone, a pre-order is served again with its 
   await expect(callOff(id)).rejects.toThrow('sudah lunas');
 });
 
+test('two tablets that serve one pre-order write the same bill', async () => {
+  const id = await preOrder(counter);
+  const option = { modifier_id: '', option_id: '', option_name: 'Pedas', price: 0 };
+  await run('UPDATE reservasi_barang SET modifiers = ?', [JSON.stringify([option, option])]);
+  const serveElsewhere = async () => {
+    const open = "SELECT id FROM orders WHERE status = 'open'";
+    const items = `SELECT id FROM order_items WHERE order_id IN (${open})`;
+    await run(`DELETE FROM order_item_modifiers WHERE order_item_id IN (${items})`);
+    await run(`DELETE FROM order_items WHERE order_id IN (${open})`);
+    await run(`DELETE FROM orders WHERE id IN (${open})`);
+    await run("UPDATE dining_reservations SET status = 'confirmed', order_id = NULL");
+    const { orderId } = await serve(id);
+    const lines = 'SELECT id FROM order_items WHERE order_id = ?';
+    const options = `SELECT id FROM order_item_modifiers WHERE order_item_id IN (${lines}) ORDER BY id`;
+    return [orderId, await query(lines, [orderId]), await query(options, [orderId])];
+  };
+  const first = await serveElsewhere();
+  expect(await serveElsewhere()).toEqual(first);
+  await run("UPDATE orders SET status = 'cancelled'");
+  expect((await serveElsewhere())[0]).not.toBe(first[0]);
+});
+
 test('drawer, kitchen and sync hear once of what happens to a pre-order', async () => {
   const told: CommittedChange[] = [];
   const stop = onCommitted((change) => told.push(change));

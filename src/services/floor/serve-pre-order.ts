@@ -1,9 +1,9 @@
 import { bacaSerentak, type Query } from '@/db/database';
+import { derivedId } from '@/lib/derived-id';
 import { calculateOrderTotals, roundRupiah, type OrderTotals } from '@/lib/money/order-totals';
 import { createSequences } from '@/lib/one-at-a-time';
 import type { CartLine } from '@/lib/order/cart-line';
 import { dishName } from '@/lib/order/dish-name';
-import { newId } from '@/lib/uuid';
 import { saveOrderOpen, type KeptOrder } from '@/services/order/bill/keep-bill';
 import { distinct, readRows } from '@/services/order/ground/menu-facts';
 import { tariffOfSnapshot, type LockedTariff } from '@/services/order/price/tariff';
@@ -34,8 +34,9 @@ export function processDpPreOrder(request: {
   return inSequence([reservationId], async () => {
     const facts = await bacaSerentak((read) => readServing(read, reservationId));
     const { items, totals, tariff } = billOf(facts);
-    const { row, known } = facts;
+    const { row, known, billId } = facts;
     return saveOrderOpen({
+      orderId: billId,
       reservationId,
       outletId: row.outlet_id ?? '',
       userId,
@@ -63,6 +64,8 @@ export function processDpPreOrder(request: {
 
 interface ServingFacts {
   row: PreOrderRow;
+  /** The same on every tablet that serves it now. */
+  billId: string;
   items: readonly DpPreOrderItem[];
   /** Null for what has been removed since, which a bill can't refer to. */
   known: (id: string | null) => string | null;
@@ -72,12 +75,22 @@ async function readServing(read: Query, id: string): Promise<ServingFacts> {
   const row = await getDpPreOrderRow(read, id);
   const items = (await loadPreOrderItems([id], read)).get(id) ?? [];
   const options = items.flatMap(({ modifiers }) => modifiers.map(({ option_id }) => option_id));
+  const [calledOff] = await read<{ bills: number }>(
+    "SELECT COUNT(*) AS bills FROM orders WHERE reservation_id = ? AND status = 'cancelled'",
+    [id],
+  );
   const found = await Promise.all([
     readRows(read, 'price_levels', distinct([row.price_level_id])),
     readRows(read, 'item_variants', distinct(items.map(({ variant_id }) => variant_id))),
     readRows(read, 'modifier_options', distinct(options)),
   ]);
-  return { row, items, known: (wanted) => (found.some((rows) => rows.has(wanted ?? '')) ? wanted : null) };
+  const billId = derivedId(id, 'nota', String(calledOff!.bills));
+  return {
+    row,
+    items,
+    billId,
+    known: (wanted) => (found.some((rows) => rows.has(wanted ?? '')) ? wanted : null),
+  };
 }
 
 function billOf({ row, items, known }: ServingFacts): {
@@ -116,7 +129,7 @@ function cartLineOf(item: DpPreOrderItem, known: ServingFacts['known']): CartLin
     price: roundRupiah(modifier.price),
   }));
   return {
-    line_id: newId(),
+    line_id: item.id,
     menu_item_id: item.menu_item_id,
     variant_id: known(item.variant_id),
     name: dishName({ name: item_name, variant_name }),

@@ -3,6 +3,7 @@ import { resolveOutletId } from '@/db/current-outlet';
 import { getFirst, query, runBatch, type BatchStatement, type Query } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { hasChanges, insertRow, updateRow } from '@/db/statements';
+import { derivedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 import { nextPosition } from './list-position';
 import { logMenuChange } from './menu-log';
@@ -107,17 +108,14 @@ export async function deletePriceLevel(id: string, userId: string): Promise<void
   logMenuChange('price_level_delete', userId, id);
 }
 
-/**
- * Every active item with its price under this level, where it has one. Of two that this tablet and the dashboard have
- * set, the later counts, as at the counter.
- */
+/** Every active item with its price under this level, where it has one. */
 export function listPriceLevelItemPrices(levelId: string): Promise<PriceLevelItemPrice[]> {
   return query(
     `SELECT item.id AS item_id, item.name AS item_name, kategori.name AS category_name, item.base_price,
        khusus.id AS override_id, khusus.price AS override_price
      FROM menu_items AS item
      LEFT JOIN menu_categories AS kategori ON kategori.id = item.category_id
-     LEFT JOIN (SELECT id, item_id, price, MAX(rowid) FROM price_level_prices WHERE level_id = ? GROUP BY item_id)
+     LEFT JOIN (SELECT item_id, price, MAX(id) AS id FROM price_level_prices WHERE level_id = ? GROUP BY item_id)
        AS khusus ON khusus.item_id = item.id
      WHERE item.is_active = 1 ORDER BY kategori.sort_order, item.sort_order`,
     [levelId],
@@ -141,7 +139,7 @@ export function setPriceLevelItemPrice(levelId: string, itemId: string, price: n
     {
       statement: `INSERT INTO price_level_prices (id, level_id, item_id, price, is_dirty)
         SELECT ?, ?, ?, ?, 1 WHERE NOT EXISTS (SELECT 1 FROM price_level_prices WHERE ${which})`,
-      values: [newId(), levelId, itemId, price, levelId, itemId],
+      values: [derivedId(levelId, itemId), levelId, itemId, price, levelId, itemId],
     },
   ]);
 }

@@ -56,7 +56,7 @@ export function listSellableMenuItems(): Promise<MenuItem[]> {
 }
 
 export function listLevelPrices(levelId: string): Promise<{ item_id: string; price: number }[]> {
-  return getAll('SELECT item_id, price FROM price_level_prices WHERE level_id = ?', [levelId]);
+  return getAll('SELECT item_id, price FROM price_level_prices WHERE level_id = ? ORDER BY id', [levelId]);
 }
 
 export function listActiveItemVariants(itemId: string): Promise<Tables['item_variants'][]> {

@@ -33,6 +33,8 @@ export interface OpenOrderRequest extends NewOrderInput {
   arena?: { sesiId: string; meja: string };
   /** The tariff of a pre-order with a deposit, which locks the bill's prices. */
   kunciPesanan?: Omit<LockedTariff, 'orderId'>;
+  /** Where it follows from what the bill is made of. */
+  orderId?: string;
   /** What whoever asks has ruled out before. */
   obstacles?: readonly Obstacle[];
 }
@@ -44,8 +46,7 @@ export interface KeptOrder {
 
 /** Stores the cart before it is paid, so that the kitchen can start. */
 export async function saveOrderOpen(request: OpenOrderRequest): Promise<KeptOrder> {
-  const orderId = newId();
-  const { userId, tableId, items } = request;
+  const { userId, tableId, items, orderId = newId() } = request;
   const kept = await writeChecked(
     (read) => readKeptOrder(read, request, orderId),
     (facts) => keepOrder(facts, request, orderId),

@@ -3,6 +3,7 @@ import type { Tables } from '@/db/rows';
 import { insertQuietly } from '@/db/statements';
 import { discountAmountOf, type CartLine, type ChosenModifier } from '@/lib/order/cart-line';
 import { priceTimesQty } from '@/lib/money/quantity';
+import { derivedId } from '@/lib/derived-id';
 import { newId } from '@/lib/uuid';
 import type { CostSnapshots } from '@/services/order/price/cost-snapshots';
 import { discountStatements } from './order-statements';
@@ -21,7 +22,7 @@ export interface LineStatements {
   components: BatchStatement[];
 }
 
-/** All lines of a new order, each with its options and its discount. */
+/** All lines of a new order, each with its options and its discount. Their ids follow from the order's. */
 export function newLinesStatements({
   items,
   ...context
@@ -29,7 +30,7 @@ export function newLinesStatements({
   const lines = items.map((line) => {
     const isVoucher = context.final && line.discount?.source === 'voucher';
     return newLineStatements(context, line, {
-      id: newId(),
+      id: derivedId(context.orderId, line.line_id),
       discountType: isVoucher ? 'voucher' : 'discount_item',
     });
   });
@@ -60,10 +61,14 @@ export function newLineStatements(
         satuan: line.satuan,
         created_at: now,
       }),
-      ...line.modifiers.map((modifier) => modifierStatement(id, modifier)),
+      ...line.modifiers.map((modifier, index) =>
+        modifierStatement(id, modifier, derivedId(id, 'tambahan', String(index))),
+      ),
       ...discountStatements(orderId, line.discount, row.discountType ?? 'discount_item', id, discount),
     ],
-    components: costs.componentStatements(id, line.menu_item_id),
+    components: costs.componentStatements(id, line.menu_item_id, (index) =>
+      derivedId(id, 'isi', String(index)),
+    ),
   };
 }
 
@@ -88,10 +93,14 @@ export function lineColumns(
   };
 }
 
-export function modifierStatement(orderItemId: string, modifier: ChosenModifier): BatchStatement {
+export function modifierStatement(
+  orderItemId: string,
+  modifier: ChosenModifier,
+  id = newId(),
+): BatchStatement {
   // A dish's option travels with its order.
   return insertQuietly('order_item_modifiers', {
-    id: newId(),
+    id,
     order_item_id: orderItemId,
     modifier_id: modifier.modifier_id || null,
     option_id: modifier.option_id || null,

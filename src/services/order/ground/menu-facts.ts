@@ -30,7 +30,8 @@ export async function readMenu(
       distinct(cart.flatMap((line) => line.modifiers.map(({ option_id }) => option_id))),
     ),
     read<{ item_id: string; price: number }>(
-      `SELECT item_id, price FROM price_level_prices WHERE level_id = ? AND item_id IN (${marks(itemIds)})`,
+      `SELECT item_id, price FROM price_level_prices WHERE level_id = ? AND item_id IN (${marks(itemIds)})
+       ORDER BY id`,
       [priceLevelId, ...itemIds],
     ),
     loadBundleComponentsMap(itemIds, read),

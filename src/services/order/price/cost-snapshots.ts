@@ -9,7 +9,11 @@ import type { MenuFacts } from '@/services/order/ground/menu-facts';
 export interface CostSnapshots {
   /** What one unit of the line costs. */
   hppBaris: (line: CartLine) => number;
-  componentStatements: (orderItemId: string, menuItemId: string) => BatchStatement[];
+  componentStatements: (
+    orderItemId: string,
+    menuItemId: string,
+    idOf?: (index: number) => string,
+  ) => BatchStatement[];
   isiPaket: (menuItemId: string) => BundleComponent[];
 }
 
@@ -33,10 +37,10 @@ export function prepareCostSnapshots({ items, variants, options, contents }: Men
           itemCost(line.menu_item_id) + (variants.get(line.variant_id ?? '')?.hpp_delta ?? 0),
         ),
       ),
-    componentStatements: (orderItemId, menuItemId) =>
-      isiPaket(menuItemId).map((component) =>
+    componentStatements: (orderItemId, menuItemId, idOf = newId) =>
+      isiPaket(menuItemId).map((component, index) =>
         insertRow('order_item_components', {
-          id: newId(),
+          id: idOf(index),
           order_item_id: orderItemId,
           child_item_id: component.child_item_id,
           name: component.child_name ?? '',

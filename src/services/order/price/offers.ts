@@ -59,7 +59,8 @@ export async function readOffers(read: Query = query): Promise<Offers> {
     ),
     read<Tables['item_variants']>('SELECT * FROM item_variants'),
     read<Tables['modifier_options']>('SELECT * FROM modifier_options'),
-    read<Tables['price_level_prices']>('SELECT * FROM price_level_prices'),
+    // Where two rows stand for one price, all tablets take the same.
+    read<Tables['price_level_prices']>('SELECT * FROM price_level_prices ORDER BY id'),
   ]);
   const byId = <Row extends { id: string }>(rows: readonly Row[]) =>
     new Map(rows.map((row) => [row.id, row]));

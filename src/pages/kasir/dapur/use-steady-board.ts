@@ -1,12 +1,8 @@
 import { replaceEqualDeep } from '@tanstack/react-query';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
+import { BLIND_MS, useQuietMoment } from '@/components/use-steady-order';
 import { keepPlaces, type BoardCard } from '@/lib/kitchen/kitchen-board';
 import type { KitchenCard } from '@/lib/kitchen/kitchen-cards';
-
-/** Untouched for so long, the screen closes its gaps and sorts anew. */
-const QUIET_MS = 4000;
-/** A finger on its way when the cards moved meant another dish. */
-const BLIND_MS = 400;
 
 /** The cards without anything jumping under a finger. Another `view` starts anew. */
 export function useSteadyBoard(cards: KitchenCard[], view: string) {
@@ -27,19 +23,7 @@ export function useSteadyBoard(cards: KitchenCard[], view: string) {
     setBoard((now) => ({ ...now, shown: replaceEqualDeep(now.shown, now.cards) }));
   }, []);
   const isSettled = hasSamePlaces(board.shown, board.cards);
-  useEffect(() => {
-    if (isSettled) return;
-    let timer = setTimeout(settle, QUIET_MS);
-    const wait = () => {
-      clearTimeout(timer);
-      timer = setTimeout(settle, QUIET_MS);
-    };
-    window.addEventListener('pointerdown', wait, true);
-    return () => {
-      clearTimeout(timer);
-      window.removeEventListener('pointerdown', wait, true);
-    };
-  }, [isSettled, settle]);
+  useQuietMoment(!isSettled, settle);
 
   const hasJustMoved = useCallback(() => performance.now() - movedAt.current < BLIND_MS, []);
   return { shown: board.shown, settle, hasJustMoved };

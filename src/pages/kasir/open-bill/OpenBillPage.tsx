@@ -13,6 +13,7 @@ import { showToast } from '@/components/ui/Toast';
 import { useKitchenName } from '@/components/use-kitchen';
 import { useNowTicker } from '@/components/use-now-ticker';
 import { useOrdersFromServer } from '@/components/use-orders-from-server';
+import { useSteadyOrder } from '@/components/use-steady-order';
 import { useViewport } from '@/components/use-viewport';
 import { formatRupiah } from '@/lib/money/money';
 import { billPlaceLabels, matchesBillSearch, normalizeBillSearch } from '@/lib/order/bill-search';
@@ -71,6 +72,7 @@ export function OpenBillPage() {
     key ? matchesBillSearch(card, key) : !hasArena || Boolean(card.arenaSesiId) === (kind === 'arena'),
   );
   const found = key ? seated.filter((card) => matchesBillSearch(card, key)) : [];
+  const { shown: cards, ignoreBlindTap } = useSteadyOrder(listed, ({ kunci }) => kunci, `${kind} ${key}`);
   const close = () => setOpened(null);
   const act = useCallback(
     (card: OpenBillCard, action: BillAction) => {
@@ -136,11 +138,14 @@ export function OpenBillPage() {
       {found.length > 0 && listed.length > 0 && <Notice>{whereSeated(found, table)}</Notice>}
       <QueryView
         query={bills}
-        shown={listed}
+        shown={cards}
         empty={<NoBills search={key} kind={hasArena ? kind : null} hidden={hidden} found={found} />}
       >
-        {(cards) => (
-          <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-2 tegak:grid-cols-2 tegak:gap-3 lebar:grid-cols-3">
+        {() => (
+          <div
+            onClickCapture={ignoreBlindTap}
+            className="grid grid-cols-[minmax(0,1fr)] items-start gap-2 tegak:grid-cols-2 tegak:gap-3 lebar:grid-cols-3"
+          >
             {cards.map((card) => (
               <BillCard
                 key={card.kunci}

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { WITH_DATABASE } from './app';
+import { openShift } from './business';
+import { openBusiness } from './for-test';
+
+test('whatever comes up during a sale, every dish stays under the finger until it is over', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await openShift(page, '100000');
+  const dish = (name: string) => page.locator('[data-menu]', { hasText: name });
+  const reminder = page.getByText(/^1 pesanan belum dibayar/);
+  const heightOf = async (name: string) => (await dish(name).boundingBox())!.y;
+  await dish('Es Jeruk').tap();
+  await page.getByRole('button', { name: '1× Es Jeruk, kurangi' }).waitFor();
+  const before = await heightOf('Roti Bakar');
+
+  await page.evaluate(async () => {
+    const { getFirst, insertRow, run, runBatch } = appDatabase;
+    const { id: outlet_id } = (await getFirst<{ id: string }>('SELECT id FROM outlets'))!;
+    const created_at = new Date(Date.now() - 3 * 3_600_000).toISOString();
+    const bill = { id: 'lama', outlet_id, created_at, order_type: 'takeaway', status: 'open' } as const;
+    await runBatch([insertRow('orders', { ...bill, local_order_number: 'K1-1', total: 20_000 })]);
+    await run("UPDATE menu_items SET is_available = 0 WHERE name = 'Mie Goreng Ayam'");
+  });
+  await expect.poll(() => dish('Mie Goreng Ayam').locator('..').textContent()).toContain('Habis');
+  expect(await heightOf('Roti Bakar')).toBe(before);
+  expect(await reminder.count()).toBe(0);
+  await dish('Mie Goreng Ayam').tap();
+  await page.getByText('Mie Goreng Ayam sudah habis.').waitFor();
+
+  await page.getByRole('button', { name: '1× Es Jeruk, kurangi' }).tap();
+  await reminder.waitFor();
+  await dish('Mie Goreng Ayam').waitFor({ state: 'detached' });
+});
+
+test('an open bill that grows takes no other’s place while somebody may be about to touch it', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  const order = (id: string, minutes: number, guestBill: string) =>
+    page.evaluate(
+      async ([orderId, ago, bill]) => {
+        const { getFirst, insertRow, run, runBatch } = appDatabase;
+        await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
+        const { id: outlet_id } = (await getFirst<{ id: string }>('SELECT id FROM outlets'))!;
+        const created_at = new Date(Date.now() - ago * 60_000).toISOString();
+        const from = { outlet_id, created_at, order_type: 'takeaway', status: 'open' } as const;
+        const guest = { customer_name: bill, tagihan_tamu_id: bill, tagihan_kode: bill, total: 10_000 };
+        await runBatch([
+          insertRow('orders', { id: orderId, local_order_number: `K1-${orderId}`, ...from, ...guest }),
+          insertRow('order_items', {
+            id: `${orderId}-1`,
+            order_id: orderId,
+            name: 'Teh',
+            quantity: 1,
+            unit_price: 10_000,
+            subtotal: 10_000,
+          }),
+        ]);
+      },
+      [id, minutes, guestBill] as const,
+    );
+  await order('1', 20, 'Andi');
+  await order('2', 10, 'Budi');
+  await page.evaluate(() => (location.hash = '/kasir/open-bill'));
+  const bills = page.getByRole('article');
+  const names = () => bills.evaluateAll((cards) => cards.map((card) => card.getAttribute('aria-label')));
+  await expect.poll(names).toEqual(['Budi', 'Andi']);
+  await order('3', 0, 'Andi');
+  await bills.filter({ hasText: '2 pesanan' }).waitFor();
+  expect(await names()).toEqual(['Budi', 'Andi']);
+  await page.getByLabel(/^Cari kode/).fill('i');
+  await expect.poll(names).toEqual(['Andi', 'Budi']);
+});

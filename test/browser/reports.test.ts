@@ -1,9 +1,11 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { startCentralServer } from '#test/central-server/server';
 import { formatRupiah } from '@/lib/money/money';
 import { WITH_DATABASE, arriveAt } from './app';
-import { openShift } from './business';
+import { openShift, tapPin } from './business';
 import { openBusiness } from './for-test';
+import { connectByCode, SERVER_PIN } from './linked-tablet';
 
 test('the owner reads the day on the dashboard while it goes on, and every report opens', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone', stretchesWaits: false });
@@ -69,6 +71,38 @@ test('an owner without a shift finds the way to what others have left open, and 
   await page.getByRole('tab', { name: 'Shift', selected: true }).waitFor();
   await page.getByRole('tab', { name: 'Penjualan' }).click();
   await page.getByRole('radio', { name: '30 Hari', checked: true }).waitFor();
+});
+
+test('while the server is silent, each report begins with what is on the tablet, and ends with the server’s', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  await connectByCode(page, server);
+  await arriveAt(page, '/admin/reports');
+  const askPin = page.getByRole('button', { name: 'Masukkan PIN' });
+  const combined = page.getByText(/^Laporan gabungan semua perangkat/);
+  await askPin.or(combined).waitFor();
+  if (await askPin.isVisible()) {
+    await askPin.click();
+    await tapPin(page, SERVER_PIN);
+  }
+  await combined.waitFor();
+
+  await page.route('**/api/v1/reports/tax-detail?*', (route) => route.abort());
+  await page.getByRole('tab', { name: 'Pajak' }).click();
+  const own = page.getByText(/^Pusat tidak terjangkau/);
+  await own.waitFor();
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/api/v1/reports/service?*', async (route) => {
+    await isAnswered;
+    await route.fallback();
+  });
+  await page.getByRole('tab', { name: 'Service' }).click();
+  await page.getByText('Total Service Charge').waitFor();
+  await own.waitFor();
+  answer();
+  await combined.waitFor();
 });
 
 async function sell(page: Page, bills: number): Promise<void> {

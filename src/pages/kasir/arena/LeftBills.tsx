@@ -22,7 +22,7 @@ export function LeftBills({
         <ListRow
           key={kunci}
           title={[mejaArena, nama].filter(Boolean).join(' · ') || `#${nomor[0]}`}
-          detail={`${jumlahMenu} menu · #${nomor.join(', #')}`}
+          detail={`#${nomor.join(', #')} · ${jumlahMenu} menu`}
           amount={
             <span className="flex items-center gap-3">
               <Amount value={total} />

@@ -140,7 +140,7 @@ function Head({ icon, look, children }: { icon?: ReactNode; look?: string; child
   return (
     <p className="flex h-6 items-center text-kecil">
       <span
-        className={`inline-flex min-w-0 items-center gap-1 [&_svg]:size-4 [&_svg]:shrink-0 ${look ? `rounded-tanda px-1 py-0.5 font-tebal max-tegak:gap-0.5! max-tegak:tracking-tight tegak:px-2 ${look}` : 'opacity-80'}`}
+        className={`inline-flex min-w-0 items-center gap-1 [&_svg]:size-4 [&_svg]:shrink-0 ${look ? `rounded-tanda px-1 py-0.5 font-tebal max-tegak:tracking-tight max-tegak:[&_svg]:hidden tegak:px-2 ${look}` : 'opacity-80'}`}
       >
         {icon}
         <span className="truncate">{children}</span>
@@ -162,7 +162,7 @@ function Duration({ minutes }: { minutes: number }) {
       place % 2 === 0 ? (
         word
       ) : (
-        <small key={word} className="mr-1.5 ml-0.5 text-label font-tegas tracking-normal">
+        <small key={word} className="mr-1 text-label tegak:mr-1.5 tegak:ml-0.5 font-tegas tracking-normal">
           {word}
         </small>
       ),

@@ -83,7 +83,7 @@ export function CashierReservationsPage() {
             {menu?.reservasiAdmin && (
               <Button
                 kind="polos"
-                className="mr-auto"
+                className="mr-auto max-tegak:px-0!"
                 onClick={() => void navigate(pathOf('allReservations'))}
               >
                 Semua reservasi

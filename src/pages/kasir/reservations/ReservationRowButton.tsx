@@ -38,7 +38,7 @@ export function ReservationRowButton({
       onClick={onOpen}
       className={`flex min-h-16 w-full items-center gap-3 border-b border-garis px-4 py-2 text-left last:border-0 ${isOpen ? 'bg-pilih-muda' : 'active:bg-baki'}`}
     >
-      <span className="w-24 shrink-0 text-kecil">
+      <span className="w-20 shrink-0 text-kecil tegak:w-24">
         <b className={`block text-judul font-tebal ${isOver ? 'text-tinta-2' : ''}`}>
           {formatClockText(arrival_time)}
         </b>

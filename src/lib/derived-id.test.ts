@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { derivedId, familyOf, relatedId } from './derived-id';
+import { derivedId, familyOf, isFirstOfFamily, relatedId } from './derived-id';
 
 test('what follows from the same parts has the same id, and nothing else has it', () => {
   const ids = Array.from({ length: 20_000 }, (_, index) => derivedId('nota', String(index)));
@@ -16,5 +16,6 @@ test('portions that were moved twice still tell which dish they were', () => {
   const once = relatedId(line, 'meja 3');
   const twice = relatedId(once, 'meja 5');
   expect(new Set([line, once, twice]).size).toBe(3);
+  expect([line, once, twice].map(isFirstOfFamily)).toEqual([true, false, false]);
   expect([once, twice].map(familyOf)).toEqual([familyOf(line), familyOf(line)]);
 });

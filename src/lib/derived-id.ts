@@ -9,6 +9,8 @@ export function derivedId(...parts: readonly string[]): string {
   return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-8${hex.slice(13, 16)}-a${hex.slice(17, 20)}-${hex.slice(20, 32)}`;
 }
 
+/** How the rest of an id begins where portions were taken along. */
+const TAKEN = 'fff';
 const FAMILY_LENGTH = 'xxxxxxxx-xxxx-xxxx-xxxx'.length;
 
 /** By these digits all rows are known that portions of one dish stand in, wherever they were moved. */
@@ -18,7 +20,12 @@ export function familyOf(lineId: string): string {
 
 /** For a row that takes portions of a line along: the same for the same line and place. */
 export function relatedId(lineId: string, ...place: readonly string[]): string {
-  return `${familyOf(lineId)}-${hashOf([lineId, ...place].join('\n')).slice(0, 12)}`;
+  return `${familyOf(lineId)}-${TAKEN}${hashOf([lineId, ...place].join('\n')).slice(0, 9)}`;
+}
+
+/** Whether the dish was first ordered in this row. One in four thousand can't be told, and counts as moved. */
+export function isFirstOfFamily(lineId: string): boolean {
+  return !lineId.startsWith(`-${TAKEN}`, FAMILY_LENGTH);
 }
 
 /** For a row that takes portions of a line along, and that nobody else makes. */

@@ -17,6 +17,8 @@ const BILL = [
   'customer_name',
   'loyalty_member_id',
 ] as const;
+/** Until it is paid, a bill's charges follow the outlet's. */
+const CHARGED: readonly string[] = ['total', 'tax_amount'];
 const LINE = ['quantity', 'unit_price', 'subtotal', 'discount_amount', 'status', 'jumlah_dibuat'] as const;
 
 export const PAYMENT_PARTS = `SELECT * FROM order_payments
@@ -41,8 +43,12 @@ export function storedBill(records: Records, id: string): string[] {
 function billTexts(order: Row | undefined, lines: readonly Row[] = [], parts: readonly Row[] = []): string[] {
   if (!order) return ['missing'];
   const live = lines.filter(({ cancelled }) => !cancelled);
+  const isUnpaid = order.status === 'open' || order.status === 'ready';
   return [
-    ...valuesOf(order, BILL),
+    ...valuesOf(
+      order,
+      BILL.filter((column) => !isUnpaid || !CHARGED.includes(column)),
+    ),
     ...(order.refunded_at ? ['refunded'] : []),
     ...live
       .toSorted((a, b) => (textOf(a.id) < textOf(b.id) ? -1 : 1))

@@ -1,3 +1,4 @@
+import { isTwinBill } from '@/sync/bills/line-reasons';
 import { groupBy } from '@/lib/group-by';
 import { parseSalesReport } from '@/reports/central-answers';
 import { textOf } from '@/lib/parse-object';
@@ -83,6 +84,8 @@ function undoneWork({ sync }: Business, counters: readonly Counters[], touched: 
       // The server moves dishes that come after the payment to a bill of their own.
       const lines = sync.records.under('order_items', id).map(({ data }) => textOf(data.id));
       if (touched.isShared([id, ...lines]) || isListed(tablet.database, id)) return [];
+      // The bill that its dishes came from was paid with them elsewhere.
+      if (isTwinBill(sync.records.find('orders', id)?.data ?? {})) return [];
       const there = known(storedBill(sync.records, id));
       return there.join() === left.join()
         ? []

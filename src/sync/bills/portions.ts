@@ -1,4 +1,4 @@
-import { relatedId } from '@/lib/derived-id';
+import { isFirstOfFamily, relatedId } from '@/lib/derived-id';
 import { toMilli } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
@@ -41,6 +41,8 @@ export function countPortions(portions: readonly Portion[]): number {
 
 /** Whether all that was moved from these lines has arrived here, too. */
 export function isComplete(portions: readonly Portion[]): boolean {
+  // Where the dish was first ordered tells how much there was of it.
+  if (!portions.some(({ line }) => isFirstOfFamily(textOf(line.id)))) return false;
   return portions.every((portion) => {
     if (stateOf(portion) !== 'moved' || isTwin(portion.line)) return true;
     const id = textOf(portion.line.id);

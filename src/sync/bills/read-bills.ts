@@ -4,7 +4,7 @@ import { textOf } from '@/lib/parse-object';
 import { readStates } from '@/services/order/bill/change-order';
 import type { PulledRow } from '@/sync/pull/statement';
 import { copiesOf, isUnpaid, type BillCopy } from './bill-copy';
-import { isTwinBill } from './line-reasons';
+import { isMoved } from './line-reasons';
 import { readPortions } from './pulled-bills';
 import { readToldBills } from './told-bills';
 import type { BillsHere } from './bill-change';
@@ -12,7 +12,7 @@ import type { BillsHere } from './bill-change';
 export async function readFacts(read: Query, joined: string[], families: string[]): Promise<BillsHere> {
   const portions = await readPortions(families, read);
   const open = portions
-    .filter(({ order }) => isUnpaid(order) || isTwinBill(order))
+    .filter(({ order }) => isUnpaid(order) || (order.status === 'cancelled' && isMoved(order)))
     .map(({ order }) => textOf(order.id));
   const ids = [...new Set([...joined, ...open])];
   const orderIds = JSON.stringify([...new Set(portions.map(({ order }) => order.id))]);

@@ -1,12 +1,13 @@
-import { familyOf } from '@/lib/derived-id';
+import { derivedId, familyOf, relatedId } from '@/lib/derived-id';
 import { groupBy } from '@/lib/group-by';
 import { priceTimesQty, toMilli } from '@/lib/money/quantity';
 import { textOf } from '@/lib/parse-object';
+import type { PulledRow } from '@/sync/pull/statement';
 import { isCalledOff, isSettled } from './bill-copy';
 import type { BillTrouble } from './bill-notices';
 import { ALASAN_SUDAH_PINDAH, isTwin } from './line-reasons';
 import { allotPortions, progressElsewhere, stateOf, type Portion } from './portions';
-import { type BillsHere, type BillChange, changeLine } from './bill-change';
+import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
 
 /** Two tablets that remember different orders would contradict each other without end. */
 const MOST_REPEATS = 3;
@@ -43,7 +44,10 @@ export function settlePortions(
     const paid = rows.find((row) => stateOf(row) === 'paid');
     if (overpaid > 0 && paid) troubles.push({ kind: 'overpaid', ...paid, quantity: overpaid });
     const lost = missing > 0 && lostPortion(changes, family);
-    if (lost) troubles.push({ kind: 'missing', ...lost, quantity: missing });
+    // A present that was earned together isn't missed.
+    if (lost && !lost.line.added_by_promo && !bringBack(lost, missing, rows, changes, local)) {
+      troubles.push({ kind: 'missing', ...lost, quantity: missing });
+    }
   }
   return troubles;
 }
@@ -65,6 +69,7 @@ function calledOffBeforePaid(changes: ReadonlyMap<string, BillChange>, family: s
 /** What stood on a bill that was paid elsewhere without it. */
 function lostPortion(changes: ReadonlyMap<string, BillChange>, family: string): Portion | undefined {
   for (const { before, now } of changes.values()) {
+    if (!isSettled(now.order)) continue;
     const left = new Set(now.lines.map(({ id }) => id));
     const line = before.lines.find(
       ({ id, cancelled }) => familyOf(textOf(id)) === family && !cancelled && !left.has(id),
@@ -72,6 +77,47 @@ function lostPortion(changes: ReadonlyMap<string, BillChange>, family: string): 
     if (line) return { line, order: before.order };
   }
   return undefined;
+}
+
+/**
+ * What had joined a bill that was paid elsewhere without it is due again on the bill that it came from: rent can't even
+ * be entered by hand. Gives whether there is one.
+ */
+function bringBack(
+  { line, order }: Portion,
+  quantity: number,
+  rows: readonly Portion[],
+  changes: Map<string, BillChange>,
+  local: BillsHere['local'],
+): boolean {
+  const origin = rows.find((row) => relatedId(textOf(row.line.id), textOf(order.id)) === line.id);
+  const originId = textOf(origin?.order.id);
+  const change = changes.get(originId) ?? unchanged(local.get(originId));
+  const joined = changes.get(textOf(order.id))?.before;
+  if (!change || !joined || isSettled(change.now.order)) return false;
+  const id = relatedId(textOf(line.id), 'kembali');
+  const fresh = { synced_at: null, versi_lokal: 0 };
+  const own = (row: PulledRow) => ({
+    ...row,
+    ...fresh,
+    id: derivedId(textOf(row.id), id),
+    order_item_id: id,
+  });
+  const ofLine = (belongings: readonly PulledRow[]) =>
+    belongings.filter(({ order_item_id }) => order_item_id === line.id).map(own);
+  const subtotal = priceTimesQty(Number(line.unit_price), quantity);
+  const { now } = change;
+  changes.set(originId, {
+    ...change,
+    now: {
+      ...now,
+      order: { ...now.order, status: 'open', void_reason: null, voided_by: null, voided_at: null },
+      lines: [...now.lines, { ...line, ...fresh, id, order_id: originId, quantity, subtotal }],
+      modifiers: [...now.modifiers, ...ofLine(joined.modifiers)],
+      components: [...now.components, ...ofLine(joined.components)],
+    },
+  });
+  return true;
 }
 
 /** Leaves so much of a line, or nothing, where the rest stands elsewhere. */

@@ -13,6 +13,7 @@ export interface Act {
   finish: (hand: Hand) => Promise<unknown>;
 }
 
+const TRIES = 10;
 const REASON = { alasan: 'Tamu berubah pikiran' };
 
 export const ACTS = {
@@ -22,6 +23,7 @@ export const ACTS = {
   'takes a voucher': { open: openInCart, finish: (hand) => takeOff(hand, true) },
   'takes off a portion': { open: openInCart, finish: lowerPortion },
   pays: { open: openAsCheckoutDoes, isPayment: true, finish: payWhole },
+  'takes the money for the other bill': { isPayment: true, finish: payOther },
   'lets a guest pay one portion': { isPayment: true, finish: payPart },
   'divides the bill': { finish: divide },
   'joins it to another': { finish: join },
@@ -110,13 +112,32 @@ async function payWhole(hand: Hand): Promise<void> {
   book.take(totals.total, lines);
 }
 
+/** Of Ani, whom Budi may be joining. */
+async function payOther(hand: Hand): Promise<void> {
+  const { app } = hand.tablet;
+  await app.holdOrder(hand.bills.ani);
+  await openCheckout(app, hand.bills.ani);
+  await payWhole(hand);
+}
+
+/** Presses again, where the tablet can't tell whether it was added. */
+async function surely<T>(work: () => Promise<T>): Promise<T> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await work();
+    } catch (error) {
+      if (attempt === TRIES) throw error;
+    }
+  }
+}
+
 /** Rent is counted in rupiah. */
 async function addHour({ tablet: { app }, counter, business, book, gameId }: Hand): Promise<void> {
-  const { peta } = await app.fetchArenaMap();
+  const { peta } = await surely(() => app.fetchArenaMap());
   const session = peta.unit.flatMap(({ sesi }) => sesi ?? []).find(({ id }) => id === gameId);
   if (!session) throw new Error('The game is over.');
   const [more] = business.hall.packages;
-  await app.addArenaSessionTime(session, more!.id, counter.owner);
+  await surely(() => app.addArenaSessionTime(session, more!.id, counter.owner));
   book.add('ordered', RENT_ITEM_ID, more!.harga);
 }
 

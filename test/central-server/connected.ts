@@ -2,6 +2,7 @@ import { runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import { ALAMAT_SERVER_BAWAAN } from '@/lib/web/alamat-server';
 import { linkDeviceToServerOutlet } from '@/services/device/outlet-rekey';
+import { refusalPace } from '@/sync/push/refusals';
 import { connectTablet, OUTLET_ID } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { reachCentralServer } from './reach';
@@ -15,6 +16,8 @@ export async function openConnectedTablet(): Promise<CentralServer> {
 
 /** The same for a business that has begun to sell. */
 export async function connectToServer(): Promise<CentralServer> {
+  // The runs of a test stand for one a minute.
+  refusalPace.ms = 0;
   await linkDeviceToServerOutlet({
     serverUrl: ALAMAT_SERVER_BAWAAN,
     outletServerId: OUTLET_ID,

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { execute, query } from '@/db/database';
 import { saveOrder } from '@/services/order/pay/save-paid';
 import { sinkronSedangBerjalan, syncNow } from '@/sync/sync.service';
@@ -7,7 +7,7 @@ import type { CentralServer, Reply } from '#test/central-server/server';
 import type { Verdict } from '#test/central-server/sync/push';
 import type { Row } from '#test/central-server/sync/records';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
-import { listFailedPushOrders, listFailedPushRows } from './refusals';
+import { listFailedPushOrders, listFailedPushRows, refusalPace } from './refusals';
 
 const PUSH = '/api/v1/mobile/sync/push';
 let server: CentralServer;
@@ -99,6 +99,21 @@ test('a refusal without a reason counts like any other, and holds up nothing els
     { push_gagal: 3, push_alasan: '' },
   ]);
   expect(await query('SELECT id FROM shifts WHERE is_dirty = 1')).toEqual([]);
+});
+
+test('of many refusals within a minute, one counts', async () => {
+  refusalPace.ms = 50_000;
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  const refusal = { status: 'rejected', error: 'Sedang sibuk.' } as const;
+  server.business.sync.overrule = (table) => (/orders|customers/.test(table) ? refusal : undefined);
+  await addCustomer();
+  const counts = () => query('SELECT push_gagal AS nota, gagal AS pelanggan FROM orders JOIN tolakan_baris');
+  for (let run = 0; run < 4; run += 1) await syncNow(true);
+  expect(await counts()).toEqual([{ nota: 1, pelanggan: 1 }]);
+  vi.setSystemTime(Date.now() + 60_000);
+  await syncNow(true);
+  expect(await counts()).toEqual([{ nota: 2, pelanggan: 2 }]);
 });
 
 test("a server's copy that can't be stored here is listed, and holds up nothing else", async () => {

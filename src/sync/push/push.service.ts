@@ -14,6 +14,7 @@ import { firstSentAt } from './proposals';
 import { GalatServerGagal, PatientSender } from './patient-sender';
 import { PushPlace } from './push-place';
 import { collectPushRecords } from './records';
+import { noteCountedRefusals, paceRefusals } from './refusals';
 import { applyPushResults, type PushAnswer, type PushResultItem } from './results';
 import { batchPushRecords, type PushRecord } from './units';
 
@@ -57,11 +58,13 @@ export async function pushChanges(outletId: string, onProgress?: SyncProgress): 
   }
   if (masihDiJalan(PUSH_LANE)) return { ...outcome, success: false, error: PESAN_MASIH_DI_JALAN };
   const unsent = await countUnsentOrders(outletId);
+  paceRefusals();
   let sent = 0;
   const note = async (batch: readonly PushRecord[], answer: PushAnswer) => {
     const { accepted, refused } = await applyPushResults(batch, answer);
     outcome.recordsPushed += accepted;
     outcome.conflictCount += refused;
+    if (refused > 0) noteCountedRefusals();
     sent += batch.filter(({ table }) => table === 'orders').length;
     // Cashiers go on selling meanwhile: there may be more in the end than at the start.
     const all = Math.max(sent, unsent);

@@ -4,10 +4,26 @@ import { insertQuietly } from '@/db/statements';
 import { textOf } from '@/lib/parse-object';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { isWithin } from '@/sync/pull/held-rows';
 import { loadPulledColumns } from '@/sync/pulled-columns';
 import { keyColumnOf } from '@/sync/synced-tables';
 
 const LONGEST_REASON = 300;
+
+/** A little less than from one run to the next. Some runs follow each other within a second. */
+export const refusalPace = { ms: 50_000 };
+let countedAt = 0;
+let step = 1;
+
+/** Before each sending: a reason that passes may last a minute, and mustn't use up all tries of a row by then. */
+export function paceRefusals(now = Date.now()): void {
+  step = isWithin(now, countedAt, refusalPace.ms) ? 0 : 1;
+}
+
+/** After a sending that the server has refused something of. */
+export function noteCountedRefusals(now = Date.now()): void {
+  if (step === 1) countedAt = now;
+}
 
 export interface FailedOrder {
   id: string;
@@ -37,12 +53,12 @@ export function recordRowRejection(
   atOnce = false,
   { order_id, receivable_id }: Record<string, unknown> = {},
 ): BatchStatement {
-  const first = atOnce ? BATAS_TOLAK : 1;
+  const first = atOnce ? BATAS_TOLAK : step;
   return {
     statement: `INSERT INTO tolakan_baris (tabel, baris_id, gagal, alasan, terakhir)
       SELECT ?, ?, ?, ?, ? WHERE ${atOnce} OR NOT EXISTS (SELECT 1 FROM orders
         WHERE is_dirty = 1 AND id IN (?, (SELECT order_id FROM receivables WHERE id = ?)))
-      ON CONFLICT (tabel, baris_id) DO UPDATE SET gagal = MAX(gagal + 1, excluded.gagal),
+      ON CONFLICT (tabel, baris_id) DO UPDATE SET gagal = MAX(gagal + ${step}, excluded.gagal),
         alasan = excluded.alasan, terakhir = excluded.terakhir`,
     values: [
       table,
@@ -64,7 +80,7 @@ export function forgetRejectionStatement(table: string, rowId: string): BatchSta
 /** One update, so that the order's version rises by one: the owner's decisions rely on it. */
 export function orderRejectionStatement(orderId: string, reason: string, atOnce: boolean): BatchStatement {
   return {
-    statement: `UPDATE orders SET push_gagal = MAX(COALESCE(push_gagal, 0) + 1, ?), push_alasan = ?
+    statement: `UPDATE orders SET push_gagal = MAX(COALESCE(push_gagal, 0) + ${step}, ?), push_alasan = ?
       WHERE id = ?`,
     values: [atOnce ? BATAS_TOLAK : 0, reason.slice(0, LONGEST_REASON), orderId],
   };

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { OUTLET_ID } from '#test/accounts';
 import { openCarWash } from '#test/central-server/arena/car-wash';
 import { openConnectedTablet } from '#test/central-server/connected';
 import type { CentralServer, Trouble } from '#test/central-server/server';
 import { guestBillOf } from '#test/central-server/sync/guest-bills';
 import { newBill } from '#test/central-server/sync/new-bill';
+import { leaveSyncIdle } from '#test/sync-engine';
 import { FakePrinter, plugInPrinters } from '#test/printer/fake-bluetooth';
 import { readCode } from '#test/printer/read-code';
 import { getFirst } from '@/db/database';
@@ -20,7 +21,8 @@ import {
 import { recordedBeforeText } from '@/lib/arena/vehicle-entry';
 import { savePrinterConfig } from '@/printing/printer-configs';
 import { satukanTagihan } from '@/services/bills/bill-orders';
-import { syncNow } from '@/sync/sync.service';
+import { awaitCentralBill } from '@/services/bills/central-bill';
+import { startSyncEngine, syncNow } from '@/sync/sync.service';
 import {
   carWashAction,
   fetchCarWashBoard,
@@ -52,6 +54,8 @@ beforeEach(async () => {
   server = await openConnectedTablet();
   openCarWash(server.business);
 });
+
+afterEach(leaveSyncIdle);
 
 const plates = () => server.business.carWash.vehicles.map(({ plat }) => plat);
 
@@ -93,6 +97,27 @@ test('who has paid for the wash beforehand still pays for the coffee that came a
   await syncNow(true);
   // The counter opens the vehicle's bill, and finds what is left of it.
   expect(await satukanTagihan(unit.order_id, 'ibu')).toBe(coffee.id);
+});
+
+test("what a washed vehicle's owner has just ordered is fetched before the bill is opened", async () => {
+  const { unit } = await registerVehicle(FORM, OWNER, new IdempotencyKeys());
+  await syncNow(true);
+  startSyncEngine();
+  const { records } = server.business.sync;
+  const { tagihan_tamu_id } = records.find('orders', unit.order_id)!.data;
+  newBill(server.business, { id: 'kopi', outlet_id: OUTLET_ID, tagihan_tamu_id });
+  records.store('order_items', {
+    id: 'baris-kopi',
+    order_id: 'kopi',
+    name: 'Kopi',
+    quantity: 1,
+    unit_price: 9000,
+    subtotal: 9000,
+  });
+  const [{ kafe_menu } = unit] = await fetchCarWashBoard(OWNER);
+  expect(kafe_menu).toBe(1);
+  expect(await awaitCentralBill(unit.order_id, () => undefined, kafe_menu)).toBe(true);
+  expect(await getFirst("SELECT name FROM order_items WHERE order_id = 'kopi'")).toEqual({ name: 'Kopi' });
 });
 
 test.each<[string, Trouble, string]>([

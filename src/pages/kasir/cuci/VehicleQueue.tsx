@@ -22,6 +22,7 @@ import {
 } from '@/lib/arena/car-wash';
 import { messageOf } from '@/lib/message-of';
 import { onSyncFinished } from '@/lib/sync-request';
+import { useOrdersFromServer } from '@/components/use-orders-from-server';
 import { useOpenCentralBill } from '@/pages/kasir/open-bill/use-open-central-bill';
 import { useCarWashActor } from '@/stores/car-wash-actor';
 import { noticeNow, useVehicleSteps } from './use-vehicle-steps';
@@ -45,6 +46,8 @@ export function VehicleQueue({
   /** As customers know it. */
   business: string;
 }) {
+  // What is ordered by phone meanwhile is billed with the wash.
+  useOrdersFromServer();
   const actor = useCarWashActor();
   const board = useQuery(carWashBoardQuery(actor));
   const { refetch } = board;

@@ -54,7 +54,7 @@ export function useVehicleSteps(actor: CarWashActor | null, openBill: OpenCentra
 
   const bill = async (taken: Taken) => {
     tell(taken, 'Membuka nota di kasir…');
-    const refusal = await openBill(taken.vehicle.order_id);
+    const refusal = await openBill(taken.vehicle.order_id, taken.vehicle.kafe_menu);
     if (refusal) throw new Error(refusal);
     setNotice(null);
   };

@@ -18,11 +18,11 @@ export function useOpenCentralBill(message: string): { openBill: OpenCentralBill
     setFetching(false);
   };
   const openBill = useCallback(
-    async (orderId: string) => {
+    async (orderId: string, dishes?: number) => {
       wanted.current = orderId;
       try {
         const { awaitCentralBill } = await import('@/services/bills/central-bill');
-        const isHere = await awaitCentralBill(orderId, () => setFetching(true));
+        const isHere = await awaitCentralBill(orderId, () => setFetching(true), dishes);
         if (wanted.current !== orderId) return null;
         setFetching(false);
         if (!isHere) return message;

@@ -8,6 +8,8 @@ export class GalatServerGagal extends Error {
 
 /** So often the whole batch comes again: most servers recover. */
 const PATIENCE = 2;
+/** So often a single one comes before it is given up: money that waits for somebody may wait for days. */
+const LAST_TRIES = 4;
 /** With so many failures on end, it is the server's own trouble. */
 const MOST_SUSPECTS = 10;
 
@@ -65,12 +67,17 @@ export class PatientSender {
   async #deliver(records: readonly PushRecord[]): Promise<void> {
     await this.note(records, await this.ask(records));
     for (const suspect of this.#suspects.splice(0)) {
-      // The server is well now. Whoever makes it fail once more is the cause.
-      const answer = await this.ask(suspect.records).catch((error: unknown) => {
-        if (!(error instanceof GalatServerGagal)) throw error;
-        return refusalOf(suspect.records, error.message);
-      });
-      await this.note(suspect.records, answer);
+      await this.note(suspect.records, await this.#judge(suspect.records, LAST_TRIES));
+    }
+  }
+
+  /** The server is well now. What makes it fail time and again is the cause. */
+  async #judge(records: readonly PushRecord[], tries: number): Promise<PushAnswer> {
+    try {
+      return await this.ask(records);
+    } catch (error) {
+      if (!(error instanceof GalatServerGagal)) throw error;
+      return tries > 1 ? this.#judge(records, tries - 1) : refusalOf(records, error.message);
     }
   }
 }

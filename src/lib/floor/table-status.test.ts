@@ -9,8 +9,10 @@ import {
 import { isPastArrivalGrace, reservationCountdown } from './reservation-times';
 import {
   bookedTableQuestion,
+  bookedTableText,
   floorTableStatusOf,
   seatedGuestWarning,
+  tableStateTexts,
   type FloorTableStatus,
   type PlanTable,
 } from './table-status';
@@ -150,4 +152,20 @@ test.each([
   const now = new Date('2026-12-23T19:00:00').getTime() + minutes * 60_000;
   expect(reservationCountdown(booked, now)).toEqual({ level, label });
   expect(isPastArrivalGrace(booked, now)).toBe(level === 'late');
+});
+
+test.each<[FloorTableStatus, string]>([
+  [{ kode: 'kosong', label: '' }, 'Kosong'],
+  [{ kode: 'nanti', label: '', pita: '22.36' }, 'Kosong, reservasi 22.36'],
+  [{ kode: 'telat', label: 'Telat 16m' }, 'Telat 16m'],
+  [{ kode: 'menunggu_dp', label: 'DP 20.15' }, 'Menunggu DP, DP 20.15'],
+])('the state %o is told as "%s"', (status, text) => {
+  expect(tableStateTexts(status).join(', ')).toBe(text);
+});
+
+test.each([
+  ['22:36', 'Sari (4 orang) datang pukul 22.36. Tamu lain harus selesai pukul 22.21.'],
+  ['17:45', 'Sari (4 orang) ditunggu sejak pukul 17.45.'],
+])('whoever wants a table booked for %s is told who comes', (time, text) => {
+  expect(bookedTableText(next(time), { lamaMakanMenit: 120, jedaMenit: 15 }, NOW)).toBe(text);
 });

@@ -67,6 +67,18 @@ export const FLOOR_STATUS_LABELS = {
   menunggu_dp: 'Menunggu DP',
 } as const satisfies Record<FloorStatusCode, string>;
 
+/** What a table's state is called where its hour stands beside it. */
+export function tableStateWord(code: FloorStatusCode): string {
+  return FLOOR_STATUS_LABELS[code === 'nanti' ? 'kosong' : code];
+}
+
+/** The state in words, for whoever doesn't see the colour: "Terisi" and "45m", or "Telat 20m". */
+export function tableStateTexts({ kode, label, pita }: FloorTableStatus): string[] {
+  const word = tableStateWord(kode);
+  const detail = pita ? `reservasi ${pita}` : label;
+  return detail.startsWith(word) ? [detail] : [word, detail].filter(Boolean);
+}
+
 /** `nanti` looks like `kosong`. */
 export const FLOOR_LEGEND_ORDER = [
   'kosong',
@@ -178,6 +190,21 @@ export function bookedTableQuestion(
   if (!next) return null;
   const [arrival, end] = [0, -jedaMenit].map((minutes) => clockAfterMinutes(next.arrival_time, minutes));
   return `Meja ${table_number} dipesan ${next.customer_name} jam ${arrival}. Tamu ini harus selesai jam ${end}.\n\nOK: Tetap dudukkan. Batal: Pilih meja lain.`;
+}
+
+/** Who comes to a booked table and when, for whoever wants to give it to others. */
+export function bookedTableText(
+  { reservasi_berikut: next }: PlanTable,
+  { jedaMenit }: MealTimes,
+  now: number,
+): string | null {
+  if (!next) return null;
+  const party = next.party_size ? ` (${next.party_size} orang)` : '';
+  const guests = `${next.customer_name}${party}`;
+  const arrival = formatClockText(next.arrival_time);
+  if ((minutesUntilClock(next.arrival_time, now) ?? 0) < 0) return `${guests} ditunggu sejak pukul ${arrival}.`;
+  const end = clockAfterMinutes(next.arrival_time, -jedaMenit);
+  return `${guests} datang pukul ${arrival}. Tamu lain harus selesai pukul ${end || arrival}.`;
 }
 
 /** "45m", "1j 5m"; empty without a time. */

@@ -39,12 +39,6 @@ const ORDER_ACTION_LABELS: Readonly<Record<string, string>> = {
   receivable_payment: 'Pembayaran bon',
 };
 
-export const TABLE_STATUS_LABELS: Readonly<Record<string, string>> = {
-  available: 'Kosong',
-  occupied: 'Terisi',
-  reserved: 'Reservasi',
-};
-
 export function orderTypeLabel(type: string): string {
   return ORDER_TYPE_LABELS[type as OrderType] ?? type;
 }

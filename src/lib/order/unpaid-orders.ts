@@ -1,5 +1,5 @@
 import type { OrderType } from '@/lib/order/order-values';
-import type { BillKind } from './open-bill';
+import type { BillKind, OpenBillCard } from './open-bill';
 import { parseObject } from '@/lib/parse-object';
 import { parseStoredTime } from '@/lib/time';
 
@@ -40,6 +40,11 @@ export interface InheritedOrder {
 }
 
 export const UNPAID_ORDER_OLD_MS = 2 * 60 * 60_000;
+
+/** What is not made yet is still to come only where it isn't charged already. */
+export function dueOfBill({ total, totalSemua, belumDibuat, hanyaDibuat }: OpenBillCard): BillDue {
+  return { total, total_semua: totalSemua, belum: hanyaDibuat ? belumDibuat : 0 };
+}
 
 export function sumOfBills(bills: readonly BillDue[]): Required<BillDue> & { total: number } {
   const sum = (amount: (bill: BillDue) => number | null | undefined) =>

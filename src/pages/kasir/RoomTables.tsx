@@ -1,20 +1,22 @@
 import { QueryView, type Reading } from '@/components/QueryView';
-import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
+import { tableStateTexts, type FloorTableStatus } from '@/lib/floor/table-status';
+import type { FloorRoom, FloorTable } from '@/services/floor/rooms';
 import { PlaceButton } from './PlaceButton';
-import type { ChoosableTable, RoomWithTables } from '@/services/floor/tables.service';
 
-/** The outlet's tables by room, each with what it is doing now. */
+/** The outlet's tables by room, each with what the plan shows of it. */
 export function RoomTables({
   rooms,
+  statusOf,
   chosenId,
   isHere = () => false,
   onChoose,
 }: {
-  rooms: Reading<readonly RoomWithTables[] | undefined>;
+  rooms: Reading<readonly FloorRoom[] | undefined>;
+  statusOf: (table: FloorTable) => FloorTableStatus;
   chosenId: string | null;
   /** The guests sit there already. */
-  isHere?: (table: ChoosableTable) => boolean;
-  onChoose: (table: ChoosableTable) => void;
+  isHere?: (table: FloorTable) => boolean;
+  onChoose: (table: FloorTable) => void;
 }) {
   return (
     <QueryView query={rooms} rows={3}>
@@ -24,20 +26,24 @@ export function RoomTables({
             <h3 className="pb-2 font-tebal">{room.name}</h3>
             {room.meja.length === 0 && <p className="text-label text-tinta-2">Belum ada meja.</p>}
             <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4">
-              {room.meja.map((table) => (
-                <PlaceButton
-                  key={table.id}
-                  name={table.table_number}
-                  detail={
-                    isHere(table)
-                      ? 'Meja sekarang'
-                      : `${table.capacity} kursi · ${TABLE_STATUS_LABELS[table.status]}`
-                  }
-                  look={isHere(table) ? 'here' : table.status}
-                  isChosen={table.id === chosenId}
-                  onChoose={() => onChoose(table)}
-                />
-              ))}
+              {room.meja.map((table) => {
+                const status = statusOf(table);
+                const [state, ...details] = tableStateTexts(status);
+                return (
+                  <PlaceButton
+                    key={table.id}
+                    name={table.table_number}
+                    detail={
+                      isHere(table)
+                        ? 'Meja sekarang'
+                        : [`${table.capacity} kursi · ${state}`, ...details].join('\n')
+                    }
+                    look={isHere(table) ? 'here' : status.kode}
+                    isChosen={table.id === chosenId}
+                    onChoose={() => onChoose(table)}
+                  />
+                );
+              })}
             </div>
           </section>
         ))

@@ -15,6 +15,7 @@ import {
   renameRoom,
   updateTable,
 } from './room-editor';
+import { listAvailableTables } from './rooms';
 import { daftarMejaPilihan } from './tables.service';
 
 let counter: Counter;
@@ -34,7 +35,7 @@ const generate = (prefix: string, count: number) =>
 
 test('an outlet gets its tables in one step, or none where a number is taken', async () => {
   await generate('T', 10);
-  expect((await numbers()).slice(0, 3)).toEqual(['T1', 'T10', 'T2']);
+  expect((await numbers()).slice(0, 3)).toEqual(['T1', 'T2', 'T3']);
   await expect(generate('T', 12)).rejects.toThrow('sudah ada: T1, T2,');
   expect(await numbers()).toHaveLength(10);
 });
@@ -61,6 +62,14 @@ test('a table keeps a number and a seat whatever is typed', async () => {
   await updateTable(table, { table_number: ' ', capacity: -3 }, counter.owner);
   const [room] = await daftarMejaPilihan(counter.outlet.id);
   expect(room!.meja).toMatchObject([{ table_number: 'A1', capacity: 1 }]);
+});
+
+test('tables stand in the order in which people count', async () => {
+  for (const number of ['T10', '2', 'T2', '10', '1']) await createTable(roomId, number, 2, counter.owner);
+  const inOrder = ['1', '2', '10', 'T2', 'T10'];
+  const [room] = await daftarMejaPilihan(counter.outlet.id);
+  expect(room!.meja.map((table) => table.table_number)).toEqual(inOrder);
+  expect((await listAvailableTables(counter.outlet.id)).map((table) => table.table_number)).toEqual(inOrder);
 });
 
 test('a connected tablet leaves its tables to the dashboard', async () => {

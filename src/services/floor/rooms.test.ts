@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { query, run, runBatch } from '@/db/database';
 import { insertRow } from '@/db/statements';
 import { nowIso, todayWib } from '@/lib/time';
+import { satukanTagihan } from '@/services/bills/bill-orders';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
@@ -24,27 +25,30 @@ test('the floor knows of every table who sits there, what they owe, and who come
   await reserve('batal', todayWib(), '09:00', 'cancelled');
 
   // The outlet charges only what the kitchen has made.
-  expect((await tableOf(tables[0]!)).tagihan.total).toBe(0);
-  await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
-  const totals = await query<{ total: number }>('SELECT total FROM orders');
+  expect(await tableOf(tables[0]!)).toMatchObject({ tagihan: [{ total: 0 }, { total: 0 }] });
+  // Two bills that are rounded apart cost more than one.
+  await run("UPDATE outlets SET tagih_hanya_dibuat = 0, rounding_mode = 'up', rounding_to = 50000");
   expect(await tableOf(tables[0]!)).toMatchObject({
     status: 'occupied',
     open_order: { id: last },
-    jumlah_bill: 2,
-    tagihan: { total: totals.reduce((sum, { total }) => sum + total, 0) },
+    tagihan: [{ orderIds: [last] }, { orderIds: [first] }],
     reservasi_berikut: null,
   });
   expect(await tableOf(tables[1]!)).toMatchObject({
     status: 'occupied',
     open_order: null,
-    jumlah_bill: 0,
+    tagihan: [],
     reservasi_duduk: { id: 'duduk' },
     reservasi_berikut: { id: 'nanti' },
   });
 
   // Orders that share a guest's bill are paid in one go.
   await run("UPDATE orders SET tagihan_tamu_id = 'tamu' WHERE id IN (?, ?)", [first, last]);
-  expect((await tableOf(tables[0]!)).jumlah_bill).toBe(1);
+  const [bill, ...others] = (await tableOf(tables[0]!)).tagihan;
+  expect(others).toEqual([]);
+  await satukanTagihan(first, counter.owner);
+  const paid = await query<{ total: number }>("SELECT total FROM orders WHERE status = 'open'");
+  expect(paid).toEqual([{ total: bill!.total }]);
 });
 
 test('a table is taken from when its guests sit down until their bill is paid, wherever that is opened', async () => {

@@ -1,14 +1,14 @@
 import { queryOptions } from '@tanstack/react-query';
-import { query } from '@/db/database';
-import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { bacaSerentak, query } from '@/db/database';
+import { IS_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import type { PlanTable } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
-import { kunciBill } from '@/lib/order/open-bill';
-import { sumOfBills, type BillDue } from '@/lib/order/unpaid-orders';
+import type { OpenBillCard } from '@/lib/order/open-bill';
 import { todayWib } from '@/lib/time';
 import { SITS_WITHOUT_BILL_SQL } from '@/services/order/ground/deposit';
-import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/bill/made-portions';
+import { readOpenBills } from '@/services/bills/open-bills';
+import type { OrderRow } from '@/services/order/ground/order-row';
 import {
   daftarMejaPilihan,
   RESERVED_TABLES_SQL,
@@ -27,10 +27,9 @@ export interface FloorTable extends ChoosableTable, PlanTable {
   /** Of today: whose guests are still to come. */
   reservasi_berikut: Reservation | null;
   reservasi_menunggu: Reservation[];
-  open_order: UnpaidOrderRow | null;
-  jumlah_bill: number;
-  /** What all its bills come to. */
-  tagihan: Required<BillDue> & { total: number };
+  open_order: OrderRow | null;
+  /** Each with all that its guests pay in one go, that of `open_order` first. */
+  tagihan: OpenBillCard[];
 }
 
 export interface FloorRoom extends RoomWithTables {
@@ -53,9 +52,15 @@ export const availableTablesQuery = (outletId: string) =>
 
 /** The outlet's rooms with all that happens at their tables now. */
 export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]> {
-  const [rooms, orders, reservations, ornaments] = await Promise.all([
+  const [rooms, { orders, bills }, reservations, ornaments] = await Promise.all([
     daftarMejaPilihan(outletId),
-    listOpenOrders(outletId),
+    bacaSerentak(async (read) => ({
+      orders: await read<OrderRow>(
+        `SELECT o.* FROM orders AS o WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL}`,
+        [outletId],
+      ),
+      bills: await readOpenBills(read, outletId, true),
+    })),
     query<Reservation & { tanpa_bill: number }>(
       `SELECT pesan.*, ${SITS_WITHOUT_BILL_SQL} AS tanpa_bill FROM ${RESERVED_TABLES_SQL}
        AND pesan.status IN ('confirmed', 'seated') ORDER BY pesan.arrival_time, pesan.id`,
@@ -63,6 +68,7 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
     ),
     query<Tables['denah_ornamen']>('SELECT * FROM denah_ornamen ORDER BY urutan, id'),
   ]);
+  const billOf = new Map(bills.flatMap((bill) => bill.orderIds.map((id) => [id, bill] as const)));
   const ordersAt = groupBy(orders, (order) => order.table_id);
   const reservationsAt = groupBy(reservations, (reservation) => reservation.table_id);
   const ornamentsOf = groupBy(ornaments, (ornament) => ornament.room_id);
@@ -75,6 +81,7 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
       const isBilled = (guests: Reservation) =>
         unpaid.some((order) => order.reservation_id === guests.id || order.id === guests.order_id);
       const waiting = reserved.filter((guests) => guests.status === 'confirmed' && !isBilled(guests));
+      const shown = unpaid.find(({ id }) => id === table.current_order_id) ?? null;
       const free = table.disisihkan ? 'reserved' : 'available';
       return {
         ...table,
@@ -83,9 +90,8 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
         reservasi_duduk: reserved.find((guests) => guests.tanpa_bill === 1 || isBilled(guests)) ?? null,
         reservasi_berikut: waiting[0] ?? null,
         reservasi_menunggu: waiting,
-        open_order: unpaid.find(({ id }) => id === table.current_order_id) ?? null,
-        jumlah_bill: new Set(unpaid.map(kunciBill)).size,
-        tagihan: sumOfBills(unpaid),
+        open_order: shown,
+        tagihan: [...new Set([...(shown ? [shown] : []), ...unpaid].map(({ id }) => billOf.get(id)!))],
       };
     }),
     ornamen: ornamentsOf.get(room.id) ?? [],
@@ -93,16 +99,12 @@ export async function listRoomsWithTables(outletId: string): Promise<FloorRoom[]
 }
 
 /** The tables that can be reserved, with the names of their rooms. */
-export function listAvailableTables(
+export async function listAvailableTables(
   outletId: string,
-): Promise<(Tables['dining_tables'] & { room_name: string })[]> {
-  return query(
-    `SELECT meja.*, ruang.name AS room_name FROM dining_tables AS meja
-     JOIN dining_rooms AS ruang ON ruang.id = meja.room_id AND ruang.is_active = 1 AND ruang.outlet_id = ?
-     WHERE meja.is_active = 1 AND meja.status <> 'reserved'
-       AND NOT EXISTS (SELECT 1 FROM orders WHERE table_id = meja.id AND orders.${UNPAID_STATUS_SQL})
-       AND NOT EXISTS (SELECT 1 FROM ${RESERVED_TABLES_SQL} AND pesan.table_id = meja.id AND ${SITS_WITHOUT_BILL_SQL})
-     ORDER BY ruang.sort_order, meja.table_number`,
-    [outletId, outletId, todayWib()],
+): Promise<(ChoosableTable & { room_name: string })[]> {
+  return (await daftarMejaPilihan(outletId)).flatMap(({ name, meja }) =>
+    meja
+      .filter(({ status, disisihkan }) => status !== 'occupied' && !disisihkan)
+      .map((table) => ({ ...table, room_name: name })),
   );
 }

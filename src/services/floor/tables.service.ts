@@ -5,6 +5,7 @@ import { IS_BILL_SQL, UNPAID_STATUS_SQL } from '@/db/order-status';
 import type { Tables } from '@/db/rows';
 import { updateQuietly } from '@/db/statements';
 import { committed } from '@/lib/committed';
+import { byTableNumber } from '@/lib/floor/table-order';
 import type { TableStatus } from '@/lib/floor/table-status';
 import { groupBy } from '@/lib/group-by';
 import { todayWib } from '@/lib/time';
@@ -86,11 +87,11 @@ export async function daftarMejaPilihan(outletId: string): Promise<RoomWithTable
        LEFT JOIN orders AS bill ON bill.id = (SELECT o.id FROM orders AS o WHERE o.table_id = meja.id
          AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL}
          ORDER BY o.id IS meja.current_order_id DESC, o.created_at, o.id LIMIT 1)
-       WHERE meja.is_active = 1 ORDER BY meja.table_number`,
+       WHERE meja.is_active = 1`,
       [outletId, today, outletId, today],
     ),
   ]);
-  const byRoom = groupBy(tables, (table) => table.room_id);
+  const byRoom = groupBy(tables.toSorted(byTableNumber), (table) => table.room_id);
   return rooms.map((room) => ({ ...room, meja: byRoom.get(room.id) ?? [] }));
 }
 

@@ -1,13 +1,17 @@
 import { useQuery } from '@tanstack/react-query';
 import { Play } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { ModalDialog } from '@/components/ui/ModalDialog';
 import { showToast } from '@/components/ui/Toast';
+import { useBusinessDate } from '@/components/use-business-date';
 import { useIsOpen } from '@/components/use-is-open';
 import { useTask } from '@/components/use-task';
-import { choosableTablesQuery, type ChoosableTable } from '@/services/floor/tables.service';
+import { bookedTableText, type MealTimes } from '@/lib/floor/table-status';
+import { useFloorStatus } from '@/pages/kasir/floor/use-floor-status';
+import { useTableActions } from '@/pages/kasir/floor/use-table-actions';
+import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
 import { RoomTables } from '@/pages/kasir/RoomTables';
 import { useCartStore } from '@/stores/cart.store';
 import { useNewSale } from './use-new-sale';
@@ -23,8 +27,21 @@ export function TablePickerDialog({
   onCancel: () => void;
   onSelect: (tableId: string) => void;
 }) {
-  const rooms = useQuery(choosableTablesQuery(outletId));
-  const [taken, setTaken] = useState<ChoosableTable | null>(null);
+  const rooms = useQuery(floorPlanQuery(outletId, useBusinessDate()));
+  const { now, mealTimes, statusOf } = useFloorStatus();
+  const [taken, setTaken] = useState<FloorTable | null>(null);
+  if (taken && !taken.current_order_id && (taken.reservasi_duduk ?? taken.reservasi_berikut)) {
+    return (
+      <BookedTable
+        table={taken}
+        text={bookedTableText(taken, mealTimes, now)}
+        mealTimes={mealTimes}
+        onBack={() => setTaken(null)}
+        onSelect={() => onSelect(taken.id)}
+        onSeated={onCancel}
+      />
+    );
+  }
   if (taken) {
     // In place of the sheet, which would cover the question.
     return (
@@ -40,10 +57,69 @@ export function TablePickerDialog({
     <BottomSheet title="Pilih Meja" subtitle="Mode Dine In" onClose={onCancel}>
       <RoomTables
         rooms={rooms}
+        statusOf={statusOf}
         chosenId={chosenId}
-        onChoose={(table) => (table.status === 'available' ? onSelect(table.id) : setTaken(table))}
+        onChoose={(table) =>
+          table.status === 'available' && !table.reservasi_berikut ? onSelect(table.id) : setTaken(table)
+        }
       />
     </BottomSheet>
+  );
+}
+
+/** Who has booked the table and isn't served yet: they may have come, or others sit there until then. */
+function BookedTable({
+  table,
+  text,
+  mealTimes,
+  onBack,
+  onSelect,
+  onSeated,
+}: {
+  table: FloorTable;
+  text: string | null;
+  mealTimes: MealTimes;
+  onBack: () => void;
+  onSelect: () => void;
+  onSeated: () => void;
+}) {
+  const [isLeaving, setLeaving] = useState(false);
+  const actions = useTableActions(mealTimes, () => setLeaving(true));
+  const isDone = isLeaving && !actions.isBusy;
+  // Its questions stand here until the last is answered.
+  useEffect(() => {
+    if (isDone) onSeated();
+  }, [isDone, onSeated]);
+  const isBill = useCartStore((cart) => cart.isResumed);
+  const { reservasi_duduk: seated, reservasi_berikut: next } = table;
+  if (isLeaving) return actions.question;
+  return (
+    <>
+      <ModalDialog
+        stacked
+        title={`Meja ${table.table_number} ${seated ? 'terisi' : 'dipesan'}`}
+        message={seated ? `${seated.customer_name} sudah duduk di sini, belum memesan.` : text}
+        busy={actions.isBusy}
+        onClose={onBack}
+        footer={
+          <>
+            <Button
+              kind="aksi"
+              busy={actions.isBusy && 'Memproses…'}
+              onClick={() =>
+                seated ? actions.orderForReservation(table, seated) : actions.seatReservation(table, next!)
+              }
+            >
+              {seated ? `Buat Pesanan ${seated.customer_name}` : 'Seat · Tamu sudah datang'}
+            </Button>
+            <Button disabled={actions.isBusy} onClick={onSelect}>
+              {isBill ? 'Pindahkan bill ini ke sini' : 'Pesanan tamu lain di meja ini'}
+            </Button>
+          </>
+        }
+      />
+      {actions.question}
+    </>
   );
 }
 
@@ -53,7 +129,7 @@ function TakenTable({
   onSelect,
   onResumed,
 }: {
-  table: ChoosableTable;
+  table: FloorTable;
   onBack: () => void;
   onSelect: () => void;
   onResumed: () => void;
@@ -84,8 +160,12 @@ function TakenTable({
   if (newSale.question) return newSale.question;
   return (
     <ModalDialog
-      title={`Meja ${table.table_number} sedang dipakai`}
-      message="Meja ini punya order aktif. Resume order yang ada atau buat baru?"
+      title={`Meja ${table.table_number} ${orderId ? 'sedang dipakai' : 'dipesan'}`}
+      message={
+        orderId
+          ? 'Meja ini punya order aktif. Resume order yang ada atau buat baru?'
+          : 'Meja ini disisihkan untuk tamu reservasi.'
+      }
     >
       {orderId && (
         <Button

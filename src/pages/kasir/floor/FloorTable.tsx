@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { TABLE_STATE_STYLES, type FloorStatusCode } from '@/lib/floor/table-status';
+import { TABLE_STATE_STYLES, tableStateTexts, type FloorStatusCode } from '@/lib/floor/table-status';
 import type { Box } from './plan-items';
 import { readableSize, tableWords } from './plan-text';
 import { TableChairs } from './TableChairs';
@@ -27,12 +27,12 @@ export const FloorTable = memo(function FloorTable(table: FloorTableProps) {
   const { id, number, seats, isRound, kode, label, ribbon, x, y, width, height, scale, onTap } = table;
   const { garis: stroke, isi: fill, putus: isDashed } = TABLE_STATE_STYLES[kode];
   const outline = { fill, stroke, strokeWidth: 3, strokeDasharray: isDashed ? '7 5' : undefined };
-  const spoken = [`Meja ${number}`, label || `${seats} kursi`, ribbon && `reservasi ${ribbon}`];
+  const spoken = [`Meja ${number}`, ...tableStateTexts({ kode, label, pita: ribbon }), `${seats} kursi`];
   return (
     <g
       role="button"
       tabIndex={0}
-      aria-label={spoken.filter(Boolean).join(', ')}
+      aria-label={spoken.join(', ')}
       className="cursor-pointer"
       onClick={() => onTap(id)}
       onKeyDown={(event) => {

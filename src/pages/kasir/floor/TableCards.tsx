@@ -1,9 +1,8 @@
 import { Amount } from '@/components/ui/Amount';
 import { OneLine } from '@/components/ui/OneLine';
-import { TABLE_STATE_STYLES, type FloorTableStatus } from '@/lib/floor/table-status';
+import { TABLE_STATE_STYLES, tableStateWord, type FloorTableStatus } from '@/lib/floor/table-status';
 import { sequenceInNumber } from '@/lib/order/order-number';
-import { unmadeText } from '@/lib/order/unpaid-orders';
-import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
+import { dueOfBill, sumOfBills, unmadeText } from '@/lib/order/unpaid-orders';
 import type { FloorTable } from '@/services/floor/rooms';
 import { ReservationCountdownLabel } from './ReservationCountdownLabel';
 
@@ -20,7 +19,8 @@ export function TableCards({
   return (
     <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4 tegak:gap-3 lebar:grid-cols-5">
       {tables.map((table) => {
-        const { garis, isi, putus } = TABLE_STATE_STYLES[statusOf(table).kode];
+        const status = statusOf(table);
+        const { garis, isi, putus } = TABLE_STATE_STYLES[status.kode];
         return (
           <button
             key={table.id}
@@ -31,10 +31,10 @@ export function TableCards({
           >
             <span className="flex flex-wrap items-baseline justify-between gap-x-2" style={{ color: garis }}>
               <b className="text-layar font-tebal">{table.table_number}</b>
-              <span className="font-tebal">{TABLE_STATUS_LABELS[table.status]}</span>
+              <span className="font-tebal">{tableStateWord(status.kode)}</span>
             </span>
             <span className="text-tinta-2">{table.capacity} kursi</span>
-            <CardDetails table={table} />
+            <CardDetails table={table} status={status} />
           </button>
         );
       })}
@@ -42,22 +42,24 @@ export function TableCards({
   );
 }
 
-function CardDetails({ table }: { table: FloorTable }) {
-  const { open_order: order, jumlah_bill: bills, tagihan, reservasi_berikut, reservasi_duduk } = table;
+function CardDetails({ table, status }: { table: FloorTable; status: FloorTableStatus }) {
+  const { open_order: order, tagihan: bills, reservasi_berikut, reservasi_duduk } = table;
+  const due = sumOfBills(bills.map(dueOfBill));
   const guests = reservasi_duduk ?? reservasi_berikut;
   return (
     <span className="mt-auto flex min-w-0 flex-col pt-1">
       {order && (
         <>
           <span>
-            {bills > 1 ? `${bills} bill belum dibayar` : `Nota ${sequenceInNumber(order.local_order_number)}`}
+            {bills.length > 1 ? `${bills.length} bill belum dibayar` : `Nota ${sequenceInNumber(order.local_order_number)}`}
           </span>
           <OneLine className="self-start">
-            <Amount value={tagihan.total} size="baris" />
+            <Amount value={due.total} size="baris" />
           </OneLine>
-          <span className="text-tinta-2 empty:hidden">{unmadeText(tagihan)}</span>
+          <span className="text-tinta-2 empty:hidden">{unmadeText(due)}</span>
         </>
       )}
+      {status.kode === 'menunggu_dp' && <span className="font-tegas">{status.label}</span>}
       {guests && (
         <>
           <span className="truncate font-tegas">{guests.customer_name}</span>

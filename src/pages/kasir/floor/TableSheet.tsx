@@ -4,11 +4,11 @@ import { Amount } from '@/components/ui/Amount';
 import { BottomSheet } from '@/components/ui/BottomSheet';
 import { Button } from '@/components/ui/Button';
 import { isPastArrivalGrace } from '@/lib/floor/reservation-times';
-import type { FloorTableStatus } from '@/lib/floor/table-status';
+import { TABLE_STATE_STYLES, tableStateWord, type FloorTableStatus } from '@/lib/floor/table-status';
 import { formatClockText } from '@/lib/floor/clock';
 import { formatRupiah } from '@/lib/money/money';
-import { TABLE_STATUS_LABELS } from '@/lib/order/kasir';
-import { unmadeText } from '@/lib/order/unpaid-orders';
+import { billNumberLabel } from '@/lib/order/open-bill';
+import { dueOfBill, sumOfBills, unmadeText } from '@/lib/order/unpaid-orders';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
 import { useMayManageReservations } from '@/pages/kasir/reservations/use-may-manage-reservations';
 import type { FloorTable } from '@/services/floor/rooms';
@@ -16,8 +16,6 @@ import { useHasCancelRight, useHasPermission } from '@/stores/hak-akses';
 import { ReservationCountdownLabel } from './ReservationCountdownLabel';
 import { TableSign } from './TableSign';
 import type { useTableActions } from './use-table-actions';
-
-const STATUS_COLOURS = { available: 'text-baik', occupied: 'text-terisi', reserved: 'text-info' };
 
 type Actions = ReturnType<typeof useTableActions>;
 
@@ -34,7 +32,7 @@ interface TableSheetProps {
 
 /** What is going on at a table, and all that can be done about it. */
 export function TableSheet(props: TableSheetProps) {
-  const { table, actions, onClose } = props;
+  const { table, status, actions, onClose } = props;
   const { body, footer } = useContents(props);
   return (
     <BottomSheet
@@ -42,7 +40,7 @@ export function TableSheet(props: TableSheetProps) {
       subtitle={
         <>
           {table.room_name} · {table.capacity} kursi ·{' '}
-          <b className={STATUS_COLOURS[table.status]}>{TABLE_STATUS_LABELS[table.status]}</b>
+          <b style={{ color: TABLE_STATE_STYLES[status.kode].garis }}>{tableStateWord(status.kode)}</b>
         </>
       }
       onClose={onClose}
@@ -139,6 +137,8 @@ function OpenOrder({
   const mayCancel = useHasCancelRight();
   const maySettle = useHasPermission('can_settle_payment');
   const { isBusy } = actions;
+  const bills = table.tagihan;
+  const bill = bills[0]!;
   return (
     <div className="flex flex-col gap-3">
       <div className="flex items-center justify-between gap-4 py-2">
@@ -147,14 +147,14 @@ function OpenOrder({
           <p className="text-label text-tinta-2">
             {order.status === 'ready' ? 'Siap diantar' : 'Belum dibayar'}
           </p>
-          <Amount value={order.total} size="uang" />
-          <p className="text-label text-balance text-tinta-2 empty:hidden">{unmadeText(order)}</p>
-          <p className="text-label text-tinta-2">Nota #{order.local_order_number}</p>
+          <Amount value={bill.total} size="uang" />
+          <p className="text-label text-balance text-tinta-2 empty:hidden">{unmadeText(dueOfBill(bill))}</p>
+          <p className="text-label text-tinta-2">Nota {billNumberLabel(bill)}</p>
         </div>
       </div>
-      {table.jumlah_bill > 1 && (
+      {bills.length > 1 && (
         <p className="rounded-tombol bg-baki px-4 py-3 text-label">
-          Meja ini punya {table.jumlah_bill} bill belum dibayar, total {formatRupiah(table.tagihan.total)}.
+          Meja ini punya {bills.length} bill belum dibayar, total {formatRupiah(sumOfBills(bills.map(dueOfBill)).total)}.
           Bill lainnya ada di Open Bill.
         </p>
       )}

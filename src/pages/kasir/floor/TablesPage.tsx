@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect, useMemo, useState, type ReactNode } from 'react';
+import { useMemo, useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { KitchenPrintAlerts } from '@/components/KitchenPrintAlerts';
 import { QueryView } from '@/components/QueryView';
@@ -8,17 +8,13 @@ import { Screen } from '@/components/ui/Screen';
 import { EmptyState } from '@/components/ui/StateMessage';
 import { TabBar } from '@/components/ui/TabBar';
 import { useBusinessDate } from '@/components/use-business-date';
-import { useNowTicker } from '@/components/use-now-ticker';
 import { useViewport } from '@/components/use-viewport';
-import { pendingHoldsByTable } from '@/lib/floor/online-deposit';
 import { roomHasLayout } from '@/lib/floor/placement';
-import { floorTableStatusOf, seatedGuestWarnings } from '@/lib/floor/table-status';
+import { seatedGuestWarnings } from '@/lib/floor/table-status';
 import { pathOf } from '@/lib/shell/screens';
-import { floorPlanQuery, type FloorRoom, type FloorTable } from '@/services/floor/rooms';
+import { floorPlanQuery, type FloorRoom } from '@/services/floor/rooms';
 import { useAppStore } from '@/stores/app.store';
 import { useMenuModel } from '@/stores/menu-model';
-import { muatSetelanTersimpan } from '@/stores/online-deposits';
-import { useReservasiOnlineStore } from '@/stores/online-deposits.store';
 import { DepositHoldList } from './DepositHoldList';
 import { FloorLegend } from './FloorLegend';
 import { FloorPlanCanvas } from './FloorPlanCanvas';
@@ -26,6 +22,7 @@ import { GuestsToMove } from './GuestsToMove';
 import { drawnPlan } from './plan-items';
 import { TableCards } from './TableCards';
 import { TableDialogs } from './TableDialogs';
+import { useFloorStatus } from './use-floor-status';
 import { useFloorView } from './use-floor-view';
 import { useTableActions } from './use-table-actions';
 
@@ -35,7 +32,7 @@ export function TablesPage() {
   const plan = useQuery({ ...floorPlanQuery(outletId, useBusinessDate()), enabled: outletId !== '' });
   const { menu } = useMenuModel();
   const navigate = useNavigate();
-  const now = useNowTicker();
+  const { now, mealTimes, statusOf } = useFloorStatus();
   const [roomIndex, setRoomIndex] = useState(0);
   const [tappedId, setTappedId] = useState<string | null>(null);
   const [view, setView] = useFloorView();
@@ -43,12 +40,6 @@ export function TablesPage() {
   const room = rooms[roomIndex] ?? rooms[0];
   const hasLayout = room !== undefined && roomHasLayout(room);
   const showsPlan = hasLayout && view === 'denah';
-  const { tahananHariIni, setelan: mealTimes } = useReservasiOnlineStore();
-  useEffect(() => void muatSetelanTersimpan(), []);
-  const statusOf = useMemo(() => {
-    const holds = pendingHoldsByTable(tahananHariIni);
-    return (table: FloorTable) => floorTableStatusOf(table, now, holds.get(table.id));
-  }, [now, tahananHariIni]);
   const tables = rooms.flatMap(({ meja }) => meja);
   const closeSheet = () => setTappedId(null);
   const actions = useTableActions(mealTimes, closeSheet);

@@ -8,7 +8,7 @@ import { MoreMenu } from '@/components/ui/MoreMenu';
 import { StateTag } from '@/components/ui/StateTag';
 import { billDisplayName, billPlaceLabels } from '@/lib/order/bill-search';
 import { billNumberLabel, type OpenBillCard } from '@/lib/order/open-bill';
-import { unmadeText } from '@/lib/order/unpaid-orders';
+import { dueOfBill, unmadeText } from '@/lib/order/unpaid-orders';
 import { bisaQrTambahPesanan } from '@/services/bills/guest-bill';
 import { useFeatureFlags } from '@/stores/feature-flags';
 import { PESAN_TANPA_HAK_BATAL } from '@/lib/people/hak-akses';
@@ -82,11 +82,7 @@ export const BillCard = memo(function BillCard({
           )}
         </span>
       </button>
-      {hanyaDibuat && belumDibuat > 0 && (
-        <p className="-mt-1 text-right text-label text-tinta-2">
-          {unmadeText({ total_semua: card.totalSemua, belum: belumDibuat })}
-        </p>
-      )}
+      <p className="-mt-1 text-right text-label text-tinta-2 empty:hidden">{unmadeText(dueOfBill(card))}</p>
       <div className="flex flex-wrap items-center gap-2 empty:hidden">
         {playsAt && <StateTag state="awas">Punya bill Arena di {playsAt}</StateTag>}
         {!hanyaDibuat && belumDibuat > 0 && <StateTag state="awas">{belumDibuat} menu belum dibuat</StateTag>}

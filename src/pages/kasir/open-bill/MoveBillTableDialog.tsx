@@ -3,10 +3,14 @@ import { useState } from 'react';
 import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
 import { showToast } from '@/components/ui/Toast';
+import { useBusinessDate } from '@/components/use-business-date';
 import { useSave } from '@/components/use-save';
+import { bookedTableText } from '@/lib/floor/table-status';
 import { billDisplayName } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
-import { choosableTablesQuery, moveOpenOrder, tableOfOrderQuery } from '@/services/floor/tables.service';
+import { floorPlanQuery, type FloorTable } from '@/services/floor/rooms';
+import { moveOpenOrder, tableOfOrderQuery } from '@/services/floor/tables.service';
+import { useFloorStatus } from '@/pages/kasir/floor/use-floor-status';
 import { RoomTables } from '@/pages/kasir/RoomTables';
 import { useAppStore } from '@/stores/app.store';
 import { currentUserId } from '@/stores/auth.store';
@@ -22,10 +26,11 @@ export function MoveBillTableDialog({
   onClose: () => void;
 }) {
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
-  const rooms = useQuery(choosableTablesQuery(outletId));
+  const rooms = useQuery(floorPlanQuery(outletId, useBusinessDate()));
+  const { now, mealTimes, statusOf } = useFloorStatus();
   const { data: here } = useQuery(tableOfOrderQuery(orderId));
-  const [chosen, setChosen] = useState<string | null>(null);
-  const moving = useSave(() => moveOpenOrder(orderId, chosen!, currentUserId()), {
+  const [chosen, setChosen] = useState<FloorTable | null>(null);
+  const moving = useSave(() => moveOpenOrder(orderId, chosen!.id, currentUserId()), {
     onDone: () => {
       showToast(`Bill ${billDisplayName(card)} sudah pindah meja.`);
       onClose();
@@ -40,15 +45,17 @@ export function MoveBillTableDialog({
       saveLabel="Pindahkan"
       busyLabel="Memindahkan..."
       disabled={!chosen}
+      note={chosen && bookedTableText(chosen, mealTimes, now)}
       saving={moving}
       onClose={onClose}
     >
       {rooms.data && !hasTables && <Notice>Belum ada meja makan. Tambahkan di Pengaturan Meja.</Notice>}
       <RoomTables
         rooms={rooms}
-        chosenId={chosen}
+        statusOf={statusOf}
+        chosenId={chosen?.id ?? null}
         isHere={({ id }) => id === here}
-        onChoose={({ id }) => setChosen(id)}
+        onChoose={setChosen}
       />
     </FormSheet>
   );

@@ -58,7 +58,7 @@ export function MoveGameDialog({ sessionId, onClose }: { sessionId: string; onCl
                       key={unit.unit.id}
                       name={unit.unit.nama}
                       detail={free.has(unit) ? 'Kosong' : unit.laga ? 'Laga turnamen' : 'Terisi'}
-                      look={free.has(unit) ? 'available' : 'occupied'}
+                      look={free.has(unit) ? 'kosong' : 'terisi'}
                       isChosen={unit.unit.id === chosen?.id}
                       disabled={!free.has(unit)}
                       onChoose={() => setChosen(unit.unit)}

@@ -47,6 +47,26 @@ test('one tap on the plan serves a walk-in, two seat booked guests, and the plan
   expect(Math.abs(after.y + after.height / 2 - y)).toBeLessThan(before.height);
 });
 
+test('a booked table tells the counter who comes, and seats them once they are there', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await openShift(page, '200000');
+  await page.evaluate(bookTable);
+  await page.getByRole('button', { name: 'Pilih Meja' }).tap();
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^92.*Hendra/ })
+    .tap();
+  const question = page.getByRole('alertdialog', { name: 'Meja 92 dipesan' });
+  await question.getByText(/Hendra .*pukul/).waitFor();
+  await question.getByRole('button', { name: /^Seat/ }).tap();
+  await page.getByRole('button', { name: 'Meja: 92' }).waitFor();
+  await question.waitFor({ state: 'detached' });
+  const booked = await page.evaluate(() =>
+    appDatabase.getFirst("SELECT status, table_id FROM dining_reservations WHERE id = 'pesan'"),
+  );
+  expect(booked).toEqual({ status: 'seated', table_id: 'm92' });
+});
+
 /** Two fingers on one height. */
 async function pinch(page: Page, steps: readonly (readonly number[])[], y: number): Promise<void> {
   const session = await page.context().newCDPSession(page);

@@ -202,7 +202,8 @@ export function bookedTableText(
   const party = next.party_size ? ` (${next.party_size} orang)` : '';
   const guests = `${next.customer_name}${party}`;
   const arrival = formatClockText(next.arrival_time);
-  if ((minutesUntilClock(next.arrival_time, now) ?? 0) < 0) return `${guests} ditunggu sejak pukul ${arrival}.`;
+  if ((minutesUntilClock(next.arrival_time, now) ?? 0) < 0)
+    return `${guests} ditunggu sejak pukul ${arrival}.`;
   const end = clockAfterMinutes(next.arrival_time, -jedaMenit);
   return `${guests} datang pukul ${arrival}. Tamu lain harus selesai pukul ${end || arrival}.`;
 }

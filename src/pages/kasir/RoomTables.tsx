@@ -3,6 +3,9 @@ import { tableStateTexts, type FloorTableStatus } from '@/lib/floor/table-status
 import type { FloorRoom, FloorTable } from '@/services/floor/rooms';
 import { PlaceButton } from './PlaceButton';
 
+/** Beside the seats there is room for "Telat 20m". */
+const LONGEST_BESIDE = 9;
+
 /** The outlet's tables by room, each with what the plan shows of it. */
 export function RoomTables({
   rooms,
@@ -28,16 +31,13 @@ export function RoomTables({
             <div className="grid grid-cols-3 gap-2 tegak:grid-cols-4">
               {room.meja.map((table) => {
                 const status = statusOf(table);
-                const [state, ...details] = tableStateTexts(status);
+                const [state = '', ...details] = tableStateTexts(status);
+                const seats = `${table.capacity} kursi${state.length > LONGEST_BESIDE ? '\n' : ' · '}`;
                 return (
                   <PlaceButton
                     key={table.id}
                     name={table.table_number}
-                    detail={
-                      isHere(table)
-                        ? 'Meja sekarang'
-                        : [`${table.capacity} kursi · ${state}`, ...details].join('\n')
-                    }
+                    detail={isHere(table) ? 'Meja sekarang' : [seats + state, ...details].join('\n')}
                     look={isHere(table) ? 'here' : status.kode}
                     isChosen={table.id === chosenId}
                     onChoose={() => onChoose(table)}

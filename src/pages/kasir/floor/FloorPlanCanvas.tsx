@@ -11,7 +11,7 @@ import {
 import { IconButton } from '@/components/ui/IconButton';
 import { FloorDecor } from './FloorDecor';
 import { FloorTable } from './FloorTable';
-import type { DrawnPlan } from './plan-items';
+import { fittingScale, type DrawnPlan } from './plan-items';
 import { MAX_PLAN_ZOOM, usePlanZoom } from './use-plan-zoom';
 
 /** A box lower than this can't tell how large the plan may be. */
@@ -43,11 +43,8 @@ export function FloorPlanCanvas({
   const tap = useCallback((tableId: string) => newestTap.current(tableId), []);
   const { width: boxWidth, height: boxHeight } = useInnerSize(box);
   const { zoom, zoomIn, zoomOut, fit, pinch } = usePlanZoom(box, drawing);
-  const fitted =
-    fillsWidth || boxHeight <= LEAST_BOX_HEIGHT
-      ? boxWidth
-      : Math.min(boxWidth, (boxHeight * plan.width) / plan.height);
-  const scale = fitted > 0 ? fitted / plan.width : 1;
+  const height = fillsWidth || boxHeight <= LEAST_BOX_HEIGHT ? Infinity : boxHeight;
+  const scale = boxWidth > 0 ? fittingScale(plan, { width: boxWidth, height }) : 1;
   const zoomBar = (
     <div className="ml-auto flex items-center">
       <IconButton label="Perkecil denah" icon={<Minus />} disabled={zoom <= 1} onClick={zoomOut} />
@@ -64,7 +61,7 @@ export function FloorPlanCanvas({
   );
   return (
     <section className="flex shrink-0 grow basis-80 flex-col overflow-hidden rounded-kartu bg-kertas">
-      <header className="flex min-h-12 shrink-0 items-center border-b border-garis px-4 py-2 lebar:py-0 lebar:pr-1">
+      <header className="flex min-h-12 shrink-0 items-center border-b border-garis px-4 py-2 ceper:order-1 ceper:border-t ceper:border-b-0 lebar:py-0 lebar:pr-1">
         {legend}
         <div className="ml-auto hidden lebar:flex">{zoomBar}</div>
       </header>
@@ -79,7 +76,7 @@ export function FloorPlanCanvas({
           aria-label="Denah meja"
           viewBox={`0 0 ${plan.width} ${plan.height}`}
           className="mx-auto block will-change-transform select-none"
-          style={{ width: fitted > 0 ? Math.floor(fitted * zoom) : `${zoom * 100}%` }}
+          style={{ width: boxWidth > 0 ? Math.floor(plan.width * scale * zoom) : `${zoom * 100}%` }}
         >
           {plan.ornaments.map((ornament) => (
             <FloorDecor key={ornament.id} {...ornament} scale={scale} />
@@ -99,7 +96,7 @@ export function FloorPlanCanvas({
           ))}
         </svg>
       </div>
-      <footer className="flex min-h-12 shrink-0 items-center border-t border-garis lebar:hidden">
+      <footer className="flex min-h-12 shrink-0 items-center border-t border-garis ceper:order-1 lebar:hidden">
         {children}
         {zoomBar}
       </footer>

@@ -8,6 +8,7 @@ import { TableChairs } from './TableChairs';
 const TAP_REACH = 14;
 const SMALL = 60;
 const RIBBON = { width: 44, height: 18 };
+const ribbonHeight = (scale: number) => RIBBON.height * (readableSize(11, scale) / 11);
 
 interface FloorTableProps extends Box {
   id: string;
@@ -70,17 +71,25 @@ function Words({
   width,
   height,
   scale,
+  ribbon,
   colour,
 }: FloorTableProps & { colour: string }) {
   const isSmall = width < SMALL || height < SMALL;
   const size = readableSize(11, scale);
   const numberSize = readableSize(isSmall ? 15 : 20, scale) * (isSmall ? 1 : size / 11) ** 0.5;
   const centre = { x: x + width / 2, textAnchor: 'middle', fill: colour } as const;
+  // The ribbon hides so much of the table.
+  const hidden = ribbon ? ribbonHeight(scale) / 2 : 0;
   const middle = y + height / 2;
   if (isSmall) {
     return (
       <g className="pointer-events-none font-tebal">
-        <text {...centre} y={middle} dominantBaseline="central" fontSize={numberSize}>
+        <text
+          {...centre}
+          y={middle + hidden / 2}
+          dominantBaseline="central"
+          fontSize={Math.min(numberSize, height - hidden - 4, (width - 6) / (number.length * 0.6))}
+        >
           {number}
         </text>
         {label && (
@@ -94,12 +103,13 @@ function Words({
   const words = tableWords(
     number,
     { label, seats: `${seats} kursi` },
-    { width: width - 8, height: height - 8 },
+    { width: width - 8, height: height - 8 - hidden },
     { number: numberSize, label: size },
   );
   const lineHeight = size * 1.2;
   // The number and its lines together stand in the middle.
-  const top = middle - (words.number.length * words.size + words.lines.length * lineHeight) / 2;
+  const wordsHeight = words.number.length * words.size + words.lines.length * lineHeight;
+  const top = Math.max(middle - wordsHeight / 2, y + hidden + 2);
   const below = top + words.number.length * words.size;
   return (
     <g className="pointer-events-none font-tegas">
@@ -126,7 +136,7 @@ function Words({
 /** The time of a later booking, at the table's upper right corner. */
 function Ribbon({ x, y, time, scale }: { x: number; y: number; time: string; scale: number }) {
   const size = readableSize(11, scale);
-  const [width, height] = [RIBBON.width * (size / 11), RIBBON.height * (size / 11)];
+  const [width, height] = [RIBBON.width * (size / 11), ribbonHeight(scale)];
   const left = x + 8 - width;
   return (
     <g className="pointer-events-none">

@@ -1,6 +1,11 @@
 import { Amount } from '@/components/ui/Amount';
 import { OneLine } from '@/components/ui/OneLine';
-import { TABLE_STATE_STYLES, tableStateWord, type FloorTableStatus } from '@/lib/floor/table-status';
+import {
+  TABLE_STATE_STYLES,
+  tableStateTexts,
+  tableStateWord,
+  type FloorTableStatus,
+} from '@/lib/floor/table-status';
 import { sequenceInNumber } from '@/lib/order/order-number';
 import { dueOfBill, sumOfBills, unmadeText } from '@/lib/order/unpaid-orders';
 import type { FloorTable } from '@/services/floor/rooms';
@@ -51,7 +56,9 @@ function CardDetails({ table, status }: { table: FloorTable; status: FloorTableS
       {order && (
         <>
           <span>
-            {bills.length > 1 ? `${bills.length} bill belum dibayar` : `Nota ${sequenceInNumber(order.local_order_number)}`}
+            {bills.length > 1
+              ? `${bills.length} bill belum dibayar`
+              : `Nota ${sequenceInNumber(order.local_order_number)}`}
           </span>
           <OneLine className="self-start">
             <Amount value={due.total} size="baris" />
@@ -59,7 +66,9 @@ function CardDetails({ table, status }: { table: FloorTable; status: FloorTableS
           <span className="text-tinta-2 empty:hidden">{unmadeText(due)}</span>
         </>
       )}
-      {status.kode === 'menunggu_dp' && <span className="font-tegas">{status.label}</span>}
+      {status.kode === 'menunggu_dp' && (
+        <span className="font-tegas empty:hidden">{tableStateTexts(status)[1]}</span>
+      )}
       {guests && (
         <>
           <span className="truncate font-tegas">{guests.customer_name}</span>

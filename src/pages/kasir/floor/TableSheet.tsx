@@ -154,8 +154,8 @@ function OpenOrder({
       </div>
       {bills.length > 1 && (
         <p className="rounded-tombol bg-baki px-4 py-3 text-label">
-          Meja ini punya {bills.length} bill belum dibayar, total {formatRupiah(sumOfBills(bills.map(dueOfBill)).total)}.
-          Bill lainnya ada di Open Bill.
+          Meja ini punya {bills.length} bill belum dibayar, total{' '}
+          {formatRupiah(sumOfBills(bills.map(dueOfBill)).total)}. Bill lainnya ada di Open Bill.
         </p>
       )}
       <div className="grid grid-cols-2 gap-2">

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { FloorRoom } from '@/services/floor/rooms';
-import { drawnPlan } from './plan-items';
+import { drawnPlan, fittingScale, type DrawnPlan } from './plan-items';
 import { labelLines, tableWords } from './plan-text';
 
 const place = (pos_x: number, pos_y: number, lebar: number, tinggi: number, rotasi = 0) => ({
@@ -21,29 +21,42 @@ const room = {
 test.each([
   [
     false,
-    { width: 1000, height: 400 },
+    { width: 1060, height: 420 },
     [
-      [0, 0, 1000, 20],
-      [100, 300, 120, 60],
-      [300, 40, 60, 120],
+      [30, 30, 1000, 20],
+      [130, 330, 120, 60],
+      [330, 70, 60, 120],
     ],
   ],
   // What was on the left is above, and what was below is on the left.
   [
     true,
-    { width: 400, height: 1000 },
+    { width: 420, height: 1060 },
     [
-      [380, 0, 20, 1000],
-      [40, 100, 60, 120],
-      [240, 300, 120, 60],
+      [370, 30, 20, 1000],
+      [30, 130, 60, 120],
+      [230, 330, 120, 60],
     ],
   ],
-])('turned: %s, everything in the room keeps its neighbours', (isTurned, size, boxes) => {
-  const plan = drawnPlan(room, () => ({ kode: 'kosong', label: '' }), isTurned);
-  expect(plan).toMatchObject(size);
-  expect([...plan.ornaments, ...plan.tables].map(({ x, y, width, height }) => [x, y, width, height])).toEqual(
-    boxes,
-  );
+])(
+  'turned: %s, everything in the room keeps its neighbours, and nothing empty lies around it',
+  (isTurned, size, boxes) => {
+    const plan = drawnPlan(room, () => ({ kode: 'kosong', label: '' }), isTurned);
+    expect(plan).toMatchObject(size);
+    expect(
+      [...plan.ornaments, ...plan.tables].map(({ x, y, width, height }) => [x, y, width, height]),
+    ).toEqual(boxes);
+  },
+);
+
+test.each([
+  ['all of it', { width: 800, height: 600 }, 1],
+  ['no table larger than a plate', { width: 4000, height: 3000 }, 2],
+  ['lower than its tables need, so that it scrolls down', { width: 800, height: 100 }, 0.6],
+  ['as wide as the screen, however small its tables are', { width: 400, height: 100 }, 0.5],
+])('the plan fits: %s', (_, box, scale) => {
+  const plan = { width: 800, height: 600, tables: [{ width: 120, height: 80 }], ornaments: [] };
+  expect(fittingScale(plan as unknown as DrawnPlan, box)).toBe(scale);
 });
 
 test.each([

@@ -35,8 +35,11 @@ export interface DrawnPlan {
   ornaments: DrawnOrnament[];
 }
 
+/** Around what stands there: chairs, captions and ribbons reach so far. */
+const MARGIN = 30;
+
 /**
- * Where everything in a room is drawn. On an upright phone the plan lies a quarter turn clockwise: it then fills
+ * Where everything in a room is drawn, without what is empty around it. On an upright phone the plan lies a quarter turn clockwise: it then fills
  * the width, and one thumb scrolls it.
  */
 export function drawnPlan(
@@ -50,13 +53,17 @@ export function drawnPlan(
   };
   const placed = autoPlaceItems<PlanItem>([...room.ornamen, ...room.meja].map(planItem), canvas);
   const height = planHeight(placed, canvas.height);
-  const boxes = placed.map((item): Box => {
+  const places = placed.map((item): Box => {
     const size = rotatedFootprint(item);
     if (!isTurned) return { x: item.x, y: item.y, ...size };
     return { x: height - item.y - size.height, y: item.x, width: size.height, height: size.width };
   });
+  const left = Math.min(...places.map(({ x }) => x)) - MARGIN;
+  const top = Math.min(...places.map(({ y }) => y)) - MARGIN;
+  const boxes = places.map((box): Box => ({ ...box, x: box.x - left, y: box.y - top }));
   return {
-    ...(isTurned ? { width: height, height: canvas.width } : { width: canvas.width, height }),
+    width: Math.max(...boxes.map((box) => box.x + box.width)) + MARGIN,
+    height: Math.max(...boxes.map((box) => box.y + box.height)) + MARGIN,
     ornaments: room.ornamen.map(({ id, jenis: kind, label }, index) => ({
       id,
       kind,
@@ -69,6 +76,17 @@ export function drawnPlan(
       ...boxes[room.ornamen.length + index]!,
     })),
   };
+}
+
+/** A finger hits no less. */
+const LEAST_TABLE_PX = 48;
+const LARGEST_SCALE = 2;
+
+/** Pixels of one plan unit, so that all is in view. Where tables would be too small then, the plan scrolls down. */
+export function fittingScale(plan: DrawnPlan, box: { width: number; height: number }): number {
+  const [inWidth, inHeight] = [box.width / plan.width, box.height / plan.height];
+  const smallest = Math.min(...plan.tables.map(({ width, height }) => Math.min(width, height)));
+  return Math.min(inWidth, Math.max(LEAST_TABLE_PX / smallest, Math.min(inHeight, LARGEST_SCALE)));
 }
 
 function planItem({

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import { newId } from '@/lib/uuid';
+import { relatedId } from '@/lib/derived-id';
+import type { PulledRow } from '@/sync/pull/statement';
+import { factsOf, isCalledOff, type BillCopy } from './bill-copy';
+import { joinBill } from './join-bill';
+import { allotPortions } from './portions';
+import { afterSending } from './told-bills';
+
+const [RICE, TEA, ICE] = [newId(), newId(), newId()];
+const EARLY = '2026-03-07T05:00:00.000Z';
+const LATE = '2026-03-07T05:01:00.000Z';
+const MERGED = 'Digabung ke nota K1-2';
+
+const dish = (id: string, changes: PulledRow = {}): PulledRow => ({
+  id,
+  quantity: 2,
+  unit_price: 20_000,
+  status: 'pending',
+  synced_at: EARLY,
+  ...changes,
+});
+
+function copy(order: PulledRow, ...lines: PulledRow[]): BillCopy {
+  const known = { id: 'nota', status: 'open', table_id: 'T1', updated_at: EARLY };
+  return { order: { ...known, ...order }, lines, modifiers: [], components: [], discounts: [] };
+}
+
+const BEFORE = copy({}, dish(RICE), dish(TEA));
+const off = { cancelled: 1, cancel_reason: 'Menu habis' };
+const moved = { cancelled: 1, cancel_reason: MERGED };
+const added = dish(ICE, { synced_at: null });
+const gone = { status: 'cancelled', void_reason: 'Salah pesan', updated_at: LATE };
+
+test.each<[string, here: BillCopy, there: BillCopy, dishes: string[], order: PulledRow]>([
+  [
+    'a dish that was called off here stays so, although a later copy has it',
+    copy({}, dish(RICE, off), dish(TEA)),
+    copy({ updated_at: LATE, notes: 'Cepat' }, dish(RICE), dish(TEA)),
+    [TEA],
+    { notes: 'Cepat', status: 'open' },
+  ],
+  [
+    'guests who were moved here stay at their table, and get the dish that was added elsewhere',
+    copy({ table_id: 'T2' }, dish(RICE), dish(TEA)),
+    copy({ updated_at: LATE }, dish(RICE), dish(TEA), dish(ICE)),
+    [RICE, TEA, ICE],
+    { table_id: 'T2' },
+  ],
+  [
+    'of two tables the later holds',
+    copy({ table_id: 'T2' }, dish(RICE), dish(TEA)),
+    copy({ table_id: 'T3', updated_at: LATE }, dish(RICE), dish(TEA)),
+    [RICE, TEA],
+    { table_id: 'T3' },
+  ],
+  [
+    'what is ordered while the bill is called off is due alone',
+    copy({ is_dirty: 1 }, dish(RICE), dish(TEA), added),
+    copy(gone, dish(RICE), dish(TEA)),
+    [ICE],
+    { status: 'open', void_reason: null },
+  ],
+  [
+    'what is ordered while the bill joins another is due alone',
+    copy({ is_dirty: 1 }, dish(RICE), dish(TEA), added),
+    copy({ ...gone, void_reason: MERGED }, dish(RICE, moved), dish(TEA, moved)),
+    [ICE],
+    { status: 'open' },
+  ],
+  [
+    'a bill that was called off stays so when only its table was changed elsewhere',
+    copy({ ...gone, updated_at: EARLY }, dish(RICE), dish(TEA)),
+    copy({ table_id: 'T3', updated_at: LATE }, dish(RICE), dish(TEA)),
+    [RICE, TEA],
+    { status: 'cancelled', void_reason: 'Salah pesan' },
+  ],
+])('%s', (_, local, server, dishes, order) => {
+  const told = { isi: factsOf(BEFORE), ubahan: {} };
+  const joined = joinBill({ local, server, told, released: new Set() });
+  expect(joined.lines.filter((line) => !isCalledOff(line)).map(({ id }) => id)).toEqual(dishes);
+  expect(joined.order).toMatchObject(order);
+});
+
+test('a copy that was sent before its tablet could know of a change undoes nothing; a later wish counts', () => {
+  const local = copy({ table_id: 'T2' }, dish(RICE));
+  const told = afterSending({ isi: factsOf(copy({}, dish(RICE))), ubahan: {} }, factsOf(local), EARLY);
+  const tableAfter = (updated_at: string) =>
+    joinBill({ local, server: copy({ updated_at }, dish(RICE)), told, released: new Set() }).order.table_id;
+  expect(tableAfter('2026-03-07T05:00:02.000Z')).toBe('T2');
+  expect(tableAfter(LATE)).toBe('T1');
+});
+
+test('where two guests each pay one of two portions at the same moment, nothing is left and nobody paid twice', () => {
+  const open = { status: 'open' };
+  const paid = { status: 'paid' };
+  const place = (id: string, order: PulledRow, changes: PulledRow = {}) => ({
+    line: dish(id, { quantity: 1, ...changes }),
+    order,
+  });
+  const first = place(relatedId(RICE, 'nota-1'), paid, { order_id: 'nota-1' });
+  const second = place(relatedId(RICE, 'nota-2'), paid, { order_id: 'nota-2' });
+  const rest = relatedId(RICE, 'sisa');
+  const whole = place(RICE, open, { ...moved, quantity: 2 });
+  const both = allotPortions([whole, place(rest, open), first, second], 2000);
+  expect(both).toEqual({ kept: new Map([[rest, 0]]), overpaid: 0, missing: 0 });
+  const third = place(relatedId(RICE, 'nota-3'), paid, { order_id: 'nota-3' });
+  expect(allotPortions([whole, first, second, third], 2000).overpaid).toBe(1);
+  expect(allotPortions([whole, first], 2000).missing).toBe(1);
+});

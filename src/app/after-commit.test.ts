@@ -1,12 +1,16 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { logAction } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import { settingUpsertStatement } from '@/db/settings';
 import type { PaymentPart } from '@/lib/money/split-payment';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { savePrinterConfig } from '@/printing/printer-configs';
+import { clockIn } from '@/services/accounts/absensi.service';
 import { gabungKeBillArena } from '@/services/bills/arena-bills';
 import { recordCashMutation } from '@/services/cash/cash-movement.service';
 import { setDrawerConnected } from '@/services/cash/cash-drawer.service';
+import { saveCustomer } from '@/services/customers/customer.service';
+import { setPriceLevelItemPrice } from '@/services/menu/price-level.service';
 import { saveOrderOpen } from '@/services/order/bill/keep-bill';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
@@ -78,6 +82,24 @@ test('the drawer opens for cash that comes or goes, and says why; the server hea
   const added = { sebab: 'Kas masuk', nota: null, keterangan: expect.any(String), jumlah: 5000 };
   await expect.poll(openings).toEqual([sale, refunded, divided, added]);
   expect(sync).toHaveBeenCalledTimes(5);
+});
+
+test.each<[string, (counter: Counter) => Promise<unknown>]>([
+  ['attendance', ({ outlet, owner }) => clockIn(outlet.id, owner)],
+  [
+    'a customer',
+    ({ outlet: { id: outletId }, owner: userId }) =>
+      saveCustomer({ id: null, outletId, name: 'Budi', userId }),
+  ],
+  [
+    'the menu',
+    async ({ levelId }) => setPriceLevelItemPrice(levelId!, (await cartOf(1))[0]!.menu_item_id, 9000),
+  ],
+])('the server hears at once of %s, but not of the log alone', async (_what, change) => {
+  await logAction({ category: 'setting', action: 'lihat', userId: counter.owner });
+  expect(sync).not.toHaveBeenCalled();
+  await change(counter);
+  expect(sync).toHaveBeenCalled();
 });
 
 test('a sale gives out its coupons, ends its reservation, and prints no receipt where none is wanted', async () => {

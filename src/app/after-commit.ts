@@ -1,3 +1,4 @@
+import { onUnsentChange } from '@/db/written-tables';
 import { onCommitted, type CommittedChange, type OrderPaid } from '@/lib/committed';
 import { picuSinkronSegera } from '@/lib/sync-request';
 import type { CashDrawerEvent } from '@/services/cash/cash-drawer.service';
@@ -7,7 +8,10 @@ import { useReceiptPrintStore } from '@/stores/receipt-print.store';
 
 /** The one place that knows what follows a stored change, in this order. */
 export function followCommits(): () => void {
-  return onCommitted(follow);
+  const stops = [onCommitted(follow), onUnsentChange(picuSinkronSegera)];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }
 
 function follow(change: CommittedChange): void {
@@ -21,7 +25,6 @@ function follow(change: CommittedChange): void {
   if (change.kind === 'paid' && change.money.length === 1) {
     void tellGuest(change.orderId, change.money[0]!.method);
   }
-  picuSinkronSegera();
 }
 
 /** Cash that comes or goes needs the drawer. */

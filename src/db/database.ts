@@ -10,7 +10,7 @@ import { refuseLostAccounts } from './remembered-accounts';
 import { asReader } from './read-tables';
 import { applyResiliently, batchUnitKey, type RejectedUnit, type ResilientOptions } from './resilient-batch';
 import { createTurns, type Lane } from './turns';
-import { tellWritten, writtenTables } from './written-tables';
+import { tellIfUnsent, tellWritten, writtenTables } from './written-tables';
 import finishedSchema from './finished-schema.sql?raw';
 import schema from './schema.sql?raw';
 
@@ -68,6 +68,7 @@ export function databaseIn(lane: Lane) {
   ): Promise<T> => {
     const result = await inLane(operation);
     tellWritten(writtenTables(statements), lane === 'background');
+    if (lane === 'counter') tellIfUnsent(statements);
     return result;
   };
 

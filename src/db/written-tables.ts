@@ -1,3 +1,4 @@
+import { createListeners } from '@/lib/listeners';
 import type { Tables } from './rows';
 
 export type TableName = keyof Tables;
@@ -15,6 +16,20 @@ let gathering = 0;
 export function onTablesWritten(listener: Listener): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
+}
+
+const unsent = createListeners('[simpan] yang mengirim sebuah perubahan gagal');
+
+/** Hears of each commit by which people have changed what the central server must know. Returns the way to stop. */
+export const onUnsentChange = unsent.add;
+
+/** By its mark. The log tells of changes that have gone already, and goes with the next one. */
+export function tellIfUnsent(statements: readonly { statement: string }[]): void {
+  const isNews = ({ statement }: { statement: string }) =>
+    /\bis_dirty\b/.test(statement) &&
+    !/\bis_dirty = 0\b/.test(statement) &&
+    ![undefined, 'audit_log'].includes(WRITE.exec(statement)?.[1]);
+  if (statements.some(isNews)) unsent.tell();
 }
 
 export function writtenTables(statements: readonly { statement: string }[]): Set<string> {

@@ -6,6 +6,7 @@ export * from '@/arena/play-game';
 export { IdempotencyKeys } from '@/arena/request-keys';
 export { getFirst, initDatabase, query, run, runBatch } from '@/db/database';
 export { seedSampleData } from '@/db/sample-data';
+export { onUnsentChange } from '@/db/written-tables';
 export { onCommitted } from '@/lib/committed';
 export { calculateOrderTotals } from '@/lib/money/order-totals';
 export { todayWib } from '@/lib/time';

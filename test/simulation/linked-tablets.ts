@@ -48,5 +48,5 @@ export async function switchOn(tablet: Tablet): Promise<void> {
   const app = await tablet.start();
   await app.useAppStore.getState().hydrateFromDb();
   app.startSyncEngine();
-  app.onCommitted(() => app.picuSinkronSegera());
+  app.onUnsentChange(app.picuSinkronSegera);
 }

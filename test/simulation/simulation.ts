@@ -274,8 +274,8 @@ export class Day {
     app.startAutoSync();
     app.onCommitted((change) => {
       if (change.kind === 'paid') void app.enqueueArenaCoupons(change.orderId);
-      app.picuSinkronSegera();
     });
+    app.onUnsentChange(app.picuSinkronSegera);
   }
 
   /** Returns what it names. */

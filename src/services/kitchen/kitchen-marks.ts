@@ -1,6 +1,5 @@
 import { query, runBatch, type BatchStatement, type SqlValue } from '@/db/database';
 import { marks } from '@/db/statements';
-import { picuSinkronSegera } from '@/lib/sync-request';
 import { nowIso } from '@/lib/time';
 
 /**
@@ -99,7 +98,6 @@ async function write(lines: BatchStatement[], ids: string[]): Promise<void> {
       values: ids,
     },
   ]);
-  picuSinkronSegera();
 }
 
 async function assertAllExist(lineIds: readonly string[]): Promise<void> {

@@ -51,7 +51,13 @@ export { replaceTablesFromBackup } from '@/services/device/restore-tables';
 export { hitungBelumTerkirim } from '@/services/device/unsent-counts';
 export { floorTableStatusOf } from '@/lib/floor/table-status';
 export { cancelDpPreOrder } from '@/services/floor/cancel-pre-order';
-export { cancelReservationDeposit, setReservationStatus } from '@/services/floor/reservations';
+export {
+  billsOfNobodyAt,
+  cancelReservationDeposit,
+  completeReservationsOf,
+  giveBillToGuests,
+  setReservationStatus,
+} from '@/services/floor/reservations';
 export { listRoomsWithTables } from '@/services/floor/rooms';
 export { processDpPreOrder } from '@/services/floor/serve-pre-order';
 export { moveOpenOrder } from '@/services/floor/tables.service';
@@ -70,6 +76,8 @@ export { madeOnlyBill } from '@/services/order/bill/made-portions';
 export { readOffers } from '@/services/order/price/offers';
 export { resumeOrderToCart } from '@/services/order/bill/resume-order';
 export { promoteOpenOrderToPaid } from '@/services/order/pay/pay-bill';
+export { findPossibleGuests } from '@/services/order/ground/deposit';
+export { readOrderDeposit } from '@/services/order/price/money-rules';
 export { priceBill } from '@/services/order/price/price-bill';
 export { refundOrderItems } from '@/services/order/undo/refund-items';
 export { refundOrder } from '@/services/order/undo/refund-order';

@@ -33,19 +33,15 @@ export async function misreadTables({ tablet, counter, world }: Cashier): Promis
 
 /** With their own bill, or before anybody has opened one. */
 function sitsThere(guests: Row, unpaid: readonly Row[], orders: readonly Row[]): boolean {
-  const { id, table_id, updated_at, status } = guests;
+  const { id, order_id, status } = guests;
   if (status !== 'confirmed' && status !== 'seated') return false;
   if (hasBill(guests, unpaid)) return true;
   if (status === 'confirmed') return false;
-  return !orders.some(
-    (order) =>
-      order.reservation_id === id ||
-      (order.table_id === table_id && textOf(order.created_at) >= textOf(updated_at)),
-  );
+  return !orders.some((order) => order.reservation_id === id || order.id === order_id);
 }
 
-function hasBill({ id }: Row, unpaid: readonly Row[]): boolean {
-  return unpaid.some((order) => order.reservation_id === id);
+function hasBill({ id, order_id }: Row, unpaid: readonly Row[]): boolean {
+  return unpaid.some((order) => order.reservation_id === id || order.id === order_id);
 }
 
 function colourOf(next: Row | undefined, minute: number): string {

@@ -18,7 +18,7 @@ import { newId } from '@/lib/uuid';
 import { readPeople } from '@/services/accounts/rights/person';
 import { assertMayManageReservations, maySetReservations } from '@/services/accounts/rights/reservations';
 import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/bill/made-portions';
-import { billOfGuestsStatement } from '@/services/order/ground/deposit';
+import { billOfGuestsStatement, seatedHereStatement } from '@/services/order/ground/deposit';
 import {
   approverOfDeposit,
   decisionDetails,
@@ -208,6 +208,7 @@ export async function setReservationStatus(
         obstacles: [reservationChanged(found)],
         statements: [
           updateRow('dining_reservations', id, { status, table_id: tableId }),
+          ...(status === 'seated' ? [seatedHereStatement(id)] : []),
           ...(orderId ? [billOfGuestsStatement(id, orderId, null)] : []),
         ],
         result: found,

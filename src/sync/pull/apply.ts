@@ -1,4 +1,4 @@
-import { runBatch } from '@/db/background';
+import { query, runBatch } from '@/db/background';
 import type { BatchStatement } from '@/db/database';
 import { isiBagianTarikan } from '@/db/pembayaran-nota';
 import { settingUpsertStatement } from '@/db/settings';
@@ -12,6 +12,7 @@ import {
   type ReleasedEmail,
 } from '@/services/accounts/email-akun';
 import type { SyncProgress } from '@/sync/push/push.service';
+import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/bills/lost-deposits';
 import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
 import { giveWayAfterRestore } from './after-restore';
@@ -62,6 +63,7 @@ export async function applyPullAnswer(
   if (refusedBills.length > 0) {
     return applyPullAnswer(outletId, answer, question, onProgress, new Set([...unjoinable, ...refusedBills]));
   }
+  await runBatch(await guestsWhoLeftStatements(query));
   await tellLostDeposits();
   tellCounts(plan);
 

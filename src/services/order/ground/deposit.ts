@@ -1,6 +1,8 @@
 import type { Obstacle } from '@/db/checked-change';
 import { query, type BatchStatement, type Query } from '@/db/database';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
+import { deleteSettingStatement } from '@/db/settings';
+import { updateRow } from '@/db/statements';
 import type { Tables } from '@/db/rows';
 import type { OrderType } from '@/lib/order/order-values';
 import { nowIso, todayWib, wibDate } from '@/lib/time';
@@ -99,6 +101,44 @@ export function billOfGuestsStatement(
         AND COALESCE(${DEPOSIT_CARRIER_SQL}, ?) = ?`,
     values: [orderId, tableId, nowIso(), reservationId, orderId, orderId],
   };
+}
+
+const SEATED_HERE = 'tamu_duduk:';
+
+/** Notes which orders this tablet knew when it seated the guests: whoever is served there later is them. */
+export function seatedHereStatement(reservationId: string): BatchStatement {
+  return {
+    statement: `INSERT OR REPLACE INTO app_settings (key, value) SELECT ?, COALESCE(MAX(rowid), 0) FROM orders`,
+    values: [SEATED_HERE + reservationId],
+  };
+}
+
+/**
+ * Another tablet may have served seated guests and taken their money before it heard that they sit there. The one that
+ * has seated them sees it, and says so: they have left.
+ */
+export async function guestsWhoLeftStatements(read: Query): Promise<BatchStatement[]> {
+  const over = await read<{ key: string }>(
+    `SELECT key FROM app_settings WHERE key GLOB '${SEATED_HERE}*' AND NOT EXISTS (
+       SELECT 1 FROM dining_reservations AS pesan
+       WHERE pesan.id = substr(key, ${SEATED_HERE.length + 1}) AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL})`,
+  );
+  const left = await read<{ id: string; orderId: string }>(
+    `SELECT pesan.id, MIN(nota.id) AS orderId FROM app_settings AS catatan
+     JOIN dining_reservations AS pesan ON pesan.id = substr(catatan.key, ${SEATED_HERE.length + 1})
+     JOIN orders AS nota ON nota.table_id = pesan.table_id AND nota.rowid > CAST(catatan.value AS INTEGER)
+     WHERE catatan.key GLOB '${SEATED_HERE}*' AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}
+       AND nota.${IS_PAID_SQL} AND nota.reservation_id IS NULL
+       AND NOT EXISTS (
+         SELECT 1 FROM dining_reservations WHERE order_id = nota.id AND table_id = pesan.table_id)
+     GROUP BY pesan.id`,
+  );
+  return [
+    ...over.map(({ key }) => deleteSettingStatement(key)),
+    ...left.map(({ id, orderId }) =>
+      updateRow('dining_reservations', id, { order_id: orderId, status: 'completed' }),
+    ),
+  ];
 }
 
 /** Guests stay with their bill when its dishes join another. */

@@ -1,0 +1,431 @@
+import { textOf } from '@/lib/parse-object';
+import type { Business } from '#test/central-server/business';
+import { addLine, newBill } from '#test/central-server/sync/new-bill';
+import type { Row } from '#test/central-server/sync/records';
+import type { Counter } from '#test/sale';
+import { openCheckout } from './checkout';
+import { linkTablets, switchOn } from './linked-tablets';
+import type { App } from './program';
+import type { Stage } from './simulation';
+import type { Tablet } from './tablet';
+import type { VirtualTime } from './virtual-time';
+
+const MINUTE_MS = 60_000;
+const STEPS = 50;
+const OPENING_CASH = 9_000_000;
+const TABLES = 4;
+const NOBODY = { customerId: null, name: '', phone: '', due: '' };
+
+/** People who come together. */
+interface Party {
+  name: string;
+  tableId: string;
+  /** Of their reservation, where they have one. */
+  booking: string | null;
+  dp: number;
+  /** What the staff know: that they are expected, that they sit there, that they won't come or have gone. */
+  state: 'expected' | 'seated' | 'gone';
+  hasArrived: boolean;
+  /** They order nothing more. */
+  isFull: boolean;
+  /** The paid bill that their deposit was taken off; `nothing` once it was given back or kept. */
+  usedFor: string | null;
+}
+
+interface Counterpart {
+  tablet: Tablet;
+  counter: Counter;
+  /** By what people have put into it and taken out. */
+  drawer: number;
+  isOffline: boolean;
+}
+
+/**
+ * Two tablets on an evening of guests who have booked, with a deposit or without, and of others. Beside them stands who
+ * has come, ordered and paid: nothing that the app says. Tells what is wrong.
+ */
+export async function playDepositEvening(
+  stage: Stage,
+  seed: number,
+): Promise<{ faults: string[]; story: string[] }> {
+  const offline = [false, false];
+  let reached = 0;
+  const { time, random, business, tablets } = linkTablets(
+    stage,
+    seed,
+    2,
+    { tagih_hanya_dibuat: 0 },
+    (fetch) => {
+      const index = reached;
+      reached += 1;
+      return (url, request) =>
+        offline[index] ? Promise.reject(new TypeError('Failed to fetch')) : fetch(url, request);
+    },
+  );
+  const play = async () => {
+    const counterparts: Counterpart[] = [];
+    for (const [index, tablet] of tablets.entries()) {
+      await switchOn(tablet);
+      const counter = await tablet.app.openCounter(OPENING_CASH);
+      const isOffline = { get: () => offline[index]!, set: (is: boolean) => void (offline[index] = is) };
+      const counterpart = { tablet, counter, drawer: OPENING_CASH, isOffline: false };
+      counterparts.push(Object.defineProperty(counterpart, 'isOffline', isOffline));
+    }
+    const evening = new Evening(business, counterparts, random, time);
+    await evening.play();
+    return evening;
+  };
+  try {
+    const { faults, story } = await time.play(play());
+    return { faults, story };
+  } finally {
+    for (const tablet of tablets) tablet.close();
+  }
+}
+
+class Evening {
+  readonly faults: string[] = [];
+  readonly story: string[] = [];
+  readonly #parties: Party[] = [];
+  /** Whose dishes a bill has. */
+  readonly #eaters = new Map<string, Set<Party>>();
+  /** Nobody takes money for them again. */
+  readonly #paid = new Set<string>();
+  #tables: string[] = [];
+
+  constructor(
+    readonly business: Business,
+    readonly counterparts: readonly Counterpart[],
+    readonly random: (below: number) => number,
+    readonly time: VirtualTime,
+  ) {}
+
+  async play(): Promise<void> {
+    const { app } = this.counterparts[0]!.tablet;
+    const tables = await app.query<{ id: string }>(
+      'SELECT id FROM dining_tables WHERE is_active = 1 ORDER BY id',
+    );
+    this.#tables = tables.slice(0, TABLES).map(({ id }) => id);
+    for (let step = 0; step < STEPS && this.faults.length === 0; step += 1) {
+      const counterpart = this.counterparts[this.random(2)]!;
+      if (this.random(12) === 0) counterpart.isOffline = !counterpart.isOffline;
+      await this.#act(counterpart);
+      await this.time.wait(this.random(2 * MINUTE_MS));
+      if (this.random(3) === 0) await this.#meet();
+    }
+    for (const counterpart of this.counterparts) counterpart.isOffline = false;
+    for (let round = 0; round < 4; round += 1) await this.#meet();
+    await this.#judge();
+  }
+
+  get #areInTouch(): boolean {
+    return !this.counterparts.some(({ isOffline }) => isOffline);
+  }
+
+  async #meet(): Promise<void> {
+    for (const { tablet, isOffline } of this.counterparts) {
+      if (!isOffline) await tablet.app.syncNow(true);
+      await this.time.wait(MINUTE_MS);
+    }
+  }
+
+  /** Whatever has nobody to do it with is left for something else. */
+  async #act(counterpart: Counterpart): Promise<void> {
+    const acts = [
+      () => this.#book(counterpart),
+      () => this.#comeIn(),
+      () => this.#comeIn(),
+      () => this.#seat(counterpart),
+      () => this.#seat(counterpart),
+      () => this.#seat(counterpart),
+      () => this.#seat(counterpart),
+      () => this.#serve(counterpart),
+      () => this.#serve(counterpart),
+      () => this.#orderByPhone(counterpart),
+      () => this.#move(counterpart),
+      () => this.#join(counterpart),
+      () => this.#pay(counterpart),
+      () => this.#pay(counterpart),
+      () => this.#pay(counterpart),
+      () => this.#undo(counterpart),
+      () => this.#giveUp(counterpart),
+    ];
+    let told = '';
+    while (!told) {
+      const act = acts[this.random(acts.length)]!;
+      told = await act().catch((error: unknown) => `refused: ${String(error)}`);
+    }
+    const where = this.counterparts.indexOf(counterpart) + 1;
+    this.story.push(`K${where}${counterpart.isOffline ? ' alone' : ''} ${told}`);
+  }
+
+  async #book(counterpart: Counterpart): Promise<string> {
+    const { tablet, counter } = counterpart;
+    const tableId = this.#one(this.#tables)!;
+    const dp = this.random(3) ? 1000 * (1 + this.random(40)) + this.#parties.length : 0;
+    const party = this.#newParty(tableId);
+    const { name } = party;
+    const booking = await tablet.app.reserveTable(counter, {
+      tableId,
+      customerName: name,
+      depositAmount: dp,
+      depositMethod: dp ? 'cash' : null,
+    });
+    counterpart.drawer += dp;
+    this.#parties.push({ ...party, booking, dp });
+    return `${name} books ${tableId} with ${dp} (${booking})`;
+  }
+
+  /** Who has booked, or others. Now and then those before them have eaten, and still sit over their bill. */
+  async #comeIn(): Promise<string> {
+    const isFree = (table: string) => !this.#present.some((one) => one.tableId === table && !one.isFull);
+    for (const party of this.#present) {
+      const hasEaten = [...this.#eaters.values()].some((all) => all.has(party));
+      party.isFull ||= hasEaten && this.random(8) === 0;
+    }
+    const expected = this.#parties.find(
+      (one) => one.state === 'expected' && !one.hasArrived && isFree(one.tableId),
+    );
+    if (expected && this.random(5)) {
+      expected.hasArrived = true;
+      return `${expected.name} arrive`;
+    }
+    const tableId = this.#one(this.#tables.filter(isFree));
+    if (!tableId) return '';
+    this.#parties.push({ ...this.#newParty(tableId), state: 'seated', hasArrived: true });
+    return `${this.#parties.at(-1)!.name} walk in to ${tableId}`;
+  }
+
+  #newParty(tableId: string): Party {
+    const name = `Tamu ${this.#parties.length}`;
+    const nobody = { booking: null, dp: 0, hasArrived: false, isFull: false, usedFor: null };
+    return { ...nobody, name, tableId, state: 'expected' };
+  }
+
+  get #present(): Party[] {
+    return this.#parties.filter(({ hasArrived, state }) => hasArrived && state !== 'gone');
+  }
+
+  async #seat({ tablet: { app }, counter }: Counterpart): Promise<string> {
+    const party = this.#one(this.#present.filter(({ booking, state }) => booking && state === 'expected'));
+    if (!party) return '';
+    const { tableId, booking, name } = party;
+    const bills = await app.billsOfNobodyAt(tableId, counter.outlet.id);
+    const orderId = bills.find(({ id }) => this.#eaters.get(id)?.has(party))?.id;
+    await app.setReservationStatus(booking!, 'seated', counter.owner, { tableId, orderId });
+    party.state = 'seated';
+    return `seats ${name}, whose bill is ${orderId ?? 'still to come'}`;
+  }
+
+  async #serve({ tablet: { app }, counter }: Counterpart): Promise<string> {
+    const party = this.#one(this.#present.filter(({ isFull }) => !isFull));
+    if (!party) return '';
+    const { payment: _, ...sale } = app.cashSale(counter, await app.cartOf(1, 1 + this.random(3)), {
+      orderType: 'dine_in',
+      tableId: party.tableId,
+    });
+    const { orderId } = await app.saveOrderOpen({ ...sale, deliveryPartnerId: null });
+    this.#eaters.set(orderId, new Set([party]));
+    return `serves ${party.name}: ${orderId}`;
+  }
+
+  async #orderByPhone({ tablet: { app }, counter }: Counterpart): Promise<string> {
+    const party = this.#one(this.#present.filter(({ isFull }) => !isFull));
+    if (!party) return '';
+    const order = newBill(this.business, {
+      outlet_id: counter.outlet.id,
+      order_type: 'dine_in',
+      table_id: party.tableId,
+      customer_name: party.name,
+      asal_publik: 1,
+    });
+    const [dish] = await app.cartOf(2);
+    const { records } = this.business.sync;
+    addLine(this.business, order.id, records.find('menu_items', dish!.menu_item_id)!.data, 2);
+    this.#eaters.set(textOf(order.id), new Set([party]));
+    return `${party.name} order by phone: ${textOf(order.id)}`;
+  }
+
+  async #move({ tablet: { app }, counter }: Counterpart): Promise<string> {
+    const free = this.#tables.filter((table) => !this.#present.some(({ tableId }) => tableId === table));
+    const [tableId, bill] = [this.#one(free), await this.#anyBill(app)];
+    if (!tableId || !bill) return '';
+    const [party, ...friends] = this.#eaters.get(bill)!;
+    if (friends.length > 0 || !party?.hasArrived) return '';
+    // A tablet that has never heard of guests can't take them along.
+    if (party.booking && !this.#areInTouch) return '';
+    await this.#meet();
+    await app.holdOrder(bill);
+    await app.moveOpenOrder(bill, tableId, counter.owner);
+    party.tableId = tableId;
+    return `moves ${party.name} with ${bill} to ${tableId}`;
+  }
+
+  async #join({ tablet: { app }, counter }: Counterpart): Promise<string> {
+    const [target, source] = [await this.#anyBill(app), await this.#anyBill(app)];
+    if (!target || !source || target === source) return '';
+    await app.holdOrder(target);
+    await app.gabungBillSemua(target, [source], counter.owner);
+    const all = [...this.#eaters.get(target)!, ...this.#eaters.get(source)!];
+    this.#eaters.set(target, new Set(all));
+    return `joins ${source} to ${target}`;
+  }
+
+  async #pay(counterpart: Counterpart): Promise<string> {
+    const { tablet, counter } = counterpart;
+    const { app } = tablet;
+    const orderId = await this.#anyBill(app);
+    if (!orderId) return '';
+    await app.holdOrder(orderId);
+    const isKnown = this.#areInTouch;
+    if (isKnown) await this.#meet();
+    const eaters = [...this.#eaters.get(orderId)!];
+    const totals = await openCheckout(app, orderId);
+    const cart = app.useCartStore.getState();
+    const { outlet, owner: userId, shiftId } = counter;
+    const guests = await app.findPossibleGuests({ ...cart, orderId, outletId: outlet.id });
+    const theirs = guests.find(({ id }) => eaters.some(({ booking }) => booking === id));
+    if (theirs) await app.giveBillToGuests(theirs.id, orderId, userId);
+    const { dp: deposit } = await app.readOrderDeposit(orderId);
+    const due = Math.max(0, totals.total - deposit);
+    const shown = { deposit, tip: 0, tippedId: null, deliveryFee: 0, debtor: NOBODY };
+    await app.processPayment(
+      { ...shown, cart, outletId: outlet.id, userId, shiftId, totals, toPay: due },
+      { method: 'cash', received: due },
+    );
+    await app.completeReservationsOf(orderId, userId);
+    counterpart.drawer += due;
+    this.#paid.add(orderId);
+    const sumOf = (parties: readonly Party[]) => parties.reduce((sum, { dp }) => sum + dp, 0);
+    if (deposit > sumOf(eaters)) this.faults.push(`${orderId} was paid with ${deposit} that others had left`);
+    const owing = eaters.filter((party) =>
+      [...this.#eaters].some(([id, all]) => id !== orderId && all.has(party) && this.#isOpen(id)),
+    );
+    const before = sumOf(eaters.filter(({ state, usedFor }) => state === 'seated' && !usedFor));
+    if (isKnown && owing.length === 0 && deposit !== before) {
+      this.faults.push(`${orderId} was paid with a deposit of ${deposit}, and its guests had paid ${before}`);
+    }
+    for (const party of eaters) {
+      if (deposit > 0 && party.dp > 0) party.usedFor = orderId;
+      if (!owing.includes(party)) party.state = 'gone';
+    }
+    return `takes ${due} for ${orderId}, less ${deposit}`;
+  }
+
+  #isOpen(orderId: string): boolean {
+    return this.counterparts.some(
+      ({ tablet }) =>
+        tablet.database.selectValue("SELECT 1 FROM orders WHERE id = ? AND status IN ('open', 'ready')", [
+          orderId,
+        ]) === 1,
+    );
+  }
+
+  /** The guests have gone; their deposit is theirs again, or was given back with the rest. */
+  async #undo(counterpart: Counterpart): Promise<string> {
+    const { tablet, counter } = counterpart;
+    const { owner, shiftId } = counter;
+    const sales = await tablet.app.query<{ id: string; total: number; deposit_amount: number }>(
+      "SELECT * FROM orders WHERE status = 'paid' AND refunded_at IS NULL AND shift_id = ? ORDER BY id",
+      [shiftId],
+    );
+    const sale = this.#one(sales);
+    if (!sale) return '';
+    const { app } = tablet;
+    const undone = { orderId: sale.id, userId: owner, reason: 'Salah pesan', activeShiftId: shiftId };
+    const isVoid = this.random(2) === 0;
+    const approvedBy = app.approvalBy(owner);
+    await (isVoid ? app.voidOrder : app.refundOrder)({ ...undone, approvedBy });
+    counterpart.drawer -= sale.total - (isVoid ? Math.min(sale.deposit_amount, sale.total) : 0);
+    const parties = this.#parties.filter(({ usedFor }) => isVoid && usedFor === sale.id);
+    for (const party of parties) party.usedFor = null;
+    return `${isVoid ? 'voids' : 'refunds'} ${sale.id}`;
+  }
+
+  /** They have called, or one tablet doesn't know yet that they are there. */
+  async #giveUp(counterpart: Counterpart): Promise<string> {
+    const { tablet, counter } = counterpart;
+    const party = this.#one(this.#parties.filter(({ booking, state }) => booking && state !== 'gone'));
+    if (!party?.booking) return '';
+    const { booking: reservationId, dp, name } = party;
+    const { owner: userId } = counter;
+    if (dp > 0) {
+      const nasib = this.random(2) ? 'dikembalikan' : 'hangus';
+      const decision = { reservationId, userId, approvedBy: null, nasib, alasan: 'Tidak datang' } as const;
+      await tablet.app.cancelReservationDeposit(decision);
+      if (nasib === 'dikembalikan') counterpart.drawer -= dp;
+    } else await tablet.app.setReservationStatus(reservationId, 'cancelled', userId);
+    if (party.hasArrived) party.usedFor = 'nothing';
+    else party.state = 'gone';
+    return `${name} won't come`;
+  }
+
+  async #judge(): Promise<void> {
+    const { records } = this.business.sync;
+    const orders = records.rows('orders');
+    for (const party of this.#parties.filter(({ dp }) => dp > 0)) {
+      const booking = records.find('dining_reservations', party.booking)?.data;
+      const paid = orders.filter((one) => one.reservation_id === party.booking && isPaidWithDeposit(one));
+      const strangers = paid.filter(({ id }) => !this.#eaters.get(textOf(id))?.has(party));
+      if (strangers.length > 0) this.faults.push(`strangers have paid with the deposit of ${party.name}`);
+      const isDecided = Boolean(booking?.dp_nasib);
+      const tooMany = paid.length - (isDecided ? 0 : 1);
+      const told = await this.#noticesOf(party.name);
+      if (told !== Math.max(0, tooMany)) {
+        this.faults.push(`${party.name}'s deposit paid ${paid.length} bills, and ${told} notices say so`);
+      }
+    }
+    for (const { tablet, counter, drawer } of this.counterparts) {
+      const { app, database } = tablet;
+      const expected = await app.readExpectedCash(counter.shiftId);
+      if (expected !== drawer) this.faults.push(`the drawer holds ${drawer}, and should hold ${expected}`);
+      for (const { id, status, deposit_amount, total } of orders) {
+        const here = database.selectObject('SELECT * FROM orders WHERE id = ?', [textOf(id)]);
+        const [own, there] = [here, { status, deposit_amount, total }].map(paidText);
+        if (own !== there) this.faults.push(`${textOf(id)} is ${own} here, and ${there} at the server`);
+      }
+      await this.#judgeTables(app, counter);
+    }
+  }
+
+  /** Whoever has paid has left, and their table is free. */
+  async #judgeTables(app: App, counter: Counter): Promise<void> {
+    const rooms = await app.listRoomsWithTables(counter.outlet.id);
+    for (const table of rooms.flatMap(({ meja }) => meja)) {
+      const isFree =
+        !table.open_order && !this.#present.some((one) => one.tableId === table.id && one.state === 'seated');
+      if (isFree && table.status === 'occupied') {
+        this.faults.push(`nobody sits at ${table.id}, where ${table.reservasi_duduk?.customer_name} should`);
+      }
+    }
+  }
+
+  async #noticesOf(name: string): Promise<number> {
+    let count = 0;
+    for (const { tablet } of this.counterparts) {
+      const notices = await tablet.app.listKeptNotices();
+      count += notices.filter(({ pesan }) => pesan.startsWith(`DP ${name} `)).length;
+    }
+    return count;
+  }
+
+  async #anyBill(app: App): Promise<string | undefined> {
+    const bills = await app.query<{ id: string }>(
+      "SELECT id FROM orders WHERE status IN ('open', 'ready') ORDER BY id",
+    );
+    return this.#one(bills.map(({ id }) => id).filter((id) => this.#eaters.has(id) && !this.#paid.has(id)));
+  }
+
+  #one<Item>(items: readonly Item[]): Item | undefined {
+    return items[this.random(items.length || 1)];
+  }
+}
+
+function isPaidWithDeposit({ status, deposit_amount, refunded_at }: Row): boolean {
+  return status === 'paid' && !refunded_at && Number(deposit_amount ?? 0) > 0;
+}
+
+function paidText(order: Row | undefined): string {
+  if (order?.status !== 'paid') return textOf(order?.status);
+  return `paid ${Number(order.total)} less ${Number(order.deposit_amount ?? 0)}`;
+}

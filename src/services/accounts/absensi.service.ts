@@ -4,6 +4,7 @@ import type { Tables } from '@/db/rows';
 import { insertRow, updateRow } from '@/db/statements';
 import { formatClock, nowIso, todayWib, wibDate } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { hearNewsFirst } from '@/services/central/hear-news';
 
 type Attendance = Tables['attendances'];
 
@@ -24,6 +25,7 @@ export function findOpenAttendance(outletId: string, userId: string): Promise<At
 }
 
 export async function clockIn(outletId: string, userId: string, notes?: string): Promise<string> {
+  await hearNewsFirst();
   if (await findOpenAttendance(outletId, userId)) {
     throw new Error('Masih ada absensi yang belum ditutup. Absen pulang dulu.');
   }

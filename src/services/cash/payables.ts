@@ -10,6 +10,7 @@ import { canPaySupplier } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { may, muatPelakuStaf, readPeople } from '@/services/accounts/rights/person';
 import { assertCashShift, assertPayable, readCashShift, type DebtPaymentInput } from './debt-cash';
 import { assertWithinDrawerCash } from './drawer-cash';
@@ -65,6 +66,7 @@ export async function recordSupplierPayment(
   input: DebtPaymentInput & { purchaseOrderId: string },
 ): Promise<void> {
   const { purchaseOrderId, shiftId, amount, method, userId } = input;
+  await hearNewsFirst();
   const ownOutletId = await resolveOutletId();
   const { outletId, label } = await writeChecked(
     async (read) => {

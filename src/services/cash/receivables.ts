@@ -8,6 +8,7 @@ import { insertRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { assertCashShift, assertPayable, readCashShift, type DebtPaymentInput } from './debt-cash';
 import { moveDrawerCash } from './drawer-movement';
 
@@ -78,6 +79,7 @@ export async function recordReceivablePayment(
   input: DebtPaymentInput & { receivableId: string },
 ): Promise<void> {
   const { receivableId, shiftId, amount, method, userId } = input;
+  await hearNewsFirst();
   const debt = await writeChecked(
     async (read) => {
       const [receivable] = await read<Receivable>('SELECT * FROM receivables WHERE id = ?', [receivableId]);

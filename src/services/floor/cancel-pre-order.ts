@@ -14,6 +14,7 @@ import { roundRupiah } from '@/lib/money/order-totals';
 import { PerluPersetujuan, type Approval, type WantedApproval } from '@/lib/people/approval';
 import { canCancelOrders, holderOf } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import {
   cancellingBillNeedsPin,
   pelakuBolehBatalNota,
@@ -45,6 +46,7 @@ export const PESAN_NOTA_PESANAN_BUTUH_HAK_BATAL =
 /** Calls off a pre-order, with the bill that was made from it, and decides on its deposit. */
 export async function cancelDpPreOrder(input: DepositDecisionInput): Promise<void> {
   const { reservationId: id, userId } = input;
+  await hearNewsFirst();
   const isTrusted = await mayDecideDeposits(userId);
   const read = (query: Query) => readCalledOff(query, input);
   const { state, decision } = decide(await bacaSerentak(read), input, isTrusted);

@@ -15,6 +15,7 @@ import type { Approval } from '@/lib/people/approval';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { nowIso, todayWib } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { readPeople } from '@/services/accounts/rights/person';
 import { assertMayManageReservations, maySetReservations } from '@/services/accounts/rights/reservations';
 import { listOpenOrders, type UnpaidOrderRow } from '@/services/order/bill/made-portions';
@@ -224,6 +225,7 @@ export async function setReservationStatus(
 /** Calls off a reservation that holds a deposit, which is given back or kept. */
 export async function cancelReservationDeposit(input: DepositDecisionInput): Promise<void> {
   const { reservationId: id, userId, nasib } = input;
+  await hearNewsFirst();
   const isTrusted = await mayDecideDeposits(userId);
   const { reservation, approvedBy, reason, shiftId } = await writeChecked(
     async (read) => {

@@ -4,6 +4,7 @@ import { calculateOrderTotals, roundRupiah, type OrderTotals } from '@/lib/money
 import { createSequences } from '@/lib/one-at-a-time';
 import type { CartLine } from '@/lib/order/cart-line';
 import { dishName } from '@/lib/order/dish-name';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { saveOrderOpen, type KeptOrder } from '@/services/order/bill/keep-bill';
 import { distinct, readRows } from '@/services/order/ground/menu-facts';
 import { tariffOfSnapshot, type LockedTariff } from '@/services/order/price/tariff';
@@ -32,6 +33,7 @@ export function processDpPreOrder(request: {
 }): Promise<KeptOrder> {
   const { reservationId, userId, shiftId } = request;
   return inSequence([reservationId], async () => {
+    await hearNewsFirst();
     const facts = await bacaSerentak((read) => readServing(read, reservationId));
     const { items, totals, tariff } = billOf(facts);
     const { row, known, billId } = facts;

@@ -8,6 +8,7 @@ import { summariseInheritedOrders, type InheritedOrders } from '@/lib/order/unpa
 import { PerluPersetujuan, type Approval } from '@/lib/people/approval';
 import { holderOf, isSuperior, superiorWith } from '@/lib/people/hak-akses';
 import { nowIso } from '@/lib/time';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { may, readPeople } from '@/services/accounts/rights/person';
 import { drawerChanged, readExpectedCash, shiftClosed } from '@/services/cash/drawer-cash';
 import { openOrdersOfShift } from '@/services/order/bill/made-portions';
@@ -51,6 +52,7 @@ const NUMBERS_SHOWN = 5;
 export async function closeShift(request: CloseShiftRequest): Promise<ClosedShift> {
   const { shiftId, closingCashActual: actual, userId, approvedBy = null } = request;
   if (!(actual >= 0)) throw new Error('Cash aktual tidak boleh negatif.');
+  await hearNewsFirst();
   const { shift, expected, count, isStale, inherited, left, receiver } = await writeChecked(
     (read) => readClosing(read, request),
     (facts) => close(facts, request),

@@ -11,6 +11,7 @@ import {
   StokBergerak,
   type OpnameItem,
 } from '@/lib/stock/opname-count';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { requireOpnameRight } from '@/services/accounts/rights/goods';
 import { refreshLowStockAlertCount } from './low-stock';
 import { retryPendingPostings } from './postings';
@@ -49,6 +50,7 @@ export async function postStockOpname(request: OpnameRequest): Promise<OpnameRes
   if (!sesiId) throw new Error('Id opname tidak sah.');
   if (items.length === 0) throw new Error('Isi hasil hitung paling sedikit satu bahan.');
   const outletId = await resolveOutletId(request.outletId);
+  await hearNewsFirst();
   await finishPostings(userId, outletId);
   const result = await writeChecked(
     (read) => readFacts(read, request, outletId),

@@ -11,6 +11,7 @@ import { changedSinceOpened } from '@/services/bills/bill-news';
 import { checkBillWithServer, logBillPaidRegardless } from '@/services/bills/central-check';
 import { reloadBillFromCentral } from '@/services/bills/reload-bill';
 import { holdOrder } from '@/services/bills/take-over';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -99,11 +100,19 @@ export function useCentralCheck(
   const isLeft = () => !isOpen() || useCartStore.getState().savedBill !== savedBill;
   const beforePayment = async (pay: () => void) => {
     if (!isReady || isAsking) return;
-    if (!savedBill) return pay();
+    const { orderDiscount, loyaltyInfo } = useCartStore.getState();
+    // What may be given once only may just have been given at another tablet.
+    const isForOnce = Boolean(orderDiscount?.voucher_id || loyaltyInfo?.isBirthday);
+    if (!savedBill && !isForOnce) return pay();
     setAsking(true);
-    const { refusal, result } = await holdAndAsk(savedBill.orderId, FRESH_MS);
+    const [answer] = await Promise.all([
+      savedBill && holdAndAsk(savedBill.orderId, FRESH_MS),
+      isForOnce && hearNewsFirst(),
+    ]);
     setAsking(false);
     if (isLeft()) return;
+    if (!answer) return pay();
+    const { refusal, result } = answer;
     if (refusal) onRefused(refusal);
     else if (isNews(result, answered.current)) setShown({ news: result, pay });
     else await payAsStored(pay);

@@ -11,6 +11,7 @@ import { PerluPersetujuan } from '@/lib/people/approval';
 import { canCancelOrders, canVoidOrders, holderOf } from '@/lib/people/hak-akses';
 import type { StaffActor } from '@/lib/people/kebijakan-staf';
 import { nowIso } from '@/lib/time';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { ownApproval, refuseBuiltInPinSelfApproval } from '@/services/accounts/rights/approval';
 import {
   cancellingBillNeedsPin,
@@ -74,6 +75,7 @@ export async function assertMayCancel(request: CancelOrderRequest): Promise<void
 export async function voidOrder(request: OrderActionRequest): Promise<void> {
   const { orderId, userId, approvedBy } = request;
   if (approvedBy) await refuseBuiltInPinSelfApproval(userId, approvedBy);
+  await hearNewsFirst();
   const { order, money } = await changeOrder(
     orderId,
     async (read) => {

@@ -9,6 +9,7 @@ import type { PaymentKind } from '@/lib/money/payment-methods';
 import { subtractQty } from '@/lib/money/quantity';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { refuseBuiltInPinSelfApproval } from '@/services/accounts/rights/approval';
 import { jenisPostingRetur, pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import { changeOrder } from '@/services/order/bill/change-order';
@@ -86,6 +87,7 @@ const NO_REFUND: PartialRefundResult = {
 export async function refundOrderItems(request: PartialRefundRequest): Promise<PartialRefundResult> {
   const { orderId, userId, approvedBy, activeShiftId, refundId } = request;
   if (approvedBy) await refuseBuiltInPinSelfApproval(userId, approvedBy);
+  await hearNewsFirst();
   const { refund, moved } = await changeOrder(
     orderId,
     async (read) => {

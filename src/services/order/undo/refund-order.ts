@@ -5,6 +5,7 @@ import { committed, type MovedMoney } from '@/lib/committed';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { formatDateTime, nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { refuseBuiltInPinSelfApproval } from '@/services/accounts/rights/approval';
 import { pendingPostingStatement, runPosting } from '@/services/stock/postings';
 import { unpaidReceivableRemoval } from './cancel-void';
@@ -33,6 +34,7 @@ export interface FullRefundRequest extends OrderActionRequest {
 export async function refundOrder(request: FullRefundRequest): Promise<void> {
   const { orderId, userId, approvedBy, activeShiftId } = request;
   if (approvedBy) await refuseBuiltInPinSelfApproval(userId, approvedBy);
+  await hearNewsFirst();
   const { outletId, shiftId, money } = await changeOrder(
     orderId,
     (read) => readUndo(read, request, activeShiftId),

@@ -13,6 +13,8 @@ const TABLES = ['outlets', ...MASTERS, ...TRANSACTION_TABLES, ...ORDER_CHILDREN]
 
 /** What a tablet keeps for itself, or writes anew each time. */
 const NOT_COMPARED: Readonly<Record<string, readonly string[]>> = {
+  // Each tablet reckons from the sums whether a debt is paid.
+  receivables: ['status'],
   orders: ['shift_id_asal', 'pembayaran', 'jumlah_barang', 'potongan_dilepas'],
   // Whatever comes from the server is marked so.
   users: ['dikenal_pusat'],

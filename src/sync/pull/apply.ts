@@ -15,7 +15,9 @@ import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/bills/lost-deposits';
 import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
+import { tellCrossedMoney } from '@/sync/crossed-money';
 import { giveWayAfterRestore } from './after-restore';
+import { settleCrossedChanges } from './crossed-changes';
 import { reconciliationDecisionStatements } from './decisions';
 import { keepsClosedPlaces, reopenPlacesWithGuests } from './floor';
 import { HELD_ROWS_KEY, type HeldPullRow, type RefusedUnit } from './held-rows';
@@ -65,6 +67,8 @@ export async function applyPullAnswer(
   }
   await runBatch(await guestsWhoLeftStatements(query));
   await tellLostDeposits();
+  await settleCrossedChanges();
+  await tellCrossedMoney();
   tellCounts(plan);
 
   const accepted = await keepWhatWaits(plan, refused);

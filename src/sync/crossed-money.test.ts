@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getFirst, query, run, runBatch } from '@/db/database';
+import type { Tables } from '@/db/rows';
+import { insertRow } from '@/db/statements';
+import { nowIso, todayWib } from '@/lib/time';
+import { recordReceivablePayment } from '@/services/cash/receivables';
+import { listKeptNotices } from '@/services/kitchen/kept-notices';
+import { saveOrder } from '@/services/order/pay/save-paid';
+import { OUTLET_ID } from '#test/accounts';
+import { openConnectedTablet } from '#test/central-server/connected';
+import type { CentralServer } from '#test/central-server/server';
+import { cartOf, cashSale, openCounter, type Counter } from '#test/sale';
+import { sinkronSedangBerjalan, syncNow } from './sync.service';
+
+let server: CentralServer;
+let counter: Counter;
+
+beforeEach(async () => {
+  server = await openConnectedTablet();
+  counter = await openCounter();
+  await run('UPDATE outlets SET payment_credit = 1');
+});
+afterEach(async () => {
+  await server.close();
+  await vi.waitUntil(() => !sinkronSedangBerjalan());
+});
+
+const told = async () => (await listKeptNotices()).map(({ pesan }) => pesan);
+
+async function owe(): Promise<Tables['receivables']> {
+  const payment = { method: 'credit', cashTendered: null, changeAmount: null, proofImage: null } as const;
+  const customer = { customerId: null, customerName: 'Bu Sri', customerPhone: '' };
+  const receivable = { ...customer, dueDate: null, notes: '' };
+  await saveOrder(cashSale(counter, await cartOf(2), { payment, receivable }));
+  await syncNow(true);
+  await syncNow(true);
+  return (await getFirst<Tables['receivables']>('SELECT * FROM receivables'))!;
+}
+
+/** At this tablet, and a moment earlier at another one. */
+async function payBoth({ id, amount }: Tables['receivables'], here: number, there: number): Promise<void> {
+  const { records } = server.business.sync;
+  const payment = { receivable_id: id, method: 'cash', created_by: counter.owner, shift_id: null };
+  const paid_at = new Date(Date.now() - 2000).toISOString();
+  records.store('receivable_payments', { ...payment, id: 'lain', amount: there * amount, paid_at });
+  records.change('receivables', id, {});
+  const { shiftId, owner: userId } = counter;
+  const paying = { shiftId, userId, method: 'cash', notes: null } as const;
+  await recordReceivablePayment({ ...paying, receivableId: id, amount: here * amount });
+  await syncNow(true);
+  await syncNow(true);
+}
+
+test('a debt that was paid on two tablets is told once, with whose drawer gives it back', async () => {
+  const debt = await owe();
+  await payBoth(debt, 1, 1);
+  const { name } = (await getFirst<{ name: string }>('SELECT name FROM users WHERE id = ?', [
+    counter.seller,
+  ]))!;
+  expect(await told()).toEqual([
+    expect.stringMatching(new RegExp(`Kembalikan .* kepada Bu Sri dari laci ${name}`)),
+  ]);
+  await run("DELETE FROM app_settings WHERE key GLOB 'kabar:*'");
+  await syncNow(true);
+  expect(await told()).toEqual([]);
+});
+
+test('a debt that was paid in two halves is paid', async () => {
+  await payBoth(await owe(), 0.5, 0.5);
+  expect(await query('SELECT status FROM receivables')).toEqual([{ status: 'settled' }]);
+  expect(await told()).toEqual([]);
+});
+
+test('whoever clocks in on two tablets at the same moment is there once', async () => {
+  const shared = { outlet_id: OUTLET_ID, user_id: counter.owner, work_date: todayWib() };
+  const at = (minutes: number) => new Date(Date.parse(nowIso()) + minutes * 60_000).toISOString();
+  await runBatch([
+    insertRow('attendances', { ...shared, id: 'pagi', clock_in: at(-400), clock_out: at(-2) }),
+    insertRow('attendances', { ...shared, id: 'sini', clock_in: at(0) }),
+    insertRow('attendances', { ...shared, id: 'sana', clock_in: at(4) }),
+  ]);
+  await syncNow(true);
+  expect(await query('SELECT id FROM attendances WHERE clock_out IS NULL')).toEqual([{ id: 'sini' }]);
+  expect(await query("SELECT 1 FROM attendances WHERE id = 'sana' AND clock_out = clock_in")).toHaveLength(1);
+});
+
+test('cash that came to a drawer as it was closed elsewhere is told', async () => {
+  await saveOrder(cashSale(counter, await cartOf(1)));
+  await run(
+    "UPDATE shifts SET status = 'closed', closed_at = ?, closing_cash_expected = opening_cash, is_dirty = 1",
+    [nowIso()],
+  );
+  await syncNow(true);
+  expect(await told()).toEqual([expect.stringContaining('tidak ikut dihitung')]);
+});

@@ -86,6 +86,17 @@ test('80 letters are enough for any name, however they are stored', async () => 
   await saveCustomer({ ...ratna, name: '🙂'.repeat(80) });
 });
 
+test('what is left out stays as somebody else has changed it meanwhile', async () => {
+  const id = await saveCustomer({ ...ratna, phone: '0811' });
+  const { outletId, userId } = ratna;
+  await saveCustomer({ id, outletId, userId, phone: '0822' });
+  await run('UPDATE customers SET is_dirty = 0');
+  await saveCustomer({ id, outletId, userId });
+  expect(await query('SELECT name, phone, is_dirty FROM customers')).toEqual([
+    { name: 'Ratna Dewi', phone: '0822', is_dirty: 0 },
+  ]);
+});
+
 test('the list shows what is still owed on account', async () => {
   const id = await saveCustomer(ratna);
   const bill = { outlet_id: OUTLET, customer_id: id, customer_name: 'Ratna lama', amount: 50_000 };

@@ -1,7 +1,7 @@
 import { auditStatement } from '@/db/audit';
 import { getFirst, query, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { insertRow, updateRow } from '@/db/statements';
+import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { validateCustomer } from '@/lib/people/customer-rules';
 import { collapseSpaces } from '@/lib/text';
 import { nowIso } from '@/lib/time';
@@ -18,15 +18,16 @@ export interface CustomerListRow extends Pick<
   bon_terbuka: number;
 }
 
+/** What is left out stays as it is. */
 export interface SaveCustomerRequest {
   /** Null for a new customer. */
   id: string | null;
   outletId: string;
-  name: string;
+  /** A new customer needs one. */
+  name?: string;
   phone?: string | null;
   address?: string | null;
   notes?: string | null;
-  /** Left out, the link to the member is dropped. */
   memberId?: string | null;
   aktif?: boolean;
   userId: string;
@@ -82,27 +83,31 @@ export async function saveCustomer(request: SaveCustomerRequest): Promise<string
     : null;
   if (request.id && !stored) throw new Error('Pelanggan tidak ditemukan di outlet ini.');
   const aktif = request.aktif ?? stored?.is_active !== 0;
-  const [name, phone, address, notes] = [request.name, request.phone, request.address, request.notes].map(
-    (text) => text?.trim() ?? '',
-  ) as [string, string, string, string];
+  const textOf = (column: 'name' | 'phone' | 'address' | 'notes') =>
+    (request[column] === undefined ? stored?.[column] : request[column])?.trim() ?? '';
+  const [name, phone] = [textOf('name'), textOf('phone')];
+  const [address, notes] = [textOf('address'), textOf('notes')];
   const refusal = validateCustomer(
     { id: request.id, name, phone, address, notes, aktif },
     await query<Customer>('SELECT id, name, is_active FROM customers WHERE outlet_id = ?', [outletId]),
   );
   if (refusal) throw new Error(refusal);
-  const memberId = request.memberId ?? null;
+  const { memberId } = request;
   if (memberId && memberId !== stored?.member_id) await assertMemberOfOutlet(memberId, outletId);
 
   const id = stored?.id ?? newId();
   const now = nowIso();
+  const given = (column: 'phone' | 'address' | 'notes', text: string) =>
+    request[column] === undefined ? undefined : text || null;
   const customer = {
-    name: collapseSpaces(name),
-    phone: phone || null,
-    address: address || null,
-    notes: notes || null,
+    name: request.name === undefined ? undefined : collapseSpaces(name),
+    phone: given('phone', phone),
+    address: given('address', address),
+    notes: given('notes', notes),
     member_id: memberId,
-    is_active: aktif ? 1 : 0,
+    is_active: request.aktif === undefined && stored ? undefined : Number(aktif),
   };
+  if (stored && !hasChanges(customer)) return id;
   await runBatch([
     stored
       ? updateRow('customers', id, customer)
@@ -119,7 +124,7 @@ export async function saveCustomer(request: SaveCustomerRequest): Promise<string
       userId,
       targetType: 'customer',
       targetId: id,
-      detail: { name: customer.name, aktif },
+      detail: { name: collapseSpaces(name), aktif },
     }),
   ]);
   return id;

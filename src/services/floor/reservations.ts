@@ -4,7 +4,7 @@ import { getFirst, query, runBatch, type Query } from '@/db/database';
 import { logAction } from '@/db/audit';
 import { writeChecked, type CheckedChange } from '@/db/checked-change';
 import type { Tables } from '@/db/rows';
-import { insertRow, updateRow } from '@/db/statements';
+import { hasChanges, insertRow, updateRow } from '@/db/statements';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { committed } from '@/lib/committed';
 import { isOverReservation, type ReservationStatus } from '@/lib/floor/reservation';
@@ -117,6 +117,7 @@ export async function updateTableReservation(
   patch: Partial<ReservationDetails>,
   userId: string,
 ): Promise<void> {
+  if (!hasChanges(patch)) return;
   const { reservation, received, shiftId } = await writeChecked(
     (read) => readReservation(read, id, userId),
     (facts) => change(facts, patch, userId),

@@ -4,6 +4,7 @@ import { FormSheet } from '@/components/ui/FormSheet';
 import { Notice } from '@/components/ui/Notice';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
+import { changedFields } from '@/lib/changed-fields';
 import { formatRupiah } from '@/lib/money/money';
 import { CUSTOMER_LIMITS, MIN_CUSTOMER_NAME } from '@/lib/people/customer-rules';
 import { saveCustomer, type CustomerListRow } from '@/services/customers/customer.service';
@@ -20,18 +21,24 @@ export function CustomerFormSheet({
   onClose: () => void;
 }) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const [form, setForm] = useState({
+  const [opened] = useState({
     name: customer?.name ?? '',
     phone: customer?.phone ?? '',
     address: customer?.address ?? '',
     notes: customer?.notes ?? '',
     aktif: customer ? customer.is_active === 1 : true,
   });
+  const [form, setForm] = useState(opened);
   const change = (changes: Partial<typeof form>) => setForm((before) => ({ ...before, ...changes }));
   const debt = customer?.sisa_piutang ?? 0;
   const saving = useSave(
     () =>
-      saveCustomer({ ...form, id: customer?.id ?? null, outletId, userId, memberId: customer?.member_id }),
+      saveCustomer({
+        ...(customer ? changedFields(opened, form) : form),
+        id: customer?.id ?? null,
+        outletId,
+        userId,
+      }),
     { fallback: 'Pelanggan gagal disimpan.', onDone: onClose },
   );
   return (

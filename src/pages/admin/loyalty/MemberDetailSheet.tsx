@@ -9,6 +9,7 @@ import { FormSheet } from '@/components/ui/FormSheet';
 import { LabelValueRow } from '@/components/ui/LabelValueRow';
 import { TextField } from '@/components/ui/TextField';
 import { useSave } from '@/components/use-save';
+import { changedFields } from '@/lib/changed-fields';
 import { formatDateTime, formatDay, todayWib } from '@/lib/time';
 import { updateLoyaltyMember, type LoyaltyMemberRow } from '@/services/customers/loyalty-members';
 import { memberHistoryQuery } from '@/services/customers/loyalty.queries';
@@ -59,10 +60,11 @@ export function MemberDetailSheet({ member, onClose }: { member: LoyaltyMemberRo
 
 function MemberForm({ member, onClose }: { member: LoyaltyMemberRow; onClose: () => void }) {
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const [name, setName] = useState(member.name);
-  const [birthDate, setBirthDate] = useState(member.birth_date ?? '');
+  const [opened] = useState({ name: member.name, birthDate: member.birth_date ?? '' });
+  const [name, setName] = useState(opened.name);
+  const [birthDate, setBirthDate] = useState(opened.birthDate);
   const saving = useSave(
-    () => updateLoyaltyMember(member.id, { name: name.trim(), birthDate: birthDate || null }, userId),
+    () => updateLoyaltyMember(member.id, changedFields(opened, { name, birthDate }), userId),
     { onDone: onClose },
   );
   return (

@@ -8,6 +8,7 @@ import { TextArea, TextField } from '@/components/ui/TextField';
 import { TimeField } from '@/components/ui/TimeField';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useSave } from '@/components/use-save';
+import { changedFields } from '@/lib/changed-fields';
 import { clockAfterMinutes, formatMealDuration } from '@/lib/floor/clock';
 import { formatRupiah } from '@/lib/money/money';
 import type { ReservationRow } from '@/services/floor/reservations';
@@ -33,7 +34,7 @@ export function ReservationFormDialog({
   const usualMinutes = useMealMinutes();
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const [form, setForm] = useState({
+  const [opened] = useState({
     name: initial?.customer_name ?? '',
     phone: initial?.customer_phone ?? '',
     guests: initial?.party_size ?? 2,
@@ -43,6 +44,7 @@ export function ReservationFormDialog({
     tableId: initial?.table_id ?? NO_TABLE,
     notes: initial?.notes ?? '',
   });
+  const [form, setForm] = useState(opened);
   const change = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }));
   const tables = useTableOptions(outletId, initial?.table_id ?? null);
   const saving = useSave(
@@ -50,20 +52,11 @@ export function ReservationFormDialog({
       if (!form.name.trim()) throw new Error('Nama tamu wajib diisi.');
       if (form.date < today) throw new Error('Tanggal reservasi tidak boleh di masa lalu.');
       if (!form.arrival) throw new Error('Isi jam kedatangan.');
-      const input = {
-        customerName: form.name.trim(),
-        customerPhone: form.phone.trim() || null,
-        partySize: form.guests,
-        reservationDate: form.date,
-        arrivalTime: form.arrival,
-        gracePeriodMinutes: form.grace,
-        tableId: form.tableId || null,
-        notes: form.notes.trim() || null,
-      };
+      const input = detailsOf(form);
       const { createTableReservation, updateTableReservation } =
         await import('@/services/floor/reservations');
       await (initial
-        ? updateTableReservation(initial.id, input, userId)
+        ? updateTableReservation(initial.id, changedFields(detailsOf(opened), input), userId)
         : createTableReservation({ ...input, outletId, createdBy: userId }));
     },
     { onDone: onSaved },
@@ -142,6 +135,28 @@ export function ReservationFormDialog({
     </FormSheet>
   );
 }
+
+interface ReservationForm {
+  name: string;
+  phone: string;
+  guests: number;
+  date: string;
+  arrival: string;
+  grace: number;
+  tableId: string;
+  notes: string;
+}
+
+const detailsOf = (form: ReservationForm) => ({
+  customerName: form.name.trim(),
+  customerPhone: form.phone.trim() || null,
+  partySize: form.guests,
+  reservationDate: form.date,
+  arrivalTime: form.arrival,
+  gracePeriodMinutes: form.grace,
+  tableId: form.tableId || null,
+  notes: form.notes.trim() || null,
+});
 
 function Count({
   label,

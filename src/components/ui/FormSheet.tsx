@@ -23,6 +23,7 @@ export function FormSheet({
   keepsTyped,
   size,
   note,
+  result,
   onClose,
   children,
 }: {
@@ -45,6 +46,8 @@ export function FormSheet({
   size?: 'small' | 'wide';
   /** What saving will do. */
   note?: ReactNode;
+  /** What it comes to, in sight also above a keyboard. */
+  result?: ReactNode;
   onClose: () => void;
   children: ReactNode;
 }) {
@@ -72,6 +75,7 @@ export function FormSheet({
               {note}
             </p>
           )}
+          {result && <div className="min-h-0! basis-full tegak:hidden rendah:hidden">{result}</div>}
           <Button disabled={mustWait} onClick={leave}>
             {closeLabel}
           </Button>

@@ -1,5 +1,9 @@
 import type { OrderStatus } from '@/lib/order/order-values';
+import { wibDate } from '@/lib/time';
+import { wibMinuteOfDay } from './clock';
 import { isDpMethod, type DepositFate, type ReservationStatus } from './reservation';
+
+const DAY_MS = 24 * 60 * 60_000;
 
 /** Where a pre-order with a deposit stands, with the bill that was made from it. */
 export interface PreOrderState {
@@ -74,6 +78,17 @@ export function openOrderOfSeatedReservation({
   order_status,
 }: PreOrderState): string | null {
   return status === 'seated' && isUnpaid(order_status) ? order_id : null;
+}
+
+/** When something ordered now can be fetched at the earliest sensible hour: an hour from now, by day. */
+export function firstPickup(now: number): { tanggalAmbil: string; jamAmbil: string } {
+  const [opens, closes] = [10, 21];
+  const hour = Math.max(opens, Math.ceil(wibMinuteOfDay(now) / 60) + 1);
+  const isToday = hour <= closes;
+  return {
+    tanggalAmbil: wibDate(new Date(isToday ? now : now + DAY_MS)),
+    jamAmbil: `${isToday ? hour : opens}:00`,
+  };
 }
 
 /** What is still missing or wrong, for whoever takes the order; empty when nothing is. */

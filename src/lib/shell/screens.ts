@@ -282,7 +282,6 @@ export const SCREENS = {
     path: '/kasir/history',
     title: 'Riwayat Order',
     icon: 'History',
-    signposts: ['menu riwayat transaksi'],
     right: { menu: (menu) => menu.riwayat },
     menu: {
       id: 'riwayat',

@@ -47,8 +47,13 @@ export interface DpPreOrder
   items: DpPreOrderItem[];
 }
 
-/** The bill that counts is the one named, or after that was called off the newest other one. */
-const PRE_ORDER_SELECT = `SELECT pesan.*, nota.id AS nota_id, nota.status AS order_status,
+/**
+ * The server has more words for a bill that is over. The one that counts is the one named, or after that was called off the newest
+ * other one.
+ */
+const PRE_ORDER_SELECT = `SELECT pesan.*, nota.id AS nota_id,
+    CASE WHEN nota.status IN ('completed', 'refunded') THEN 'paid' WHEN nota.status = 'void' THEN 'voided'
+      ELSE nota.status END AS order_status,
     nota.local_order_number AS order_number
   FROM dining_reservations AS pesan LEFT JOIN orders AS nota ON nota.id = CASE
     WHEN pesan.order_id <> '' AND NOT EXISTS (

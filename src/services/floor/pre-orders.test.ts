@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { getFirst, query, run } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { onCommitted, type CommittedChange } from '@/lib/committed';
+import { dpPreOrderStatusLabel, firstPickup } from '@/lib/floor/pre-order';
 import type { CartLine } from '@/lib/order/cart-line';
 import { readExpectedCash } from '@/services/cash/drawer-cash';
 import { saveCustomer } from '@/services/customers/customer.service';
@@ -10,6 +11,7 @@ import { addAccount, approvalBy } from '#test/accounts';
 import { openTestDatabase } from '#test/database';
 import { preOrder, reservationOf } from '#test/reservations';
 import { cartOf, openCounter, type Counter } from '#test/sale';
+import { discountOf } from '#test/simulation/dishes';
 import { refusalAfter, writtenBy } from '#test/written';
 import { cancelDpPreOrder, PESAN_NOTA_PESANAN_BUTUH_HAK_BATAL } from './cancel-pre-order';
 import type { DepositDecisionInput } from './deposit-decision';
@@ -198,7 +200,13 @@ describe('no pre-order is taken', () => {
     ['for more than it costs', null, { dp: 10_000_000 }, 'melebihi total'],
     ['for half a rupiah', null, { dp: 0.5 }, 'rupiah bulat'],
     ['in cash without a drawer', "UPDATE shifts SET status = 'closed'", {}, PESAN_DP_TUNAI_BUTUH_SHIFT],
-    ['of a gift', null, line({ added_by_promo: 'promo' }), 'hadiah promo'],
+    ['of a gift alone', null, line({ added_by_promo: 'promo' }), 'paling sedikit satu barang'],
+    [
+      'with a discount that somebody gave',
+      null,
+      line({ discount: discountOf(1000) }),
+      'tidak bisa membawa diskon',
+    ],
     ['of half a piece', null, line({ quantity: 0.5 }), 'Jumlah tiap barang'],
     ['at an old price', null, line({ unit_price: 1 }), 'tidak sesuai data master'],
   ])('%s', async (_, change, input, refusal) => {
@@ -207,6 +215,39 @@ describe('no pre-order is taken', () => {
     await expect(preOrder(counter, changes)).rejects.toThrow(refusal);
     expect(await query('SELECT 1 FROM dining_reservations')).toEqual([]);
   });
+});
+
+test("today's promotions aren't promised for another day", async () => {
+  const [dish, gift] = await cartOf(1, 1);
+  const happyHour = { ...discountOf(1000), source: 'promo' } as const;
+  const items = [
+    { ...dish!, discount: happyHour },
+    { ...gift!, added_by_promo: 'promo' },
+  ];
+  const id = await preOrder(counter, { items });
+  const { items: kept, subtotal } = await loadDpPreOrder(id);
+  expect(kept).toHaveLength(1);
+  expect(subtotal).toBe(dish!.unit_price);
+});
+
+test.each([
+  ['09:10', '2026-05-01', '11:00'],
+  ['03:00', '2026-05-01', '10:00'],
+  ['19:00', '2026-05-01', '20:00'],
+  ['22:30', '2026-05-02', '10:00'],
+])('what is ordered at %s can be fetched on %s at %s', (time, tanggalAmbil, jamAmbil) => {
+  expect(firstPickup(Date.parse(`2026-05-01T${time}+07:00`))).toEqual({ tanggalAmbil, jamAmbil });
+});
+
+test.each([
+  ['completed', 'Sudah diambil'],
+  ['refunded', 'Sudah diambil'],
+  ['void', 'Nota di-void, DP belum diputuskan'],
+])('a bill that the server calls %s is over', async (status, label) => {
+  const id = await preOrder(counter);
+  await serve(id);
+  await run('UPDATE orders SET status = ?', [status]);
+  expect(dpPreOrderStatusLabel(await loadDpPreOrder(id))).toBe(label);
 });
 
 test.each([

@@ -238,11 +238,10 @@ function itemRow(
 }
 
 function priceCart({ outlet, levelId, menu }: Prices, cart: PreOrderCart): PreOrderValidation {
-  if (cart.items.length === 0) throw new Error('Pilih paling sedikit satu barang.');
-  if (cart.items.some((line) => (line.discount?.amount ?? 0) > 0 || line.added_by_promo)) {
-    throw new Error(
-      'Pesanan ber-DP tidak bisa membawa diskon atau hadiah promo. Hapus dulu diskonnya dari keranjang.',
-    );
+  const ordered = withoutPromotions(cart.items);
+  if (ordered.length === 0) throw new Error('Pilih paling sedikit satu barang.');
+  if (ordered.some((line) => (line.discount?.amount ?? 0) > 0)) {
+    throw new Error('Pesanan ber-DP tidak bisa membawa diskon. Hapus dulu diskonnya dari keranjang.');
   }
   if (!cart.items.every((line) => isValidQty(line.quantity, line.satuan))) {
     throw new Error(
@@ -254,7 +253,7 @@ function priceCart({ outlet, levelId, menu }: Prices, cart: PreOrderCart): PreOr
       'Pesanan ber-DP memakai level harga bawaan outlet. Kembalikan level harga keranjang ke bawaan.',
     );
   }
-  const items = assertItemPricesAuthoritative(cart.items, menu);
+  const items = assertItemPricesAuthoritative(ordered, menu);
   if (!items.every((line) => Number.isInteger(line.unit_price) && line.unit_price >= 0)) {
     throw new Error('Harga barang harus rupiah bulat.');
   }
@@ -264,6 +263,13 @@ function priceCart({ outlet, levelId, menu }: Prices, cart: PreOrderCart): PreOr
   // Whole rupiah that add up are what the totals always give; only a cart that costs nothing is left.
   if (totals.total <= 0) throw new Error('Total pesanan harus lebih dari nol.');
   return { totals, tarif, levelId, items };
+}
+
+/** What promotions give today isn't promised for another day; what people have given is theirs to take back. */
+export function withoutPromotions(items: readonly CartLine[]): CartLine[] {
+  return items
+    .filter(({ added_by_promo }) => !added_by_promo)
+    .map((line) => (line.discount?.source === 'promo' ? { ...line, discount: null } : line));
 }
 
 /** The outlet's tariff in the one form in which a later bill can rely on it. */

@@ -1,7 +1,7 @@
 import { logAction } from '@/db/audit';
 import { getFirst } from '@/db/database';
 import type { Tables } from '@/db/rows';
-import { amountDueWithTip, positive } from '@/lib/money/order-totals';
+import { amountDueWithTip, depositApplied, positive } from '@/lib/money/order-totals';
 import { paymentMethodLabel, SPLIT_METHOD } from '@/lib/money/payment-methods';
 import { buildWhatsAppReceiptText, normalisePhoneForWhatsApp } from '@/lib/order/whatsapp-receipt';
 import { share, type ShareOutcome } from '@/platform/share';
@@ -22,6 +22,8 @@ export interface ReceiptShareInfo {
   total: number;
   tip: number;
   totalDibayar: number;
+  /** What of it was paid beforehand. */
+  dp: number;
   metodeBayar: Tables['orders']['payment_method'];
   /** The cash that the guest gave; null where the change doesn't come from one payment. */
   diterima: number | null;
@@ -59,6 +61,7 @@ export async function loadReceiptShareInfo(orderId: string): Promise<ReceiptShar
     total,
     tip,
     totalDibayar: total + tip,
+    dp: depositApplied(order),
     metodeBayar: order.payment_method,
     diterima: order.payment_method === 'cash' ? order.cash_tendered : null,
     kembalian: changeOf(order),

@@ -16,7 +16,7 @@ import { ReceiptActions } from './ReceiptActions';
 /** What the cashier must know at once. The number of the receipt comes with the stored order. */
 export type PaidAmounts = Pick<
   ReceiptShareInfo,
-  'metodeBayar' | 'tip' | 'totalDibayar' | 'diterima' | 'kembalian'
+  'metodeBayar' | 'tip' | 'totalDibayar' | 'dp' | 'diterima' | 'kembalian'
 > &
   Partial<Pick<ReceiptShareInfo, 'nomorNota'>>;
 
@@ -87,7 +87,7 @@ export function PaidPanel({
 }
 
 function AmountsOf({ paid }: { paid: PaidAmounts }) {
-  const { nomorNota, metodeBayar, tip, totalDibayar, diterima, kembalian } = paid;
+  const { nomorNota, metodeBayar, tip, totalDibayar, dp, diterima, kembalian } = paid;
   return (
     <>
       <p className="text-label text-tinta-2">
@@ -97,6 +97,11 @@ function AmountsOf({ paid }: { paid: PaidAmounts }) {
         <span className="text-label text-tinta-2">{tip > 0 ? 'Total dibayar' : 'Total'}</span>
         <Amount value={totalDibayar} size="judul" />
       </p>
+      {dp > 0 && (
+        <p className="flex items-baseline justify-between gap-2 text-label text-tinta-2">
+          Dibayar sebelumnya (DP) <Amount value={-dp} size="baris" />
+        </p>
+      )}
       {kembalian !== null && (
         <div role="alert" className="flex flex-col gap-1 rounded-tombol bg-baik-muda p-4 text-baik">
           <span className="text-judul font-tebal">Kembalian</span>

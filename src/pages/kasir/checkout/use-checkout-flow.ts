@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { refusedEntry } from '@/components/ui/refused-entry';
 import { useWithApproval } from '@/components/use-with-approval';
+import { depositApplied } from '@/lib/money/order-totals';
 import { amountDue, amountDueWithTip } from '@/lib/money/order-totals';
 import type { SplitPartKind } from '@/lib/money/split-payment';
 import { pathOf } from '@/lib/shell/screens';
@@ -187,6 +188,7 @@ function shownAmounts(
     metodeBayar,
     tip: money.tip_amount,
     totalDibayar: money.total + money.tip_amount,
+    dp: depositApplied(money),
     diterima,
     kembalian: diterima && diterima - toPay,
   };

@@ -21,7 +21,7 @@ export function DepositHoldCard({ hold, state }: { hold: DepositHold; state: Dep
   const place = [hold.table_number && `Meja ${hold.table_number}`, hold.room_name].filter(Boolean).join(', ');
   const guests = hold.jumlah_orang ? `${hold.jumlah_orang} orang` : '';
   return (
-    <section className="grid gap-3 rounded-kartu bg-kertas px-4 py-3 inset-ring-2 inset-ring-dp lebar:grid-cols-[auto_minmax(0,1fr)_auto] lebar:items-center lebar:gap-5">
+    <section className="grid gap-3 rounded-kartu bg-kertas px-4 py-3 inset-ring-2 inset-ring-dp @4xl:grid-cols-[auto_minmax(0,1fr)_auto] @4xl:items-center @4xl:gap-5">
       <div>
         <h2 className="text-label font-tebal text-dp">DP reservasi menunggu dicek</h2>
         <p className="text-uang font-tebal tracking-tight whitespace-nowrap">
@@ -97,7 +97,7 @@ function Decisions({ hold, isBusy }: { hold: DepositHold; isBusy: boolean }) {
           Uang ada, kembalikan
         </Button>
       )}
-      <Button kind="aksi" busy={busy} className="lebar:min-w-40" onClick={() => void terimaDpReservasi(hold)}>
+      <Button kind="aksi" busy={busy} className="@4xl:min-w-40" onClick={() => void terimaDpReservasi(hold)}>
         {hold.cek_uang ? 'Jadikan reservasi' : 'Terima'}
       </Button>
     </div>

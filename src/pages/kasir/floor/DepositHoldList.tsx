@@ -16,7 +16,9 @@ export function DepositHoldList() {
         </button>
       )}
       {menunggu.map((hold) => (
-        <DepositHoldCard key={hold.id} hold={hold} state={keadaan[hold.id]} />
+        <div key={hold.id} className="@container">
+          <DepositHoldCard hold={hold} state={keadaan[hold.id]} />
+        </div>
       ))}
     </>
   );

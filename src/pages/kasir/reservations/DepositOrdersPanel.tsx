@@ -21,7 +21,8 @@ export function DepositOrdersPanel({ boleh: mayManage }: { boleh: boolean }) {
   const actions = useDepositOrderActions();
   const [view, setView] = useState<'aktif' | 'riwayat'>('aktif');
   const [openId, setOpenId] = useState<string | null>(null);
-  const [isCancelling, setCancelling] = useState(false);
+  // Somebody else may call it off meanwhile: the question isn't about the next one.
+  const [cancelledId, setCancelledId] = useState<string | null>(null);
   const isActive = view === 'aktif';
   const listed = orders.data?.filter((order) => isActiveDpPreOrder(order) === isActive);
   const open = listed?.find(({ id }) => id === openId);
@@ -65,16 +66,16 @@ export function DepositOrdersPanel({ boleh: mayManage }: { boleh: boolean }) {
           today={today}
           mayCancel={mayManage}
           actions={actions}
-          onCancel={() => setCancelling(true)}
+          onCancel={() => setCancelledId(open.id)}
           onClose={() => setOpenId(null)}
         />
       )}
-      {open && isCancelling && (
+      {open && open.id === cancelledId && (
         <CancelReservationDialog
           pesanan={open}
-          onCancel={() => setCancelling(false)}
+          onCancel={() => setCancelledId(null)}
           onDone={() => {
-            setCancelling(false);
+            setCancelledId(null);
             setOpenId(null);
             showToast('Pesanan dibatalkan.');
           }}

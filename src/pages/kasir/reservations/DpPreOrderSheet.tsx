@@ -10,13 +10,13 @@ import { TextArea, TextField } from '@/components/ui/TextField';
 import { TimeField } from '@/components/ui/TimeField';
 import { useBusinessDate } from '@/components/use-business-date';
 import { useSave } from '@/components/use-save';
-import { validateDpPreOrderForm } from '@/lib/floor/pre-order';
+import { firstPickup, validateDpPreOrderForm } from '@/lib/floor/pre-order';
 import { DP_PAYMENT_METHODS } from '@/lib/floor/reservation';
 import { messageOf } from '@/lib/message-of';
 import type { DebtPaymentMethod } from '@/lib/money/debt-payment';
 import type { OrderTotals } from '@/lib/money/order-totals';
 import { priceTimesQty } from '@/lib/money/quantity';
-import { cartPreOrderQuery } from '@/services/floor/pre-orders';
+import { cartPreOrderQuery, withoutPromotions } from '@/services/floor/pre-orders';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
 import { useCartStore } from '@/stores/cart.store';
@@ -37,17 +37,21 @@ export function DpPreOrderSheet({
   const cart = useCartStore();
   const outletId = useAppStore((state) => state.outlet?.id ?? '');
   const userId = useAuthStore((state) => state.currentUser?.id ?? '');
-  const [form, setForm] = useState({
+  const [form, setForm] = useState(() => ({
     customerName: cart.customerName,
     customerPhone: cart.customerPhone,
-    tanggalAmbil: today,
-    jamAmbil: '10:00',
+    ...firstPickup(Date.now()),
     notes: cart.notes,
     dp: 0,
     metodeDp: 'cash' as DebtPaymentMethod,
-  });
+  }));
   const change = (part: Partial<typeof form>) => setForm((before) => ({ ...before, ...part }));
-  const hasDiscount = (cart.orderDiscount?.amount ?? 0) > 0;
+  const hasDiscount = (cart.orderDiscount?.amount ?? 0) > 0 && cart.orderDiscount?.source !== 'promo';
+  const ordered = withoutPromotions(cart.items);
+  const hasPromotion =
+    cart.orderDiscount?.source === 'promo' ||
+    ordered.some((line) => !cart.items.includes(line)) ||
+    ordered.length < cart.items.length;
   const content = { outletId, items: cart.items, priceLevelId: cart.priceLevelId };
   const { data, error } = useQuery({ ...cartPreOrderQuery(content), enabled: !hasDiscount });
   const totals = hasDiscount ? undefined : data?.totals;
@@ -72,6 +76,7 @@ export function DpPreOrderSheet({
       closeLabel="Kembali"
       disabled={!totals || Boolean(block) || isTooMuch || Boolean(problem)}
       note={!block && problem}
+      result={totals && <Rest total={totals.total} dp={form.dp} />}
       saving={saving}
       onClose={onCancel}
     >
@@ -79,7 +84,7 @@ export function DpPreOrderSheet({
       <div className="grid items-start gap-4 tegak:grid-cols-[5fr_6fr]">
         <section className="rounded-kartu bg-baki px-4 py-3">
           <ul>
-            {cart.items.map(({ line_id, quantity, satuan, name, unit_price }) => (
+            {ordered.map(({ line_id, quantity, satuan, name, unit_price }) => (
               <OrderedRow
                 key={line_id}
                 {...{ quantity, satuan, name }}
@@ -87,6 +92,11 @@ export function DpPreOrderSheet({
               />
             ))}
           </ul>
+          {hasPromotion && (
+            <p className="pt-2 text-label text-awas">
+              Promo otomatis hari ini tidak berlaku untuk pesanan yang diambil nanti.
+            </p>
+          )}
           {totals && <Sums totals={totals} dp={form.dp} />}
         </section>
         <div className="grid grid-cols-[6fr_5fr] gap-3">
@@ -173,9 +183,29 @@ function Sums({ totals, dp }: { totals: OrderTotals; dp: number }) {
       <p className="flex justify-between text-tinta-2">
         DP <Amount value={-dp} size="baris" />
       </p>
-      <DepositBar paid={dp} total={totals.total} />
-      <p className="flex flex-wrap items-baseline justify-between pt-1 text-isi font-tebal">
+      <div className="max-tegak:hidden">
+        <DepositBar paid={dp} total={totals.total} />
+      </div>
+      <p className="flex flex-wrap items-baseline justify-between pt-1 text-isi font-tebal max-tegak:hidden">
         Sisa saat diambil <Amount value={Math.max(0, totals.total - dp)} size="uang" />
+      </p>
+    </div>
+  );
+}
+
+/** On a phone, the sums have gone up when the deposit is typed. */
+function Rest({ total, dp }: { total: number; dp: number }) {
+  return (
+    <div className="flex flex-col gap-1 tegak:hidden">
+      <DepositBar paid={dp} total={total} />
+      <p className="flex flex-wrap items-baseline justify-between font-tebal">
+        <span>
+          Sisa saat diambil{' '}
+          <span className="text-kecil font-normal text-tinta-2">
+            dari <Amount value={total} size="baris" />
+          </span>
+        </span>
+        <Amount value={Math.max(0, total - dp)} size="judul" />
       </p>
     </div>
   );

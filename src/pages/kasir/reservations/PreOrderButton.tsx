@@ -26,6 +26,7 @@ export function PreOrderButton() {
         <DpPreOrderSheet
           onCancel={() => setOpen(false)}
           onSaved={({ id, nama, dp }) => {
+            setOpen(false);
             useCartStore.getState().clearCart();
             showToast(`Pesanan ${nama} tersimpan. Lihat di menu Reservasi, tab Pesanan DP.`, {
               ms: SAVED_MS,

@@ -5,7 +5,7 @@ import { isDishOf, type StoredBill } from '@/services/order/ground/stored-bill';
 import { isCalledOff } from '@/services/order/ground/deposit';
 
 export const PESAN_HARGA_TERKUNCI =
-  'Nota ini berasal dari pesanan ber-DP dan harganya sudah dikunci. Lunasi apa adanya, buat nota baru untuk tambahan atau batalkan lewat menu Riwayat Transaksi.';
+  'Nota ini berasal dari pesanan ber-DP dan harganya sudah dikunci. Lunasi apa adanya, buat nota baru untuk tambahan atau batalkan dari menu Reservasi, tab Pesanan DP.';
 export const PESAN_KUNCI_HARGA_BASI =
   'Pesanan nota ini sudah dibatalkan atau sudah diproses menjadi nota lain. Batalkan nota ini. Bila barangnya tetap diambil buat nota baru.';
 export const PESAN_TARIF_KUNCI_BELUM_LENGKAP =

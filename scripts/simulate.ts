@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { availableParallelism } from 'node:os';
 import { playHall } from '#test/simulation/hall-evening';
+import { playMatter } from '#test/simulation/pairs/matter-pair';
 import { playPair } from '#test/simulation/pairs/pair';
 import { prepareStage, simulate } from '#test/simulation/simulation';
 
@@ -9,16 +10,19 @@ const HALL_EVENINGS = 20;
 /** Each tablet is a program of its own that ends after a moment: it is hardly worth optimising, but worth compiling. */
 const FOR_SHORT_LIVES = ['--always-sparkplug', '--max-semi-space-size=64'];
 
-/** What is played: days of several tablets, or two tablets that change one bill at nearly the same moment. */
-type Kind = 'days' | 'pairs';
+/**
+ * What is played: days of several tablets, or two tablets that change one bill, or another matter, at nearly the same
+ * moment.
+ */
+type Kind = 'days' | 'pairs' | 'matters';
 
 /**
- * npm run simulate -- [pairs] [how many] [the number of the first]
+ * npm run simulate -- [pairs | matters] [how many] [the number of the first]
  * Without a number it takes days that nobody has seen. One alone is told with its whole story.
  */
 export default async function main(): Promise<void> {
   const args = process.argv.slice(2);
-  const kind: Kind = args[0] === 'pairs' ? 'pairs' : 'days';
+  const kind: Kind = args[0] === 'pairs' || args[0] === 'matters' ? args[0] : 'days';
   const [count = 200, first = Math.floor(Math.random() * 1e6) * 1000] = args
     .filter((word) => word !== kind)
     .map(Number);
@@ -51,13 +55,13 @@ async function simulateHere(kind: Kind, count: number, first: number): Promise<v
   for (let seed = first; seed < first + count; seed += 1) {
     // Some days end in a hall where people play.
     const ofDay = seed % HALL_EVENINGS === 0 ? [simulate, playHall] : [simulate];
-    const parts = kind === 'pairs' ? [playPair] : ofDay;
+    const parts = { days: ofDay, pairs: [playPair], matters: [playMatter] }[kind];
     for (const play of parts) {
       const { faults, story } = await play(stage, seed);
       if (count === 1) console.info(story.join('\n'));
       if (faults.length === 0) continue;
       console.error(
-        `${kind === 'pairs' ? 'Pair' : 'Day'} ${seed} (npm run simulate -- ${kind} 1 ${seed}):\n  ${faults.join('\n  ')}`,
+        `${kind === 'days' ? 'Day' : 'Pair'} ${seed} (npm run simulate -- ${kind} 1 ${seed}):\n  ${faults.join('\n  ')}`,
       );
       process.exitCode = 1;
     }

@@ -66,7 +66,11 @@ export { listKeptNotices } from '@/services/kitchen/kept-notices';
 export { deleteMenuImage, saveMenuImage, setMenuImagePrimary } from '@/services/menu/menu-photos';
 export { createMenuCategory } from '@/services/menu/categories';
 export { createMenuItem, deleteMenuItem, updateMenuItem } from '@/services/menu/menu.service';
-export { createPriceLevel, setPriceLevelItemPrice } from '@/services/menu/price-level.service';
+export {
+  createPriceLevel,
+  listPriceLevelItemPrices,
+  setPriceLevelItemPrice,
+} from '@/services/menu/price-level.service';
 export { modifierLinkStatements } from '@/services/menu/modifiers';
 export { localSalesReport } from '@/reports/sales';
 export { cancelOrder, voidOrder } from '@/services/order/undo/cancel-void';

@@ -9,9 +9,9 @@ import { Book } from './book';
 import type { Bills, Hand } from './hand';
 
 /** Where a bill's amounts add up. */
-const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
+export const PLAIN = { tax_rate: 0, service_charge_rate: 0, price_mode: 'include', rounding_mode: 'off' };
 const QUIET_ROUNDS = 6;
-const NETWORKS = ['good', 'slow', 'lossy'] as const;
+export const NETWORKS = ['good', 'slow', 'lossy'] as const;
 
 export interface PairReport {
   name: string;
@@ -139,14 +139,14 @@ async function startGame(
 }
 
 /** Until nobody has anything more to tell. */
-async function settle(time: VirtualTime, hands: readonly Hand[]): Promise<void> {
+export async function settle(time: VirtualTime, hands: readonly Pick<Hand, 'tablet'>[]): Promise<void> {
   for (let round = 0; round < QUIET_ROUNDS; round += 1) {
     for (const { tablet } of hands) await tablet.app.syncNow(true);
     await time.wait(1000);
   }
 }
 
-function reachOver(
+export function reachOver(
   condition: (typeof NETWORKS)[number],
   fetch: Fetch,
   time: VirtualTime,

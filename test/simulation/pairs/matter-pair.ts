@@ -1,0 +1,78 @@
+import { linkTablets, switchOn } from '#test/simulation/linked-tablets';
+import type { Stage } from '#test/simulation/simulation';
+import { MATTERS, type Person } from './matters';
+import { NETWORKS, PLAIN, reachOver, settle, type PairReport } from './pair';
+
+const NAMES = Object.keys(MATTERS);
+/** So many pairs play every matter on every network. */
+export const MATTER_ROUND = NAMES.length * NETWORKS.length;
+
+/** Two tablets touch the same money, guests or goods, but no bill, at nearly the same moment. */
+export async function playMatter(stage: Stage, seed: number): Promise<PairReport> {
+  const what = NAMES[seed % NAMES.length]!;
+  const matter = MATTERS[what]!;
+  const condition = NETWORKS[Math.floor(seed / NAMES.length) % NETWORKS.length]!;
+  let draw = (_below: number): number => 0;
+  const outlet = { ...PLAIN, payment_credit: 1, kasir_kelola_reservasi: 1 };
+  const { time, random, tablets } = linkTablets(stage, seed + 1, 2, outlet, (fetch, clock) =>
+    reachOver(condition, fetch, clock, (below) => draw(below)),
+  );
+  const name = `${what} (${condition})`;
+  const story: string[] = [];
+  const told = (text: string) => story.push(`${new Date(time.now).toISOString().slice(11, 23)} ${text}`);
+
+  const play = async (): Promise<string[]> => {
+    const people: Person[] = [];
+    for (const tablet of tablets) {
+      await switchOn(tablet);
+      const counter = await tablet.app.openCounter(500_000);
+      people.push({ app: tablet.app, counter, otherShiftId: '', about: '' });
+    }
+    const about = await matter.begin(people[0]!);
+    const [first, second] = people.map(({ counter }) => counter.shiftId);
+    const hands = tablets.map((tablet) => ({ tablet }));
+    await settle(time, hands);
+    draw = random;
+    for (const { app } of people) app.startAutoSync();
+    const delay = random(10) < 5 ? random(1000) : random(10_000);
+    const act = async (index: number, wait: number) => {
+      await time.wait(wait);
+      const otherShiftId = index === 0 ? second! : first!;
+      const done = matter.acts[index]!({ ...people[index]!, about, otherShiftId });
+      const outcome = await done.then(
+        () => 'done',
+        (error: unknown) => `refused, ${String(error)}`,
+      );
+      told(`K${index + 1}: ${outcome}`);
+    };
+    const isTurned = random(2) === 0;
+    await Promise.all([act(0, 5000 + (isTurned ? delay : 0)), act(1, 5000 + (isTurned ? 0 : delay))]);
+    await time.wait(90_000);
+    draw = () => 0;
+    await settle(time, hands);
+    return findFaults(about);
+  };
+
+  const findFaults = async (about: string): Promise<string[]> => {
+    const faults = tablets.flatMap(({ database }, index) => {
+      const seen = JSON.stringify(database.selectArray(matter.look, [about]));
+      const right = JSON.stringify(matter.right);
+      return seen === right ? [] : [`K${index + 1} has ${seen}, and ${right} is right`];
+    });
+    const notices = await Promise.all(
+      tablets.map(async ({ app }) => (await app.listKeptNotices()).map(({ pesan }) => pesan)),
+    );
+    for (const pesan of notices.flat()) told(`notice: ${pesan}`);
+    const [here, there] = notices.map((texts) => texts.join(' / '));
+    if (here !== there) return [`one tablet is told "${here}", the other "${there}"`, ...faults];
+    if (here && faults.length === 0) return [`nothing was wrong, and still: ${here}`];
+    return here && matter.isTold ? [] : faults;
+  };
+
+  try {
+    const faults = await time.play(play()).catch((error: unknown) => [`it broke off: ${String(error)}`]);
+    return { name, faults, story };
+  } finally {
+    for (const tablet of tablets) tablet.close();
+  }
+}

@@ -123,14 +123,15 @@ function bringBack(
 /** Leaves so much of a line, or nothing, where the rest stands elsewhere. */
 function keep(
   portion: Portion,
-  quantity: number,
+  allotted: number,
   changes: Map<string, BillChange>,
   { local, told }: BillsHere,
 ): void {
   const { line, order } = portion;
-  const isKept = quantity > 0;
   const said = told.get(textOf(order.id))?.ubahan[`${textOf(line.id)}.batal`]?.sebelum.length ?? 0;
-  if (!isKept && said >= MOST_REPEATS) return;
+  // Whoever remembers more of the dish is believed in the end.
+  const quantity = allotted === 0 && said >= MOST_REPEATS ? Number(line.quantity) : allotted;
+  const isKept = quantity > 0;
   if (isKept ? !isTwin(line) && Number(line.quantity) === quantity : isTwin(line)) return;
   const changed = isKept
     ? {

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import { WITH_DATABASE } from './app';
+import { addFirstItem, buyerName, openShift } from './business';
+import { openBusiness } from './for-test';
+
+test('guests who are seated after they were served have their deposit on the bill that they already have', async () => {
+  const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
+  await openShift(page, '200000');
+  await page.evaluate(bookTable);
+  await page.evaluate(() => (location.hash = '/kasir/tables'));
+  const table = page.getByRole('button', { name: /^Meja 91/ });
+  await table.tap();
+  await page.getByRole('dialog').getByRole('button', { name: 'Pesanan tamu lain di meja ini' }).tap();
+  const warning = page.getByRole('alertdialog').getByRole('button', { name: 'OK' });
+  const menu = page.locator('[data-menu]').first();
+  await warning.or(menu).first().waitFor();
+  if (await warning.isVisible()) await warning.tap();
+  await addFirstItem(page);
+  await page.getByRole('tab', { name: /Keranjang/ }).tap();
+  await (await buyerName(page)).fill('Hendra');
+  await page.getByRole('button', { name: 'Bayar Nanti' }).tap();
+  await table.waitFor();
+
+  await page.evaluate(() => (location.hash = '/kasir/reservations'));
+  await page
+    .getByRole('button', { name: /Hendra/ })
+    .first()
+    .tap();
+  await page.getByRole('button', { name: 'Seat', exact: true }).tap();
+  const question = page.getByRole('alertdialog', { name: /Apakah nota ini milik Hendra \(DP Rp.5\.003\)\?/ });
+  await question.getByRole('button', { name: 'Ya, nota mereka' }).tap();
+  await question.waitFor({ state: 'detached' });
+
+  await page.evaluate(() => (location.hash = '/kasir/tables'));
+  await table.tap();
+  await page.getByRole('dialog').getByRole('button', { name: 'Bayar', exact: true }).tap();
+  await page.getByText('DP diterima').waitFor();
+  const guests = await page.evaluate(() =>
+    appDatabase.getFirst(
+      'SELECT status, order_id IN (SELECT id FROM orders) AS hasBill FROM dining_reservations',
+    ),
+  );
+  expect(guests).toEqual({ status: 'seated', hasBill: 1 });
+});
+
+/** Runs in the browser: a room with one table, booked for now. */
+async function bookTable(): Promise<void> {
+  const { getFirst, insertRow, run, runBatch } = appDatabase;
+  const { outlet_id } = (await getFirst<{ outlet_id: string }>(
+    'SELECT outlet_id FROM dining_rooms LIMIT 1',
+  ))!;
+  const wib = new Date(Date.now() + 7 * 3_600_000).toISOString();
+  await run('UPDATE dining_rooms SET is_active = 0');
+  await run('UPDATE outlets SET tagih_hanya_dibuat = 0');
+  await run('DELETE FROM dining_reservations');
+  await runBatch([
+    insertRow('dining_rooms', { id: 'teras', outlet_id, name: 'Teras', is_active: 1 }),
+    insertRow('dining_tables', {
+      id: 'm91',
+      room_id: 'teras',
+      table_number: '91',
+      capacity: 2,
+      pos_x: 60,
+      pos_y: 60,
+      is_active: 1,
+    }),
+    insertRow('dining_reservations', {
+      id: 'pesan',
+      outlet_id,
+      table_id: 'm91',
+      customer_name: 'Hendra',
+      reservation_date: wib.slice(0, 10),
+      arrival_time: wib.slice(11, 16),
+      deposit_amount: 5003,
+      status: 'confirmed',
+    }),
+  ]);
+}

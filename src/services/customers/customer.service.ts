@@ -6,6 +6,7 @@ import { validateCustomer } from '@/lib/people/customer-rules';
 import { collapseSpaces } from '@/lib/text';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { hearNewsFirst } from '@/services/central/hear-news';
 
 type Customer = Tables['customers'];
 
@@ -75,6 +76,8 @@ export function listCustomers(outletId: string, { nonaktif = false } = {}): Prom
 export async function saveCustomer(request: SaveCustomerRequest): Promise<string> {
   const { outletId, userId } = request;
   await assertUserActive(userId);
+  // The whole row is sent: it should hold what others have changed of it.
+  if (request.id) await hearNewsFirst();
   const stored = request.id
     ? await getFirst<Customer>('SELECT * FROM customers WHERE id = ? AND outlet_id = ?', [
         request.id,

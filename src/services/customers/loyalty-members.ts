@@ -5,6 +5,7 @@ import { insertRow, updateRow } from '@/db/statements';
 import { phoneSpellings, withoutBlanks } from '@/lib/people/phone-field';
 import { nowIso } from '@/lib/time';
 import { newId } from '@/lib/uuid';
+import { hearNewsFirst } from '@/services/central/hear-news';
 import { getLoyaltyTiers, type LoyaltyTier } from './loyalty.service';
 
 /** A member with its tier, whose fields are empty when it has none. */
@@ -141,6 +142,8 @@ export async function updateLoyaltyMember(
     birth_date: changes.birthDate === undefined ? undefined : changes.birthDate || null,
   };
   if (Object.values(fields).every((value) => value === undefined)) return;
+  // The whole row is sent: it should hold what others have changed of it.
+  await hearNewsFirst();
   assertMemberFields(fields);
   if (fields.phone !== undefined) {
     const stored = await getMemberById(id);

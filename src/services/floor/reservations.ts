@@ -118,6 +118,8 @@ export async function updateTableReservation(
   userId: string,
 ): Promise<void> {
   if (!hasChanges(patch)) return;
+  // The whole row is sent: it should hold what others have changed of it.
+  await hearNewsFirst();
   const { reservation, received, shiftId } = await writeChecked(
     (read) => readReservation(read, id, userId),
     (facts) => change(facts, patch, userId),
@@ -202,6 +204,7 @@ export async function setReservationStatus(
   userId: string,
   { tableId, orderId }: { tableId?: string; orderId?: string } = {},
 ): Promise<void> {
+  await hearNewsFirst();
   const reservation = await writeChecked(
     (read) => readReservation(read, id, userId),
     (facts) => {

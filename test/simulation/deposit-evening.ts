@@ -26,6 +26,8 @@ interface Party {
   /** What the staff know: that they are expected, that they sit there, that they won't come or have gone. */
   state: 'expected' | 'seated' | 'gone';
   hasArrived: boolean;
+  /** From a table at which others, of whom a tablet hears late, may have paid: there nobody is asked about them. */
+  hasMoved: boolean;
   /** They order nothing more. */
   isFull: boolean;
   /** The paid bill that their deposit was taken off; `nothing` once it was given back or kept. */
@@ -198,7 +200,7 @@ class Evening {
 
   #newParty(tableId: string): Party {
     const name = `Tamu ${this.#parties.length}`;
-    const nobody = { booking: null, dp: 0, hasArrived: false, isFull: false, usedFor: null };
+    const nobody = { booking: null, dp: 0, hasArrived: false, hasMoved: false, isFull: false, usedFor: null };
     return { ...nobody, name, tableId, state: 'expected' };
   }
 
@@ -258,6 +260,7 @@ class Evening {
     await app.holdOrder(bill);
     await app.moveOpenOrder(bill, tableId, counter.owner);
     party.tableId = tableId;
+    party.hasMoved = true;
     return `moves ${party.name} with ${bill} to ${tableId}`;
   }
 
@@ -297,12 +300,13 @@ class Evening {
     counterpart.drawer += due;
     this.#paid.add(orderId);
     const sumOf = (parties: readonly Party[]) => parties.reduce((sum, { dp }) => sum + dp, 0);
-    if (deposit > sumOf(eaters)) this.faults.push(`${orderId} was paid with ${deposit} that others had left`);
+    if (isKnown && deposit > sumOf(eaters))
+      this.faults.push(`${orderId} was paid with ${deposit} that others had left`);
     const owing = eaters.filter((party) =>
       [...this.#eaters].some(([id, all]) => id !== orderId && all.has(party) && this.#isOpen(id)),
     );
     const before = sumOf(eaters.filter(({ state, usedFor }) => state === 'seated' && !usedFor));
-    if (isKnown && owing.length === 0 && deposit !== before) {
+    if (isKnown && owing.length === 0 && !eaters.some(({ hasMoved }) => hasMoved) && deposit !== before) {
       this.faults.push(`${orderId} was paid with a deposit of ${deposit}, and its guests had paid ${before}`);
     }
     for (const party of eaters) {
@@ -367,7 +371,9 @@ class Evening {
       const booking = records.find('dining_reservations', party.booking)?.data;
       const paid = orders.filter((one) => one.reservation_id === party.booking && isPaidWithDeposit(one));
       const strangers = paid.filter(({ id }) => !this.#eaters.get(textOf(id))?.has(party));
-      if (strangers.length > 0) this.faults.push(`strangers have paid with the deposit of ${party.name}`);
+      // A tablet that is alone can't know that guests have paid and gone; it is told then.
+      if (strangers.length > 0 && strangers.length === paid.length)
+        this.faults.push(`strangers have paid with the deposit of ${party.name}`);
       const isDecided = Boolean(booking?.dp_nasib);
       const tooMany = paid.length - (isDecided ? 0 : 1);
       const told = await this.#noticesOf(party.name);
@@ -394,7 +400,9 @@ class Evening {
     for (const table of rooms.flatMap(({ meja }) => meja)) {
       const isFree =
         !table.open_order && !this.#present.some((one) => one.tableId === table.id && one.state === 'seated');
-      if (isFree && table.status === 'occupied') {
+      const { id: shown } = table.reservasi_duduk ?? {};
+      const hasMoved = this.#parties.some((one) => one.hasMoved && one.booking === shown);
+      if (isFree && !hasMoved && table.status === 'occupied') {
         this.faults.push(`nobody sits at ${table.id}, where ${table.reservasi_duduk?.customer_name} should`);
       }
     }

@@ -79,6 +79,7 @@ test('who has paid all of a bill by phone keeps the deposit, and the next guests
   expect(await dueOf(next)).toBe(0);
   const place = { orderType: 'dine_in', tableId: tables[0]!, outletId: counter.outlet.id } as const;
   expect(await findPossibleGuests({ ...place, orderId: next, reservationId: null })).toHaveLength(1);
+  await pay(next);
   // Whoever is seated there with a deposit of their own comes first.
   await seat({ customerName: 'Hadi', depositAmount: 100_000 });
   expect(await dueOf(await serve(tables[0]!))).toBe(100_000);

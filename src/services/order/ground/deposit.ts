@@ -208,14 +208,20 @@ const atTable = (tableId: string, outletId: string) => [
   wibDate(new Date(Date.now() - NIGHT_MS)),
 ];
 
-/** A new order at a table is for those who have sat down there and have no bill yet. */
+/**
+ * A new order at a table is for those who have sat down there and have no bill yet. Beside a bill that may be theirs,
+ * only people know.
+ */
 async function seatedGuests(
   read: Query,
   { orderType, tableId, outletId }: DepositRequest,
 ): Promise<string | null> {
   if (orderType !== 'dine_in' || !tableId) return null;
   const seated = await read<{ id: string }>(
-    `SELECT pesan.id FROM ${GUESTS_AT_TABLE_SQL} AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL} LIMIT 2`,
+    `SELECT pesan.id FROM ${GUESTS_AT_TABLE_SQL} AND pesan.status = 'seated' AND ${NEVER_BILLED_SQL}
+       AND NOT EXISTS (SELECT 1 FROM orders AS nota WHERE nota.table_id = pesan.table_id AND nota.${UNPAID_STATUS_SQL}
+         AND nota.reservation_id IS NULL AND NOT EXISTS (SELECT 1 FROM dining_reservations WHERE order_id = nota.id))
+     LIMIT 2`,
     atTable(tableId, outletId),
   );
   return seated.length === 1 ? seated[0]!.id : null;

@@ -10,7 +10,7 @@ import { allotPortions, progressElsewhere, stateOf, type Portion } from './porti
 import { type BillsHere, type BillChange, changeLine, unchanged } from './bill-change';
 
 /** Two tablets that remember different orders would contradict each other without end. */
-const MOST_REPEATS = 3;
+const MOST_REPEATS = 2;
 
 /** Sees to it that each portion is in one place, and tells where that can't be. */
 export function settlePortions(

@@ -59,7 +59,7 @@ test.each(['tablet', 'phone'] as const)(
     await page.getByRole('button', { name: 'Simpan Produk' }).click();
     await page.getByText('Kopi Pagi tersimpan.').waitFor();
     await page.getByLabel('Cari produk').fill('kopi pagi');
-    await page.getByText('Kopi Kami · Rp').waitFor();
+    await page.getByText(/^Rp.*· Kopi Kami/).waitFor();
 
     await page.getByLabel('Cari produk').fill('senja');
     await page.getByRole('button', { name: 'Edit Kopi Senja' }).click();

@@ -26,6 +26,8 @@ const ROLES = ['owner', 'manager', 'cashier', 'manager'] as const;
 const ACTIONS = { fewest: 3, most: 16 };
 const LONG_DAY = { everyNth: 8, actions: 120 };
 const QUIET_ROUNDS = 6;
+/** In minutes. */
+const LONGEST_SYNC = 600;
 
 export interface Stage {
   program: Program;
@@ -106,7 +108,12 @@ export class Day {
     for (let round = 0; round < QUIET_ROUNDS; round += 1) {
       const before = this.business.sync.records.changes;
       for (const { tablet, cashier } of this.counters) {
-        const result = await tablet.app.syncNow(true);
+        let result = await tablet.app.syncNow(true);
+        // On the slowest networks, whoever fetches everything anew needs hours for it.
+        for (let minute = 0; minute < LONGEST_SYNC && result.dilewati === 'sedang-berjalan'; minute += 1) {
+          await this.time.wait(MINUTE_MS);
+          result = await tablet.app.syncNow(true);
+        }
         this.#tell(cashier.device.code, `sync ${JSON.stringify(result)}`);
         await cashier.countDrawer('now');
         await cashier.countSales();

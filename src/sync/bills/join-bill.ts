@@ -142,13 +142,16 @@ function wholeDiscounts({ local, server, released }: BillVersions, choose: Choic
   const whole = ({ discounts }: BillCopy) => discounts.filter(({ order_item_id }) => !order_item_id);
   const isByHand = ({ promotion_id, voucher_id }: PulledRow) => !promotion_id && !voucher_id;
   const there = whole(server).filter(isByHand);
-  const isUnsent = ({ id, synced_at }: PulledRow) => !synced_at && !there.some((row) => row.id === id);
+  // A copy that the server had made before may tell of none.
+  const isOwnNews = choose('diskon') === 'local';
+  const isUnsent = ({ id, synced_at }: PulledRow) =>
+    (!synced_at || isOwnNews) && !there.some((row) => row.id === id);
   const byHand = [
     ...there.filter(({ id }) => !released.has(textOf(id))),
     ...whole(local).filter((row) => isByHand(row) && isUnsent(row)),
   ];
   if (byHand.length > 0) return byHand;
-  return whole(choose('diskon') === 'local' ? local : server).filter((row) => !isByHand(row));
+  return whole(isOwnNews ? local : server).filter((row) => !isByHand(row));
 }
 
 /** A paid bill stays as it is, but for what the kitchen has made of it. */

@@ -44,19 +44,8 @@ test('two guests who sit apart pay together: their bills are found, joined and p
 });
 
 test('for a bill that the server doesn’t have, its QR is asked for once, until somebody wants it again', async () => {
-  const { page } = await openBusiness(WITH_DATABASE);
-  const server = await startCentralServer();
-  onTestFinished(() => server.close());
-  await openShift(page, '200000');
-  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
-  await addFirstItem(page);
-  await page.getByLabel('Mode order').selectOption('takeaway');
-  await (await buyerName(page)).fill('Ratna');
-  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
-  await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
-  await connectByCode(page, server);
+  const { page, server } = await saveBillOfRatna();
   const { records } = server.business.sync;
-  await expect.poll(() => records.rows('orders').length).toBe(1);
   const [bill] = records.rows('orders');
   records.remove('orders', bill!.id);
   const asked = () => server.calls.filter(({ path }) => path.endsWith('/tagihan-tamu')).length;
@@ -81,19 +70,8 @@ test('for a bill that the server doesn’t have, its QR is asked for once, until
 });
 
 test('what a guest orders by phone while the bill is being paid is paid with it', async () => {
-  const { page } = await openBusiness(WITH_DATABASE);
-  const server = await startCentralServer();
-  onTestFinished(() => server.close());
-  await openShift(page, '200000');
-  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
-  await addFirstItem(page);
-  await page.getByLabel('Mode order').selectOption('takeaway');
-  await (await buyerName(page)).fill('Ratna');
-  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
-  await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
-  await connectByCode(page, server);
+  const { page, server } = await saveBillOfRatna();
   const { records } = server.business.sync;
-  await expect.poll(() => records.rows('orders').length).toBe(1);
 
   await page.evaluate(() => (location.hash = '/kasir/open-bill'));
   await page.getByRole('article', { name: 'Ratna' }).getByRole('button', { name: 'Bayar' }).click();
@@ -143,3 +121,20 @@ test('what another tablet takes off a bill while it is being paid is seen before
   const paid = await page.evaluate(() => appDatabase.query('SELECT status, discount_amount FROM orders'));
   expect(paid).toEqual([{ status: 'paid', discount_amount: 5000 }]);
 });
+
+/** It waits for its payment, and the server has it. */
+async function saveBillOfRatna() {
+  const { page } = await openBusiness(WITH_DATABASE);
+  const server = await startCentralServer();
+  onTestFinished(() => server.close());
+  await openShift(page, '200000');
+  await page.evaluate(() => appDatabase.run('UPDATE outlets SET tagih_hanya_dibuat = 0'));
+  await addFirstItem(page);
+  await page.getByLabel('Mode order').selectOption('takeaway');
+  await (await buyerName(page)).fill('Ratna');
+  await page.getByRole('button', { name: 'Bayar Nanti' }).click();
+  await page.getByText('Pesanan atas nama Ratna tersimpan').waitFor();
+  await connectByCode(page, server);
+  await expect.poll(() => server.business.sync.records.rows('orders').length).toBe(1);
+  return { page, server };
+}

@@ -4,7 +4,7 @@ import { addLine, newBill } from '#test/central-server/sync/new-bill';
 import type { Row } from '#test/central-server/sync/records';
 import type { Counter } from '#test/sale';
 import { openCheckout } from './checkout';
-import { linkTablets, switchOn } from './linked-tablets';
+import { linkTablets, playOut, switchOn } from './linked-tablets';
 import type { App } from './program';
 import type { Stage } from './simulation';
 import type { Tablet } from './tablet';
@@ -77,12 +77,8 @@ export async function playDepositEvening(
     await evening.play();
     return evening;
   };
-  try {
-    const { faults, story } = await time.play(play());
-    return { faults, story };
-  } finally {
-    for (const tablet of tablets) tablet.close();
-  }
+  const { faults, story } = await playOut({ time, tablets }, play);
+  return { faults, story };
 }
 
 class Evening {

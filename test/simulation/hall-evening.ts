@@ -10,7 +10,7 @@ import { freeUnits } from '@/lib/arena/unit-state';
 import { textOf } from '@/lib/parse-object';
 import { openCheckout, payAtCheckout } from './checkout';
 import { exactRent } from './exact-rent';
-import { linkTablets, switchOn } from './linked-tablets';
+import { linkTablets, playOut, switchOn } from './linked-tablets';
 import type { App } from './program';
 import type { Stage } from './simulation';
 import type { Fetch, Tablet } from './tablet';
@@ -53,12 +53,8 @@ export async function playHall(stage: Stage, seed: number): Promise<{ faults: st
     }
     await evening.play(counterparts);
   };
-  try {
-    await time.play(play());
-    return evening;
-  } finally {
-    for (const tablet of tablets) tablet.close();
-  }
+  await playOut({ time, tablets }, play);
+  return evening;
 }
 
 class Evening {

@@ -50,3 +50,15 @@ export async function switchOn(tablet: Tablet): Promise<void> {
   app.startSyncEngine();
   app.onUnsentChange(app.picuSinkronSegera);
 }
+
+/** Whatever comes of it, the tablets are put away. */
+export async function playOut<Result>(
+  { time, tablets }: Pick<LinkedTablets, 'time' | 'tablets'>,
+  play: () => Promise<Result>,
+): Promise<Result> {
+  try {
+    return await time.play(play());
+  } finally {
+    for (const tablet of tablets) tablet.close();
+  }
+}

@@ -7,7 +7,7 @@ import type { Business } from '#test/central-server/business';
 import { addLine } from '#test/central-server/sync/new-bill';
 import { discountOf } from './dishes';
 import { openCheckout, payAtCheckout } from './checkout';
-import { linkTablets, switchOn } from './linked-tablets';
+import { linkTablets, playOut, switchOn } from './linked-tablets';
 import { openBill } from './outside';
 import type { App } from './program';
 import type { Stage } from './simulation';
@@ -48,12 +48,8 @@ export async function shareBills(stage: Stage, seed: number): Promise<{ faults: 
     await evening.play(time);
     return evening;
   };
-  try {
-    const { faults, story } = await time.play(play());
-    return { faults, story };
-  } finally {
-    for (const tablet of tablets) tablet.close();
-  }
+  const { faults, story } = await playOut({ time, tablets }, play);
+  return { faults, story };
 }
 
 class Evening {

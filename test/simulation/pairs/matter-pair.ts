@@ -1,4 +1,4 @@
-import { linkTablets, switchOn } from '#test/simulation/linked-tablets';
+import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
 import { MATTERS, type Person } from './matters';
 import { NETWORKS, PLAIN, reachOver, settle, type PairReport } from './pair';
@@ -69,10 +69,8 @@ export async function playMatter(stage: Stage, seed: number): Promise<PairReport
     return here && matter.isTold ? [] : faults;
   };
 
-  try {
-    const faults = await time.play(play()).catch((error: unknown) => [`it broke off: ${String(error)}`]);
-    return { name, faults, story };
-  } finally {
-    for (const tablet of tablets) tablet.close();
-  }
+  const faults = await playOut({ time, tablets }, play).catch((error: unknown) => [
+    `it broke off: ${String(error)}`,
+  ]);
+  return { name, faults, story };
 }

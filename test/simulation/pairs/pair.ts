@@ -1,5 +1,5 @@
 import { textOf } from '@/lib/parse-object';
-import { linkTablets, switchOn } from '#test/simulation/linked-tablets';
+import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
 import type { Fetch } from '#test/simulation/tablet';
 import type { VirtualTime } from '#test/simulation/virtual-time';
@@ -86,12 +86,10 @@ export async function playPair(stage: Stage, seed: number): Promise<PairReport> 
     const hasPayment = [first, second].some((what) => 'isPayment' in ACTS[what]);
     return findFaults(hands, book, hasPayment, told);
   };
-  try {
-    const faults = await time.play(play()).catch((error: unknown) => [`it broke off: ${String(error)}`]);
-    return { name, faults, story };
-  } finally {
-    for (const tablet of tablets) tablet.close();
-  }
+  const faults = await playOut({ time, tablets }, play).catch((error: unknown) => [
+    `it broke off: ${String(error)}`,
+  ]);
+  return { name, faults, story };
 }
 
 async function openBills(hand: Hand, bills: Bills): Promise<void> {

@@ -65,7 +65,9 @@ export function CashierReservationsPage() {
   return (
     <Screen
       wide
-      beside={isTables ? null : <EmptyState message="Ketuk satu pesanan untuk melihat rinciannya." />}
+      beside={
+        <EmptyState message={`Ketuk satu ${isTables ? 'reservasi' : 'pesanan'} untuk melihat rinciannya.`} />
+      }
       aside={
         isInHead && (
           <>

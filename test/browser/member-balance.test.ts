@@ -64,17 +64,9 @@ test('a member pays a saved bill from the balance at the central server', async 
   await page.getByText('Bu Ratna').waitFor();
   const pin = page.getByLabel('PIN member atau kode pribadi, diketik member sendiri');
   const pay = page.getByRole('button', { name: /^Bayar Rp/ });
-  const isWrongPinTold = async () => {
-    await pin.fill('1111');
-    await pay.click();
-    const told = page.getByText('PIN salah.').waitFor({ timeout: 20_000 });
-    return told.then(
-      () => true,
-      () => false,
-    );
-  };
-  // A busy machine may be too late for the server; whoever pays then tries again.
-  await expect.poll(isWrongPinTold, { timeout: 60_000 }).toBe(true);
+  await pin.fill('1111');
+  await pay.click();
+  await page.getByText('PIN salah.').waitFor();
 
   // The browser asks again by itself when the connection closes without an answer, and the server charges twice.
   const charge = '/api/v1/mobile/sync/arena/member/potong';

@@ -110,6 +110,8 @@ export async function startCentralServer(port = 0): Promise<CentralServer> {
     });
     answered.catch((error) => send(response, { status: 500, body: { error: String(error) } }));
   });
+  // Whoever asks just as an idle connection is closed gets no answer, which a busy machine makes likely.
+  http.keepAliveTimeout = 0;
   http.listen(port, '127.0.0.1');
   await once(http, 'listening');
   return {

@@ -33,6 +33,14 @@ export interface ModelBill {
   discount: (Discount & { by: 'staff' | 'offer' }) | null;
 }
 
+/** What a bill costs besides its dishes: less for its member, more for whoever carries it. */
+export interface Besides {
+  member: number;
+  fee: number;
+}
+
+export const NOTHING: Besides = { member: 0, fee: 0 };
+
 /** A saved bill, and what somebody is making of it: the same lines first, some of them smaller or gone. */
 export function reckon(saved: ModelBill, wanted: ModelBill, now: Moment, isJoined = false): ModelBill {
   const runs = (offer: Offer) => now.inTime.has(offer) && now.isOn.has(offer);
@@ -92,9 +100,9 @@ export function kept(bill: ModelBill, now: Moment): ModelBill {
 }
 
 /** What the bill comes to; more than one where a double can't tell. */
-export function totalsOf(bill: ModelBill, tariff: Tariff): number[] {
+export function totalsOf(bill: ModelBill, tariff: Tariff, { member, fee }: Besides): number[] {
   const discount = bill.discount && { amount: rupiah(bill, bill.discount) };
-  return exactBill(pricedLines(bill), tariff, discount).total;
+  return exactBill(pricedLines(bill), tariff, discount, member).total.map((total) => total + fee);
 }
 
 function pricedLines({ lines }: ModelBill): PricedLine[] {

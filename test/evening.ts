@@ -22,9 +22,11 @@ import { loadOffers } from '@/stores/offers.store';
 import { openTestDatabase } from './database';
 import {
   DISHES,
+  NOTHING,
   kept,
   reckon,
   totalsOf,
+  type Besides,
   type Dish,
   type ModelBill,
   type ModelLine,
@@ -51,6 +53,8 @@ const cart = useCartStore.getState;
 export class Evening {
   readonly story: string[] = [];
   readonly #bills = new Map<string, ModelBill>();
+  /** What the dashboard has stored with a bill besides its dishes. */
+  readonly #besides = new Map<string, Besides>();
   readonly #isOn = new Set<Offer>(['happy', 'gift', 'half', 'tenth']);
   readonly #prices = { kopi: 18_000, teh: 8000, soto: 24_000, pisang: 12_000, nasi: 25_000 };
 
@@ -105,13 +109,14 @@ export class Evening {
     vi.setSystemTime(Date.now() + this.random(25) * MINUTE_MS);
     const ids = [...this.#bills.keys()];
     const id = ids[this.random(ids.length || 1)];
-    const kind = this.random(15);
+    const kind = this.random(16);
     if (kind === 0) await this.#changeOffers();
     else if (kind === 14) await this.#changeCharges();
     else if (id && kind === 1) await this.#divide(id);
     else if (id && kind === 2) await this.#join(id);
     else if (id && kind === 3) await this.#refuse(id);
     else if (id && kind === 4) await this.#guestOrders(id);
+    else if (id && kind === 15) await this.#storeBesides(id);
     else await this.#serve(kind < 11 ? id : undefined);
     for (const bill of this.#bills.keys()) await this.#check(bill);
   }
@@ -167,10 +172,12 @@ export class Evening {
         cartTotals(cart(), this.counter.outlet).total,
         reckon(saved, wanted, this.#now),
         'the cart',
+        id,
       );
     }
     if (cart().items.length === 0) return;
     const isOurs = wanted.discount !== (saved.discount?.by === 'staff' ? saved.discount : null);
+    if (id && this.random(6) === 0) await this.#storeBesides(id);
     const elsewhere = id && !isOurs && this.random(3) === 0 && (await this.#giveElsewhere(id));
     if (elsewhere) {
       saved = { ...saved, discount: elsewhere };
@@ -185,7 +192,7 @@ export class Evening {
       if (news) cart().takeNews(news);
       const paid = await this.#pay();
       this.#bills.delete(id ?? '');
-      return this.#expect((await this.#order(paid)).total!, bill, 'the receipt');
+      return this.#expect((await this.#order(paid)).total!, bill, 'the receipt', id);
     }
     const arrived = id && this.random(4) === 0 ? await this.#arrive(id) : [];
     const { outlet, owner, shiftId } = this.counter;
@@ -287,11 +294,20 @@ export class Evening {
     return { ...discount, by: 'staff' };
   }
 
+  async #storeBesides(id: string): Promise<void> {
+    const wanted = { member: 500 * this.random(8), fee: 1000 * this.random(10) };
+    const stored = { loyalty_discount_amount: wanted.member, delivery_fee: wanted.fee };
+    await runBatch([updateRow('orders', id, stored)]);
+    await runBatch([(await recomputeOrderTotalsStatement(await this.#order(id)))!]);
+    this.#besides.set(id, wanted);
+    this.#tell(`the dashboard stores ${JSON.stringify(wanted)} with ${id}`);
+  }
+
   async #pay(): Promise<string> {
     const { outlet, owner: userId, shiftId } = this.counter;
     const totals = cartTotals(cart(), outlet);
     this.#tell('pays');
-    const shown = { tip: 0, tippedId: null, deliveryFee: 0, deposit: 0, debtor: NOBODY };
+    const shown = { tip: 0, tippedId: null, deposit: 0, debtor: NOBODY };
     const paid = await processPayment(
       { ...shown, cart: cart(), outletId: outlet.id, userId, shiftId, totals, toPay: totals.total },
       { method: 'cash', received: totals.total, cancellation: REASON },
@@ -302,6 +318,8 @@ export class Evening {
   /** Some guests pay apart from the others. */
   async #divide(id: string): Promise<void> {
     const bill = this.#bills.get(id)!;
+    // Its member pays it whole.
+    if (this.#besidesOf(id).member > 0) return;
     const rows = await this.#rows(id);
     const moved = rows.filter(() => this.random(2));
     if (moved.length === 0 || moved.length === rows.length) return;
@@ -332,6 +350,8 @@ export class Evening {
       lines: [...target.lines, ...source.lines],
       discount: given[0] ? { rupiah, by: given[0].by } : null,
     };
+    const [ours, theirs] = [this.#besidesOf(id), this.#besidesOf(other)];
+    this.#besides.set(id, { member: ours.member + theirs.member, fee: ours.fee + theirs.fee });
     this.#bills.delete(other);
     this.#bills.set(id, kept(reckon(saved, saved, this.#now, true), this.#now));
   }
@@ -412,7 +432,7 @@ export class Evening {
   async #check(id: string): Promise<void> {
     const bill = this.#bills.get(id)!;
     const { total } = await orderBillSummary(id, false);
-    this.#expect(total, bill, `the list of ${id}`);
+    this.#expect(total, bill, `the list of ${id}`, id);
     cart().clearCart();
     cart().hydrateFromOrder(await resumeOrderToCart(id));
     const opened = cartTotals(cart(), this.counter.outlet).total;
@@ -423,8 +443,10 @@ export class Evening {
     }
   }
 
-  #expect(total: number, bill: ModelBill, where: string): void {
-    const right = totalsOf(bill, this.counter.outlet);
+  #besidesOf = (id: string | undefined) => this.#besides.get(id ?? '') ?? NOTHING;
+
+  #expect(total: number, bill: ModelBill, where: string, id?: string): void {
+    const right = totalsOf(bill, this.counter.outlet, this.#besidesOf(id));
     if (right.includes(total)) return;
     const lines = (all: readonly CartLine[]) =>
       all.map((line) => `${line.quantity} ${line.name} à ${line.unit_price} −${line.discount?.amount ?? 0}`);

@@ -168,7 +168,7 @@ class Day {
     const { items, orderDiscount } = cart();
     const totals = calculateOrderTotals(items, outlet, orderDiscount ? [orderDiscount] : []);
     const toPay = Math.max(0, totals.total - deposit);
-    const entered = { tip: 0, tippedId: null, deliveryFee: 0, debtor: NOBODY };
+    const entered = { tip: 0, tippedId: null, debtor: NOBODY };
     const { orderId } = await processPayment(
       { ...entered, cart: cart(), outletId: outlet.id, userId, shiftId, totals, deposit, toPay },
       { method: 'cash', received: toPay, cancellation: CANCELLED },

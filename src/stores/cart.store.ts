@@ -75,6 +75,7 @@ interface CartActions {
   setDeliveryPartner: (partnerId: string | null) => void;
   setCustomer: (customer: Partial<CustomerFields>) => void;
   setNotes: (notes: string) => void;
+  setDeliveryFee: (fee: number) => void;
   setCurrentOrderId: (orderId: string | null) => void;
   setReservationId: (reservationId: string | null) => void;
   setSplitCount: (people: number) => void;
@@ -106,6 +107,7 @@ const LOCKED_ACTIONS = [
   'setTable',
   'setPriceLevel',
   'setDeliveryPartner',
+  'setDeliveryFee',
   'setReservationId',
   'setSplitCount',
   'setItemDiscount',
@@ -132,6 +134,9 @@ const freshCart = (): CartFields => ({
   customerAddress: '',
   customerId: null,
   notes: '',
+  deliveryFee: 0,
+  memberDiscount: 0,
+  loyaltyMemberId: null,
   currentOrderId: null,
   reservationId: null,
   isResumed: false,
@@ -186,12 +191,13 @@ export const useCartStore = create<Cart>()((store, get) => {
     clearCart: () => set(nextSale),
     setMemberHarga: (memberHarga) => set({ memberHarga }),
     setOrderType: (orderType) =>
-      set(({ tableId, reservationId, items, customerAddress, deliveryPartnerId }) => ({
+      set(({ tableId, reservationId, items, customerAddress, deliveryPartnerId, deliveryFee }) => ({
         orderType,
         tableId: orderType === 'dine_in' ? tableId : null,
         reservationId: orderType === 'dine_in' || items.length > 0 ? reservationId : null,
         customerAddress: orderType === 'delivery' ? customerAddress : '',
         deliveryPartnerId: orderType === 'delivery' ? deliveryPartnerId : null,
+        deliveryFee: orderType === 'delivery' ? deliveryFee : 0,
       })),
     // Guests who have ordered take what they have paid along to another table. Before that they are others there.
     setTable: (tableId) =>
@@ -216,6 +222,7 @@ export const useCartStore = create<Cart>()((store, get) => {
         };
       }),
     setNotes: (notes) => set({ notes }),
+    setDeliveryFee: (deliveryFee) => set({ deliveryFee }),
     setCurrentOrderId: (currentOrderId) => set({ currentOrderId }),
     setReservationId: (reservationId) => set({ reservationId }),
     setSplitCount: (people) => set({ splitCount: Math.max(1, Math.floor(people)) }),
@@ -242,8 +249,10 @@ export const useCartStore = create<Cart>()((store, get) => {
     },
     takeNews: ({ savedBill, items, orderDiscount, potonganDimuat, hadiahDitarik, ...cart }) => {
       const { customerName, customerPhone, customerAddress, customerId, notes, orderType, tableId } = cart;
+      const { deliveryFee, memberDiscount, loyaltyMemberId } = cart;
       const entries = { customerName, customerPhone, customerAddress, customerId, notes, orderType, tableId };
-      const content = { items, orderDiscount, potonganDimuat, hadiahDitarik };
+      const terms = { deliveryFee, memberDiscount, loyaltyMemberId };
+      const content = { items, orderDiscount, potonganDimuat, hadiahDitarik, ...terms };
       store(({ loyaltyInfo }) => ({
         ...entries,
         ...content,
@@ -272,7 +281,7 @@ export const useCartStore = create<Cart>()((store, get) => {
       })),
     setModeTambah: (modeTambah) => set({ modeTambah }),
     setLoyaltyInfo: (loyaltyInfo) => set({ loyaltyInfo }),
-    clearLoyalty: () => set({ loyaltyInfo: null }),
+    clearLoyalty: () => set({ loyaltyInfo: null, memberDiscount: 0, loyaltyMemberId: null }),
     reprice: () => store((cart) => pricedNow(cart)),
   };
   return { ...freshCart(), ...withPriceLock(actions, () => get().kunciHarga !== null) };
@@ -351,21 +360,26 @@ function priced(cart: Cart, change: Partial<CartFields>): Partial<CartFields> {
   return isSame || next.kunciHarga ? change : { ...change, ...pricedNow(next) };
 }
 
-const PRICED_BY = ['items', 'orderDiscount', 'priceLevelId', 'loyaltyInfo'] as const;
+const PRICED_BY = ['items', 'orderDiscount', 'priceLevelId', 'loyaltyInfo', 'memberDiscount'] as const;
 
 function pricedNow(cart: Cart): Partial<CartFields> {
   const { savedBill } = cart;
   const bill = priceBill({ ...cart, saved: savedBill }, useOffers.getState(), new Date());
-  return { ...bill, ...memberBenefits(bill, cart.loyaltyInfo), ...withItems(cart, bill.items) };
+  return {
+    ...bill,
+    ...memberBenefits({ ...cart, ...bill }, cart.loyaltyInfo),
+    ...withItems(cart, bill.items),
+  };
 }
 
 function memberBenefits(
-  { items, orderDiscount }: BillContent,
+  { items, orderDiscount, memberDiscount }: BillContent & { memberDiscount: number },
   member: MemberBenefits | null,
 ): Pick<CartFields, 'loyaltyInfo' | 'loyaltyDiscountAmount'> {
   const base = memberBase(items, orderDiscount);
-  const loyaltyInfo = member && withBetterDiscount(member, base);
-  const { activeDiscountPct: percent = 0, activeDiscountCap: cap = 0 } = loyaltyInfo ?? {};
+  if (!member) return { loyaltyInfo: null, loyaltyDiscountAmount: Math.min(base, memberDiscount) };
+  const loyaltyInfo = withBetterDiscount(member, base);
+  const { activeDiscountPct: percent, activeDiscountCap: cap } = loyaltyInfo;
   return { loyaltyInfo, loyaltyDiscountAmount: computeLoyaltyDiscount(base, percent, cap) };
 }
 

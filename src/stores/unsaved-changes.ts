@@ -38,6 +38,8 @@ export function hasUnsavedEntries(cart: Cart): boolean {
   const lines = new Map(savedBill.items.map((line) => [line.line_id, line]));
   return (
     ENTRIES.some((field) => (cart[field] ?? '').trim() !== (savedBill[field] ?? '').trim()) ||
+    cart.deliveryFee !== savedBill.deliveryFee ||
+    cart.memberDiscount !== savedBill.memberDiscount ||
     givenByHand(cart.orderDiscount) !== givenByHand(savedBill.orderDiscount) ||
     cart.items.some(({ line_id, notes, teknisi_id, discount }) => {
       const line = lines.get(line_id);

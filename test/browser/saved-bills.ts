@@ -54,7 +54,6 @@ async function payCart(): Promise<void> {
       deposit: 0,
       tip: 0,
       tippedId: null,
-      deliveryFee: 0,
       debtor: { customerId: null, name: '', phone: '', due: '' },
       toPay: totals.total,
     },

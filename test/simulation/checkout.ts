@@ -21,7 +21,7 @@ export async function payAtCheckout(
   totals: OrderTotals,
   input: PaymentInput = { method: 'cash' },
 ): Promise<void> {
-  const shown = { deposit: 0, tip: 0, tippedId: null, deliveryFee: 0, debtor: NOBODY };
+  const shown = { deposit: 0, tip: 0, tippedId: null, debtor: NOBODY };
   const cart = app.useCartStore.getState();
   await app.processPayment(
     { ...shown, cart, outletId: outlet.id, userId: owner, shiftId, totals, toPay: totals.total },

@@ -287,7 +287,7 @@ class Evening {
     if (theirs) await app.giveBillToGuests(theirs.id, orderId, userId);
     const { dp: deposit } = await app.readOrderDeposit(orderId);
     const due = Math.max(0, totals.total - deposit);
-    const shown = { deposit, tip: 0, tippedId: null, deliveryFee: 0, debtor: NOBODY };
+    const shown = { deposit, tip: 0, tippedId: null, debtor: NOBODY };
     await app.processPayment(
       { ...shown, cart, outletId: outlet.id, userId, shiftId, totals, toPay: due },
       { method: 'cash', received: due },

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
-import { calculateOrderTotals, type OrderTotals, type Tariff } from '@/lib/money/order-totals';
+import type { OrderTotals, Tariff } from '@/lib/money/order-totals';
 import { useAppStore } from '@/stores/app.store';
-import { cartTariff } from '@/services/order/bill/cart-content';
+import { cartTariff, cartTotals } from '@/services/order/bill/cart-content';
 import { useCartStore } from '@/stores/cart.store';
 
 export function useCartTariff(): Tariff | null {
@@ -9,15 +9,13 @@ export function useCartTariff(): Tariff | null {
   return useCartStore((cart) => cartTariff(cart, outlet));
 }
 
+/** What the guest is asked for, with the benefits of the member who was found. */
 export function useCartTotals(): OrderTotals | null {
-  const tariff = useCartTariff();
-  const items = useCartStore((cart) => cart.items);
-  const orderDiscount = useCartStore((cart) => cart.orderDiscount);
+  const outlet = useAppStore((state) => state.outlet);
+  const cart = useCartStore();
+  const memberDiscount = cart.loyaltyDiscountAmount;
   return useMemo(
-    () =>
-      tariff && items.length > 0
-        ? calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [])
-        : null,
-    [tariff, items, orderDiscount],
+    () => outlet && cartTotals({ ...cart, memberDiscount }, outlet),
+    [outlet, cart, memberDiscount],
   );
 }

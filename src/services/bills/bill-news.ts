@@ -1,9 +1,10 @@
 import { cartSignature } from '@/lib/order/cart-signature';
 import type { CartLine } from '@/lib/order/cart-line';
 import { givenByHand } from '@/lib/order/discount';
-import { withEntriesOfBill } from '@/services/order/bill/bill-entries';
+import { billEntries, withEntriesOfBill } from '@/services/order/bill/bill-entries';
 import type { CartContent } from '@/services/order/bill/cart-content';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
+import { getOrderOrFail } from '@/services/order/ground/order-row';
 import { bacaIsiNota } from '@/services/order/ground/bill-content';
 import { readOffers } from '@/services/order/price/offers';
 import { priceBill, type BillContent } from '@/services/order/price/price-bill';
@@ -61,7 +62,15 @@ export async function changedSinceOpened<Cart extends CartContent & { hadiahDita
       items: wanted(bill).map((line) => ({ ...line, notes: null, teknisi_id: null })),
       orderDiscount: bill.orderDiscount,
     });
-  if (costOf(await bacaIsiNota(billId)) === costOf(savedBill)) return null;
+  const { deliveryFee, memberDiscount } = billEntries(await getOrderOrFail(billId));
+  const stored = await bacaIsiNota(billId);
+  const isSame =
+    deliveryFee === savedBill.deliveryFee &&
+    memberDiscount === savedBill.memberDiscount &&
+    // Two that are larger than the bill take the same off it, until it grows.
+    givenByHand(stored.orderDiscount) === givenByHand(savedBill.orderDiscount) &&
+    costOf(stored) === costOf(savedBill);
+  if (isSame) return null;
   const bill = await resumeOrderToCart(billId);
   const current = await withEntriesOfBill(cart);
   if (cartSignature(cart) !== cartSignature(savedBill)) {

@@ -130,6 +130,7 @@ function merge(
   const isSeated = takesTable && table !== null && !target.order.table_id && !target.order.arena_sesi_id;
   const changes = {
     ...addedAmounts(target.order, source.order),
+    loyalty_member_id: target.order.loyalty_member_id ?? source.order.loyalty_member_id,
     ...(isSeated ? { table_id: table, order_type: 'dine_in' as const } : {}),
   };
   const copies = live.map((line) => {

@@ -92,6 +92,9 @@ async function update(
     customerName: name,
     customerPhone: phone,
     notes: cart.notes,
+    deliveryFee: cart.deliveryFee,
+    memberDiscount: cart.memberDiscount,
+    loyaltyMemberId: cart.loyaltyMemberId,
     ...(orderType === 'delivery' ? { customerAddress: cart.customerAddress } : {}),
   });
   return billId;

@@ -44,7 +44,6 @@ beforeEach(async () => {
         deposit: 0,
         tip: 0,
         tippedId: null,
-        deliveryFee: 0,
         debtor: { customerId: null, name: '', phone: '', due: '' },
         toPay: due,
       },

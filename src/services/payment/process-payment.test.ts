@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { getFirst, query, run, runBatch } from '@/db/database';
-import { insertRow } from '@/db/statements';
+import { insertRow, updateRow } from '@/db/statements';
 import type * as Turns from '@/db/turns';
 import { calculateOrderTotals } from '@/lib/money/order-totals';
 import { todayWib } from '@/lib/time';
@@ -9,6 +9,7 @@ import { saveLoyaltyProgram, saveLoyaltyTiers } from '@/services/customers/loyal
 import { lookupMemberBenefits } from '@/services/customers/member-benefits';
 import { changedSinceOpened } from '@/services/bills/bill-news';
 import { cartTotals } from '@/services/order/bill/cart-content';
+import { orderBillSummary } from '@/services/order/bill/made-portions';
 import { resumeOrderToCart } from '@/services/order/bill/resume-order';
 import { PerluPembatalanBarang } from '@/services/order/ground/refusals';
 import { useCartStore } from '@/stores/cart.store';
@@ -116,7 +117,7 @@ test('a sale keeps all that came with it: the member, the voucher, the tip, the 
   useCartStore.setState({ orderDiscount });
   const totals = calculateOrderTotals(cart().items, outlet, [orderDiscount], 2000);
   const sale = { cart: cart(), outletId: outlet.id, userId, shiftId, totals, toPay: totals.total + 2000 };
-  const shown = { deposit: 0, tip: 2000, tippedId: await userOf('manager'), deliveryFee: 0, debtor: NOBODY };
+  const shown = { deposit: 0, tip: 2000, tippedId: await userOf('manager'), debtor: NOBODY };
   const { orders, ...written } = await writtenBy(() =>
     processPayment({ ...sale, ...shown }, { method: 'qris', namedId: 'bca', proof: new Blob(['foto']) }),
   );
@@ -187,6 +188,25 @@ test.each<[string, (lineId: string) => void]>([
   ]);
   // Its row has a new id here: the server is to drop the old one.
   expect(await query('SELECT discount_id FROM potongan_dilepas')).toEqual([{ discount_id: 'lain' }]);
+});
+
+test('a bill costs what the dashboard has stored with it, and its member collects points', async () => {
+  const counter = await startSale([2], { customerName: 'Ratna', orderType: 'delivery' });
+  const { outlet, owner } = counter;
+  const program = { programName: 'Teman Kopi', pointsPerRupiah: 0.001, inactivityMonths: 12 };
+  await saveLoyaltyProgram(outlet.id, program, owner);
+  const { id } = await createLoyaltyMember(outlet.id, { name: 'Ratna', phone: '0811111111' }, owner);
+  const { orderId } = await keepCart();
+  const stored = { loyalty_discount_amount: 5000, loyalty_member_id: id, delivery_fee: 9000 };
+  await runBatch([updateRow('orders', orderId, stored)]);
+  const { total } = await orderBillSummary(orderId, false);
+  cart().hydrateFromOrder(await resumeOrderToCart(orderId));
+  await pay(counter);
+  expect(await getFirst('SELECT * FROM orders')).toMatchObject({ ...stored, status: 'paid', total });
+  expect(await getFirst('SELECT total_points, total_spend FROM loyalty_members')).toEqual({
+    total_points: 45,
+    total_spend: 45_000,
+  });
 });
 
 const CHARGES = {
@@ -352,7 +372,7 @@ function pay(
   debtor = NOBODY,
 ): Promise<{ orderId: string }> {
   const totals = cartTotals(cart(), outlet);
-  const shown = { deposit: 0, tip: 0, tippedId: null, deliveryFee: 0, debtor };
+  const shown = { deposit: 0, tip: 0, tippedId: null, debtor };
   return processPayment(
     {
       ...shown,

@@ -56,7 +56,6 @@ export interface ShownBill {
   deposit: number;
   tip: number;
   tippedId: string | null;
-  deliveryFee: number;
   debtor: EnteredDebtor;
   /** Still to pay, with the tip. */
   toPay: number;
@@ -105,8 +104,8 @@ export async function processPayment(shown: ShownBill, input: PaymentInput): Pro
 }
 
 async function paymentTerms(bill: ShownBill, input: PaymentInput) {
-  const { cart, userId, shiftId, totals, deliveryFee } = bill;
-  const { items, orderDiscount, customerId, loyaltyInfo: member } = cart;
+  const { cart, userId, shiftId, totals } = bill;
+  const { items, orderDiscount, customerId, orderType, loyaltyInfo: member } = cart;
   const memberDiscount = totals.loyaltyDiscountAmount;
   return {
     userId,
@@ -118,16 +117,19 @@ async function paymentTerms(bill: ShownBill, input: PaymentInput) {
     payment: await withStoredProofs(input, bill),
     dpLayar: bill.deposit,
     loyaltyDiscountAmount: memberDiscount || null,
-    loyaltyMemberId: member && (await currentMemberId(member.member)),
-    loyalty: member && {
+    loyaltyMemberId: member ? await currentMemberId(member.member) : cart.loyaltyMemberId,
+    loyalty: {
       pointsBase: Math.max(0, totals.subtotal - totals.discountAmount - memberDiscount),
       // The year's one birthday discount isn't spent on a sale from which it takes nothing.
-      isBirthdayClaim: member.isBirthday && memberDiscount > 0,
+      isBirthdayClaim: member?.isBirthday === true && memberDiscount > 0,
     },
     tipAmount: bill.tip || null,
     paymentMethodId: input.namedId ?? null,
     waiterId: bill.tippedId,
-    delivery: cart.orderType === 'delivery' ? { partnerId: cart.deliveryPartnerId, fee: deliveryFee } : null,
+    delivery: {
+      partnerId: orderType === 'delivery' ? cart.deliveryPartnerId : null,
+      fee: cart.deliveryFee,
+    },
     receivable: input.method === 'credit' ? receivableOf(bill, input.bonApprovedBy) : null,
   } satisfies PaymentTerms;
 }

@@ -71,6 +71,9 @@ export async function settleBillFromGuestPayment(
     orderDiscount: bill.orderDiscount,
     potonganDimuat: bill.potonganDimuat,
     savedBill: bill,
+    loyaltyDiscountAmount: totals.loyaltyDiscountAmount,
+    loyaltyMemberId: bill.loyaltyMemberId,
+    delivery: { partnerId: bill.deliveryPartnerId, fee: bill.deliveryFee },
     dpLayar: order.deposit_amount,
     byGuest: true,
     payment: {

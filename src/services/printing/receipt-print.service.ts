@@ -161,15 +161,7 @@ function limitedToMade(
   { porsi, totals }: NonNullable<Awaited<ReturnType<typeof madeOnlyBill>>>,
 ): Pick<ReceiptData, 'order' | 'items'> {
   return {
-    order: {
-      ...order,
-      subtotal: totals.subtotal,
-      discount_amount: totals.discountAmount,
-      service_charge_amount: totals.serviceChargeAmount,
-      tax_amount: totals.taxAmount,
-      rounding_amount: totals.roundingAmount,
-      total: totals.total,
-    },
+    order: { ...order, ...totals },
     items: items.flatMap((item) => {
       const made = porsi.get(item.id) ?? 0;
       if (made <= 0) return [];

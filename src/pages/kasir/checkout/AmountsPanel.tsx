@@ -12,11 +12,12 @@ import type { useCheckout } from './use-checkout';
 
 /** From the goods to what the guest still has to pay. */
 export function AmountsPanel({
-  checkout: { totals, tariff, money, deliveryFee, lostDeposit },
+  checkout: { totals, tariff, money, lostDeposit },
 }: {
   checkout: ReturnType<typeof useCheckout>;
 }) {
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
+  const deliveryFee = useCartStore((cart) => cart.deliveryFee);
   const orderDiscount = useCartStore((cart) => cart.orderDiscount);
   if (!totals || !tariff) return null;
   const left = money.deposit_amount - totals.total;

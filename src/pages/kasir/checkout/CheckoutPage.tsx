@@ -152,7 +152,7 @@ function AmountsColumn({ flow: { checkout, way } }: { flow: CheckoutFlow }) {
     <div className="flex flex-col gap-4">
       <MemberPanel amount={checkout.memberBase} />
       <AmountsPanel checkout={checkout} />
-      {isDelivery && <DeliveryPanel fee={checkout.fee} onFee={checkout.setFee} />}
+      {isDelivery && <DeliveryPanel />}
       {way.kind !== 'credit' ? (
         <TipPanel
           tip={checkout.tip}

@@ -7,9 +7,10 @@ import { useCartStore } from '@/stores/cart.store';
 import { useSalePartner } from './use-sale-partner';
 
 /** Who carries the order, and what that costs the buyer. */
-export function DeliveryPanel({ fee, onFee }: { fee: string; onFee: (digits: string) => void }) {
+export function DeliveryPanel() {
   const { read, levels, partners, partner, partnerLevelId } = useSalePartner();
   const partnerId = useCartStore((cart) => cart.deliveryPartnerId);
+  const fee = useCartStore((cart) => cart.deliveryFee);
   const levelId = useCartStore((cart) => cart.priceLevelId);
   const isLocked = useCartStore((cart) => cart.kunciHarga !== null);
   // The goods are priced already: only who sells at these prices can still take them.
@@ -41,8 +42,9 @@ export function DeliveryPanel({ fee, onFee }: { fee: string; onFee: (digits: str
       <RupiahInput
         label="Ongkos kirim"
         hint="Kalau uang masih dibawa mitra (COD), pilih metode bayar “Bon (Piutang)” agar kas laci tidak dianggap sudah bertambah."
-        value={fee}
-        onChange={onFee}
+        disabled={isLocked}
+        value={fee > 0 ? String(fee) : ''}
+        onChange={(digits) => useCartStore.getState().setDeliveryFee(Number(digits) || 0)}
       />
     </Panel>
   );

@@ -33,6 +33,13 @@ export function MemberPanel({ amount }: { amount: number }) {
           points={pointsFor(amount - discount, program?.points_per_rupiah ?? 0)}
           onRelease={member.release}
         />
+      ) : discount > 0 ? (
+        <div className="flex items-center gap-2">
+          <dl className="flex-1 text-label">
+            <MoneyRow label="Diskon member dari pesanan" value={-discount} />
+          </dl>
+          <IconButton label="Lepas member" icon={<X />} onClick={member.release} />
+        </div>
       ) : (
         <form
           className="flex items-start gap-2"

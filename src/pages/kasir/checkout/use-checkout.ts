@@ -1,11 +1,11 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import type { PaymentKind } from '@/lib/money/payment-methods';
 import { refusedEntry } from '@/components/ui/refused-entry';
 import { showToast } from '@/components/ui/Toast';
 import { useIsOpen } from '@/components/use-is-open';
 import type { useWithApproval } from '@/components/use-with-approval';
 import { messageOf } from '@/lib/message-of';
-import { calculateOrderTotals, cashTenderCheck, memberBase } from '@/lib/money/order-totals';
+import { cashTenderCheck, memberBase } from '@/lib/money/order-totals';
 import { useActiveShiftStore } from '@/stores/active-shift.store';
 import { useAppStore } from '@/stores/app.store';
 import { useAuthStore } from '@/stores/auth.store';
@@ -19,7 +19,7 @@ import {
   type PaymentInput,
 } from '@/services/payment/process-payment';
 import { useCartDeposit } from '@/pages/kasir/use-cart-deposit';
-import { useCartTariff } from '@/pages/kasir/use-cart-totals';
+import { useCartTariff, useCartTotals } from '@/pages/kasir/use-cart-totals';
 
 const UNPAID_MS = 8000;
 
@@ -39,7 +39,6 @@ export function useCheckout(
   const outlet = useAppStore((state) => state.outlet);
   const [tendered, setTendered] = useState('');
   const [tip, setTip] = useState('');
-  const [fee, setFee] = useState('');
   const user = useAuthStore((state) => state.currentUser);
   const [waiterId, setWaiterId] = useState<string | null>(null);
   // A waiter's own tips can't go to nobody.
@@ -54,18 +53,7 @@ export function useCheckout(
   const isOpen = useIsOpen();
   const [question, setQuestion] = useState<PaymentQuestion | null>(null);
 
-  const { items, orderDiscount, loyaltyDiscountAmount, orderType } = cart;
-  const deliveryFee = orderType === 'delivery' ? Number(fee) || 0 : 0;
-  const totals = useMemo(() => {
-    if (!tariff) return null;
-    const goods = calculateOrderTotals(
-      items,
-      tariff,
-      orderDiscount ? [orderDiscount] : [],
-      loyaltyDiscountAmount,
-    );
-    return { ...goods, total: goods.total + deliveryFee };
-  }, [tariff, items, orderDiscount, loyaltyDiscountAmount, deliveryFee]);
+  const totals = useCartTotals();
   const deposit = useCartDeposit();
   const money = {
     total: totals?.total ?? 0,
@@ -87,7 +75,6 @@ export function useCheckout(
       deposit: money.deposit_amount,
       tip: money.tip_amount,
       tippedId,
-      deliveryFee,
       debtor,
       toPay: cash.toPay,
     };
@@ -117,7 +104,7 @@ export function useCheckout(
   return {
     tariff,
     totals,
-    memberBase: memberBase(items, orderDiscount),
+    memberBase: memberBase(cart.items, cart.orderDiscount),
     money,
     cash,
     isDepositKnown: deposit.isSuccess,
@@ -128,9 +115,6 @@ export function useCheckout(
     setTip,
     waiterId: tippedId,
     setWaiterId,
-    fee,
-    deliveryFee,
-    setFee,
     debtor,
     setDebtor,
     error,

@@ -91,7 +91,9 @@ export function CartPanel({ isBuyerOptional, isStoring, onCheckout, onPark }: Ca
         )}
         <div className="flex flex-col gap-4 px-4 py-3">
           <div className="border-t border-dashed border-garis-kuat" />
-          {totals && tariff && <TotalsRows totals={totals} tariff={tariff} />}
+          {totals && tariff && cart.items.length > 0 && (
+            <TotalsRows totals={totals} tariff={tariff} deliveryFee={cart.deliveryFee} />
+          )}
           <BuyerFields isOptional={isBuyerOptional} />
         </div>
       </div>

@@ -14,10 +14,22 @@ export function billEntries(order: OrderRow) {
     customerAddress: order.customer_address ?? '',
     customerId: order.customer_id,
     notes: order.notes ?? '',
+    deliveryFee: Math.max(0, order.delivery_fee ?? 0),
+    memberDiscount: Math.max(0, order.loyalty_discount_amount ?? 0),
+    loyaltyMemberId: order.loyalty_member_id,
   };
 }
 
-const TYPED = ['customerName', 'customerPhone', 'customerAddress', 'customerId', 'notes'] as const;
+const TYPED = [
+  'customerName',
+  'customerPhone',
+  'customerAddress',
+  'customerId',
+  'notes',
+  'deliveryFee',
+  'memberDiscount',
+  'loyaltyMemberId',
+] as const;
 const PLACE = ['orderType', 'tableId'] as const;
 
 /**

@@ -21,6 +21,10 @@ export interface CartContent {
   customerAddress: string;
   customerId: string | null;
   notes: string;
+  deliveryFee: number;
+  /** What the bill was stored with for its member; one who is found at the checkout pays with theirs instead. */
+  memberDiscount: number;
+  loyaltyMemberId: string | null;
   /** The saved bill that the cart edits. */
   currentOrderId: string | null;
   /** That bill as it was when the cart took it. */
@@ -50,19 +54,24 @@ export function cartTariff<Outlet extends Tariff | null>(
   return cart.kunciHarga ?? cart.tarifTersimpan ?? outlet;
 }
 
-/** What the cart comes to before a member's benefits and the delivery. */
+/** What the cart comes to, as it is stored and as every list then has it. */
 export function cartTotals(
-  cart: Pick<CartContent, 'items' | 'orderDiscount' | 'kunciHarga' | 'tarifTersimpan'>,
+  cart: Pick<
+    CartContent,
+    'items' | 'orderDiscount' | 'kunciHarga' | 'tarifTersimpan' | 'memberDiscount' | 'deliveryFee'
+  >,
   outlet: Tariff,
 ): OrderTotals {
-  const { items, orderDiscount } = cart;
-  return calculateOrderTotals(items, cartTariff(cart, outlet), orderDiscount ? [orderDiscount] : []);
+  const { items, orderDiscount, memberDiscount, deliveryFee } = cart;
+  const discounts = orderDiscount ? [orderDiscount] : [];
+  const goods = calculateOrderTotals(items, cartTariff(cart, outlet), discounts, memberDiscount);
+  return { ...goods, total: goods.total + deliveryFee };
 }
 
 /** What a new order takes from its cart, whether it is paid at once or later. */
 export function newOrderOf(cart: CartContent, userId: string) {
   const { reservationId, orderType, tableId, priceLevelId, memberHarga, items, orderDiscount } = cart;
-  const { customerName, customerPhone, customerAddress, customerId, notes } = cart;
+  const { customerName, customerPhone, customerAddress, customerId, notes, deliveryFee } = cart;
   return {
     reservationId,
     orderType,
@@ -77,5 +86,6 @@ export function newOrderOf(cart: CartContent, userId: string) {
     customerAddress,
     customerId,
     notes,
+    deliveryFee,
   };
 }

@@ -29,6 +29,7 @@ import type { LockedTariff } from '@/services/order/price/tariff';
 
 export interface OpenOrderRequest extends NewOrderInput {
   deliveryPartnerId: string | null;
+  deliveryFee?: number;
   /** The game whose players have ordered it. */
   arena?: { sesiId: string; meja: string };
   /** The tariff of a pre-order with a deposit, which locks the bill's prices. */
@@ -115,6 +116,7 @@ function keepOrder(
         ...newOrderColumns(request, facts, { id: orderId, now }),
         status: 'open',
         delivery_partner_id: partnerId,
+        delivery_fee: request.deliveryFee ?? 0,
         arena_sesi_id: arena?.sesiId ?? null,
         arena_meja: arena?.meja ?? null,
         customer_id: findActiveCustomer(facts.customers, request.customerId, outletId)?.id ?? null,

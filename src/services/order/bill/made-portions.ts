@@ -10,18 +10,12 @@ import {
 import { COUNTED_DEPOSIT_SQL } from '@/services/order/ground/deposit';
 import { marks } from '@/db/statements';
 import { discountAmountOf, type CartLine } from '@/lib/order/cart-line';
-import {
-  amountDue,
-  calculateOrderTotals,
-  roundRupiah,
-  type OrderTotals,
-  type PricedLine,
-} from '@/lib/money/order-totals';
+import { amountDue, roundRupiah, type PricedLine } from '@/lib/money/order-totals';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
-import { orderTotalsColumns } from '@/services/order/bill/recompute-totals';
+import { shownTotals } from '@/services/order/bill/recompute-totals';
 import { readBillContents, readBillCosts } from '@/services/order/ground/bill-content';
 import { partOfBill } from '@/services/order/price/price-bill';
-import { lacksLockedTariff, readLockedTariff, resolveTariff } from '@/services/order/price/tariff';
+import { lacksLockedTariff } from '@/services/order/price/tariff';
 
 /** What is still to be paid of a bill: after the deposit, with the charges of now. */
 export interface OrderBillSummary {
@@ -55,15 +49,16 @@ export type UnpaidOrderRow = OrderRow & {
   total_semua?: number;
 };
 
-const NO_TOTALS: OrderTotals = {
+type Totals = ReturnType<typeof shownTotals>;
+
+const NO_TOTALS: Totals = {
   subtotal: 0,
-  discountAmount: 0,
-  loyaltyDiscountAmount: 0,
-  serviceChargeAmount: 0,
-  taxAmount: 0,
-  roundingAmount: 0,
+  discount_amount: 0,
+  loyalty_discount_amount: 0,
+  service_charge_amount: 0,
+  tax_amount: 0,
+  rounding_amount: 0,
   total: 0,
-  taxIncluded: false,
 };
 
 export async function billsMadeItemsOnly(outletId: string | null, read?: Query): Promise<boolean> {
@@ -116,10 +111,7 @@ export async function orderBillSummaries(
  * An open bill follows the outlet's charges, which may have changed since it was stored. Without a dish, or
  * without the charges that it was promised, there is nothing to reckon with: its stored amounts stand.
  */
-async function totalsOfNow(
-  orders: readonly OrderRow[],
-  read: Query,
-): Promise<Map<string, ReturnType<typeof orderTotalsColumns>>> {
+async function totalsOfNow(orders: readonly OrderRow[], read: Query): Promise<Map<string, Totals>> {
   const open = orders.filter((order) => belumLunas(order.status) && !lacksLockedTariff(order));
   const outlet = open[0] ? await readOutlet(open[0].outlet_id, read) : null;
   if (!outlet) return new Map();
@@ -130,13 +122,13 @@ async function totalsOfNow(
   return new Map(
     open.flatMap((order) => {
       const content = contents.get(order.id)!;
-      return content.items.length > 0 ? [[order.id, orderTotalsColumns(order, content, outlet)]] : [];
+      return content.items.length > 0 ? [[order.id, shownTotals(order, content, outlet)]] : [];
     }),
   );
 }
 
 interface MadeBill {
-  totals: OrderTotals;
+  totals: Totals;
   /** Made portions by line. */
   porsi: Map<string, number>;
 }
@@ -175,20 +167,20 @@ export async function sumsPaidAsOne(
       const amount = parts.reduce((sum, { orderDiscount }) => sum + discountAmountOf(orderDiscount), 0);
       const items = parts.flatMap((part) => part.items);
       if (items.length === 0) return 0;
-      return orderTotalsColumns(order, { items, orderDiscount: { amount } }, outlet).total;
+      return shownTotals(order, { items, orderDiscount: { amount } }, outlet).total;
     };
     const totalSemua = sumOf(({ quantity }) => quantity);
     return { total: madeOnly ? sumOf(({ line_id }) => made.get(line_id) ?? 0) : totalSemua, totalSemua };
   });
 }
 
-/** The bill as if only the portions existed that the kitchen has made. */
 /** The amounts of a whole bill, to be put on paper. */
 export async function billTotalsOfNow(orderId: string) {
   const orders = await query<OrderRow>('SELECT * FROM orders WHERE id = ?', [orderId]);
   return (await totalsOfNow(orders, query)).get(orderId);
 }
 
+/** The bill as if only the portions existed that the kitchen has made. */
 export async function madeOnlyTotals(orderId: string): Promise<MadeBill | null> {
   return (await madeBillsOf([orderId])).get(orderId) ?? null;
 }
@@ -208,10 +200,7 @@ async function madeBillsOf(orderIds: readonly string[], read: Query = query): Pr
       const { items } = content;
       const porsi = new Map(items.map(({ line_id }) => [line_id, made.get(line_id) ?? 0]));
       const lines = items.flatMap((line) => madePart(line, porsi.get(line.line_id)!));
-      const tariff = resolveTariff(outlet, readLockedTariff(order), order);
-      const { orderDiscount } = partOfBill(content, lines);
-      const totals = calculateOrderTotals(lines, tariff, orderDiscount ? [orderDiscount] : []);
-      return [order.id, { totals, porsi }];
+      return [order.id, { totals: shownTotals(order, partOfBill(content, lines), outlet), porsi }];
     }),
   );
 }

@@ -15,12 +15,20 @@ export async function recomputeOrderTotalsStatement(order: OrderRow): Promise<Ba
   );
 }
 
-/** The totals of an order with this content, its member's discount and its delivery. */
-export function orderTotalsColumns(
-  order: OrderRow,
-  { items, orderDiscount }: { items: readonly PricedLine[]; orderDiscount: { amount: number } | null },
-  outlet: Tariff,
-) {
+interface Content {
+  items: readonly PricedLine[];
+  orderDiscount: { amount: number } | null;
+}
+
+/** The totals of an order with this content, its member's discount and its delivery, as they are stored. */
+export function orderTotalsColumns(order: OrderRow, content: Content, outlet: Tariff) {
+  // What the member was given stands, also while fewer dishes leave no room for all of it.
+  const { loyalty_discount_amount: _, ...totals } = shownTotals(order, content, outlet);
+  return totals;
+}
+
+/** The same with as much of the member's discount as these dishes take. */
+export function shownTotals(order: OrderRow, { items, orderDiscount }: Content, outlet: Tariff) {
   const tariff = resolveTariff(outlet, readLockedTariff(order), order);
   const member = order.loyalty_discount_amount ?? 0;
   const totals = calculateOrderTotals(items, tariff, orderDiscount ? [orderDiscount] : [], member);

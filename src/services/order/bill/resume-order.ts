@@ -29,6 +29,9 @@ export interface ResumedOrder extends LoadedContent {
   customerAddress: string;
   customerId: string | null;
   notes: string;
+  deliveryFee: number;
+  memberDiscount: number;
+  loyaltyMemberId: string | null;
   kunciHarga: LockedTariff | null;
   tarifTersimpan: SavedTariff | null;
   hadiahDitarik: CartLine[];

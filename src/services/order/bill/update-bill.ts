@@ -2,7 +2,7 @@ import type { CheckedChange } from '@/db/checked-change';
 import type { Query } from '@/db/database';
 import { updateRow } from '@/db/statements';
 import { committed } from '@/lib/committed';
-import { calculateOrderTotals, type OrderTotals } from '@/lib/money/order-totals';
+import type { OrderTotals } from '@/lib/money/order-totals';
 import type { AppliedDiscount, CartLine } from '@/lib/order/cart-line';
 import { rapikanHP } from '@/lib/people/phone-field';
 import { findActiveCustomer } from '@/services/customers/customer.service';
@@ -20,12 +20,13 @@ import { logItemCancellation } from '@/services/order/bill/item-cancellation';
 import { buildOrderLineStatements, type OrderLineStatements } from './line-reconcile';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { discountStatements, totalsColumns } from './order-statements';
+import { orderTotalsColumns } from './recompute-totals';
 import { assertOrderHeldHere } from '@/services/order/ground/order-holder';
 import { PerluNamaPembeli } from '@/services/order/ground/refusals';
 import { readSale, type SaleFacts } from '@/services/order/ground/sale-facts';
 import { periksaPecahanKeranjang } from '@/services/order/price/sale-rules';
 import { findUnchangedSavedLines } from '@/services/order/ground/stored-bill';
-import { assertNotPriceLocked, bacaTarifBekuNota } from '@/services/order/price/tariff';
+import { assertNotPriceLocked } from '@/services/order/price/tariff';
 
 export interface OpenOrderUpdateOptions extends Omit<BillChangeRequest, 'orderId'> {
   /** The discount rows that the cart showed. */
@@ -38,6 +39,9 @@ export interface OpenOrderUpdateOptions extends Omit<BillChangeRequest, 'orderId
   customerPhone?: string;
   customerAddress?: string;
   notes?: string;
+  deliveryFee?: number;
+  memberDiscount?: number;
+  loyaltyMemberId?: string | null;
 }
 
 interface BillUpdate extends OpenOrderUpdateOptions {
@@ -93,10 +97,15 @@ function changeBill(facts: UpdateFacts, update: BillUpdate): CheckedChange<Order
   const name = update.customerName ?? order.customer_name;
   if (order.table_id && !moved.place.tableId && !name?.trim()) throw new PerluNamaPembeli();
   const { items, orderDiscount } = withApprovals(facts, bill, update);
-  const frozen = bacaTarifBekuNota(order, outlet);
-  const totals = frozen
-    ? calculateOrderTotals(items, frozen, orderDiscount ? [orderDiscount] : [])
-    : update.totals;
+  const terms = {
+    delivery_fee: update.deliveryFee ?? order.delivery_fee,
+    loyalty_discount_amount: update.memberDiscount ?? order.loyalty_discount_amount,
+    loyalty_member_id:
+      update.loyaltyMemberId === undefined ? order.loyalty_member_id : update.loyaltyMemberId,
+  };
+  const totals = outlet
+    ? orderTotalsColumns({ ...order, ...terms }, { items, orderDiscount }, outlet)
+    : totalsColumns(update.totals);
   jagaDiskonWarisan(facts, facts, { ...update, items, orderDiscount });
   const lines = buildOrderLineStatements({
     bill,
@@ -111,7 +120,7 @@ function changeBill(facts: UpdateFacts, update: BillUpdate): CheckedChange<Order
     statements: [
       ...moved.statements,
       ...lines.statements,
-      updateRow('orders', orderId, { ...totalsColumns(totals), ...buyerColumns(facts, update) }),
+      updateRow('orders', orderId, { ...terms, ...totals, ...buyerColumns(facts, update) }),
       ...discountStatements(orderId, orderDiscount, 'discount_order', null, undefined, bill.discounts),
       ...lines.komponen,
     ],

@@ -13,6 +13,7 @@ import { splitCashTotals, validateSplitPayments, type PaymentPart } from '@/lib/
 import { todayWib } from '@/lib/time';
 import { assertItemPricesAuthoritative, isMoneyEqual } from '@/services/order/price/authoritative-prices';
 import { withApprovals } from '@/services/order/price/discount-approvals';
+import { billEntries } from '@/services/order/bill/bill-entries';
 import { billContent } from '@/services/order/ground/bill-content';
 import type { BillContent } from '@/services/order/price/price-bill';
 import type { SaleFacts } from '@/services/order/ground/sale-facts';
@@ -61,7 +62,9 @@ export function validateCheckout(
 ): BillContent {
   const { loyaltyDiscountAmount: member, tipAmount: tip, deliveryFee } = request;
   const locked = bill && readLockedTariff(bill.order);
-  if (locked && (discountAmountOf(request.orderDiscount) > 0 || member > 0 || deliveryFee > 0)) {
+  const stored = bill && billEntries(bill.order);
+  const isChanged = member > (stored?.memberDiscount ?? 0) || deliveryFee > (stored?.deliveryFee ?? 0);
+  if (locked && (discountAmountOf(request.orderDiscount) > 0 || isChanged)) {
     throw new Error(PESAN_HARGA_TERKUNCI);
   }
   const items =

@@ -16,6 +16,7 @@ import {
   type BillChangeFacts,
   type BillChangeRequest,
 } from '@/services/order/bill/bill-facts';
+import { billEntries } from '@/services/order/bill/bill-entries';
 import { moveBill } from '@/services/order/bill/bill-place';
 import { changeOrder } from '@/services/order/bill/change-order';
 import { logItemCancellation } from '@/services/order/bill/item-cancellation';
@@ -35,7 +36,7 @@ export interface PromoteToPaidRequest extends BillChangeRequest, PaymentTerms {
   /** The discount rows that the cart showed. */
   potonganDimuat: readonly string[];
   /** The bill as the cart took it. */
-  savedBill?: BillContent | null;
+  savedBill?: (BillContent & { deliveryFee?: number; memberDiscount?: number }) | null;
   customerName?: string;
   customerPhone?: string;
   customerAddress?: string;
@@ -144,11 +145,8 @@ export function payBill(
       updateRow('orders', orderId, {
         ...paymentColumns(request, shiftId),
         ...payerColumns(facts, request, debtor),
-        ...(delivery &&
-          orderType === 'delivery' && {
-            delivery_partner_id: delivery.partnerId,
-            delivery_fee: delivery.fee,
-          }),
+        ...(delivery && { delivery_fee: delivery.fee }),
+        ...(delivery && orderType === 'delivery' && { delivery_partner_id: delivery.partnerId }),
         deposit_amount: deposit,
         // Whichever bill the reservation names later, this one was paid with it.
         ...(deposit > 0 && { reservation_id: order.reservation_id ?? bill.reservation?.id }),
@@ -178,7 +176,10 @@ function assertDiscountsShown(
   const opened = new Map(savedBill.items.map((line) => [line.line_id, line]));
   const isSame = (one: AppliedDiscount | null, other: AppliedDiscount | null) =>
     Math.abs(discountAmountOf(one) - discountAmountOf(other)) < 1;
+  const { deliveryFee, memberDiscount } = billEntries(bill.order);
   const isShown =
+    (savedBill.deliveryFee ?? deliveryFee) === deliveryFee &&
+    (savedBill.memberDiscount ?? memberDiscount) === memberDiscount &&
     isSame(stored.orderDiscount, savedBill.orderDiscount) &&
     stored.items.every(({ line_id, discount }) => {
       const line = opened.get(line_id);

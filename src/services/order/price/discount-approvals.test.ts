@@ -172,7 +172,7 @@ async function save(id = counter.owner): Promise<string> {
 async function pay(userId: string): Promise<void> {
   const { outlet, shiftId } = counter;
   const totals = cartTotals(cart(), outlet);
-  const shown = { tip: 0, tippedId: null, deliveryFee: 0, deposit: 0, debtor: NOBODY };
+  const shown = { tip: 0, tippedId: null, deposit: 0, debtor: NOBODY };
   await processPayment(
     { ...shown, cart: cart(), outletId: outlet.id, userId, shiftId, totals, toPay: totals.total },
     { method: 'cash', received: totals.total },

@@ -3,6 +3,7 @@ import { Amount } from '@/components/ui/Amount';
 import { ListRow } from '@/components/ui/ListRow';
 import { StateTag, type TagState } from '@/components/ui/StateTag';
 import { MASKED_AMOUNT_TEXT } from '@/lib/cash/blind-count';
+import { unmadeText } from '@/lib/order/unpaid-orders';
 import { formatDateTime } from '@/lib/time';
 import type { ListedOrder } from '@/services/order/lists/order-history';
 import { isUndone, orderBillLabel, orderPlaceLabel, orderStatusLabel } from './order-labels';
@@ -23,6 +24,7 @@ export const HistoryRow = memo(function HistoryRow({
 }) {
   const [, start = '', number = ''] = /^(.*-)?(.*)$/.exec(order.local_order_number) ?? [];
   const bill = orderBillLabel(order);
+  const unmade = isMoneyHidden ? null : unmadeText(order);
   const mark = <StatusMark order={order} />;
   // A phone has no room for the number beside a tag.
   const isTagBelow = isPhone && exceptionOf(order) !== null;
@@ -49,6 +51,7 @@ export const HistoryRow = memo(function HistoryRow({
               [formatDateTime(order.created_at), orderPlaceLabel(order), bill].filter(Boolean).join(' • ')
             )}
             {isPhone && bill && <span className="block truncate">{bill}</span>}
+            {unmade && <span className="block truncate">{unmade}</span>}
             {isTagBelow && <span className="mt-1 block">{mark}</span>}
           </>
         }

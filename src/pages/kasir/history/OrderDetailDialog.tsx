@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { QueryView } from '@/components/QueryView';
 import { auditActionLabel, auditPeople } from '@/lib/audit-labels';
+import { unmadeText } from '@/lib/order/unpaid-orders';
 import { formatDateTime } from '@/lib/time';
 import type { ListedOrder, OrderDetail } from '@/services/order/lists/order-history';
 import { orderDetailQuery } from '@/services/order/lists/order-history.queries';
@@ -34,7 +35,12 @@ export function OrderDetailDialog({
   const read = useQuery(orderDetailQuery(order.id));
   const detail = read.data;
   const [step, setStep] = useState<OrderStep | null>(null);
-  const about = [formatDateTime(order.created_at), orderPlaceLabel(order), orderStatusLabel(order)];
+  const about = [
+    formatDateTime(order.created_at),
+    orderPlaceLabel(order),
+    orderStatusLabel(order),
+    uangTertutup ? null : unmadeText(order),
+  ].filter(Boolean);
   return (
     <HiddenMoney value={uangTertutup}>
       <DetailPanel

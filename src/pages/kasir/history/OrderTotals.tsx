@@ -4,6 +4,7 @@ import { useContext } from 'react';
 import { afterTotalRows } from '@/lib/money/order-totals';
 import { orderTotalsLines } from '@/lib/money/totals-lines';
 import { splitSummaryText, type PaymentPart } from '@/lib/money/split-payment';
+import { belumLunas } from '@/services/order/ground/order-row';
 import type { OrderDetail } from '@/services/order/lists/order-history';
 import { HiddenMoney, Money, MoneyRow, useMoneyText } from '@/pages/kasir/Money';
 import { isUndone } from './order-labels';
@@ -33,7 +34,9 @@ export function OrderTotals({ detail: { order, parts } }: { detail: OrderDetail 
         {after.map((row) => (
           <MoneyRow key={row.label} {...row} />
         ))}
-        {paid !== null && <MoneyRow label="Total dibayar" value={paid} />}
+        {paid !== null && (
+          <MoneyRow label={belumLunas(order.status) ? 'Sisa tagihan' : 'Total dibayar'} value={paid} />
+        )}
         {order.payment_method === 'split' && parts.length > 0 && <PaymentParts parts={parts} />}
         {order.partial_refund_count > 0 && (
           <MoneyRow label="Diretur sebagian" value={-order.partial_refund_amount} />

@@ -11,6 +11,7 @@ import { COUNTED_DEPOSIT_SQL } from '@/services/order/ground/deposit';
 import { marks } from '@/db/statements';
 import { discountAmountOf, type CartLine } from '@/lib/order/cart-line';
 import { amountDue, roundRupiah, type PricedLine } from '@/lib/money/order-totals';
+import type { BillDue } from '@/lib/order/unpaid-orders';
 import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
 import { shownTotals } from '@/services/order/bill/recompute-totals';
 import { readBillContents, readBillCosts } from '@/services/order/ground/bill-content';
@@ -38,16 +39,14 @@ export interface BillItemRow {
   menunggu: boolean;
 }
 
-export type UnpaidOrderRow = OrderRow & {
-  table_number: string | null;
-  /** An earlier shift left it. */
-  warisan: number;
-  /** What is still to be paid; the stored total may be of other charges, and knows no deposit. */
-  total: number;
-  /** Where only what is made is charged: the rest, and what all will come to. */
-  belum?: number;
-  total_semua?: number;
-};
+export type UnpaidOrderRow = OrderRow &
+  BillDue & {
+    table_number: string | null;
+    /** An earlier shift left it. */
+    warisan: number;
+    /** What is still to be paid; the stored total may be of other charges, and knows no deposit. */
+    total: number;
+  };
 
 type Totals = ReturnType<typeof shownTotals>;
 
@@ -273,7 +272,16 @@ export async function listOpenOrders(outletId: string, read: Query = query): Pro
      WHERE o.outlet_id = ? AND o.${UNPAID_STATUS_SQL} AND ${IS_BILL_SQL} ORDER BY o.created_at`,
     [outletId],
   );
-  if (orders.length === 0) return orders;
+  return withAmountsDue(orders, outletId, read);
+}
+
+/** Unpaid orders of an outlet, each with what its guests have to pay for it now. */
+export async function withAmountsDue<Order extends { id: string }>(
+  orders: readonly Order[],
+  outletId: string,
+  read: Query = query,
+): Promise<(Order & BillDue & { total: number })[]> {
+  if (orders.length === 0) return [];
   const madeOnly = await billsMadeItemsOnly(outletId, read);
   const bills = await orderBillSummaries(
     orders.map(({ id }) => id),

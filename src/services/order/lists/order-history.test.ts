@@ -3,6 +3,10 @@ import { query, run, runBatch } from '@/db/database';
 import type { Tables } from '@/db/rows';
 import { insertRow } from '@/db/statements';
 import { approvalBy } from '#test/accounts';
+import { amountDue } from '@/lib/money/order-totals';
+import { todayWib } from '@/lib/time';
+import { saveOrderOpen } from '@/services/order/bill/keep-bill';
+import { orderBillSummary } from '@/services/order/bill/made-portions';
 import { openTestDatabase } from '#test/database';
 import { cartOf, cashSale, openCounter, userOf, type Counter } from '#test/sale';
 import { HISTORY_LIMIT, listOrderHistory, readOrderDetail, type HistoryFilter } from './order-history';
@@ -88,6 +92,19 @@ describe('the list', () => {
     expect(orders[0]!.id).toBe('n300');
     expect(orders.at(-1)!.id).toBe('n101');
   });
+});
+
+test('what waits to be paid says what is due by now', async () => {
+  const { payment: _, ...sale } = cashSale(counter, await cartOf(2));
+  const { orderId } = await saveOrderOpen({ ...sale, deliveryPartnerId: null });
+  await run("UPDATE orders SET status = 'ready', deposit_amount = 10000");
+  await run("UPDATE order_items SET status = 'ready'");
+  await run('UPDATE outlets SET service_charge_rate = 20');
+  const { total } = await orderBillSummary(orderId, true);
+  const today = todayWib();
+  const { orders } = await listOrderHistory({ ...filter, from: today, to: today });
+  expect(orders).toMatchObject([{ total }]);
+  expect(amountDue((await readOrderDetail(orderId)).order)).toBe(total);
 });
 
 test('an opened order tells its lines, what came back of them, and who did it', async () => {

@@ -11,9 +11,12 @@ import {
   barangSudahDiretur,
   cicilanBon,
   kasirShift,
+  readOrderDeposit,
   shiftNotaTerbuka,
 } from '@/services/order/price/money-rules';
-import type { OrderRow } from '@/services/order/ground/order-row';
+import { belumLunas, type OrderRow } from '@/services/order/ground/order-row';
+import { billTotalsOfNow, withAmountsDue } from '@/services/order/bill/made-portions';
+import type { BillDue } from '@/lib/order/unpaid-orders';
 
 export const HISTORY_LIMIT = 200;
 
@@ -47,10 +50,12 @@ const LISTED_COLUMNS = [
   'arena_meja',
 ] as const satisfies (keyof OrderRow)[];
 
-export type ListedOrder = Pick<OrderRow, (typeof LISTED_COLUMNS)[number]> & {
-  partial_refund_count: number;
-  table_number: string | null;
-};
+/** Of an order that isn't paid yet, the total is what is due. */
+export type ListedOrder = Pick<OrderRow, (typeof LISTED_COLUMNS)[number]> &
+  BillDue & {
+    partial_refund_count: number;
+    table_number: string | null;
+  };
 export type HistoryOrder = OrderRow & { partial_refund_count: number; partial_refund_amount: number };
 
 export interface OrderHistory {
@@ -89,7 +94,12 @@ export async function listOrderHistory(filter: HistoryFilter): Promise<OrderHist
      FROM orders WHERE ${where} ORDER BY created_at DESC LIMIT ${HISTORY_LIMIT}`,
     values,
   );
-  return { orders, readAt: Date.now() };
+  const unpaid = await withAmountsDue(
+    orders.filter((order) => belumLunas(order.status)),
+    filter.outletId,
+  );
+  const due = new Map(unpaid.map((order) => [order.id, order]));
+  return { orders: orders.map((order) => due.get(order.id) ?? order), readAt: Date.now() };
 }
 
 export async function readOrderDetail(id: string): Promise<OrderDetail> {
@@ -100,7 +110,7 @@ export async function readOrderDetail(id: string): Promise<OrderDetail> {
     [id],
   );
   if (!order) throw new Error('Nota tidak ditemukan.');
-  const [lines, discounts, parts, events, isShiftOpen, shiftCashier, debtPaid] = await Promise.all([
+  const [lines, discounts, parts, events, isShiftOpen, shiftCashier, debtPaid, now] = await Promise.all([
     readLines(id),
     query<Tables['order_discounts']>('SELECT * FROM order_discounts WHERE order_id = ?', [id]),
     readOrderPayments(id),
@@ -108,8 +118,23 @@ export async function readOrderDetail(id: string): Promise<OrderDetail> {
     shiftNotaTerbuka(order.shift_id),
     kasirShift(order.shift_id),
     cicilanBon(id),
+    belumLunas(order.status) ? readUnpaidAmounts(id) : null,
   ]);
-  return { order, lines, discounts, parts, events, isShiftOpen, shiftCashier, debtPaid };
+  return {
+    order: { ...order, ...now },
+    lines,
+    discounts,
+    parts,
+    events,
+    isShiftOpen,
+    shiftCashier,
+    debtPaid,
+  };
+}
+
+async function readUnpaidAmounts(id: string): Promise<Partial<OrderRow>> {
+  const [totals, { dp: deposit_amount }] = await Promise.all([billTotalsOfNow(id), readOrderDeposit(id)]);
+  return { ...totals, deposit_amount };
 }
 
 async function readLines(orderId: string): Promise<OrderLine[]> {

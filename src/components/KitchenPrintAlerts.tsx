@@ -1,4 +1,4 @@
-import { CircleCheck, TriangleAlert, X } from 'lucide-react';
+import { X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useAppStore } from '@/stores/app.store';
 import { useKitchenPrintStore, type KitchenPrintAlertEntry } from '@/stores/kitchen-print.store';
@@ -7,6 +7,7 @@ import { BottomSheet } from './ui/BottomSheet';
 import { Button } from './ui/Button';
 import { IconButton } from './ui/IconButton';
 import { Notice } from './ui/Notice';
+import { NoticeButton } from './ui/NoticeButton';
 
 const OWED_EVERY_MS = 60_000;
 const STALE_EVERY_MS = 5000;
@@ -66,21 +67,10 @@ function Summary({
   const text = counts.filter(Boolean).join(', ');
   const isGood = entries.every(({ info }) => info);
   if (brief) {
-    const look = isGood ? 'bg-baik-muda text-baik' : 'bg-bahaya-muda text-bahaya';
-    const Sign = isGood ? CircleCheck : TriangleAlert;
     return (
-      <button
-        type="button"
-        onClick={onOpen}
-        className={`flex min-h-12 w-full items-center gap-3 rounded-tombol px-4 py-2 text-left text-label font-tebal inset-shadow-tuts active:inset-shadow-none ${look}`}
-      >
-        <Sign className="size-5.5 shrink-0" aria-hidden />
-        <span className="min-w-0 flex-1 font-tegas text-tinta tegak:pendek:sr-only">{text}</span>
-        <span className="tegak:pendek:sr-only">Lihat</span>
-        <span className="hidden tegak:pendek:inline" aria-hidden>
-          {entries.length}
-        </span>
-      </button>
+      <NoticeButton tone={isGood ? 'baik' : 'bahaya'} action="Lihat" count={entries.length} onClick={onOpen}>
+        {text}
+      </NoticeButton>
     );
   }
   return (

@@ -5,14 +5,22 @@ const QUIET_MS = 4000;
 /** A finger on its way when the rows moved meant another one. */
 export const BLIND_MS = 400;
 
-/** Acts once nobody has touched the screen for a while. */
-export function useQuietMoment(isDue: boolean, act: () => void): void {
+/**
+ * Moves things once nobody has touched the screen for a while. Gives what swallows the tap that was on its way then,
+ * to catch the clicks on what has moved.
+ */
+export function useQuietMoment(isDue: boolean, act: () => void): (event: MouseEvent) => void {
+  const movedAt = useRef(-BLIND_MS);
   useEffect(() => {
     if (!isDue) return;
-    let timer = setTimeout(act, QUIET_MS);
+    const move = () => {
+      movedAt.current = performance.now();
+      act();
+    };
+    let timer = setTimeout(move, QUIET_MS);
     const wait = () => {
       clearTimeout(timer);
-      timer = setTimeout(act, QUIET_MS);
+      timer = setTimeout(move, QUIET_MS);
     };
     window.addEventListener('pointerdown', wait, true);
     return () => {
@@ -20,27 +28,27 @@ export function useQuietMoment(isDue: boolean, act: () => void): void {
       window.removeEventListener('pointerdown', wait, true);
     };
   }, [isDue, act]);
+  return useCallback((event: MouseEvent) => {
+    if (performance.now() - movedAt.current < BLIND_MS) event.stopPropagation();
+  }, []);
 }
 
 /**
- * Rows that other tablets change, without one taking another's place under a finger: what is new comes last until
- * nobody touches the screen. `ignoreBlindTap` swallows the tap that was on its way when they were sorted. A different `view` starts anew.
+ * Rows that other tablets change, without one taking another's place under a finger: until nobody touches the screen,
+ * what is new comes last and what is gone leaves its place empty, which `isGone` tells.
+ * A different `view` starts anew.
  */
 export function useSteadyOrder<Row>(rows: readonly Row[], keyOf: (row: Row) => string, view: string) {
   const byKey = new Map(rows.map((row) => [keyOf(row), row]));
   const wanted = [...byKey.keys()].join('\n');
-  const [held, setHeld] = useState({ view, order: wanted });
-  const kept = held.view === view ? held.order.split('\n').filter((key) => byKey.has(key)) : [];
+  const [held, setHeld] = useState({ view, order: wanted, known: byKey });
+  const kept = held.view === view && held.order !== '' && byKey.size > 0 ? held.order.split('\n') : [];
   const order = [...new Set([...kept, ...byKey.keys()])].join('\n');
-  if (held.view !== view || held.order !== order) setHeld({ view, order });
-  const sortedAt = useRef(-BLIND_MS);
-  const sort = useCallback(() => {
-    sortedAt.current = performance.now();
-    setHeld({ view, order: wanted });
-  }, [view, wanted]);
-  useQuietMoment(order !== wanted, sort);
-  const ignoreBlindTap = useCallback((event: MouseEvent) => {
-    if (performance.now() - sortedAt.current < BLIND_MS) event.stopPropagation();
-  }, []);
-  return { shown: order === '' ? [] : order.split('\n').map((key) => byKey.get(key)!), ignoreBlindTap };
+  if (held.view !== view || held.order !== order) {
+    setHeld({ view, order, known: new Map([...held.known, ...byKey]) });
+  }
+  const sort = useCallback(() => setHeld(({ known }) => ({ view, order: wanted, known })), [view, wanted]);
+  const ignoreBlindTap = useQuietMoment(order !== wanted, sort);
+  const shown = order === '' ? [] : order.split('\n').map((key) => byKey.get(key) ?? held.known.get(key)!);
+  return { shown, isGone: (row: Row) => !byKey.has(keyOf(row)), ignoreBlindTap };
 }

@@ -67,6 +67,42 @@ test('a booked table tells the counter who comes, and seats them once they are t
   expect(booked).toEqual({ status: 'seated', table_id: 'm92' });
 });
 
+test('what comes up below the plan leaves its tables where they are', async () => {
+  const { page } = await openBusiness(WITH_DATABASE);
+  await openShift(page, '200000');
+  await page.evaluate(bookTable);
+  await page.evaluate(() => (location.hash = '/kasir/tables'));
+  const free = page.getByRole('button', { name: /^Meja 91, / });
+  await free.waitFor();
+  const before = await free.boundingBox();
+  await page.evaluate(async () => {
+    const { insertRow, getFirst, runBatch } = appDatabase;
+    const { outlet_id } = (await getFirst<{ outlet_id: string }>(
+      'SELECT outlet_id FROM dining_reservations',
+    ))!;
+    const dish = { name: 'Teh', quantity: 1, unit_price: 10_000, subtotal: 10_000 };
+    const order = {
+      outlet_id,
+      local_order_number: 'K1-1',
+      order_type: 'dine_in',
+      status: 'open',
+      total: 10_000,
+    } as const;
+    const created_at = new Date().toISOString();
+    await runBatch([
+      insertRow('orders', { id: 'duduk', table_id: 'm92', ...order, created_at }),
+      insertRow('order_items', { id: 'teh', order_id: 'duduk', ...dish }),
+      {
+        statement:
+          "UPDATE dining_tables SET status = 'occupied', current_order_id = 'duduk' WHERE id = 'm92'",
+        values: [],
+      },
+    ]);
+  });
+  await page.getByRole('status').or(page.getByRole('alert')).filter({ hasText: 'Hendra' }).waitFor();
+  expect(await free.boundingBox()).toEqual(before);
+});
+
 /** Two fingers on one height. */
 async function pinch(page: Page, steps: readonly (readonly number[])[], y: number): Promise<void> {
   const session = await page.context().newCDPSession(page);

@@ -32,7 +32,7 @@ test('whatever comes up during a sale, every dish stays under the finger until i
   await dish('Mie Goreng Ayam').waitFor({ state: 'detached' });
 });
 
-test('an open bill that grows takes no other’s place while somebody may be about to touch it', async () => {
+test('an open bill that grows or is paid moves no other while somebody may be about to touch it', async () => {
   const { page } = await openBusiness(WITH_DATABASE, { screen: 'phone' });
   const order = (id: string, minutes: number, guestBill: string) =>
     page.evaluate(
@@ -66,6 +66,12 @@ test('an open bill that grows takes no other’s place while somebody may be abo
   await order('3', 0, 'Andi');
   await bills.filter({ hasText: '2 pesanan' }).waitFor();
   expect(await names()).toEqual(['Budi', 'Andi']);
+  const placeOfAndi = () => bills.filter({ hasText: '2 pesanan' }).boundingBox();
+  const before = await placeOfAndi();
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'paid' WHERE id = '2'"));
+  await expect.poll(() => page.getByRole('article').count()).toBe(1);
+  expect(await placeOfAndi()).toEqual(before);
+  await page.evaluate(() => appDatabase.run("UPDATE orders SET status = 'open' WHERE id = '2'"));
   await page.getByLabel(/^Cari kode/).fill('i');
   await expect.poll(names).toEqual(['Andi', 'Budi']);
 });

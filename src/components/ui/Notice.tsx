@@ -1,14 +1,16 @@
-import { CircleCheck, CloudOff, Info, TriangleAlert } from 'lucide-react';
+import { CalendarClock, CircleCheck, CloudOff, Info, TriangleAlert } from 'lucide-react';
 import { isValidElement, type ReactNode } from 'react';
 import { wayOn } from './WayOn';
 
-const TONES = {
+export const TONES = {
   baik: { look: 'bg-baik-muda text-baik', Sign: CircleCheck },
   info: { look: 'bg-info-muda text-info', Sign: Info },
   putus: { look: 'bg-info-muda text-info', Sign: CloudOff },
   awas: { look: 'bg-awas-muda text-awas', Sign: TriangleAlert },
   bahaya: { look: 'bg-bahaya-muda text-bahaya', Sign: TriangleAlert },
+  dp: { look: 'bg-dp-muda text-dp', Sign: CalendarClock },
 } as const;
+export type NoticeTone = keyof typeof TONES;
 
 /** Something that lasts and concerns what stands below it. Where it sends people elsewhere, it leads there itself. */
 export function Notice({
@@ -16,7 +18,7 @@ export function Notice({
   children,
   action = wayOn(wordsIn(children)),
 }: {
-  tone?: keyof typeof TONES;
+  tone?: NoticeTone;
   children: ReactNode;
   action?: ReactNode;
 }) {

@@ -61,7 +61,7 @@ export function QuickAmounts({
   onChoose: (digits: string) => void;
 }) {
   return (
-    <div className="flex flex-wrap gap-2 *:grow *:basis-23">
+    <div className="flex flex-wrap gap-2 *:grow *:basis-21">
       {amounts.map((amount) => (
         <Button
           key={amount}

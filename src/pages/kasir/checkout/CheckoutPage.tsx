@@ -134,13 +134,7 @@ function BillNotices({
         onQris={canTakeQris && way.kind !== 'qris' ? () => way.choose('qris') : undefined}
       />
       {central.isReloaded && <ReloadedNotice onClose={central.forgetReloaded} />}
-      {orderId && (
-        <OtherUnpaidBillsWarning
-          orderId={orderId}
-          advice="Tagih juga sebelum pembeli pulang, atau gabungkan ke bill ini."
-          onMerge={openMerge}
-        />
-      )}
+      {orderId && <OtherUnpaidBillsWarning orderId={orderId} onMerge={openMerge} />}
     </div>
   );
 }

@@ -8,7 +8,7 @@ import { paymentMethodLabel } from '@/lib/money/payment-methods';
 import { receiptSettingsQuery, receiptShareInfoQuery } from '@/services/printing/receipt.queries';
 import type { ReceiptShareInfo } from '@/services/printing/receipt-share';
 import { useReceiptPrintStore } from '@/stores/receipt-print.store';
-import { OtherUnpaidBillsWarning } from '@/pages/kasir/open-bill/OtherUnpaidBillsWarning';
+import { OtherUnpaidBillsButton } from '@/pages/kasir/open-bill/OtherUnpaidBillsWarning';
 import { EarnedCoupons } from './EarnedCoupons';
 import { PrintStatusLine } from './PrintStatusLine';
 import { ReceiptActions } from './ReceiptActions';
@@ -40,7 +40,7 @@ export function PaidPanel({
     // On a phone lying down, the way on stands beside the title; on an upright tablet all of it stands together.
     <section
       data-uji="lunas"
-      className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)_auto] bg-kertas tegak:max-lebar:grid-rows-[auto_minmax(0,auto)_auto] tegak:max-lebar:content-center tegak:max-lebar:px-[calc((100%-480px)/2)] tegak:max-lebar:pendek:grid-cols-[minmax(0,1fr)_auto] tegak:max-lebar:pendek:grid-rows-[auto_minmax(0,1fr)] tegak:max-lebar:pendek:px-0"
+      className="grid h-full grid-cols-[minmax(0,1fr)] grid-rows-[auto_minmax(0,1fr)_auto_auto] bg-kertas tegak:max-lebar:grid-rows-[auto_minmax(0,auto)_auto_auto] tegak:max-lebar:content-center tegak:max-lebar:px-[calc((100%-480px)/2)] tegak:max-lebar:pendek:grid-cols-[minmax(0,1fr)_auto] tegak:max-lebar:pendek:grid-rows-[auto_minmax(0,1fr)_auto] tegak:max-lebar:pendek:px-0"
     >
       <header className="flex items-center gap-3 py-2 pr-2 pl-4 text-baik">
         <CircleCheck className="size-8 shrink-0" aria-hidden />
@@ -58,10 +58,6 @@ export function PaidPanel({
               <p className="text-tinta-2">{isPending ? 'Memuat…' : 'Ringkasan nota tidak bisa dibaca.'}</p>
             )}
             {warning && <Notice tone="awas">{warning}</Notice>}
-            <OtherUnpaidBillsWarning
-              orderId={orderId}
-              advice="Jangan biarkan pembeli pulang sebelum bill itu dibayar. Buka dari Open Bill."
-            />
           </div>
           <div className="flex flex-col gap-3">
             <ReceiptActions orderId={orderId} info={info} />
@@ -74,6 +70,10 @@ export function PaidPanel({
           </div>
           <EarnedCoupons orderId={orderId} />
         </div>
+      </div>
+      {/* It comes a moment later: the receipt's code stays where the guest is scanning it. */}
+      <div className="col-span-full row-start-3 px-4 pb-2 empty:hidden">
+        <OtherUnpaidBillsButton orderId={orderId} />
       </div>
       <footer className="border-t border-garis px-4 py-3 tegak:max-lebar:border-0 tegak:max-lebar:pendek:col-start-2 tegak:max-lebar:pendek:row-start-1 tegak:max-lebar:pendek:border-0 tegak:max-lebar:pendek:py-1">
         <div className="mx-auto grid max-w-110">

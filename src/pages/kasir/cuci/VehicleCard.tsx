@@ -16,6 +16,8 @@ import { VehiclePicture } from './VehiclePicture';
 
 interface VehicleCardProps {
   vehicle: CarWashVehicle;
+  /** Its place stays empty for a while. */
+  isGone: boolean;
   /** How long it has been so, and since when that counts. */
   minutes: number | null;
   since: string;
@@ -31,10 +33,12 @@ interface VehicleCardProps {
 
 /** A vehicle with all that is to know of it, and its next step at the bottom right. */
 export const VehicleCard = memo(function VehicleCard(props: VehicleCardProps) {
-  const { vehicle, minutes, since, notice } = props;
+  const { vehicle, isGone, minutes, since, notice } = props;
   const { nomor, plat, jenis, layanan, catatan, status } = vehicle;
   return (
-    <li className="flex flex-col gap-2 rounded-kartu bg-kertas p-3 shadow-kartu">
+    <li
+      className={`flex flex-col gap-2 rounded-kartu bg-kertas p-3 shadow-kartu ${isGone ? 'invisible' : ''}`}
+    >
       <div className="grid grid-cols-[50px_minmax(0,1fr)] gap-x-3">
         <VehiclePicture kind={jenis} status={status} number={nomor} />
         <div className="flex min-w-0 flex-col gap-1">

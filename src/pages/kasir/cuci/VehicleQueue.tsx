@@ -12,6 +12,7 @@ import { Screen } from '@/components/ui/Screen';
 import { SegmentedChoice } from '@/components/ui/SegmentedChoice';
 import { useGrowingList } from '@/components/use-growing-list';
 import { useNowTicker } from '@/components/use-now-ticker';
+import { useSteadyOrder } from '@/components/use-steady-order';
 import { useViewport } from '@/components/use-viewport';
 import {
   CAR_WASH_COLUMNS,
@@ -156,10 +157,11 @@ export function VehicleQueue({
                 column={column}
                 vehicles={carWashByStatus(vehicles, column.status)}
                 hasTitle={!isPhone}
-                card={(vehicle, wait) => (
+                card={(vehicle, wait, isGone) => (
                   <VehicleCard
                     key={vehicle.id}
                     vehicle={vehicle}
+                    isGone={isGone}
                     minutes={wait.menit}
                     since={wait.ket}
                     washers={config.pencuci}
@@ -211,12 +213,13 @@ function VehicleColumn({
   column: Column;
   vehicles: readonly CarWashVehicle[];
   hasTitle: boolean;
-  card: (vehicle: CarWashVehicle, wait: ReturnType<typeof vehicleWaitInfo>) => ReactNode;
+  card: (vehicle: CarWashVehicle, wait: ReturnType<typeof vehicleWaitInfo>, isGone: boolean) => ReactNode;
   /** Stands at its end. */
   children?: ReactNode;
 }) {
   const now = useNowTicker();
-  const { visible, hasMore, endRef } = useGrowingList(vehicles, status);
+  const { shown, isGone, ignoreBlindTap } = useSteadyOrder(vehicles, ({ id }) => id, status);
+  const { visible, hasMore, endRef } = useGrowingList(shown, status);
   return (
     <section aria-label={title} className="flex min-w-0 flex-col gap-2">
       {hasTitle && (
@@ -225,8 +228,8 @@ function VehicleColumn({
         </h2>
       )}
       {vehicles.length === 0 && <p className="py-2 text-tinta-2">Kosong</p>}
-      <ul className="relative flex flex-col gap-2">
-        {visible.map((vehicle) => card(vehicle, vehicleWaitInfo(vehicle, now)))}
+      <ul className="relative flex flex-col gap-2" onClickCapture={ignoreBlindTap}>
+        {visible.map((vehicle) => card(vehicle, vehicleWaitInfo(vehicle, now), isGone(vehicle)))}
         {/* Reaches up, so that the next ones are there before the last one is. */}
         {hasMore && (
           <li ref={endRef} aria-hidden className="pointer-events-none absolute bottom-0 h-300 w-px" />

@@ -8,6 +8,7 @@ import {
   type ReactNode,
   type RefObject,
 } from 'react';
+import { useQuietMoment } from '@/components/use-steady-order';
 import { IconButton } from '@/components/ui/IconButton';
 import { FloorDecor } from './FloorDecor';
 import { FloorTable } from './FloorTable';
@@ -41,7 +42,7 @@ export function FloorPlanCanvas({
   });
   // Always the same function: of a hundred and fifty tables only those are drawn anew that have changed.
   const tap = useCallback((tableId: string) => newestTap.current(tableId), []);
-  const { width: boxWidth, height: boxHeight } = useInnerSize(box);
+  const { width: boxWidth, height: boxHeight, ignoreBlindTap } = useSteadySize(useInnerSize(box));
   const { zoom, zoomIn, zoomOut, fit, pinch } = usePlanZoom(box, drawing);
   const height = fillsWidth || boxHeight <= LEAST_BOX_HEIGHT ? Infinity : boxHeight;
   const scale = boxWidth > 0 ? fittingScale(plan, { width: boxWidth, height }) : 1;
@@ -68,6 +69,7 @@ export function FloorPlanCanvas({
       <div
         ref={box}
         {...pinch}
+        onClickCapture={ignoreBlindTap}
         className="relative min-h-0 flex-1 touch-pan-x touch-pan-y overflow-auto overscroll-contain"
       >
         <svg
@@ -102,6 +104,15 @@ export function FloorPlanCanvas({
       </footer>
     </section>
   );
+}
+
+/** What comes up below the plan may take a part of its box: the tables stay where they are while fingers are near. */
+function useSteadySize(size: { width: number; height: number }) {
+  const [held, setHeld] = useState(size);
+  const take = useCallback(() => setHeld(size), [size]);
+  // Turned, or drawn for the first time.
+  if (held.width !== size.width) take();
+  return { ...held, ignoreBlindTap: useQuietMoment(held !== size, take) };
 }
 
 function useInnerSize(box: RefObject<HTMLElement | null>) {

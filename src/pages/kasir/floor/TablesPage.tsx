@@ -62,6 +62,7 @@ export function TablesPage() {
         <>
           <KitchenPrintAlerts brief />
           <GuestsToMove warnings={seatedGuestWarnings(tables, mealTimes, now)} />
+          <DepositHoldList />
         </>
       }
       aside={
@@ -97,7 +98,6 @@ export function TablesPage() {
           onChange={(id) => setRoomIndex(rooms.findIndex((one) => one.id === id))}
         />
       )}
-      <DepositHoldList />
       <QueryView query={plan} empty={<NoTables />}>
         {() =>
           room &&

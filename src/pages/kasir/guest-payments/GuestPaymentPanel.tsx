@@ -1,6 +1,7 @@
 import { ChevronDown, QrCode } from 'lucide-react';
-import { lazy, Suspense, useState } from 'react';
+import { lazy, Suspense, useCallback, useState } from 'react';
 import { Button } from '@/components/ui/Button';
+import { useQuietMoment } from '@/components/use-steady-order';
 import { fetchLater } from '@/lib/fetch-later';
 import { perluKasir } from '@/lib/order/guest-payment';
 import { useAuthStore } from '@/stores/auth.store';
@@ -21,13 +22,18 @@ export function GuestPaymentPanel() {
   // What somebody is settling stays until that has ended; what settles itself never comes up.
   const waiting = daftar.filter((payment) => perluKasir(payment, { ...keadaan[payment.id], sibuk: false }));
   const [first, ...others] = waiting;
-  if (!isSignedIn || !first) return null;
+  // Its strip neither comes nor goes under a finger: the next guest's card lies over the screen again.
+  useQuietMoment(
+    isFolded && !first,
+    useCallback(() => setFolded(false), []),
+  );
+  if (!isSignedIn) return null;
   if (isFolded) {
     return (
       <button
         type="button"
         onClick={() => setFolded(false)}
-        className="flex min-h-12 w-full shrink-0 items-center justify-center gap-2 bg-awas-muda px-4 text-label font-tebal text-awas"
+        className={`flex min-h-12 w-full shrink-0 items-center justify-center gap-2 bg-awas-muda px-4 text-label font-tebal text-awas ${first ? '' : 'invisible'}`}
       >
         <QrCode className="size-5 shrink-0" aria-hidden />
         {waiting.length} pembayaran tamu menunggu kasir
@@ -35,6 +41,7 @@ export function GuestPaymentPanel() {
       </button>
     );
   }
+  if (!first) return null;
   return (
     <section
       role="alert"

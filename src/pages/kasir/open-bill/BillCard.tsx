@@ -21,6 +21,7 @@ export type BillAction = OpenBillPurpose | 'lihat' | 'qr' | 'cetak' | 'pindah' |
 /** One bill: where its guests are, who pays, how much, and the way on. Drawn anew only when it changes. */
 export const BillCard = memo(function BillCard({
   card,
+  isGone,
   playsAt,
   age,
   isOpen,
@@ -30,6 +31,8 @@ export const BillCard = memo(function BillCard({
   onAct,
 }: {
   card: OpenBillCard;
+  /** Its place stays empty for a while. */
+  isGone: boolean;
   /** The table where the same guest has a game running. */
   playsAt: string | null;
   /** Since the last order. */
@@ -48,7 +51,7 @@ export const BillCard = memo(function BillCard({
   return (
     <article
       aria-label={name}
-      className="flex flex-col gap-2 rounded-kartu bg-kertas px-4 py-2.5 inset-ring inset-ring-garis [contain-intrinsic-size:auto_140px] [content-visibility:auto]"
+      className={`flex flex-col gap-2 rounded-kartu bg-kertas px-4 py-2.5 inset-ring inset-ring-garis [contain-intrinsic-size:auto_140px] [content-visibility:auto] ${isGone ? 'invisible' : ''}`}
     >
       <button
         type="button"

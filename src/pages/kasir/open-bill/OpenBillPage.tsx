@@ -72,7 +72,11 @@ export function OpenBillPage() {
     key ? matchesBillSearch(card, key) : !hasArena || Boolean(card.arenaSesiId) === (kind === 'arena'),
   );
   const found = key ? seated.filter((card) => matchesBillSearch(card, key)) : [];
-  const { shown: cards, ignoreBlindTap } = useSteadyOrder(listed, ({ kunci }) => kunci, `${kind} ${key}`);
+  const {
+    shown: cards,
+    isGone,
+    ignoreBlindTap,
+  } = useSteadyOrder(listed, ({ kunci }) => kunci, `${kind} ${key}`);
   const close = () => setOpened(null);
   const act = useCallback(
     (card: OpenBillCard, action: BillAction) => {
@@ -150,6 +154,7 @@ export function OpenBillPage() {
               <BillCard
                 key={card.kunci}
                 card={card}
+                isGone={isGone(card)}
                 playsAt={hasArena ? gameOfGuest(card, games) : null}
                 age={formatRelativeAge(card.terakhir, now)}
                 isOpen={openKey === card.kunci}

@@ -3,85 +3,83 @@ import { QueryView } from '@/components/QueryView';
 import { useShowBills } from '@/components/show-bills';
 import { Button } from '@/components/ui/Button';
 import { Notice } from '@/components/ui/Notice';
+import { NoticeButton } from '@/components/ui/NoticeButton';
 import { formatRupiah } from '@/lib/money/money';
 import { billPlaceLabels } from '@/lib/order/bill-search';
 import type { OpenBillCard } from '@/lib/order/open-bill';
 import { otherBillsQuery } from '@/services/bills/open-bills.queries';
 import { useFeatureFlags } from '@/stores/feature-flags';
 
+const JOINS = 'Tagih juga sebelum pembeli pulang, atau gabungkan ke bill ini.';
 /** Such bills can't join. */
 const PAID_APART = 'Tagih juga sebelum pembeli pulang, sesudah bill ini lunas.';
 
 /** The guest would leave without having paid everything. */
-export function OtherUnpaidBillsWarning({
-  orderId,
-  advice,
-  onMerge,
-}: {
-  orderId: string;
-  /** What to do about it. */
-  advice: string;
-  /** Where the other bills can join this one. */
-  onMerge?: () => void;
-}) {
+export function OtherUnpaidBillsWarning({ orderId, onMerge }: { orderId: string; onMerge: () => void }) {
   const read = useQuery(otherBillsQuery(orderId));
   return (
     <QueryView query={read} loading={null} empty={null}>
-      {(bills) => <UnpaidBills bills={bills} advice={advice} onMerge={onMerge} />}
+      {(bills) => <UnpaidBills bills={bills} onMerge={onMerge} />}
     </QueryView>
   );
 }
 
-function UnpaidBills({
-  bills,
-  advice,
-  onMerge,
-}: {
-  bills: readonly OpenBillCard[];
-  advice: string;
-  onMerge?: () => void;
-}) {
-  const areAll = (kind: OpenBillCard['cocok']) => bills.every(({ cocok }) => cocok === kind);
-  const found = areAll('bill')
-    ? 'Bill ini masih punya nota lain yang dibayar terpisah'
-    : areAll('nama')
-      ? 'Ada bill lain dengan nama yang sama'
-      : 'Pembeli ini masih punya bill lain';
-  const { table } = useFeatureFlags().labels;
+/** The same once this bill is paid. */
+export function OtherUnpaidBillsButton({ orderId }: { orderId: string }) {
+  const read = useQuery(otherBillsQuery(orderId));
   const showBills = useShowBills();
-  const total = bills.reduce((sum, bill) => sum + bill.total, 0);
+  return (
+    <QueryView query={read} loading={null} empty={null}>
+      {(bills) => (
+        <NoticeButton
+          tone="awas"
+          action="Buka"
+          onClick={() => showBills(bills[0]!.arenaSesiId ? 'arena' : 'kafe')}
+        >
+          {foundText(bills)}, belum dibayar{' '}
+          <b className="font-tebal whitespace-nowrap">{formatRupiah(sumOf(bills))}</b>
+        </NoticeButton>
+      )}
+    </QueryView>
+  );
+}
+
+function UnpaidBills({ bills, onMerge }: { bills: readonly OpenBillCard[]; onMerge: () => void }) {
+  const isApart = areAll(bills, 'bill');
+  const { table } = useFeatureFlags().labels;
   return (
     <Notice
       tone="awas"
       action={
-        onMerge ? (
-          !areAll('bill') && (
-            <Button size="sedang" className="text-tinta" onClick={onMerge}>
-              Gabungkan ke bill ini
-            </Button>
-          )
-        ) : (
-          <Button
-            size="sedang"
-            className="text-tinta"
-            onClick={() => showBills(bills[0]!.arenaSesiId ? 'arena' : 'kafe')}
-          >
-            Buka Open Bill
+        !isApart && (
+          <Button size="sedang" className="text-tinta" onClick={onMerge}>
+            Gabungkan ke bill ini
           </Button>
         )
       }
     >
       <p className="font-tebal">
-        {found} yang belum dibayar, total {formatRupiah(total)}.
+        {foundText(bills)} yang {isApart && 'dibayar terpisah dan '}belum dibayar, total{' '}
+        {formatRupiah(sumOf(bills))}.
       </p>
       <ul className="max-h-30 overflow-y-auto font-biasa ceper:hidden">
         {bills.map((bill) => (
           <li key={bill.kunci}>{describe(bill, table)}</li>
         ))}
       </ul>
-      <p className="font-biasa">{onMerge && areAll('bill') ? PAID_APART : advice}</p>
+      <p className="font-biasa">{isApart ? PAID_APART : JOINS}</p>
     </Notice>
   );
+}
+
+const areAll = (bills: readonly OpenBillCard[], kind: OpenBillCard['cocok']) =>
+  bills.every(({ cocok }) => cocok === kind);
+
+const sumOf = (bills: readonly OpenBillCard[]) => bills.reduce((sum, { total }) => sum + total, 0);
+
+function foundText(bills: readonly OpenBillCard[]): string {
+  if (areAll(bills, 'bill')) return 'Bill ini masih punya nota lain';
+  return areAll(bills, 'nama') ? 'Ada bill lain dengan nama yang sama' : 'Pembeli ini masih punya bill lain';
 }
 
 function describe(bill: OpenBillCard, table: string): string {

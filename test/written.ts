@@ -93,9 +93,11 @@ function reader(names: ReadonlyMap<string, string>, begun: string): (value: unkn
   };
 }
 
+/** But for what triggers keep there for the sync alone. */
 async function readAll(): Promise<Contents> {
   const tables = await query<{ name: string }>(
-    "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name",
+    `SELECT name FROM sqlite_schema
+     WHERE type = 'table' AND name NOT LIKE 'sqlite_%' AND name <> 'baris_pusat' ORDER BY name`,
   );
   const contents: Contents = {};
   for (const { name } of tables) {

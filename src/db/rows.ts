@@ -83,6 +83,12 @@ export interface Tables {
     status: string | null;
     direktori: string | null;
   };
+  baris_pusat: {
+    tabel: string;
+    baris_id: string;
+    isi: string;
+    ubahan: string;
+  };
   cash_denominations: {
     id: string;
     value: number;
@@ -293,6 +299,13 @@ export interface Tables {
     jalur_lokal: string;
     ukuran: number;
     diunduh_pada: string | null;
+  };
+  hitungan_stok: {
+    id: string;
+    outlet_id: string;
+    material_id: string;
+    pada: string;
+    oleh: string | null;
   };
   inventory_materials: {
     id: string;

@@ -48,11 +48,14 @@ export class UnsentWork {
     }
   }
 
-  /** What was sold a moment ago may leave the stock only now. Nothing when some of it has been sent already. */
+  /**
+   * What was sold a moment ago may leave the stock only now. Nothing when some of it has been sent already. What a
+   * count here had in it isn't in this stock yet, nor is what takes it back.
+   */
   #movedSince(database: Database, material: string): number | null {
     const { moved, sent } = database.selectObject(
       `SELECT COALESCE(SUM(quantity * is_dirty), 0) AS moved, SUM(is_dirty = 0 AND type LIKE 'order_%') AS sent
-       FROM stock_mutations WHERE rowid > ? AND material_id = ?`,
+       FROM stock_mutations WHERE rowid > ? AND material_id = ? AND reference_type IS NOT 'gerak_susulan'`,
       [this.#lastMove, material],
     )!;
     return sent ? null : Number(moved);

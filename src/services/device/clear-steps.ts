@@ -37,6 +37,7 @@ export const CLEARED_TABLES = [
   'attendances',
   'reservasi_barang',
   'dining_reservations',
+  'hitungan_stok',
   'laci_terbuka_pusat',
   'sync_log',
   'purchase_orders',

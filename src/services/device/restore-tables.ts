@@ -19,7 +19,14 @@ export interface BackupRows {
 }
 
 /** What the tablet knows of files and syncs: true no more once other data takes its place. */
-const ALWAYS_EMPTIED = ['backup_log', 'sync_log', 'potongan_dilepas', 'nota_pusat'];
+const ALWAYS_EMPTIED = [
+  'backup_log',
+  'sync_log',
+  'potongan_dilepas',
+  'nota_pusat',
+  'baris_pusat',
+  'hitungan_stok',
+];
 const MOST_REPAIRS = 10;
 
 type Tools = { query: Query; runBatch: (statements: readonly BatchStatement[]) => Promise<void> };

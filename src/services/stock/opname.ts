@@ -1,7 +1,7 @@
 import { auditStatement } from '@/db/audit';
 import { writeChecked } from '@/db/checked-change';
 import { resolveOutletId } from '@/db/current-outlet';
-import type { Query } from '@/db/database';
+import type { BatchStatement, Query } from '@/db/database';
 import { marks } from '@/db/statements';
 import { subtractQty, toMilli } from '@/lib/money/quantity';
 import {
@@ -11,6 +11,8 @@ import {
   StokBergerak,
   type OpnameItem,
 } from '@/lib/stock/opname-count';
+import { nowIso } from '@/lib/time';
+import { newId } from '@/lib/uuid';
 import { hearNewsFirst } from '@/services/central/hear-news';
 import { requireOpnameRight } from '@/services/accounts/rights/goods';
 import { refreshLowStockAlertCount } from './low-stock';
@@ -115,6 +117,7 @@ function decide(
           reference: { id: sesiId, type: 'opname' },
         }),
       ),
+      ...items.map(({ materialId }) => countedStatement(outletId, materialId, userId)),
       auditStatement({
         category: 'stock',
         action: 'stock_opname_sesi',
@@ -125,6 +128,15 @@ function decide(
       }),
     ],
     result,
+  };
+}
+
+/** What other tablets have moved until now, and tell later, was counted, too. */
+function countedStatement(outletId: string, materialId: string, userId: string): BatchStatement {
+  return {
+    statement: `INSERT INTO hitungan_stok (id, outlet_id, material_id, pada, oleh) VALUES (?, ?, ?, ?, ?)
+      ON CONFLICT (outlet_id, material_id) DO UPDATE SET pada = excluded.pada, oleh = excluded.oleh`,
+    values: [newId(), outletId, materialId, nowIso(), userId],
   };
 }
 

@@ -15,6 +15,7 @@ import type { SyncProgress } from '@/sync/push/push.service';
 import { guestsWhoLeftStatements } from '@/services/order/ground/deposit';
 import { tellLostDeposits } from '@/sync/bills/lost-deposits';
 import { joinPulledBills } from '@/sync/bills/join-pulled-bills';
+import { joinPulledRows } from '@/sync/rows/join-pulled-rows';
 import { tellCrossedMoney } from '@/sync/crossed-money';
 import { giveWayAfterRestore } from './after-restore';
 import { settleCrossedChanges } from './crossed-changes';
@@ -65,6 +66,7 @@ export async function applyPullAnswer(
   if (refusedBills.length > 0) {
     return applyPullAnswer(outletId, answer, question, onProgress, new Set([...unjoinable, ...refusedBills]));
   }
+  await joinPulledRows(facts.tables);
   await runBatch(await guestsWhoLeftStatements(query));
   await tellLostDeposits();
   await settleCrossedChanges();

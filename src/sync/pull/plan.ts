@@ -8,6 +8,7 @@ import type { SyncProgress } from '@/sync/push/push.service';
 import { clearCashMutationRejections } from './decisions';
 import { openDrawerStatements } from './floor';
 import { heldRowIdsByTable, HOLD_SUMMARY_KEY, selectStillRejectedUnits } from './held-rows';
+import { lateMovementStatements } from './late-movements';
 import { masterStatements, type PulledMasters } from './masters';
 import { completeLists, type PullFacts } from './pull-facts';
 import type { PullStatement } from './statement';
@@ -77,6 +78,7 @@ export async function planPull(facts: PullFacts, onProgress?: SyncProgress): Pro
   const all: PullStatement[] = [
     ...sweep.statements,
     ...masters.statements,
+    ...(await lateMovementStatements(lists.stock_mutations)),
     ...transactions.statements,
     settingUpsertStatement(HOLD_SUMMARY_KEY, JSON.stringify(summary)),
     rememberOrderedStatement(facts.bills),

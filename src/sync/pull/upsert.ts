@@ -6,7 +6,7 @@ import { sqlValueOf } from '@/sync/server-values';
 import { UNPAID_STATUS_SQL } from '@/db/order-status';
 import { BATAS_TOLAK, isGivenUp, isOfGivenUpOrder } from '@/db/refused-rows';
 import { KITCHEN_RULES } from './kitchen-progress';
-import { DECISION_COLUMNS } from '@/sync/push/conflict';
+import { DECISION_COLUMNS } from '@/sync/rows/row-parts';
 import { conflictKeyOf, type PulledRow } from './statement';
 
 export interface UpsertOptions {

@@ -20,6 +20,14 @@ import { textOf } from '@/lib/parse-object';
 import { isProposalTable, keyColumnOf } from '@/sync/synced-tables';
 import { hasUnsentMembers, isUnitTable } from '@/sync/whole-units';
 import { applyPushConflict } from './conflict';
+import { partsOf } from '@/sync/rows/row-parts';
+import {
+  readToldRows,
+  rememberRowStatements,
+  withContent,
+  withTaken,
+  type ToldRow,
+} from '@/sync/rows/told-rows';
 import { proposalStatement } from './proposals';
 import {
   forgetRejectionStatement,
@@ -49,6 +57,7 @@ export interface PushAnswer {
 interface Context extends Pick<PushAnswer, 'repeatedSince'> {
   columns: PulledColumns;
   told: ReadonlyMap<string, ToldBill>;
+  toldRows: readonly ToldRow[];
 }
 
 const NUMBER_TAKEN = /nomor order sudah dipakai/i;
@@ -75,6 +84,7 @@ export async function applyPushResults(
     repeatedSince: answer.repeatedSince,
     columns: await loadPulledColumns(),
     told: await readToldBills(orders, query),
+    toldRows: await readToldRows(query),
   };
   const effects: (BatchStatement & { of: PushRecord })[] = [];
   const renumbered: string[] = [];
@@ -155,7 +165,7 @@ function rowEffects({ record, result }: Answered, context: Context): BatchStatem
     case 'conflict':
       return reopensDrawer(record, result)
         ? rejectionEffects(record, { kode: '', error: STILL_OPEN })
-        : applyPushConflict(context.columns, record, result.server_data);
+        : applyPushConflict(context.columns, record, result.server_data, toldOf(record, context));
     case 'rejected':
       return rejectionEffects(record, result);
     default:
@@ -193,14 +203,17 @@ function rejectionEffects(
 function acceptanceEffects(
   { table, data }: PushRecord,
   { kode, server_data: copy }: PushResultItem,
-  { repeatedSince }: Context,
+  context: Context,
 ): BatchStatement[] {
+  const { repeatedSince } = context;
   const id = String(data.id);
   if (table === 'orders') {
     return [acceptedOrderStatement(id, versionOf(data), copy?.server_order_number), ...forgetReleased(data)];
   }
+  const told = kode === 'digantikan' ? undefined : toldOf({ table, data }, context);
   const isKnown = repeatedSince !== undefined || kode === 'sudah_diterima' || kode === 'digantikan';
   return [
+    ...(told ? rememberRowStatements(withSent(told, data)) : []),
     ...(isKnown ? [serverCopyAppliedStatement(table, id)] : []),
     cleanStatement(table, data),
     forgetRejectionStatement(table, id),
@@ -209,6 +222,15 @@ function acceptanceEffects(
       : []),
     ...(table === 'menu_items' ? sentLinksStatements(id) : []),
   ];
+}
+
+function toldOf({ table, data }: PushRecord, { toldRows }: Context): ToldRow | undefined {
+  return toldRows.find((told) => told.table === table && told.id === data.id);
+}
+
+/** Another tablet may not have heard of it, and send what it had before. */
+function withSent(told: ToldRow, data: PushRecord['data']): ToldRow {
+  return withContent(withTaken(told, partsOf(told.table), data), data);
 }
 
 function acceptedOrderStatement(id: string, version: number, serverNumber: unknown): BatchStatement {

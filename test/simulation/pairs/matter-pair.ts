@@ -1,8 +1,11 @@
 import { linkTablets, playOut, switchOn } from '#test/simulation/linked-tablets';
 import type { Stage } from '#test/simulation/simulation';
-import { MATTERS, type Person } from './matters';
+import { COUNTS } from './counts';
+import { EDITS } from './edits';
+import { MATTERS as OF_MONEY, type Person } from './matters';
 import { NETWORKS, PLAIN, reachOver, settle, type PairReport } from './pair';
 
+const MATTERS = { ...OF_MONEY, ...EDITS, ...COUNTS };
 const NAMES = Object.keys(MATTERS);
 /** So many pairs play every matter on every network. */
 export const MATTER_ROUND = NAMES.length * NETWORKS.length;

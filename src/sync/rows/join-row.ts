@@ -1,0 +1,37 @@
+import { textOf } from '@/lib/parse-object';
+import type { PulledRow } from '@/sync/pull/statement';
+import { isSamePart, partsOf, type Part } from './row-parts';
+import type { ToldRow } from './told-rows';
+
+/** A run may send what was changed so long before. */
+const RUN_MS = 20_000;
+
+/**
+ * The parts in which this tablet's version of a row holds against the server's: those that only this tablet has
+ * changed, and of what both have changed the later.
+ */
+export function partsThatHold(told: ToldRow, mine: PulledRow, theirs: PulledRow): Part[] {
+  const isLater = textOf(mine.updated_at) >= textOf(theirs.updated_at);
+  return partsOf(told.table).filter((part) => {
+    if (isSamePart(part, mine, theirs)) return false;
+    // Whoever was told that a deposit is given back or kept can't be told otherwise.
+    const isDecided = part[0] === 'status' && Boolean(mine.dp_nasib) !== Boolean(theirs.dp_nasib);
+    if (isDecided) return Boolean(mine.dp_nasib);
+    if (isSamePart(part, mine, told.isi)) return isUnaware(part, told, theirs);
+    return isLater || isSamePart(part, theirs, told.isi);
+  });
+}
+
+/** The copy is as it was before a change that the server has taken from here: it was sent without knowing of that. */
+function isUnaware(part: Part, { ubahan }: ToldRow, theirs: PulledRow): boolean {
+  const own = ubahan[part[0]];
+  if (!own?.sebelum.some((before) => isSamePart(part, before, theirs))) return false;
+  const changedAt = textOf(theirs.updated_at);
+  return !changedAt || Date.parse(changedAt) - Date.parse(own.pada) < RUN_MS;
+}
+
+/** Such that the server takes it for newer than its own copy. */
+export function timeAfter(mine: PulledRow, theirs: PulledRow): string {
+  const [here, there] = [textOf(mine.updated_at), textOf(theirs.updated_at)];
+  return here > there ? here : new Date(Date.parse(there) + 1).toISOString();
+}

@@ -1,0 +1,71 @@
+import type { BatchStatement, Query } from '@/db/database';
+import { insertQuietly } from '@/db/statements';
+import { parseObject } from '@/lib/parse-object';
+import { nowIso } from '@/lib/time';
+import type { PulledRow } from '@/sync/pull/statement';
+import { columnsOf, isSamePart, isSharedTable, partsOf, type Part, type SharedTable } from './row-parts';
+
+/** What was changed here, as it had been before, and when the server took the change. */
+type OwnChanges = Readonly<Record<string, { sebelum: readonly PulledRow[]; pada: string }>>;
+
+/** What the server was last known to say of a row. */
+export interface ToldRow {
+  table: SharedTable;
+  id: string;
+  isi: PulledRow;
+  ubahan: OwnChanges;
+}
+
+/** Until then, a copy may arrive that was sent without knowing of the change. Kept longer, it would undo later ones. */
+const ON_THE_WAY_MS = 2 * 60_000;
+
+export async function readToldRows(read: Query): Promise<ToldRow[]> {
+  const rows = await read<{ tabel: string; baris_id: string; isi: string; ubahan: string }>(
+    'SELECT * FROM baris_pusat',
+  );
+  return rows.flatMap(({ tabel: table, baris_id: id, isi, ubahan }) =>
+    isSharedTable(table)
+      ? { table, id, isi: parseObject(isi) ?? {}, ubahan: onTheWay(parseObject(ubahan) as OwnChanges) }
+      : [],
+  );
+}
+
+function onTheWay(changes: OwnChanges): OwnChanges {
+  const since = Date.now() - ON_THE_WAY_MS;
+  return Object.fromEntries(Object.entries(changes).filter(([, { pada }]) => Date.parse(pada) > since));
+}
+
+/** The server has these parts as they are here. What is only said once more doesn't begin anew. */
+export function withTaken(told: ToldRow, parts: readonly Part[], row: PulledRow): ToldRow {
+  const now = nowIso();
+  const ubahan = { ...told.ubahan };
+  for (const part of parts.filter((one) => !isSamePart(one, row, told.isi))) {
+    const { sebelum = [], pada = now } = ubahan[part[0]] ?? {};
+    const before = columnsOf(part, told.isi);
+    const isRepeated = sebelum.some((one) => isSamePart(part, one, before));
+    ubahan[part[0]] = { sebelum: [...sebelum, before], pada: isRepeated ? pada : now };
+  }
+  return { ...told, ubahan };
+}
+
+export function withContent(told: ToldRow, row: PulledRow): ToldRow {
+  return { ...told, isi: columnsOf(partsOf(told.table).flat(), row) };
+}
+
+export function rememberRowStatements({ table, id, isi, ubahan }: ToldRow): BatchStatement[] {
+  const row = { tabel: table, baris_id: id, isi: JSON.stringify(isi), ubahan: JSON.stringify(ubahan) };
+  return [forgetRowStatement({ table, id }), insertQuietly('baris_pusat', row)];
+}
+
+/** Only as long as the row stands here as it was sent. */
+export function contentStatement({ table, id, isi }: ToldRow, version: number): BatchStatement {
+  return {
+    statement: `UPDATE baris_pusat SET isi = ? WHERE tabel = ? AND baris_id = ?
+      AND EXISTS (SELECT 1 FROM ${table} WHERE id = baris_id AND COALESCE(versi_lokal, 0) = ?)`,
+    values: [JSON.stringify(isi), table, id, version],
+  };
+}
+
+export function forgetRowStatement({ table, id }: Pick<ToldRow, 'table' | 'id'>): BatchStatement {
+  return { statement: 'DELETE FROM baris_pusat WHERE tabel = ? AND baris_id = ?', values: [table, id] };
+}
